@@ -1,0 +1,2 @@
+import { on } from '../src/foundation/bus';
+console.log(typeof on);

@@ -1,0 +1,34 @@
+import type { Allocation, Amounts, Day, DayView, Diary, LedgerState, LedgerWalk } from './types';
+
+/**
+ * A diary with everything derived from it. Calculations take a book and return a result,
+ * so any document can be looked into; the engine keeps the one that is open.
+ */
+export interface Book {
+  doc: Diary;
+  walk: LedgerWalk;
+  /** One per closed or imported day, in day order. */
+  views: DayView[];
+  viewByDate: Map<Day, DayView>;
+  /** The newest day price of each asset over all days. */
+  lastPrices: Map<string, number>;
+  /** The calendar day on which the walk was made: a new one may bring staking rewards. */
+  stakeDay: Day;
+  /** Figures made on first use and dropped with the book's next rebuild, by the module that keeps them. */
+  memo: Map<string, unknown>;
+}
+
+/** A record for names that people type: "constructor" is a name like any other. */
+export function amounts(from?: Readonly<Amounts> | null): Amounts {
+  return Object.assign(Object.create(null) as Amounts, from);
+}
+
+export function copyAlloc(alloc: Allocation): Allocation {
+  const copy = Object.create(null) as Allocation;
+  for (const [cat, entry] of Object.entries(alloc)) copy[cat] = { a: amounts(entry.a) };
+  return copy;
+}
+
+export function copyState(state: LedgerState): LedgerState {
+  return { q: amounts(state.q), alloc: copyAlloc(state.alloc) };
+}

@@ -1,0 +1,348 @@
+/** The records of the diary document, as they are stored, and the figures derived from it. */
+
+/** "YYYY-MM-DD" of the device's calendar. */
+export type Day = string;
+/** Milliseconds since the epoch. */
+export type Ms = number;
+/** Units or dollars by asset id, category or currency code. Records of names have no prototype. */
+export type Amounts = Record<string, number>;
+
+export interface Asset {
+  id: string;
+  ticker: string;
+  name: string;
+  /** The quote symbol in its exchange's own form. */
+  sym: string | null;
+  cat: string;
+  color: string;
+  kind: 'market' | 'cash' | 'manual';
+  createdAt: Ms;
+  archived: boolean;
+  /** "tv", an exchange id or "aggregate"; absent for the default exchange. */
+  source?: string;
+  tv?: string;
+  cur?: string;
+  tvType?: string;
+  logo?: string;
+  ex?: string;
+  /** The user's own average price. */
+  entry?: { avg: number; d: Day; t: Ms };
+  logoTried?: Ms;
+  apiPx?: { p: number; ts: Ms };
+  api?: { ex: string; code: string };
+}
+
+export interface Category {
+  name: string;
+  /** Target share of the whole portfolio, 0 to 1. */
+  plan: number;
+  color: string;
+  fund?: boolean;
+  manual?: boolean;
+  diffSource?: 'fund' | 'income' | 'ext';
+}
+
+/** Which category owns how many units of each asset. */
+export type Allocation = Record<string, { a: Amounts }>;
+
+export interface Baseline {
+  d: Day;
+  q: Amounts;
+  alloc: Allocation;
+  flow: number;
+}
+
+export type OpType =
+  | 'buy' | 'sell' | 'deposit' | 'withdraw' | 'transfer' | 'realloc'
+  | 'income' | 'loss' | 'valuation' | 'compose' | 'adjust' | 'note';
+
+export interface Op {
+  id: string;
+  d: Day;
+  /** Orders the operations of one day. */
+  t: Ms;
+  time?: string;
+  type: OpType;
+  note?: string;
+  ex?: string | null;
+  imported?: true;
+  auto?: true;
+  /** Only on generated records, which are never stored. */
+  gen?: true;
+  /** Dollar prices fixed when the operation was saved. */
+  prices?: Amounts;
+  pf?: string;
+  api?: string;
+
+  asset?: string;
+  qty?: number;
+  price?: number;
+  fee?: number;
+  feeIn?: 'asset';
+  /** The asset paid with, or "ext": money from outside. */
+  fund?: string;
+  fundPrice?: number;
+  cat?: string;
+  payCat?: string;
+  cur?: string;
+  rub?: number;
+  rubRate?: number;
+  rubFee?: number;
+  toAsset?: string;
+  toQty?: number;
+  fromCat?: string;
+  toCat?: string;
+  value?: number;
+  stable?: string;
+  stablePrice?: number;
+  income?: boolean;
+  parts?: Amounts;
+  keepValue?: boolean;
+  source?: 'fund' | 'income' | 'ext';
+  m180?: string;
+  asFlow?: boolean;
+  stake?: string;
+}
+
+/** An operation on its way in: `addOp` gives it what is missing. */
+export type NewOp = Omit<Op, 'id' | 't'> & Partial<Pick<Op, 'id' | 't'>>;
+
+export interface Ohlc { o: number; h: number; l: number; c: number }
+
+export interface DayRecord {
+  d: Day;
+  /** "excel" or missing: a day of an imported report; anything else was closed by the app. */
+  src?: string;
+  assets?: Record<string, { p: number | null; q?: number }>;
+  fx?: number | null;
+  fxBuy?: number | null;
+  btcPx?: number | null;
+  fxs?: Amounts;
+  fxb?: Amounts;
+  ohlc?: Ohlc;
+  usd?: number;
+  pnl?: number | null;
+  rub?: number | null;
+  btc?: number | null;
+  cats?: Amounts;
+  m?: 1;
+}
+
+export interface LiveRecord {
+  d: Day;
+  ohlc: Ohlc;
+  prices: Amounts;
+  ts: Ms;
+  fx: number | null;
+  btcPx: number | null;
+  fxs: Amounts | null;
+}
+
+export interface StakeVersion {
+  d: Day;
+  qty: number | null;
+  payout: string | null;
+  every: number | null;
+  compound: boolean | null;
+  term: number | null;
+  autoRenew: boolean | null;
+}
+
+export interface StakeChange {
+  t: Ms;
+  d: Day;
+  ch: [key: string, from: unknown, to: unknown][];
+  fix?: true;
+  auto?: true;
+}
+
+export interface Stake {
+  id: string;
+  asset: string;
+  qty: number;
+  /** Yearly rate in per cent. */
+  apr: number;
+  /** Days; 0 = flexible. */
+  term: number;
+  start: Day;
+  payout: string;
+  every?: number;
+  compound?: boolean;
+  autoRenew?: boolean;
+  ended?: Day | null;
+  endedAt?: Ms;
+  createdAt?: Ms;
+  endSeenAt?: Ms;
+  note?: string;
+  ex?: string | null;
+  src?: { ex: string; id: string; flex: boolean; days: number; cur: string; at: Ms; checked: Ms } | null;
+  rates?: { d: Day; apr: number }[];
+  vers?: StakeVersion[];
+  log?: StakeChange[];
+}
+
+export interface OfficialRate { value: number; date?: string; ts?: Ms; src?: string }
+export interface BankSide { rate: number; exch?: string; reviews?: number }
+export interface BankRate {
+  ts?: Ms;
+  t?: Ms;
+  buy?: BankSide | null;
+  sell?: BankSide | null;
+  bank?: number | { id: number; name: string } | null;
+  pending?: boolean;
+  error?: string | null;
+}
+export interface FiatConfig {
+  src?: 'cbr' | 'bestchange' | 'manual';
+  bank?: number | null;
+  bankName?: string | null;
+  manual?: number | null;
+}
+
+/** One flat object of options; each key belongs to the subsystem that uses it. */
+export interface Settings {
+  pollSec: number;
+  fxMode: 'cbr' | 'bestchange' | 'manual';
+  fxManual: number;
+  fxCbr: OfficialRate | null;
+  fxBest: BankRate | null;
+  fxBestMin: number;
+  fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
+  fiats: Record<string, FiatConfig>;
+  quotes: unknown[] | null;
+  upColor: string;
+  displayCur: string;
+  curList: string[];
+  chartType: string;
+  chartTf: string;
+  chartRange: string;
+  returnPeriod: string;
+  theme: string;
+  skin?: string;
+  lang: string;
+  tz?: string;
+  uiScale: number;
+  sort: { key: string; dir: 'asc' | 'desc'; group: boolean };
+  analyticsOrder: string[] | null;
+  analyticsHidden: string[];
+  portfolioName: string;
+  keepScreenOn: boolean;
+  setup: 'new' | 'done';
+  useCats?: boolean;
+  kpiCat?: string | null;
+  catsShown?: string[] | null;
+  pfKind?: 'api' | 'sum';
+  [key: string]: unknown;
+}
+
+export interface InflowEdits {
+  items: Amounts;
+  extra: { id: string; d: Day; v: number; note: string; t: Ms }[];
+}
+
+export interface ApiLink { ex: string; chain?: string; hint?: string; addr?: string; lastOk?: Ms; created?: Ms; [key: string]: unknown }
+
+/** One portfolio: the whole record, one JSON object. */
+export interface Diary {
+  schema: number;
+  createdAt: Ms;
+  updatedAt: Ms;
+  settings: Settings;
+  assets: Asset[];
+  categories: Category[];
+  subPlans: Record<string, Amounts>;
+  days: DayRecord[];
+  baseline: Baseline | null;
+  ops: Op[];
+  live: LiveRecord | null;
+  importInfo: { at: Ms; files: string[]; from: Day | null; to: Day | null; days: number } | null;
+  alerts: unknown[];
+  alertLog: unknown[];
+  stakes: Stake[];
+  catAlias: Record<string, string>;
+  lastBackup: Ms | null;
+  pfId?: string;
+  needsReimport?: true;
+  inflowEdits?: InflowEdits;
+  api?: ApiLink;
+  apiWas?: Record<string, unknown>;
+  sum?: { members: string[]; created: Ms; [key: string]: unknown };
+}
+
+/** Holdings at one point of the replay. For every asset, `q` is the sum of its units over `alloc`. */
+export interface LedgerState {
+  q: Amounts;
+  alloc: Allocation;
+}
+
+export interface LedgerStep extends LedgerState {
+  d: Day;
+  flow: number;
+}
+
+export interface LedgerWalk {
+  base: LedgerState;
+  steps: LedgerStep[];
+  final: LedgerState;
+  byDay: Map<Day, number>;
+  opsByDay: Map<Day, Op[]>;
+  opFlow: Map<string, number>;
+}
+
+export interface ViewAsset { q: number; p: number; v: number }
+
+/** A day in a currency of its own, not the dollar day converted. */
+export interface CurrencyStep { pnl: number | null; ret: number }
+
+/** What the engine derives for a day; never stored. */
+export interface DayView {
+  d: Day;
+  src: string;
+  fx: number | null;
+  fxBuy: number | null;
+  btcPx: number | null;
+  fxs: Amounts | null;
+  fxb?: Amounts;
+  fxGuess?: true;
+  ohlc: Ohlc | null;
+  usd: number;
+  rub: number | null;
+  btc: number | null;
+  cats: Amounts | null;
+  a?: Record<string, ViewAsset>;
+  assetSum?: number;
+  flow: number;
+  pnl: number | null;
+  gap?: number;
+  ret: number;
+  prevUsd: number | null;
+  cur: Record<string, CurrencyStep>;
+  live?: true;
+}
+
+export interface LiveAsset extends ViewAsset {
+  prevP: number | null;
+  live: boolean;
+  ch24?: number | null;
+}
+
+/** Today, computed on every tick from the final holdings and the live prices. */
+export interface LiveView extends DayView {
+  src: 'live';
+  live: true;
+  a: Record<string, LiveAsset>;
+  assetSum: number;
+  cats: Amounts;
+  inflow: number;
+  ohlc: Ohlc;
+}
+
+/** An entry of the shell's price table, by asset id; "__BTC" is the reference bitcoin quote. */
+export interface PriceEntry {
+  p: number;
+  ch24?: number | null;
+  ts?: Ms;
+  src?: string;
+  native?: number;
+}
+export type PriceTable = Record<string, PriceEntry | undefined>;

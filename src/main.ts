@@ -1,0 +1,2 @@
+/** Loads the modules in their order, from the ground up, then starts the app. */
+import './foundation/qz';
