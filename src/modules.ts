@@ -1,3 +1,5 @@
+import type { ServerClient } from './account/types';
+
 /**
  * The directory: every module's name and where it lives. Types only.
  * A module is one object of operations, hung on `QZ` under its name.
@@ -10,4 +12,6 @@ export interface Modules {
   // charts
   // forms
   // views
+  // account
+  server: ServerClient;
 }
