@@ -181,6 +181,20 @@ export interface Stake {
   log?: StakeChange[];
 }
 
+/** What a stake pays up to a day, made from its terms whenever it is asked. */
+export interface StakePlan {
+  /** `n` runs on over terms and versions; `part` is the share of a period that an end cut short. */
+  pays: { d: Day; q: number; n: number; part?: number }[];
+  earned: number;
+  /** What is at work: the deposit and what was compounded. */
+  principal: number;
+  status: 'future' | 'active' | 'locked' | 'ended';
+  lockEnd: Day | null;
+  termEnd: Day | null;
+  next: { d: Day; q: number } | null;
+  cycles: number;
+}
+
 export interface OfficialRate { value: number; date?: string; ts?: Ms; src?: string }
 export interface BankSide { rate: number; exch?: string; reviews?: number }
 export interface BankRate {
