@@ -1,4 +1,5 @@
 import type { ServerClient } from './account/types';
+import type { AppShell } from './app/types';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -9,6 +10,7 @@ export interface Modules {
   // diary
   // market
   // app
+  app: AppShell;
   // charts
   // forms
   // views

@@ -19,6 +19,9 @@ export interface Candle {
   sources?: number;
 }
 
+/** `partial`: a part of the range could not be read, so a gap in the list says nothing; ask again later. */
+export type Candles = Candle[] & { partial?: true };
+
 /** A candle as it is stored. */
 export type CandleRow = [t: number, o: number, h: number, l: number, c: number, v: number | null];
 
@@ -30,4 +33,61 @@ export interface QuoteEntry {
   ch24?: number | null;
   ts?: number;
   [key: string]: unknown;
+}
+
+/** What TradingView says of an instrument; Yahoo Finance's quotes have the same shape. */
+export interface TvQuote {
+  p: number | null;
+  /** The day's change, a fraction. */
+  ch: number | null;
+  chAbs: number | null;
+  name: string;
+  cur: string;
+  type: string;
+  hi: number | null;
+  lo: number | null;
+  open: number | null;
+  ts: number;
+  src?: string;
+}
+
+/** An entry of the user's quote list. */
+export interface QuoteItem {
+  /** "tv", "cbr", "aggregate" or an exchange id; empty for the default exchange. */
+  src: string;
+  sym: string;
+  name: string;
+  sub?: string;
+  type?: string;
+  /** Other TradingView feeds of the same instrument. */
+  alt?: string[];
+  /** Its symbol at Yahoo Finance. */
+  yf?: string;
+  chart?: string[];
+  /** The name is a phrase to translate. */
+  tr?: boolean;
+  cur?: string;
+  logo?: string;
+}
+
+/** One thing whose candles can be asked for. */
+export interface Instrument {
+  /** "aggregate", an exchange id or "tv". */
+  src: string;
+  sym: string;
+  key: InstrumentKey;
+  name?: string;
+  /** The held asset that it stands for. */
+  assetId?: string;
+  /** Its place in the quote list. */
+  quote?: number;
+  yf?: string | null;
+  alt?: string[];
+  type?: string;
+  /** The asset's own currency. */
+  cur?: string;
+  /** The feed that its candles came from: a TradingView ticker, or "YF:" and a Yahoo symbol. */
+  via?: string;
+  /** "aggregate" while the average stands in for an exchange that refuses this place. */
+  fallback?: 'aggregate';
 }
