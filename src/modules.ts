@@ -1,5 +1,6 @@
 import type { ServerClient } from './account/types';
 import type { AppShell } from './app/types';
+import type { ex } from './market/ex';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -9,6 +10,7 @@ export interface Modules {
   // foundation
   // diary
   // market
+  ex: typeof ex;
   // app
   app: AppShell;
   // charts

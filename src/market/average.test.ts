@@ -4,6 +4,8 @@ import type { Candle } from './types';
 
 const quotes = (...prices: unknown[]) => prices.map((p, i) => ({ ex: `venue${i}`, p: p as number }));
 
+const candle = (t: number, price: number, v: number | null = 1): Candle => ({ t, o: price, h: price + 2, l: price - 2, c: price, v });
+
 describe('meanQuotes', () => {
   it.each([
     ['a price that strays is left out', [100, 101, 200], 100.5, ['venue0', 'venue1'], ['venue2']],
@@ -29,8 +31,6 @@ describe('meanQuotes', () => {
 });
 
 describe('meanCandles', () => {
-  const candle = (t: number, price: number, v: number | null = 1): Candle => ({ t, o: price, h: price + 2, l: price - 2, c: price, v });
-
   it('averages each moment over the venues that agree there', () => {
     const venues = [
       [candle(0, 100, 5), candle(60, 100), candle(120, 100, 5)],

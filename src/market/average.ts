@@ -24,6 +24,25 @@ export interface MeanQuote {
   count: number;
 }
 
+export interface Listing {
+  ex: string;
+  /** In the exchange's own spelling. */
+  sym: string;
+  p: number | null;
+  at: number | null;
+  included: boolean;
+}
+
+/** The average of a pair as every caller receives it. */
+export interface AverageQuote extends MeanQuote {
+  symbol: string;
+  currency: 'USDT';
+  at: number;
+  /** Exchanges that could not be asked or did not answer. */
+  failures: string[];
+  listings: Listing[];
+}
+
 function isPrice(value: unknown): value is number {
   return typeof value === 'number' && value > 0 && value < Infinity;
 }
@@ -33,7 +52,7 @@ function mean(values: readonly number[]): number {
 }
 
 function median(values: readonly number[]): number {
-  const sorted = [...values].sort((a, b) => a - b);
+  const sorted = values.toSorted((a, b) => a - b);
   const middle = sorted.length >> 1;
   return mean(sorted.slice(sorted.length % 2 ? middle : middle - 1, middle + 1));
 }
@@ -83,7 +102,7 @@ export function meanCandles(venues: readonly (readonly Candle[])[]): Candle[] {
     }
   }
   const result: Candle[] = [];
-  for (const t of [...moments.keys()].sort((a, b) => a - b)) {
+  for (const t of [...moments.keys()].toSorted((a, b) => a - b)) {
     const accepted = agreeing(moments.get(t) ?? [], (candle) => candle.c);
     if (accepted.length === 0) continue;
     result.push({
