@@ -1,2 +1,4 @@
 /** Loads the modules in their order, from the ground up, then starts the app. */
 import './foundation/qz';
+import './lang';
+import './foundation/util';

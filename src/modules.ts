@@ -1,3 +1,6 @@
+import type { Diary } from './diary/types';
+import type { i18n, T } from './foundation/i18n';
+import type { util } from './foundation/util';
 import type { ServerClient } from './account/types';
 import type { AppShell } from './app/types';
 import type { ex } from './market/ex';
@@ -8,7 +11,11 @@ import type { ex } from './market/ex';
  */
 export interface Modules {
   // foundation
+  T: typeof T;
+  i18n: typeof i18n;
+  util: typeof util;
   // diary
+  engine: { get(): Diary | null };
   // market
   ex: typeof ex;
   // app

@@ -1,0 +1,23 @@
+/** Long pictures would overflow the call stack in one piece. */
+const PIECE = 0x8000;
+
+export function utf8Encode(text: string): Uint8Array<ArrayBuffer> {
+  return new TextEncoder().encode(text);
+}
+
+export function utf8Decode(bytes: Uint8Array): string {
+  return new TextDecoder().decode(bytes);
+}
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  let binary = '';
+  for (let i = 0; i < bytes.length; i += PIECE) binary += String.fromCharCode(...bytes.subarray(i, i + PIECE));
+  return btoa(binary);
+}
+
+/** Skips whatever isn't of the standard alphabet: line breaks, spaces, padding. */
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const clean = text.replace(/[^A-Za-z0-9+/]/g, '');
+  const whole = clean.length % 4 === 1 ? clean.slice(0, -1) : clean;
+  return Uint8Array.from(atob(whole), (char) => char.charCodeAt(0));
+}

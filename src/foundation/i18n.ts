@@ -1,0 +1,117 @@
+import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './languages';
+import { html, type Markup, type Part } from './markup';
+import { FALLBACK, NAMES, type NameKind, namesOf, writesDates } from './month-names';
+import { QZ } from './qz';
+
+/** Russian phrase → text, or hash of the English text → text. Without a prototype. */
+type Dictionary = Record<string, string>;
+export type Values = Readonly<Record<string, string | number | null | undefined>>;
+
+const PLACEHOLDER = /\{([A-Za-z0-9_]+)\}/g;
+
+function table(): Dictionary {
+  return Object.create(null) as Dictionary;
+}
+
+const state = { lang: 'ru' };
+const dict: Record<string, Dictionary> = Object.assign(Object.create(null), { en: table(), zh: table() });
+const byHash: Record<string, Dictionary> = Object.create(null);
+const loading = new Map<string, Promise<boolean>>();
+
+function translate(phrase: string): string {
+  if (state.lang === 'ru') return phrase;
+  return dict[state.lang]?.[phrase] ?? dict['en']?.[phrase] ?? phrase;
+}
+
+/** The Russian phrase in the chosen language; a placeholder without a value stays as written. */
+export function T(phrase: string, values?: Values): string {
+  const text = translate(phrase);
+  if (!values) return text;
+  return text.replace(PLACEHOLDER, (whole, name: string) => {
+    const value = Object.hasOwn(values, name) ? values[name] : null;
+    return value == null ? whole : String(value);
+  });
+}
+
+/** Like `T`, for values that are markup: a bold sum, a link. */
+export function rich(phrase: string, values: Readonly<Record<string, Part>>): Markup {
+  const pieces = translate(phrase).split(PLACEHOLDER);
+  return html`${pieces.map((piece, i) => {
+    if (i % 2 === 0) return piece;
+    const value = Object.hasOwn(values, piece) ? values[piece] : null;
+    return value ?? `{${piece}}`;
+  })}`;
+}
+
+/** 32-bit FNV-1a over the text's UTF-16 units, as eight hexadecimal digits. */
+function hash(text: string): string {
+  let value = 0x811c9dc5;
+  for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 0x01000193);
+  return (value >>> 0).toString(16).padStart(8, '0');
+}
+
+function add(code: string, texts: Readonly<Record<string, string>>): void {
+  dict[code] = Object.assign(dict[code] ?? table(), texts);
+}
+
+/** Further languages know a phrase by its English text, so a reworded one falls back to English. */
+function addHashed(code: string, texts: Readonly<Record<string, string>>): void {
+  const merged = Object.assign(byHash[code] ?? table(), texts);
+  byHash[code] = merged;
+  const hashes = new Map<string, string>();
+  const fresh = table();
+  for (const [phrase, english] of Object.entries(dict['en'] ?? {})) {
+    const key = hashes.get(english) ?? hash(english);
+    hashes.set(english, key);
+    const text = merged[key];
+    if (text != null) fresh[phrase] = text;
+  }
+  dict[code] = fresh;
+}
+
+async function readIn(code: string): Promise<boolean> {
+  try {
+    const texts = await i18n.readFile?.(code);
+    if (texts) addHashed(code, texts);
+  } catch (error) {
+    console.warn(`dictionary ${code}`, error);
+  }
+  loading.delete(code);
+  const there = dict[code] !== undefined;
+  if (there && state.lang === code) i18n.onLoad?.(code);
+  return there;
+}
+
+function load(code: string): Promise<boolean> {
+  if (!LAZY.includes(code) || dict[code]) return Promise.resolve(true);
+  if (typeof document === 'undefined') return Promise.resolve(false);
+  const current = loading.get(code) ?? readIn(code);
+  loading.set(code, current);
+  return current;
+}
+
+function set(code: string): void {
+  state.lang = known(code) ? code : 'ru';
+  if (typeof document !== 'undefined') document.documentElement.lang = pageLang(state.lang);
+  void load(state.lang);
+}
+
+export const i18n = {
+  /** Set by the app's shell: the dictionary of the current language has arrived. */
+  onLoad: null as ((code: string) => void) | null,
+  /** Set by the folder of dictionaries: reads a further language's file. */
+  readFile: null as ((code: string) => Promise<Readonly<Record<string, string>> | undefined>) | null,
+  get lang(): string {
+    return state.lang;
+  },
+  LANGS, LAZY, LOCALE, FALLBACK, ...NAMES, dict, byHash,
+  set, load, add, addHashed, hash, known,
+  base: (code = state.lang) => baseOf(code),
+  serverLang: (code = state.lang) => serverLangOf(code),
+  intlLang: (code = state.lang) => writesDates(code),
+  names: (kind: NameKind, code = state.lang) => namesOf(kind, code),
+};
+
+QZ.i18n = i18n;
+QZ.T = T;
+Object.assign(globalThis, { T });

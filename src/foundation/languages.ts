@@ -1,0 +1,61 @@
+interface Language {
+  name: string;
+  /** Of dates and of the page. */
+  locale: string;
+  /** What the app's server is asked to answer in: its letters and news exist in three languages. */
+  server: 'ru' | 'en' | 'zh';
+}
+
+/** As written: every language is called by its own name in all of them. */
+const LANGUAGES = new Map<string, Language>([
+  ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
+  ['en', { name: 'English', locale: 'en-US', server: 'en' }],
+  ['zh', { name: '中文', locale: 'zh-CN', server: 'zh' }],
+  ['uk', { name: 'Українська', locale: 'uk-UA', server: 'en' }],
+  ['be', { name: 'Беларуская', locale: 'be-BY', server: 'ru' }],
+  ['kk', { name: 'Қазақша', locale: 'kk-KZ', server: 'ru' }],
+  ['uz', { name: 'Oʻzbekcha', locale: 'uz-Latn-UZ', server: 'ru' }],
+  ['ky', { name: 'Кыргызча', locale: 'ky-KG', server: 'ru' }],
+  ['tg', { name: 'Тоҷикӣ', locale: 'tg-TJ', server: 'ru' }],
+  ['hy', { name: 'Հայերեն', locale: 'hy-AM', server: 'en' }],
+  ['az', { name: 'Azərbaycanca', locale: 'az-Latn-AZ', server: 'en' }],
+  ['ka', { name: 'ქართული', locale: 'ka-GE', server: 'en' }],
+  ['de', { name: 'Deutsch', locale: 'de-DE', server: 'en' }],
+  ['fr', { name: 'Français', locale: 'fr-FR', server: 'en' }],
+  ['es', { name: 'Español', locale: 'es-ES', server: 'en' }],
+  ['it', { name: 'Italiano', locale: 'it-IT', server: 'en' }],
+  ['pt', { name: 'Português', locale: 'pt-PT', server: 'en' }],
+  ['pl', { name: 'Polski', locale: 'pl-PL', server: 'en' }],
+]);
+
+const AT_HAND = ['ru', 'en', 'zh'];
+
+/** Code and own name, in the order of the language menu. */
+export const LANGS: readonly (readonly [code: string, name: string])[] =
+  [...LANGUAGES].map(([code, language]) => [code, language.name]);
+
+/** Languages whose dictionary is a file of its own, read when the language is chosen. */
+export const LAZY: readonly string[] = [...LANGUAGES.keys()].filter((code) => !AT_HAND.includes(code));
+
+export const LOCALE: Readonly<Record<string, string>> = Object.assign(
+  Object.create(null),
+  Object.fromEntries([...LANGUAGES].map(([code, language]) => [code, language.locale])),
+);
+
+export function known(code: string): boolean {
+  return LANGUAGES.has(code);
+}
+
+/** The language of texts that a module keeps itself in three languages. */
+export function baseOf(code: string): 'ru' | 'en' | 'zh' {
+  return code === 'ru' || code === 'zh' ? code : 'en';
+}
+
+export function serverLangOf(code: string): 'ru' | 'en' | 'zh' {
+  return LANGUAGES.get(code)?.server ?? 'en';
+}
+
+/** The page's language attribute: the locale without its region and script. */
+export function pageLang(code: string): string {
+  return code === 'zh' ? 'zh-CN' : (LOCALE[code] ?? code).split('-')[0] ?? code;
+}

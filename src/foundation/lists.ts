@@ -1,0 +1,29 @@
+export function sum(list: readonly number[]): number;
+export function sum<Item>(list: readonly Item[], of: (item: Item) => number | null | undefined): number;
+export function sum<Item>(list: readonly Item[], of?: (item: Item) => number | null | undefined): number {
+  let total = 0;
+  for (const item of list) total += (of ? of(item) : Number(item)) ?? 0;
+  return total;
+}
+
+/**
+ * Ascending `t`, one record for each `t`, the latest in the list winning.
+ * A list already in order comes back as it is: candle sources call this on every answer.
+ */
+export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
+  let rising = true;
+  let falling = true;
+  for (let i = 1; i < list.length; i++) {
+    const step = (list[i]?.t ?? 0) - (list[i - 1]?.t ?? 0);
+    if (!(step > 0)) rising = false;
+    if (!(step < 0)) falling = false;
+  }
+  if (rising) return list;
+  if (falling) return list.toReversed();
+  const kept: Item[] = [];
+  for (const item of list.toSorted((a, b) => a.t - b.t)) {
+    if (kept.at(-1)?.t === item.t) kept.pop();
+    kept.push(item);
+  }
+  return kept;
+}

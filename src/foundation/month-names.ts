@@ -1,0 +1,154 @@
+import { LOCALE } from './languages';
+
+export type NameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONTHS_NOM' | 'WEEKDAYS';
+type Names = Record<string, readonly string[]>;
+
+const list = (names: string): readonly string[] => names.split(', ');
+const numbered = (mark: string): readonly string[] => Array.from({ length: 12 }, (_, i) => `${i + 1}${mark}`);
+
+function table(rows: Record<string, readonly string[]>): Names {
+  return Object.assign(Object.create(null) as Names, rows);
+}
+
+const EN_FULL = list('January, February, March, April, May, June, July, August, September, October, November, December');
+const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, Dec');
+
+/**
+ * As written: names of months (from January) and weekdays (from Sunday) by language.
+ * MONTHS and MONTHS_SHORT stand next to a day, MONTHS_AXIS and MONTHS_NOM alone.
+ * Lists made with the platform's help are added on first use.
+ */
+export const NAMES: Readonly<Record<NameKind, Names>> = {
+  MONTHS: table({
+    ru: list('января, февраля, марта, апреля, мая, июня, июля, августа, сентября, октября, ноября, декабря'),
+    en: EN_FULL,
+    zh: numbered('月'),
+  }),
+  MONTHS_SHORT: table({
+    ru: list('янв, фев, мар, апр, мая, июн, июл, авг, сен, окт, ноя, дек'),
+    en: EN_SHORT,
+    zh: numbered('月'),
+  }),
+  MONTHS_AXIS: table({
+    ru: list('янв, фев, мар, апр, май, июн, июл, авг, сен, окт, ноя, дек'),
+    en: EN_SHORT,
+    zh: numbered('月'),
+  }),
+  MONTHS_NOM: table({
+    ru: list('Январь, Февраль, Март, Апрель, Май, Июнь, Июль, Август, Сентябрь, Октябрь, Ноябрь, Декабрь'),
+    en: EN_FULL,
+    zh: list('一月, 二月, 三月, 四月, 五月, 六月, 七月, 八月, 九月, 十月, 十一月, 十二月'),
+  }),
+  WEEKDAYS: table({
+    ru: list('вс, пн, вт, ср, чт, пт, сб'),
+    en: list('Sun, Mon, Tue, Wed, Thu, Fri, Sat'),
+    zh: list('周日, 周一, 周二, 周三, 周四, 周五, 周六'),
+  }),
+};
+
+/** As written. */
+const FALLBACK_MONTHS = table({
+  be: list('студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня'),
+  kk: list('қаңтар, ақпан, наурыз, сәуір, мамыр, маусым, шілде, тамыз, қыркүйек, қазан, қараша, желтоқсан'),
+  uz: list('yanvar, fevral, mart, aprel, may, iyun, iyul, avgust, sentabr, oktabr, noyabr, dekabr'),
+  ky: list('январь, февраль, март, апрель, май, июнь, июль, август, сентябрь, октябрь, ноябрь, декабрь'),
+  tg: list('январ, феврал, март, апрел, май, июн, июл, август, сентябр, октябр, ноябр, декабр'),
+  hy: list('հունվարի, փետրվարի, մարտի, ապրիլի, մայիսի, հունիսի, հուլիսի, օգոստոսի, սեպտեմբերի, հոկտեմբերի, նոյեմբերի, դեկտեմբերի'),
+  az: list('yanvar, fevral, mart, aprel, may, iyun, iyul, avqust, sentyabr, oktyabr, noyabr, dekabr'),
+  ka: list('იანვარი, თებერვალი, მარტი, აპრილი, მაისი, ივნისი, ივლისი, აგვისტო, სექტემბერი, ოქტომბერი, ნოემბერი, დეკემბერი'),
+});
+
+/** As written. */
+const FALLBACK_SHORT = table({
+  be: list('студ, лют, сак, крас, мая, чэрв, ліп, жн, вер, каст, ліст, снеж'),
+  kk: list('қаң, ақп, нау, сәу, мам, мау, шіл, там, қыр, қаз, қар, жел'),
+  uz: list('yan, fev, mar, apr, may, iyn, iyl, avg, sen, okt, noy, dek'),
+  ky: list('янв, фев, мар, апр, май, июн, июл, авг, сен, окт, ноя, дек'),
+  tg: list('янв, фев, мар, апр, май, июн, июл, авг, сен, окт, ноя, дек'),
+  hy: list('հնվ, փտվ, մրտ, ապր, մյս, հնս, հլս, օգս, սեպ, հոկ, նոյ, դեկ'),
+  az: list('yan, fev, mar, apr, may, iyn, iyl, avq, sen, okt, noy, dek'),
+  ka: list('იან, თებ, მარ, აპრ, მაი, ივნ, ივლ, აგვ, სექ, ოქტ, ნოე, დეკ'),
+});
+
+function capital(name: string): string {
+  return name.charAt(0).toUpperCase() + name.slice(1);
+}
+
+/** As written: names for languages that many platforms write no dates in. */
+export const FALLBACK: Readonly<Record<NameKind, Names>> = {
+  MONTHS: FALLBACK_MONTHS,
+  MONTHS_SHORT: FALLBACK_SHORT,
+  MONTHS_AXIS: table({
+    ...FALLBACK_SHORT,
+    be: list('студ, лют, сак, крас, май, чэрв, ліп, жн, вер, каст, ліст, снеж'),
+  }),
+  MONTHS_NOM: table({
+    ...Object.fromEntries(Object.entries(FALLBACK_MONTHS).map(([code, names]) => [code, names.map(capital)])),
+    be: list('Студзень, Люты, Сакавік, Красавік, Май, Чэрвень, Ліпень, Жнівень, Верасень, Кастрычнік, Лістапад, Снежань'),
+    hy: list('Հունվար, Փետրվար, Մարտ, Ապրիլ, Մայիս, Հունիս, Հուլիս, Օգոստոս, Սեպտեմբեր, Հոկտեմբեր, Նոյեմբեր, Դեկտեմբեր'),
+  }),
+  WEEKDAYS: table({
+    be: list('нд, пн, аў, ср, чц, пт, сб'),
+    kk: list('жс, дс, сс, ср, бс, жм, сб'),
+    uz: list('Ya, Du, Se, Ch, Pa, Ju, Sh'),
+    ky: list('жш, дш, шш, шр, бш, жм, иш'),
+    tg: list('Яш, Дш, Сш, Чш, Пш, Ҷм, Шб'),
+    hy: list('կիր, երկ, երք, չրք, հնգ, ուր, շբթ'),
+    az: list('B, Be, Ça, Ç, Ca, C, Ş'),
+    ka: list('კვ, ორშ, სამ, ოთხ, ხუთ, პარ, შაბ'),
+  }),
+};
+
+const dated = new Map<string, boolean>();
+
+/** Whether the platform really writes dates in the language; some answer in English or with bare numbers. */
+export function writesDates(code: string): boolean {
+  const before = dated.get(code);
+  if (before !== undefined) return before;
+  let answer = false;
+  try {
+    const format = new Intl.DateTimeFormat(LOCALE[code] ?? code, { month: 'long', timeZone: 'UTC' });
+    const month = format.format(Date.UTC(2023, 10, 15));
+    answer = format.resolvedOptions().locale.split('-')[0] === code && !/^M?\d+$/.test(month);
+  } catch {
+    // a platform without such dates
+  }
+  dated.set(code, answer);
+  return answer;
+}
+
+function bare(name: string): string {
+  return name.replace(/\.$/, '');
+}
+
+function platformNames(kind: NameKind, code: string): readonly string[] {
+  const locale = LOCALE[code] ?? code;
+  if (kind === 'WEEKDAYS') {
+    const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' });
+    return Array.from({ length: 7 }, (_, i) => bare(format.format(Date.UTC(2023, 0, 1 + i))));
+  }
+  const month = kind === 'MONTHS' || kind === 'MONTHS_NOM' ? 'long' : 'short';
+  const besideDay = kind === 'MONTHS' || kind === 'MONTHS_SHORT';
+  const format = new Intl.DateTimeFormat(locale, { month, timeZone: 'UTC', ...(besideDay ? { day: 'numeric' } : {}) });
+  return Array.from({ length: 12 }, (_, i) => {
+    const date = Date.UTC(2023, i, 15);
+    if (!besideDay) return kind === 'MONTHS_NOM' ? capital(bare(format.format(date))) : bare(format.format(date));
+    return bare(format.formatToParts(date).find((part) => part.type === 'month')?.value ?? String(i + 1));
+  });
+}
+
+export function namesOf(kind: NameKind, code: string): readonly string[] {
+  const own = NAMES[kind][code];
+  if (own) return own;
+  const english = NAMES[kind]['en'] ?? [];
+  let names = FALLBACK[kind][code] ?? english;
+  if (writesDates(code)) {
+    try {
+      names = platformNames(kind, code);
+    } catch {
+      names = english;
+    }
+  }
+  NAMES[kind][code] = names;
+  return names;
+}

@@ -1,0 +1,30 @@
+/** Words and numbers: the helpers that every module uses. The work is in the files named here. */
+import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
+import { fmtTime, isoAt, tz, tzOffset, zd } from './clock';
+import { fmtDate, relTime } from './date-text';
+import {
+  addDays, dayEndMs, dayStartMs, diffDays, excelSerialToIso, firstOfMonth, isoDate, isoToExcelSerial, lastOfMonth,
+  monthKey, parseIso, today,
+} from './days';
+import { clamp, deepCopy, pad, round, signClass, uid } from './helpers';
+import { i18n } from './i18n';
+import { byTime, sum } from './lists';
+import { esc } from './markup';
+import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, money, usd } from './money';
+import {
+  fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, latin, MINUS, num, parseNum, pct, priceDec, qtyDec,
+} from './numbers';
+import { QZ } from './qz';
+
+export const util = {
+  esc, uid, deepCopy, round, clamp, sum, signClass, byTime, pad,
+  lang: () => i18n.lang, latin, cyrillic,
+  isoDate, today, parseIso, addDays, diffDays, dayStartMs, dayEndMs, monthKey, firstOfMonth, lastOfMonth,
+  excelSerialToIso, isoToExcelSerial, fmtDate, relTime,
+  tz, tzOffset, zd, isoAt, fmtTime,
+  MINUS, num, pct, parseNum, priceDec, qtyDec, fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort,
+  CUR, curSym, curFirst, curSmall, curDec, money, usd, compact,
+  utf8Encode, utf8Decode, bytesToBase64, base64ToBytes,
+};
+
+QZ.util = util;
