@@ -1,0 +1,42 @@
+/** The hosts of every outside source of market data. Only these may be asked through the app's server. */
+export const HOSTS = {
+  mexc: 'api.mexc.com',
+  binance: 'api.binance.com',
+  bybit: 'api.bybit.com',
+  bitget: 'api.bitget.com',
+  okx: 'www.okx.com',
+  bingx: 'open-api.bingx.com',
+  kucoin: 'api.kucoin.com',
+  gate: 'api.gateio.ws',
+  htx: 'api.huobi.pro',
+  mexcSite: 'www.mexc.com',
+  yahoo: 'query1.finance.yahoo.com',
+  yahoo2: 'query2.finance.yahoo.com',
+  cbr: 'www.cbr.ru',
+  cbrMirror: 'www.cbr-xml-daily.ru',
+  nbrb: 'api.nbrb.by',
+  nbk: 'nationalbank.kz',
+  nbu: 'bank.gov.ua',
+  cbu: 'cbu.uz',
+  nbkr: 'www.nbkr.kg',
+  nbt: 'www.nbt.tj',
+  cba: 'api.cba.am',
+  cbar: 'www.cbar.az',
+  nbg: 'nbg.gov.ge',
+  bnm: 'www.bnm.md',
+  nbp: 'api.nbp.pl',
+  cnb: 'www.cnb.cz',
+  tcmb: 'www.tcmb.gov.tr',
+  ecb: 'www.ecb.europa.eu',
+  tvSearch: 'symbol-search.tradingview.com',
+  tvScan: 'scanner.tradingview.com',
+  tvLogo: 's3-symbol-logo.tradingview.com',
+} as const;
+
+const RELAYABLE: ReadonlySet<string> = new Set(Object.values(HOSTS));
+
+/** Whether the app's server may ask this address for the page. */
+export function relayable(url: string): boolean {
+  const host = /^https:\/\/([^/?#]+)\//.exec(url)?.[1];
+  return host !== undefined && RELAYABLE.has(host);
+}
