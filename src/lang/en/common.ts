@@ -63,6 +63,7 @@ export default {
   'Купить': 'Buy',
   'Продать': 'Sell',
   'Поделиться': 'Share',
+  // As written: a language is called by its own name.
   'Русский': 'Русский',
 
   '1м': '1m',
