@@ -1,0 +1,204 @@
+import { describe, expect, it, vi } from 'vitest';
+import { makeAdapters } from './index';
+import type { ExchangeId } from '../exchanges';
+
+const NOW = Date.UTC(2025, 5, 2, 12);
+const T = NOW - 60_000;
+const S = T / 1000;
+
+interface Case {
+  symbol: string;
+  /** Path → the answer in the exchange's documented form: price 11, 10 a day ago, candle 10 12 9 11 of volume 5. */
+  answers: Record<string, unknown>;
+  /** What the exchange sends with HTTP 200 to a request that it doesn't like. */
+  refusal: unknown;
+  noOpen?: true;
+  noTime?: true;
+  /** What the candle request must carry for [T, NOW). */
+  asks: Record<string, unknown>;
+}
+
+const row = [T, '10', '12', '9', '11', '5', NOW - 1, '55'];
+const textRow = row.map(String);
+
+const CASES: Record<ExchangeId, Case> = {
+  mexc: {
+    symbol: 'BTCUSDT',
+    answers: {
+      '/api/v3/ticker/24hr': { symbol: 'BTCUSDT', lastPrice: '11', openPrice: '10', priceChangePercent: '0.1' },
+      '/api/v3/klines': [row],
+      '/api/v3/ticker/price': [{ symbol: 'BTCUSDT', price: '11' }],
+    },
+    refusal: { code: -1121, msg: 'Invalid symbol.' },
+    noOpen: true,
+    noTime: true,
+    asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000 },
+  },
+  binance: {
+    symbol: 'BTCUSDT',
+    answers: {
+      '/api/v3/ticker/24hr': { symbol: 'BTCUSDT', lastPrice: '11', openPrice: '10' },
+      '/api/v3/klines': [row],
+      '/api/v3/ticker/price': [{ symbol: 'BTCUSDT', price: '11' }],
+    },
+    refusal: { code: -1121, msg: 'Invalid symbol.' },
+    noOpen: true,
+    noTime: true,
+    asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000 },
+  },
+  bybit: {
+    symbol: 'BTCUSDT',
+    answers: {
+      '/v5/market/tickers': {
+        retCode: 0, retMsg: 'OK', time: NOW,
+        result: { category: 'spot', list: [{ symbol: 'BTCUSDT', lastPrice: '11', prevPrice24h: '10', price24hPcnt: '0.1' }] },
+      },
+      '/v5/market/kline': { retCode: 0, retMsg: 'OK', time: NOW, result: { category: 'spot', symbol: 'BTCUSDT', list: [textRow] } },
+    },
+    refusal: { retCode: 10001, retMsg: 'Not supported symbols', result: {}, time: NOW },
+    asks: { category: 'spot', interval: '1', start: T, end: NOW - 1, limit: 1000 },
+  },
+  bitget: {
+    symbol: 'BTCUSDT',
+    answers: {
+      '/api/v2/spot/market/tickers': {
+        code: '00000', msg: 'success', requestTime: NOW, data: [{ symbol: 'BTCUSDT', lastPr: '11', open: '10', ts: String(NOW) }],
+      },
+      '/api/v2/spot/market/candles': { code: '00000', msg: 'success', requestTime: NOW, data: [textRow] },
+    },
+    refusal: { code: '40034', msg: 'Parameter does not exist', requestTime: NOW, data: null },
+    asks: { granularity: '1min', startTime: T, endTime: NOW, limit: 1000 },
+  },
+  okx: {
+    symbol: 'BTC-USDT',
+    answers: {
+      '/api/v5/market/ticker': { code: '0', msg: '', data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }] },
+      '/api/v5/market/history-candles': { code: '0', msg: '', data: [[...textRow.slice(0, 6), '55', '55', '1']] },
+      '/api/v5/market/tickers': { code: '0', msg: '', data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }] },
+    },
+    refusal: { code: '50011', msg: 'Too Many Requests', data: [] },
+    asks: { bar: '1m', after: NOW, before: T - 1, limit: 100 },
+  },
+  bingx: {
+    symbol: 'BTC-USDT',
+    answers: {
+      '/openApi/spot/v1/ticker/24hr': {
+        code: 0, timestamp: NOW, data: [{ symbol: 'BTC-USDT', lastPrice: 11, openPrice: 10, closeTime: NOW }],
+      },
+      '/openApi/spot/v2/market/kline': { code: 0, timestamp: NOW, data: [row.map(Number)] },
+    },
+    refusal: { code: 100204, msg: 'symbol not exist', data: {} },
+    asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000, timestamp: NOW },
+  },
+  kucoin: {
+    symbol: 'BTC-USDT',
+    answers: {
+      '/api/v1/market/stats': { code: '200000', data: { symbol: 'BTC-USDT', last: '11', changePrice: '1', changeRate: '0.1', time: NOW } },
+      '/api/v1/market/candles': { code: '200000', data: [[String(S), '10', '11', '12', '9', '5', '55']] },
+      '/api/v1/market/allTickers': {
+        code: '200000', data: { time: NOW, ticker: [{ symbol: 'BTC-USDT', last: '11', changePrice: '1' }] },
+      },
+    },
+    refusal: { code: '400100', msg: 'Unsupported trading pair' },
+    asks: { type: '1min', startAt: S, endAt: NOW / 1000 },
+  },
+  gate: {
+    symbol: 'BTC_USDT',
+    answers: {
+      '/api/v4/spot/tickers': [{ currency_pair: 'BTC_USDT', last: '11', change_percentage: '10' }],
+      '/api/v4/spot/candlesticks': [[String(S), '55', '11', '12', '9', '10', '5', 'true']],
+    },
+    refusal: { label: 'INVALID_CURRENCY', message: 'Invalid currency' },
+    noTime: true,
+    asks: { interval: '1m', from: S, to: NOW / 1000 - 1 },
+  },
+  htx: {
+    symbol: 'btcusdt',
+    answers: {
+      '/market/detail/merged': { status: 'ok', ts: NOW, tick: { close: 11, open: 10, amount: 5 } },
+      '/market/history/kline': { status: 'ok', ts: NOW, data: [{ id: S, open: 10, close: 11, low: 9, high: 12, amount: 5, vol: 55 }] },
+      '/market/tickers': { status: 'ok', ts: NOW, data: [{ symbol: 'btcusdt', close: 11, open: 10 }] },
+    },
+    refusal: { status: 'error', 'err-code': 'invalid-parameter', 'err-msg': 'invalid symbol', data: null },
+    asks: { period: '1min', size: 3 },
+  },
+};
+
+function exchange(id: ExchangeId, answer: (path: string) => unknown) {
+  vi.useFakeTimers({ now: NOW });
+  const asked: URL[] = [];
+  const adapters = makeAdapters(async (address) => {
+    const url = new URL(address);
+    asked.push(url);
+    return answer(url.pathname);
+  });
+  return { adapter: adapters[id], asked };
+}
+
+describe.each(Object.entries(CASES) as [ExchangeId, Case][])('%s', (id, { symbol, answers, refusal, noOpen, noTime, asks }) => {
+  it('reads the ticker, the candles and the whole list', async () => {
+    const { adapter, asked } = exchange(id, (path) => answers[path]);
+    const { p, open } = await adapter.ticker(symbol);
+    expect(p).toBe(11);
+    expect(open).toBeCloseTo(10);
+    expect(Object.values(Object.fromEntries(asked[0]?.searchParams ?? []))).toContain(symbol);
+
+    expect(await adapter.klines(symbol, '1m', T, NOW)).toEqual([{ t: T, o: 10, h: 12, l: 9, c: 11, v: 5 }]);
+    const query = Object.fromEntries(asked[1]?.searchParams ?? []);
+    expect(query).toMatchObject(Object.fromEntries(Object.entries(asks).map(([name, value]) => [name, String(value)])));
+
+    const [pair, ...others] = await adapter.symbols();
+    expect(others).toEqual([]);
+    expect(pair).toMatchObject({ sym: symbol, p: 11 });
+    if (!noOpen) expect(pair?.open).toBeCloseTo(10);
+    if (!noTime) expect(pair?.at).toBe(NOW);
+  });
+
+  it.each([
+    ['a refusal', refusal],
+    ['an empty record', {}],
+    ['a text', 'upstream error'],
+    ['a record with nonsense', { code: 0, data: 7, result: null, tick: [] }],
+  ])('fails on %s, which must not read as "nothing was traded"', async (_, answer) => {
+    const { adapter } = exchange(id, () => answer);
+    await expect(adapter.ticker(symbol)).rejects.toThrow(Error);
+    await expect(adapter.klines(symbol, '1m', T, NOW)).rejects.toThrow(Error);
+    await expect(adapter.symbols()).rejects.toThrow(Error);
+  });
+});
+
+describe('candle rows', () => {
+  const read = async (rows: unknown[]) => exchange('binance', () => rows).adapter.klines('BTCUSDT', '1m', 0, NOW);
+
+  it('keeps an unknown volume unknown', async () => {
+    const volumes = ['', 'abc', '-1', undefined, '0'].map((v, i) => [i, 1, 1, 1, 1, v]);
+    expect((await read(volumes)).map((candle) => candle.v)).toEqual([null, null, null, null, 0]);
+  });
+
+  it('drops rows that are no numbers and puts the rest in order', async () => {
+    const rows = [[3, 1, 1, 1, 1, 1], [1, 1, 1, 1, 1, 1], [2, 1, '', 1, 1, 1], [4, 1, 1, 1, 'x', 1], [3, 7, 7, 7, 7, 1], null, 'x'];
+    expect((await read(rows)).map(({ t, o }) => [t, o])).toEqual([[1, 1], [3, 7]]);
+  });
+});
+
+it('leaves out what Gate no longer serves', async () => {
+  const { adapter, asked } = exchange('gate', () => []);
+  const reach = 9990 * 60_000;
+  expect(await adapter.klines('BTC_USDT', '1m', 0, NOW - reach)).toEqual([]);
+  expect(asked).toEqual([]);
+  await adapter.klines('BTC_USDT', '1m', 0, NOW);
+  expect(asked[0]?.searchParams.get('from')).toBe(String((NOW - reach) / 1000));
+});
+
+it('asks HTX for as many of its latest candles as the range needs', async () => {
+  const { adapter, asked } = exchange('htx', () => CASES.htx.answers['/market/history/kline']);
+  expect(await adapter.klines('btcusdt', '1h', NOW - 9.5 * 3_600_000, NOW - 3_600_000)).toEqual([]);
+  expect(asked[0]?.searchParams.get('size')).toBe('12');
+});
+
+it("tries BingX's older candle path when the newer one fails", async () => {
+  const older = { code: 0, data: [{ time: T, open: '10', high: '12', low: '9', close: '11', volume: '5' }] };
+  const { adapter, asked } = exchange('bingx', (path) => (path.includes('/v1/') ? older : { code: 1 }));
+  expect(await adapter.klines('BTC-USDT', '1m', T, NOW)).toEqual([{ t: T, o: 10, h: 12, l: 9, c: 11, v: 5 }]);
+  expect(asked).toHaveLength(2);
+});
