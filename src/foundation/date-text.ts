@@ -24,7 +24,6 @@ function byPlatform(day: string, style: DateStyle): string {
 
 function chinese(day: string, style: DateStyle): string {
   const [year, month, date] = day.split('-');
-  // As written: the marks of year, month and day.
   switch (style) {
     case 'short': return `${Number(month)}月${Number(date)}日`;
     case 'num': return `${year?.slice(2)}/${month}/${date}`;

@@ -1,0 +1,51 @@
+import { expect, test, vi } from 'vitest';
+import { off, on, emit } from './bus';
+import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
+import { clamp, round, signClass } from './helpers';
+import { byTime, sum } from './lists';
+
+test('rounding and bounds', () => {
+  expect([round(2.5), round(-2.5), round(1.2345, 2), clamp(5, 10, 0), clamp(5, 0, 3)]).toEqual([3, -2, 1.23, 10, 3]);
+  expect([signClass(1), signClass(-1), signClass(0), signClass(null), signClass(NaN)]).toEqual(['pos', 'neg', 'flat', 'flat', 'flat']);
+  expect([sum([]), sum([1, 2]), sum([{ v: 1 }, { v: null }], ({ v }) => v)]).toEqual([0, 3, 1]);
+});
+
+test('records in the order of their time, the latest of equal ones kept', () => {
+  const rising = [{ t: 1 }, { t: 2 }];
+  expect(byTime(rising)).toBe(rising);
+  const falling = [{ t: 2 }, { t: 1 }];
+  expect([byTime(falling), falling[0]?.t]).toEqual([[{ t: 1 }, { t: 2 }], 2]);
+  expect(byTime([{ t: 2, n: 'a' }, { t: 1, n: '' }, { t: 2, n: 'b' }])).toEqual([{ t: 1, n: '' }, { t: 2, n: 'b' }]);
+  expect(byTime([{ t: 1, n: 'a' }, { t: 1, n: 'b' }])).toEqual([{ t: 1, n: 'b' }]);
+});
+
+test('bytes and texts survive the way there and back', () => {
+  const text = 'Привет, 中文 🙂';
+  const long = utf8Encode(text.repeat(5000));
+  expect(utf8Decode(base64ToBytes(bytesToBase64(long)))).toBe(text.repeat(5000));
+  expect(base64ToBytes('SGVs\r\nbG8=')).toEqual(utf8Encode('Hello'));
+  expect(bytesToBase64(new Uint8Array([1, 2]))).toBe('AQI=');
+  expect([...utf8Encode('\ud800')]).toEqual([0xef, 0xbf, 0xbd]);
+});
+
+test('events reach those who stood in the list when they came, a throwing one notwithstanding', () => {
+  const heard: string[] = [];
+  const report = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const late = (): void => { heard.push('late'); };
+  const last = (): void => { heard.push('last'); };
+  const first = (): void => {
+    heard.push('first');
+    off('test', last);
+    on('test', late);
+    throw new Error('broken');
+  };
+  const remove = on('test', first);
+  on('test', first);
+  on('test', last);
+  remove();
+  emit('test');
+  expect([heard, report.mock.calls[0]?.[0]]).toEqual([['first', 'last'], 'handler test']);
+  off('test', first);
+  emit('test');
+  expect(heard).toEqual(['first', 'last', 'late']);
+});

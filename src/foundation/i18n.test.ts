@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest';
+import '../lang/en';
+import { i18n, rich, T } from './i18n';
+import { html } from './markup';
+
+type ReadFile = NonNullable<typeof i18n.readFile>;
+
+afterEach(() => i18n.set('ru'));
+
+test('a phrase comes from the language, else from English, else as it is', () => {
+  expect(T('Портфель')).toBe('Портфель');
+  i18n.set('en');
+  expect([T('Портфель'), T(' моё '), T('constructor'), T('__proto__'), T('')]).toEqual(['Portfolio', ' моё ', 'constructor', '__proto__', '']);
+  i18n.set('xx');
+  expect([i18n.lang, T('Портфель')]).toEqual(['ru', 'Портфель']);
+});
+
+test('placeholders take their values once; those without one stay', () => {
+  const values = [{ n: 5 }, { n: 0 }, { n: '{n}' }, { n: null }, {}, undefined];
+  expect(values.map((value) => T('{n} мин назад', value))).toEqual([
+    '5 мин назад', '0 мин назад', '{n} мин назад', '{n} мин назад', '{n} мин назад', '{n} мин назад',
+  ]);
+  expect(T('{constructor}', {})).toBe('{constructor}');
+  expect(String(rich('<{v}> за {x}', { v: html`<b>${'a<b'}</b>` }))).toBe('&lt;<b>a&lt;b</b>&gt; за {x}');
+});
+
+test('a further language is read once, and shows English until then and where it has no text', async () => {
+  const readFile = vi.fn<ReadFile>(async () => ({ [i18n.hash('Buy')]: 'Kauf' }));
+  const onLoad = vi.fn<(code: string) => void>();
+  Object.assign(i18n, { readFile, onLoad });
+  i18n.set('de');
+  expect([T('Покупка'), document.documentElement.lang]).toEqual(['Buy', 'de']);
+  expect(await Promise.all([i18n.load('de'), i18n.load('de')])).toEqual([true, true]);
+  expect([T('Покупка'), T('Купить'), T('Портфель')]).toEqual(['Kauf', 'Kauf', 'Portfolio']);
+  expect([readFile.mock.calls.length, onLoad.mock.calls]).toEqual([1, [['de']]]);
+});
+
+test('a dictionary that fails to load leaves English and is asked again', async () => {
+  const readFile = vi.fn<ReadFile>().mockRejectedValue(new Error('offline'));
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  Object.assign(i18n, { readFile, onLoad: null });
+  expect([await i18n.load('fr'), await i18n.load('fr')]).toEqual([false, false]);
+  expect(readFile).toHaveBeenCalledTimes(2);
+});
+
+test('hashes, and the languages of the server and of hand-written texts', () => {
+  expect(['linked', 'Saving…', ''].map(i18n.hash)).toEqual(['7fce9580', '74119e7f', '811c9dc5']);
+  expect([i18n.serverLang('kk'), i18n.serverLang('de'), i18n.base('uk'), i18n.base('zh')]).toEqual(['ru', 'en', 'en', 'zh']);
+  i18n.set('uz');
+  expect(document.documentElement.lang).toBe('uz');
+  i18n.set('zh');
+  expect(document.documentElement.lang).toBe('zh-CN');
+});
+
+test('names of months, from the platform where it knows the language', () => {
+  expect([i18n.names('MONTHS', 'de')[0], i18n.names('WEEKDAYS', 'de')[0], i18n.names('MONTHS_NOM', 'fr')[0]]).toEqual(['Januar', 'So', 'Janvier']);
+  const DateTimeFormat = Intl.DateTimeFormat;
+  vi.stubGlobal('Intl', { DateTimeFormat: function () { return new DateTimeFormat('en', { month: 'long' }); } });
+  expect([i18n.names('MONTHS_AXIS', 'be')[4], i18n.names('MONTHS_NOM', 'kk')[0], i18n.names('MONTHS', 'it')[0]]).toEqual(['май', 'Қаңтар', 'January']);
+  vi.unstubAllGlobals();
+});
