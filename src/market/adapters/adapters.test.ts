@@ -149,9 +149,8 @@ describe.each(Object.entries(CASES) as [ExchangeId, Case][])('%s', (id, { symbol
 
     const [pair, ...others] = await adapter.symbols();
     expect(others).toEqual([]);
-    expect(pair).toMatchObject({ sym: symbol, p: 11 });
-    if (!noOpen) expect(pair?.open).toBeCloseTo(10);
-    if (!noTime) expect(pair?.at).toBe(NOW);
+    expect(pair).toMatchObject({ sym: symbol, p: 11, ...(noTime ? {} : { at: NOW }) });
+    expect(pair?.open?.toFixed(9)).toBe(noOpen ? undefined : '10.000000000');
   });
 
   it.each([
@@ -167,9 +166,9 @@ describe.each(Object.entries(CASES) as [ExchangeId, Case][])('%s', (id, { symbol
   });
 });
 
-describe('candle rows', () => {
-  const read = async (rows: unknown[]) => exchange('binance', () => rows).adapter.klines('BTCUSDT', '1m', 0, NOW);
+const read = (rows: unknown[]) => exchange('binance', () => rows).adapter.klines('BTCUSDT', '1m', 0, NOW);
 
+describe('candle rows', () => {
   it('keeps an unknown volume unknown', async () => {
     const volumes = ['', 'abc', '-1', undefined, '0'].map((v, i) => [i, 1, 1, 1, 1, v]);
     expect((await read(volumes)).map((candle) => candle.v)).toEqual([null, null, null, null, 0]);
