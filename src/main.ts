@@ -2,3 +2,6 @@
 import './foundation/qz';
 import './lang';
 import './foundation/util';
+import './foundation/native';
+import './foundation/net';
+import './foundation/store';

@@ -1,7 +1,10 @@
 import type { Diary } from './diary/types';
 import type { i18n, T } from './foundation/i18n';
+import type { native } from './foundation/native';
+import type { net } from './foundation/net';
+import type { store } from './foundation/store';
 import type { util } from './foundation/util';
-import type { ServerClient } from './account/types';
+import type { CloudCopy, ServerClient } from './account/types';
 import type { AppShell } from './app/types';
 import type { ex } from './market/ex';
 
@@ -14,8 +17,12 @@ export interface Modules {
   T: typeof T;
   i18n: typeof i18n;
   util: typeof util;
+  native: typeof native;
+  net: typeof net;
+  store: typeof store;
   // diary
   engine: { get(): Diary | null };
+  pf: { stamp(doc: Diary): void };
   // market
   ex: typeof ex;
   // app
@@ -25,4 +32,5 @@ export interface Modules {
   // views
   // account
   server: ServerClient;
+  cloud: CloudCopy;
 }

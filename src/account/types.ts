@@ -38,3 +38,8 @@ export interface ServerClient {
   fxBanks(currency?: string): Promise<unknown>;
   fxRate(bank: number | string): Promise<unknown>;
 }
+
+export interface CloudCopy {
+  /** The diary's data may have changed. */
+  changed(): void;
+}

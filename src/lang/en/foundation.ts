@@ -3,4 +3,15 @@ export default {
   '{n} сек назад': '{n} sec ago',
   '{n} мин назад': '{n} min ago',
   '{n} ч назад': '{n} h ago',
+
+  'Нет соединения': 'No connection',
+  'Сервер приложения не получил данные': 'The app server received no data',
+  'Некорректный ответ сервера': 'Invalid server response',
+
+  'Не удалось сохранить портфель': 'Couldn’t save the portfolio',
+  'Не удалось сохранить файл': 'Couldn’t save the file',
+  'Не удалось сохранить в галерею': 'Couldn’t save to the gallery',
+  'Не удалось сохранить': 'Couldn’t save',
+  'Не удалось скопировать картинку': 'Couldn’t copy the picture',
+  'Не удалось открыть файл': 'Couldn’t open the file',
 };

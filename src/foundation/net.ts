@@ -1,0 +1,173 @@
+/** The network: every request for market data and to the app's own server chooses its way here. */
+import { T } from './i18n';
+import { native } from './native';
+import { forgetNetwork, forgetRests, hostOf, route, type Way } from './net-route';
+import { direct, relay, type Headers, type NetResult, type Outgoing } from './net-ways';
+import { QZ } from './qz';
+
+export type { Headers, NetResult } from './net-ways';
+
+export interface GetOptions {
+  /** The relay asks the source anew instead of answering from its store of a few seconds. */
+  fresh?: boolean;
+  /** Straight to the source first: for what changes every second. */
+  direct?: boolean;
+}
+
+/** A server's answer that tells of a failure, with what it said. */
+export interface AnswerError extends Error {
+  status?: number;
+  code?: string;
+  retryAfter?: number;
+  body?: unknown;
+}
+
+type Send = (ms: number) => Promise<NetResult>;
+
+/** A first try leaves time for the second one within the caller's patience. */
+const FIRST_RELAY_MS = 9000;
+const FIRST_DIRECT_MS = 8000;
+
+/** The second way joins in after the delay, or at once when the first one fails. The first answer wins. */
+function hedged(ways: Record<Way, Send>, first: Way, ms: number, delay: number): Promise<NetResult> {
+  const second: Way = first === 'direct' ? 'server' : 'direct';
+  return new Promise((answer, fail) => {
+    const failures: Partial<Record<Way, unknown>> = {};
+    let done = false;
+    let joined = false;
+    const start = (way: Way, limit: number): void => {
+      ways[way](limit).then(
+        (result) => {
+          done = true;
+          clearTimeout(timer);
+          answer(result);
+        },
+        (error: unknown) => {
+          failures[way] = error;
+          if ('server' in failures && 'direct' in failures) fail(failures.direct as Error);
+          else join();
+        },
+      );
+    };
+    const join = (): void => {
+      if (done || joined) return;
+      joined = true;
+      clearTimeout(timer);
+      start(second, ms);
+    };
+    const timer = setTimeout(join, delay);
+    start(first, Math.min(ms, FIRST_RELAY_MS));
+  });
+}
+
+/** When both ways fail, the direct one's error stands: it says more. */
+async function inTurn(ways: Record<Way, Send>, first: Way, firstMs: number, ms: number): Promise<NetResult> {
+  const failures: Partial<Record<Way, unknown>> = {};
+  const order: [Way, number][] = [[first, firstMs], [first === 'direct' ? 'server' : 'direct', ms]];
+  for (const [way, limit] of order) {
+    try {
+      return await ways[way](limit);
+    } catch (error) {
+      failures[way] = error;
+    }
+  }
+  throw failures.direct;
+}
+
+async function routed(out: Outgoing, ms: number, directFirst = false): Promise<NetResult> {
+  if (globalThis.navigator?.onLine === false) throw new Error(T('Нет соединения'));
+  if (!route.relayable(out.url)) return direct(out, ms);
+  const ways = { server: (limit: number) => relay(out, limit), direct: (limit: number) => direct(out, limit) };
+  if (route.mode() === 'server') return relay(out, ms);
+  if (directFirst) return inTurn(ways, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
+
+  const host = hostOf(out.url);
+  const now = Date.now();
+  const directRests = (route.directDown.get(host) ?? 0) > now;
+  const relayRests = Math.max(route.relayDownUntil, route.pausedUntil, route.hostSkip.get(host) ?? 0) > now;
+  if (relayRests && !directRests) return inTurn(ways, 'direct', ms, ms);
+  // Only a native host reaches the sources without a browser's limits.
+  if (out.method === 'GET' && native.available && !directRests) {
+    const { first, delay } = route.plan(host, now);
+    return hedged(ways, first, ms, delay);
+  }
+  return inTurn(ways, 'server', Math.min(ms, FIRST_RELAY_MS), ms);
+}
+
+const inflight = new Map<string, Promise<NetResult>>();
+
+/** Identical requests in flight share one answer. */
+function get(url: string, timeoutMs = 12_000, options: GetOptions = {}): Promise<NetResult> {
+  const key = `${url}${options.fresh ? '#fresh' : ''}${options.direct ? '#direct' : ''}`;
+  const current = inflight.get(key);
+  if (current) return current;
+  const out: Outgoing = { method: 'GET', url, headers: null, body: '', fresh: options.fresh === true };
+  const answer = routed(out, timeoutMs, options.direct).finally(() => inflight.delete(key));
+  inflight.set(key, answer);
+  return answer;
+}
+
+function request(method = 'GET', url = '', headers: Headers = {}, body = '', timeoutMs = 15_000): Promise<NetResult> {
+  return routed({ method, url, headers, body }, timeoutMs);
+}
+
+function told(body: unknown, key: string): unknown {
+  return body !== null && typeof body === 'object' && Object.hasOwn(body, key)
+    ? (body as Record<string, unknown>)[key]
+    : undefined;
+}
+
+/** An answer that isn't JSON carries no status: it came from something between the page and the server. */
+function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'retryAfter')[]): unknown {
+  let body: unknown;
+  try {
+    body = JSON.parse(answer.text ?? '');
+  } catch {
+    throw new Error(`${T('Некорректный ответ сервера')} (${answer.status})`);
+  }
+  if (answer.status < 400) return body;
+  const message = told(body, messageKey) || told(body, 'message') || `HTTP ${answer.status}`;
+  const error: AnswerError = new Error(String(message));
+  error.status = answer.status;
+  error.body = body;
+  for (const key of more) Object.assign(error, { [key]: told(body, key) });
+  throw error;
+}
+
+/** The form of the app's own server. */
+async function requestJson(
+  method?: string, url?: string, headers?: Headers, body?: string, timeoutMs?: number,
+): Promise<unknown> {
+  return read(await request(method, url, headers, body, timeoutMs), 'error', ['code', 'retryAfter']);
+}
+
+/** The form of the exchanges. */
+async function json(url: string, timeoutMs?: number, options?: GetOptions): Promise<unknown> {
+  return read(await get(url, timeoutMs, options), 'msg', []);
+}
+
+let settling: ReturnType<typeof setTimeout> | undefined;
+
+/** Networks change in bursts: one reset follows the last change. */
+function changed(why = ''): void {
+  clearTimeout(settling);
+  settling = setTimeout(() => {
+    net.online = globalThis.navigator?.onLine !== false;
+    forgetNetwork();
+    QZ.emit('net:changed', why);
+  }, (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700);
+}
+
+export const net = { online: true, route, get, request, requestJson, json, changed };
+
+globalThis.addEventListener?.('online', () => {
+  net.online = true;
+  forgetRests();
+  QZ.emit('net:online');
+});
+globalThis.addEventListener?.('offline', () => {
+  net.online = false;
+  QZ.emit('net:offline');
+});
+
+QZ.net = net;
