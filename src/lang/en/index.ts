@@ -2,5 +2,6 @@
 import { i18n } from '../../foundation/i18n';
 import common from './common';
 import foundation from './foundation';
+import market from './market';
 
-for (const area of [common, foundation]) i18n.add('en', area);
+for (const area of [common, foundation, market]) i18n.add('en', area);
