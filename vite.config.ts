@@ -1,8 +1,9 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
+  // The page also runs from a folder inside the native apps.
+  base: './',
   build: { target: 'es2022', sourcemap: true },
-  server: { port: 5173 },
   test: {
     projects: [
       {

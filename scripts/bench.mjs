@@ -1,0 +1,7 @@
+/** `npm run bench`: measures what must be fast. */
+import { installPackages } from './packages.mjs';
+
+installPackages();
+const { register } = await import('tsx/esm/api');
+register();
+await import('../bench/run.ts');

@@ -1,0 +1,35 @@
+/** Installs the packages when they are missing or not those of the lock file. */
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+
+/** @param {string} file */
+function packagesOf(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')).packages;
+  } catch {
+    return null;
+  }
+}
+
+function current() {
+  const wanted = packagesOf('package-lock.json');
+  const installed = packagesOf('node_modules/.package-lock.json');
+  if (!installed) return false;
+  return Object.entries(wanted).every(([path, entry]) => {
+    if (path === '') return true;
+    const found = installed[path];
+    // What is built for another system is listed as optional and not installed here.
+    return found ? found.version === entry.version : entry.optional === true;
+  });
+}
+
+export function installPackages() {
+  if (current()) return;
+  console.log('Installing packages…');
+  const kind = existsSync('node_modules') ? 'install' : 'ci';
+  const { status } = spawnSync(`npm ${kind} --include=dev --no-audit --no-fund --loglevel=error`, { stdio: 'inherit', shell: true });
+  if (status !== 0) {
+    console.error('The packages could not be installed. Is there a connection to the npm registry?');
+    process.exit(1);
+  }
+}

@@ -1,0 +1,33 @@
+import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { join } from 'node:path';
+
+const SOURCES = ['index.html', 'vite.config.ts', 'package-lock.json', 'public', 'src'];
+const PAGE = 'dist';
+
+function changedAt(path: string): number {
+  const stat = statSync(path);
+  if (!stat.isDirectory()) return stat.mtimeMs;
+  return readdirSync(path).reduce((newest, name) => Math.max(newest, changedAt(join(path, name))), stat.mtimeMs);
+}
+
+function isCurrent(): boolean {
+  try {
+    return changedAt(join(PAGE, 'index.html')) >= Math.max(...SOURCES.map(changedAt));
+  } catch {
+    return false;
+  }
+}
+
+/** The new page takes the old one's place whole: a server that runs meanwhile never serves half of each. */
+export async function buildPage({ anew = false } = {}): Promise<void> {
+  if (!anew && isCurrent()) return;
+  console.log('Building the page…');
+  const began = new Date();
+  const made = `.cache/page-${process.pid}`;
+  const { build } = await import('vite');
+  await build({ logLevel: 'warn', build: { outDir: made, emptyOutDir: true } });
+  // What changes while the page is built is newer than the page.
+  utimesSync(join(made, 'index.html'), began, began);
+  rmSync(PAGE, { recursive: true, force: true });
+  renameSync(made, PAGE);
+}

@@ -1,0 +1,9 @@
+/** `npm start`: installs and builds what is missing or outdated, then serves the app. */
+import { installPackages } from './packages.mjs';
+
+installPackages();
+const { register } = await import('tsx/esm/api');
+register();
+const { buildPage } = await import('./page.ts');
+await buildPage();
+await import('../server/main.ts');

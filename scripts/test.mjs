@@ -1,0 +1,7 @@
+/** `npm test`: installs what is missing, then runs every check. */
+import { installPackages } from './packages.mjs';
+
+installPackages();
+const { register } = await import('tsx/esm/api');
+register();
+await import('./checks.ts');

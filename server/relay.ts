@@ -1,0 +1,73 @@
+import type { FastifyPluginAsync, FastifyRequest } from 'fastify';
+import { limited } from './limits';
+import { isListed } from './outside';
+import { Recent } from './recent';
+import type { Source, SourceAnswer } from './source';
+
+const STORE_MS = 2500;
+const STORE_SIZE = 200;
+
+const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer']);
+
+/** The client reads these as the relay's own failure, so a source's are told in the body instead. */
+const NOT_PASSED_ON = new Set([404, 405, 429, 502, 503, 504]);
+
+/** What the client wants the source to see, and nothing else of the client's. */
+function headersFor(request: FastifyRequest): Record<string, string> | null {
+  const text = request.headers['x-relay-headers'];
+  if (text === undefined) return {};
+  try {
+    const entries = Object.entries(JSON.parse(String(text)) as Record<string, unknown>);
+    return Object.fromEntries(
+      entries.flatMap(([name, value]) =>
+        FORWARDED.has(name.toLowerCase()) && typeof value === 'string' && /^[\t\x20-\x7e]*$/.test(value) ? [[name.toLowerCase(), value]] : [],
+      ),
+    );
+  } catch {
+    return null;
+  }
+}
+
+interface Query {
+  u?: string | string[];
+  fresh?: string;
+}
+
+/** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
+export function relay(source: Source, rate: number): FastifyPluginAsync {
+  return async (api) => {
+    const recent = new Recent<SourceAnswer>(STORE_MS, STORE_SIZE, ({ status }) => status === 200);
+    api.addHook('onRequest', limited(rate));
+    api.removeAllContentTypeParsers();
+    api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
+
+    api.route<{ Querystring: Query; Body: string | undefined }>({
+      method: ['GET', 'POST'],
+      url: '/relay',
+      exposeHeadRoute: false,
+      handler: async (request, reply) => {
+        const { u: url, fresh } = request.query;
+        const headers = headersFor(request);
+        if (typeof url !== 'string' || !isListed(url)) {
+          return reply.code(400).send({ error: 'The relay does not serve this address', code: 'bad_address' });
+        }
+        if (!headers) return reply.code(400).send({ error: 'X-Relay-Headers is not a JSON record', code: 'bad_request' });
+
+        let answer: SourceAnswer;
+        try {
+          answer = request.method === 'POST'
+            ? await source({ method: 'POST', url, headers, body: request.body ?? '' })
+            : await recent.get(JSON.stringify([url, headers]), () => source({ method: 'GET', url, headers }), fresh ? 0 : undefined);
+        } catch {
+          return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
+        }
+        const { status, type, body } = answer;
+        if (NOT_PASSED_ON.has(status)) {
+          return reply.code(502).send({ error: `The source answered ${status}`, code: 'source', status });
+        }
+        // A relayed page or drawing must not run as one of ours.
+        return reply.code(status).headers({ 'Content-Type': type, 'Content-Security-Policy': 'sandbox' }).send(body);
+      },
+    });
+  };
+}

@@ -1,0 +1,93 @@
+/** What the answers of all simulated services share. */
+import { align } from '../../src/market/timeframes';
+import type { Timeframe } from '../../src/market/types';
+import type { Bar } from './path';
+import type { Pair } from './coins';
+
+const DAY = 86_400_000;
+
+export interface Asked {
+  path: string;
+  query: URLSearchParams;
+  body: string;
+  now: number;
+}
+
+export interface Answered {
+  status: number;
+  type: string;
+  body: string;
+}
+
+/** Undefined where the service has no such path. */
+export type Service = (asked: Asked) => Answered | undefined;
+
+export function json(value: unknown, status = 200): Answered {
+  return { status, type: 'application/json; charset=utf-8', body: JSON.stringify(value) };
+}
+
+export function xml(text: string): Answered {
+  return { status: 200, type: 'text/xml; charset=utf-8', body: `<?xml version="1.0" encoding="utf-8"?>\n${text}` };
+}
+
+/** As exchanges write prices: a fixed number of decimals that suits the size, never an exponent. */
+export function price(value: number): string {
+  const digits = Math.max(0, 5 - Math.floor(Math.log10(Math.max(value, 1e-12))));
+  return value.toFixed(Math.min(digits, 14));
+}
+
+export function amount(value: number): string {
+  return value.toFixed(value < 100 ? 4 : 2);
+}
+
+export interface Day24 extends Bar {
+  /** Against the price of 24 hours ago, as a fraction. */
+  change: number;
+  /** In the currency of the quote. */
+  turnover: number;
+}
+
+export function day24(pair: Pair, now: number): Day24 {
+  const bar = pair.bar(Math.max(pair.listed, now - DAY), now);
+  return { ...bar, change: bar.c / bar.o - 1, turnover: (bar.v * (bar.o + bar.c)) / 2 };
+}
+
+export interface TimedBar extends Bar {
+  t: number;
+  /** When the next one begins. */
+  end: number;
+}
+
+const LENGTHS: Readonly<Record<string, number>> = {
+  '1s': 1000, '1m': 60_000, '5m': 300_000, '15m': 900_000, '30m': 1_800_000, '1h': 3_600_000, '4h': 14_400_000, '1D': DAY, '1W': 7 * DAY,
+};
+
+export interface Span {
+  /** The first moment at which a candle may open; missing: as many as fit before `to`. */
+  from?: number | undefined;
+  /** The last such moment; missing: now. */
+  to?: number | undefined;
+  limit: number;
+  /** Which candles stay when the span holds more than the limit. */
+  keep: 'oldest' | 'newest';
+}
+
+/** A missing or empty number of a query is undefined. */
+export function number(value: string | null): number | undefined {
+  return value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value);
+}
+
+/** The candles that open within the span, oldest first. The last one may still be open. */
+export function candles(pair: Pair, tf: string, { from, to, limit, keep }: Span, now: number): TimedBar[] {
+  const length = LENGTHS[tf];
+  if (!length) return [];
+  const last = align(Math.min(to ?? now, now), tf as Timeframe);
+  const earliest = align(pair.listed, tf as Timeframe);
+  let first = from === undefined ? last - (limit - 1) * length : align(from + length - 1, tf as Timeframe);
+  first = Math.max(first, earliest, keep === 'newest' ? last - (limit - 1) * length : earliest);
+  const bars: TimedBar[] = [];
+  for (let t = first; t <= last && bars.length < limit; t += length) {
+    bars.push({ t, end: t + length, ...pair.bar(t, Math.min(t + length, now)) });
+  }
+  return bars;
+}

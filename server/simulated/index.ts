@@ -1,0 +1,38 @@
+/**
+ * A market in this process, for a machine without a connection and for the tests. It answers the requests
+ * that the outside services would get, in their own forms, so neither the page nor the rest of the server
+ * can tell the difference.
+ */
+import { HOSTS } from '../../src/foundation/hosts';
+import type { Source } from '../source';
+import { binance } from './binance';
+import { bingx } from './bingx';
+import { bitget } from './bitget';
+import { bybit } from './bybit';
+import type { Service } from './form';
+import { gate } from './gate';
+import { htx } from './htx';
+import { kucoin } from './kucoin';
+import { mexc } from './mexc';
+import { okx } from './okx';
+
+const SERVICES: Readonly<Record<string, Service | undefined>> = {
+  [HOSTS.mexc]: mexc,
+  [HOSTS.binance]: binance,
+  [HOSTS.bybit]: bybit,
+  [HOSTS.bitget]: bitget,
+  [HOSTS.okx]: okx,
+  [HOSTS.bingx]: bingx,
+  [HOSTS.kucoin]: kucoin,
+  [HOSTS.gate]: gate,
+  [HOSTS.htx]: htx,
+};
+
+export function simulatedMarket(clock: () => number = Date.now): Source {
+  return async ({ url, body }) => {
+    const { hostname, pathname, searchParams } = new URL(url);
+    const answer = SERVICES[hostname]?.({ path: pathname, query: searchParams, body: body ?? '', now: clock() });
+    if (!answer) return { status: 404, type: 'text/plain', body: Buffer.from('Not found') };
+    return { ...answer, body: Buffer.from(answer.body) };
+  };
+}

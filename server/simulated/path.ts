@@ -1,0 +1,185 @@
+/**
+ * The price of one instrument at every second since 2010, as a function of its name and the time alone.
+ * Each day is a bar; a bar splits into shorter ones that keep its open, close, high, low and volume.
+ * So candles of every length, tickers and closes agree with each other, and nothing is stored.
+ */
+import { type Chance, chance, normal } from './random';
+
+export interface Bar {
+  o: number;
+  h: number;
+  l: number;
+  c: number;
+  /** In units of what is traded. */
+  v: number;
+}
+
+export interface Nature {
+  /** What it costs at the start of 2026, give or take a few swings. */
+  price: number;
+  /** The usual move of a day, as a fraction. */
+  swing: number;
+  /** Growth a year, as a fraction. */
+  growth?: number;
+  /** Dollars traded a day. */
+  turnover?: number;
+  /** How much of its moves it shares with the rest of its market, 0 to 1. */
+  follows?: number;
+  /** Days after which half of a rise or fall is undone. */
+  memory?: number;
+}
+
+const SECOND = 1000;
+const DAY = 86_400_000;
+/** Each bar of one level splits into so many of the next: hours, minutes, seconds. */
+const LEVELS = [
+  { ms: DAY, parts: 24 },
+  { ms: 3_600_000, parts: 60 },
+  { ms: 60_000, parts: 60 },
+  { ms: SECOND, parts: 1 },
+] as const;
+const FIRST_DAY = Date.UTC(2010, 0, 1) / DAY;
+const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
+const SPLITS_HELD = 300;
+
+function reflected(price: number, low: number, high: number): number {
+  const folded = price > high ? 2 * high - price : price < low ? 2 * low - price : price;
+  return Math.min(high, Math.max(low, folded));
+}
+
+/** A way from the bar's open to its close that touches its high and its low and never leaves them. */
+function split(bar: Bar, parts: number, next: Chance): Bar[] {
+  const step = (bar.h - bar.l) / (1.6 * Math.sqrt(parts));
+  const walk = [0];
+  for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + normal(next));
+  const drift = (walk[parts] ?? 0) / parts;
+  const way = walk.map((at, i) =>
+    i === 0 ? bar.o : i === parts ? bar.c
+      : reflected(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h));
+
+  const weights = way.slice(1).map((to, i) => 0.3 + next() + (step > 0 ? Math.abs(to - (way[i] ?? to)) / step : 0));
+  const weight = weights.reduce((sum, part) => sum + part, 0);
+  const bars = way.slice(1).map((c, i): Bar => {
+    const o = way[i] ?? c;
+    return {
+      o,
+      c,
+      h: Math.min(bar.h, Math.max(o, c) + step * 0.5 * next()),
+      l: Math.max(bar.l, Math.min(o, c) - step * 0.5 * next()),
+      v: (bar.v * (weights[i] ?? 0)) / weight,
+    };
+  });
+  const top = bars.reduce((best, part) => (part.h > best.h ? part : best));
+  const bottom = bars.reduce((best, part) => (part.l < best.l ? part : best));
+  top.h = bar.h;
+  bottom.l = bar.l;
+  return bars;
+}
+
+function join(bars: readonly Bar[]): Bar | null {
+  const [first] = bars;
+  const last = bars.at(-1);
+  if (!first || !last) return null;
+  const joined = { o: first.o, h: first.h, l: first.l, c: last.c, v: 0 };
+  for (const { h, l, v } of bars) {
+    if (h > joined.h) joined.h = h;
+    if (l < joined.l) joined.l = l;
+    joined.v += v;
+  }
+  return joined;
+}
+
+export class Path {
+  /** Distance from the trend at the start of each day, in logarithms. */
+  private readonly distances = [0];
+  private readonly splits = new Map<string, Bar[]>();
+
+  constructor(
+    private readonly name: string,
+    private readonly nature: Nature,
+    private readonly market = 'crypto',
+  ) {}
+
+  /** Rises and falls cluster: some weeks are calm, some wild. */
+  private swingOf(day: number): number {
+    const week = Math.floor(day / 9);
+    return this.nature.swing * (0.45 + chance(`${this.market}/mood/${week}`)() * 1.1);
+  }
+
+  private distance(day: number): number {
+    const { follows = 0.7, memory = 250 } = this.nature;
+    const pull = Math.LN2 / memory;
+    for (let at = this.distances.length - 1; at < day - FIRST_DAY; at++) {
+      const date = FIRST_DAY + at;
+      const common = normal(chance(`${this.market}/${date}`));
+      const own = normal(chance(`${this.name}/${date}`));
+      const move = follows * common + Math.sqrt(1 - follows * follows) * own;
+      this.distances.push((this.distances[at] ?? 0) * (1 - pull) + move * this.swingOf(date));
+    }
+    return this.distances[day - FIRST_DAY] ?? 0;
+  }
+
+  private openOf(day: number): number {
+    const { price, growth = 0 } = this.nature;
+    return price * Math.exp(this.distance(day) + (Math.log(1 + growth) * (day - ANCHOR)) / 365);
+  }
+
+  private day(day: number): Bar {
+    const next = chance(`${this.name}/day/${day}`);
+    const [o, c] = [this.openOf(day), this.openOf(day + 1)];
+    const swing = this.swingOf(day);
+    const { turnover = 1e7 } = this.nature;
+    return {
+      o,
+      c,
+      h: Math.max(o, c) * (1 + swing * 0.7 * next()),
+      l: Math.min(o, c) / (1 + swing * 0.7 * next()),
+      v: (turnover / o) * (0.4 + next() + (Math.abs(c / o - 1) / swing) * 0.5),
+    };
+  }
+
+  private partsOf(level: number, index: number, bar: Bar): Bar[] {
+    const key = `${level}/${index}`;
+    const held = this.splits.get(key);
+    if (held) return held;
+    const parts = split(bar, LEVELS[level]?.parts ?? 1, chance(`${this.name}/${key}`));
+    this.splits.set(key, parts);
+    if (this.splits.size > SPLITS_HELD) for (const oldest of this.splits.keys()) {
+      this.splits.delete(oldest);
+      break;
+    }
+    return parts;
+  }
+
+  private cut(level: number, index: number, bar: Bar, from: number, to: number): Bar | null {
+    const { ms, parts } = LEVELS[level] ?? { ms: SECOND, parts: 1 };
+    const start = index * ms;
+    if (from <= start && to >= start + ms) return bar;
+    const length = ms / parts;
+    const inside = this.partsOf(level, index, bar).flatMap((part, i) => {
+      const at = start + i * length;
+      return at < to && at + length > from ? (this.cut(level + 1, index * parts + i, part, from, to) ?? []) : [];
+    });
+    return join(inside);
+  }
+
+  /** What happened from one second up to another; before the first trade nothing did. */
+  bar(from: number, to: number): Bar {
+    const start = Math.floor(Math.max(from, FIRST_DAY * DAY) / SECOND) * SECOND;
+    const end = Math.floor(to / SECOND) * SECOND;
+    const days: Bar[] = [];
+    for (let day = Math.floor(start / DAY); day * DAY < end; day++) {
+      const cut = this.cut(0, day, this.day(day), start, end);
+      if (cut) days.push(cut);
+    }
+    const joined = join(days);
+    if (joined) return joined;
+    const still = this.bar(start, start + SECOND).o;
+    return { o: still, h: still, l: still, c: still, v: 0 };
+  }
+
+  at(time: number): number {
+    const second = Math.floor(time / SECOND) * SECOND;
+    return this.bar(second, second + SECOND).o;
+  }
+}

@@ -1,0 +1,16 @@
+/** How the server asks the outside services. The simulated market answers the same requests. */
+export interface SourceRequest {
+  method: 'GET' | 'POST';
+  url: string;
+  headers: Readonly<Record<string, string>>;
+  body?: string;
+}
+
+export interface SourceAnswer {
+  status: number;
+  type: string;
+  body: Buffer;
+}
+
+/** Fails when no answer came; every status is an answer. */
+export type Source = (request: SourceRequest) => Promise<SourceAnswer>;
