@@ -5,3 +5,7 @@ import './foundation/util';
 import './foundation/native';
 import './foundation/net';
 import './foundation/store';
+import './foundation/icons';
+import './foundation/ui';
+import './diary/engine';
+import './account/server';

@@ -1,7 +1,10 @@
 /** The English texts, entered before anything speaks: every other language reaches a phrase through them. */
 import { i18n } from '../../foundation/i18n';
+import account from './account';
 import common from './common';
+import currencies from './currencies';
+import diary from './diary';
 import foundation from './foundation';
 import market from './market';
 
-for (const area of [common, foundation, market]) i18n.add('en', area);
+for (const area of [account, common, currencies, diary, foundation, market]) i18n.add('en', area);
