@@ -1,12 +1,24 @@
+import type { engine } from './diary/engine';
 import type { Diary } from './diary/types';
 import type { i18n, T } from './foundation/i18n';
+import type { coin, icon } from './foundation/icons';
+import type { SymbolSearch } from './foundation/logo-search';
+import type { logos } from './foundation/logos';
 import type { native } from './foundation/native';
 import type { net } from './foundation/net';
 import type { store } from './foundation/store';
+import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
 import type { AppShell } from './app/types';
+import type { cb } from './market/cb';
+import type { cbr } from './market/cbr';
+import type { currency } from './market/currency';
+import type { earn } from './market/earn';
 import type { ex } from './market/ex';
+import type { fx } from './market/fx';
+import type { mexc } from './market/mexc';
+import type { LivingTheme } from './themes/types';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -20,11 +32,22 @@ export interface Modules {
   native: typeof native;
   net: typeof net;
   store: typeof store;
+  logos: typeof logos;
+  icon: typeof icon;
+  coin: typeof coin;
+  ui: typeof ui;
   // diary
-  engine: { get(): Diary | null };
+  engine: typeof engine;
   pf: { stamp(doc: Diary): void };
   // market
+  cbr: typeof cbr;
+  cb: typeof cb;
+  fx: typeof fx;
+  earn: typeof earn;
+  currency: typeof currency;
   ex: typeof ex;
+  mexc: typeof mexc;
+  tv: SymbolSearch;
   // app
   app: AppShell;
   // charts
@@ -33,4 +56,10 @@ export interface Modules {
   // account
   server: ServerClient;
   cloud: CloudCopy;
+  // themes
+  wx: LivingTheme;
+  snow: LivingTheme;
+  spb: LivingTheme;
+  fb: LivingTheme;
+  bull: LivingTheme;
 }

@@ -1,3 +1,4 @@
+import type { DocIndex } from './doc-index';
 import type { Allocation, Amounts, Day, DayView, Diary, LedgerState, LedgerWalk } from './types';
 
 /**
@@ -6,13 +7,15 @@ import type { Allocation, Amounts, Day, DayView, Diary, LedgerState, LedgerWalk 
  */
 export interface Book {
   doc: Diary;
+  /** Its assets and day prices, found by id. */
+  index: DocIndex;
   walk: LedgerWalk;
   /** One per closed or imported day, in day order. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
-  /** The newest day price of each asset over all days. */
-  lastPrices: Map<string, number>;
-  /** The calendar day on which the walk was made: a new one may bring staking rewards. */
+  /** The currencies whose days are counted on their own. */
+  codes: string[];
+  /** The calendar day of the last rebuild: a new one may bring staking rewards. */
   stakeDay: Day;
   /** Figures made on first use and dropped with the book's next rebuild, by the module that keeps them. */
   memo: Map<string, unknown>;

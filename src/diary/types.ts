@@ -130,7 +130,8 @@ export interface DayRecord {
 
 export interface LiveRecord {
   d: Day;
-  ohlc: Ohlc;
+  /** Of the portfolio's value; missing until every held asset has a price. */
+  ohlc?: Ohlc;
   prices: Amounts;
   ts: Ms;
   fx: number | null;
@@ -198,11 +199,19 @@ export interface StakePlan {
 export interface OfficialRate { value: number; date?: string; ts?: Ms; src?: string }
 export interface BankSide { rate: number; exch?: string; reviews?: number }
 export interface BankRate {
-  ts?: Ms;
+  /** When the exchangers offered it. */
+  ts?: Ms | null;
+  /** When the app fetched it. */
+  at?: Ms;
   t?: Ms;
   buy?: BankSide | null;
   sell?: BankSide | null;
-  bank?: number | { id: number; name: string } | null;
+  bank?: number | { id: number; name?: string } | null;
+  /** The exchangers' pages of the pair. */
+  links?: { buy?: string; sell?: string } | null;
+  minReviews?: number | null;
+  give?: unknown;
+  /** The server is still asking. */
   pending?: boolean;
   error?: string | null;
 }
@@ -289,18 +298,39 @@ export interface LedgerState {
   alloc: Allocation;
 }
 
-export interface LedgerStep extends LedgerState {
+/**
+ * Units of one asset that an operation moved: into the portfolio (`to` alone), out of it (`from` alone)
+ * or from one category to another.
+ */
+export interface Move {
+  id: string;
+  units: number;
+  from: string | null;
+  to: string | null;
+}
+
+/** An operation of the walk and what it did. */
+export interface LedgerEntry {
+  op: Op;
+  flow: number;
+  moves: Move[];
+}
+
+/** A day with operations. The holdings at its end are `stateAt(walk, d)`. */
+export interface LedgerStep {
   d: Day;
   flow: number;
+  entries: LedgerEntry[];
 }
 
 export interface LedgerWalk {
   base: LedgerState;
   steps: LedgerStep[];
   final: LedgerState;
-  byDay: Map<Day, number>;
-  opsByDay: Map<Day, Op[]>;
-  opFlow: Map<string, number>;
+  /** The state after every so many steps: any other is replayed from the nearest. */
+  marks: LedgerState[];
+  /** The latest day whose price an operation took from the closed days. */
+  pricedTo: Day;
 }
 
 export interface ViewAsset { q: number; p: number; v: number }

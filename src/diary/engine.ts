@@ -1,0 +1,80 @@
+/** The diary engine: the open document and every figure made from it. The work is in the files beside this one. */
+import { QZ } from '../foundation/qz';
+import { util } from '../foundation/util';
+import { catValue, catValues, moveInAlloc, throughCategory } from './allocation';
+import { activeAssets, addAsset, asset, BUILTIN, ensureBuiltin, isStable, isStablecoin, missingBuiltins, STABLECOINS } from './assets';
+import { deriveAlloc, makeBaseline } from './baseline';
+import type { Book } from './book';
+import { bound } from './bound';
+import {
+  catAlias, catColor, category, ensureCategory, FUND, fundCat, fundName, isBotName, isManualCat, manualCats, PALETTE, renameCategory,
+} from './categories';
+import { dropOp, putOp, replaceOp } from './changes';
+import { newDb, SCHEMA } from './document';
+import { flowItems, inflowAdj, inflowEdits } from './flows';
+import {
+  allocAt, allocNow, catQty, firstAssetDay, firstDate, firstOpDay, flowOn, intraday, opAffectsHistory, opEffects, opsSorted, qtyAt,
+  qtyForDay, qtyNow, stakesStale, stateBefore,
+} from './ledger';
+import { hhmm, momentOf, opMoment, opTime } from './moments';
+import { get, openBook, rebuild, rev, set, touch } from './open';
+import { applyOp, feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './operations';
+import type { Allocation, Diary, LedgerState, NewOp, Op } from './types';
+
+const openDoc = (): Diary => openBook().doc;
+const prices = () => QZ.app?.prices ?? {};
+
+/** Changes of the journal. The caller follows with the shell's after-change step, which saves. */
+const journal = {
+  addOp(op: NewOp): Op {
+    const stored = putOp(openBook(), op, prices(), util.today());
+    rebuild();
+    return stored;
+  },
+  updateOp(op: Op): void {
+    replaceOp(openBook(), op, prices(), util.today());
+    rebuild();
+  },
+  removeOp(id: string): void {
+    dropOp(openDoc(), id);
+    rebuild();
+  },
+  renameCategory(from: string, to: string): boolean {
+    const renamed = renameCategory(openDoc(), from, to);
+    if (renamed) rebuild();
+    return renamed;
+  },
+};
+
+/** What operations do to holdings. */
+const operations = {
+  applyOp: ({ index }: Book, op: Op, state: LedgerState) => applyOp(index, op, state).flow,
+  opPrice: ({ index }: Book, op: Op, id: string) => opPrice(index, op, id),
+  tradeCat: ({ index, walk }: Book, id: string, units: number, sell: boolean) =>
+    tradeCat(index, walk.final.alloc, id, units, sell),
+  applyQtyToAlloc({ index }: Book, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
+    for (const move of throughCategory(index, alloc, id, delta, cat)) moveInAlloc(alloc, move);
+  },
+};
+
+export const engine = {
+  SCHEMA, FUND, PALETTE, BUILTIN, STABLECOINS, OP_TYPES,
+  /** Whether BestChange's rate may be used. */
+  bestOpen: true,
+  newDb, get, set, rebuild, rev, touch,
+  isStable, isStablecoin, isBotName, fundCat, catValue, catValues,
+  feeSplit, feeUsd, hhmm, momentOf, opTime, opMoment,
+  ...journal,
+  ...bound(openDoc, {
+    asset, activeAssets, addAsset, missingBuiltins, ensureBuiltin,
+    category, catAlias, ensureCategory, catColor, fundName, isManualCat, manualCats,
+    deriveAlloc, makeBaseline, opsSorted, opAffectsHistory, inflowEdits,
+  }),
+  ...bound(openBook, {
+    ...operations,
+    qtyNow, allocNow, catQty, qtyAt, allocAt, qtyForDay, flowOn, stateBefore, opEffects, intraday,
+    firstAssetDay, firstOpDay, firstDate, stakesStale, flowItems, inflowAdj,
+  }),
+};
+
+QZ.engine = engine;
