@@ -2,7 +2,8 @@
  * One price from several exchanges. A price that strays from the others is left out; two that
  * disagree give none, since neither can be preferred. The server averages by this very code.
  */
-import type { Candle } from './types';
+import { align } from './timeframes';
+import type { Candle, Timeframe } from './types';
 
 const TOLERANCE = 0.2;
 
@@ -43,7 +44,14 @@ export interface AverageQuote extends MeanQuote {
   listings: Listing[];
 }
 
-function isPrice(value: unknown): value is number {
+/** An average that has a price. */
+export type PricedAverage = AverageQuote & { p: number };
+
+export function isPriced(quote: AverageQuote): quote is PricedAverage {
+  return isPrice(quote.p);
+}
+
+export function isPrice(value: unknown): value is number {
   return typeof value === 'number' && value > 0 && value < Infinity;
 }
 
@@ -90,10 +98,18 @@ function sumVolumes(candles: readonly Candle[]): number | null {
   return sum;
 }
 
+type List = readonly Candle[];
+
+/** Some exchanges begin their days and weeks at another hour: those candles can't be averaged with the others. */
+function sameHours(tf: Timeframe, venues: readonly List[]): readonly List[] {
+  const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => align(t, tf) === t));
+  return usual.length > 0 ? usual : venues;
+}
+
 /** The candles of the average from one list for each venue, ascending. */
-export function meanCandles(venues: readonly (readonly Candle[])[]): Candle[] {
+export function meanCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
   const moments = new Map<number, Candle[]>();
-  for (const candles of venues) {
+  for (const candles of sameHours(tf, venues)) {
     for (const candle of candles) {
       if (![candle.o, candle.h, candle.l, candle.c].every(isPrice)) continue;
       const group = moments.get(candle.t);

@@ -1,51 +1,32 @@
 /** Nine crypto exchanges, and their average, as one source of quotes and candles. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import type { AverageQuote } from './average';
 import { meanQuotes } from './average';
+import { klinesRange } from './average-candles';
+import { migrateDrawings } from './drawings';
 import { aggregateSymbol, AVERAGE, baseOf, is, key, LIST, marketKey, NAMES, parse, symFor } from './exchanges';
-import type { Candles, MarketKey } from './types';
+import { aggregateInfo } from './last-averages';
+import type { PairEntry } from './mexc';
+import { exchangePairs } from './one-exchange';
+import { adapters } from './page-adapters';
+import { price, ticker24, venues, where } from './quotes';
+import { block, blocked, geoErr, geoText, guarded, unblock } from './refusals';
+import { prefetch, srvOn } from './server-average';
+import { settle } from './waiting';
+import { averagePairs, listings } from './whole-lists';
 
-export interface Ticker24 {
-  /** The key that was asked. */
-  sym: string;
-  p: number;
-  open: number | null;
-  /** A fraction. */
-  ch24: number | null;
-}
-
-export interface PairEntry {
-  sym: string;
-  base: string;
-  p: number | null;
-  /** A tokenised share. */
-  stock: boolean;
-  /** Of the average: who made its price. */
-  venues?: string[];
-}
-
-export interface CandleOptions {
-  /** Work of the archive that nobody waits for. */
-  bg?: boolean;
-  /** Gets the first venue's candles at once, to draw them early. */
-  onFirst?: (candles: Candles) => void;
-}
-
-/** A pair that has no average. */
-export interface Unsupported {
-  symbol: string;
-  listings: [];
-  failures: [];
-  unsupported: true;
-}
+export type { AverageQuote } from './average';
+export type { CandleOptions } from './average-candles';
+export type { PairEntry } from './mexc';
+export type { Ticker24 } from './quotes';
+export type { Unsupported } from './whole-lists';
 
 function name(source: string): string {
   return source === AVERAGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);
 }
 
-function soon(): never {
-  throw new Error('being built');
+function symbols(source?: string): Promise<PairEntry[]> {
+  return source === AVERAGE ? averagePairs() : exchangePairs(source || 'mexc');
 }
 
 export const ex = {
@@ -59,20 +40,30 @@ export const ex = {
   marketKey,
   symFor,
   baseOf,
-  meanQuotes,
-  /** Pairs of the charts that are open now; the price loop replaces the table. */
+  migrateDrawings,
+
+  price,
+  ticker24,
+  klinesRange,
+  symbols,
+  adapters,
+
+  guarded,
+  geoErr,
+  geoText,
+  block,
+  unblock,
+  blocked,
+
+  /** Pairs of the charts that are open now, always asked one by one; the price loop replaces the table. */
   hot: {} as Readonly<Record<string, 1 | undefined>>,
-  price: async (_key: MarketKey): Promise<number> => soon(),
-  ticker24: async (_key: MarketKey): Promise<Ticker24> => soon(),
-  klinesRange: async (_key: MarketKey, _tf: string, _from: number, _to?: number | null, _options?: CandleOptions): Promise<Candles> => soon(),
-  symbols: async (_source?: string): Promise<PairEntry[]> => soon(),
-  prefetch: async (_keys: readonly MarketKey[]): Promise<number> => soon(),
-  aggregateInfo: (_pair: string): AverageQuote | null => soon(),
-  venues: async (_pair: string): Promise<AverageQuote | Unsupported> => soon(),
-  where: async (_source: string, _symbol: string): Promise<AverageQuote | Unsupported> => soon(),
-  srvOn: (): boolean => soon(),
-  guarded: async <R>(_exchange: string, _call: () => Promise<R>): Promise<R> => soon(),
-  geoErr: (_error: unknown): boolean => soon(),
-  blocked: (_exchange: string): boolean => soon(),
+  prefetch,
+  srvOn,
+  meanQuotes,
+  aggregateInfo,
+  listings,
+  venues,
+  where,
+  settle,
 };
 QZ.ex = ex;

@@ -1,5 +1,6 @@
 /** The timeframes that exchanges serve. MEXC calls two of them by names of its own. */
 import { TF } from './timeframes';
+import type { Timeframe } from './types';
 
 /** Undefined for calendar months and years and for codes that nobody knows. */
 export function intervalMs(tf: string): number | undefined {
@@ -8,8 +9,8 @@ export function intervalMs(tf: string): number | undefined {
 }
 
 /** MEXC's codes are welcome wherever ours are. */
-export function fromMexc(tf: string): string {
-  return tf === '60m' ? '1h' : tf === '1d' ? '1D' : tf;
+export function fromMexc(tf: string): Timeframe {
+  return tf === '60m' ? '1h' : tf === '1d' ? '1D' : (tf as Timeframe);
 }
 
 export function toMexc(tf: string): string {

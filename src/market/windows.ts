@@ -36,30 +36,28 @@ async function wholeWindow(ask: AskCandles, { from, to }: Range, length: number)
 }
 
 /**
- * The answers of all windows as one list with from ≤ t < to. A failed window makes it partial;
- * it fails only when every window did.
+ * The answers of all windows as one list with from ≤ t < to. A failed window makes it partial; it fails
+ * when every window did, or when the first failure isn't one to bear.
  */
-export async function joinWindows<C extends Candle>(
+export async function joinWindows(
   range: Range,
   windows: readonly Range[],
   atOnce: number,
-  ask: (window: Range) => Promise<C[] & { partial?: true }>,
-): Promise<C[] & { partial?: true }> {
+  ask: (window: Range) => Promise<Candles>,
+  bearable: (error: unknown) => boolean = () => true,
+): Promise<Candles> {
   const answers = await pool(windows, atOnce, ask);
-  const inside: C[] = [];
-  let holes = 0;
+  const failure = answers.find(failed);
+  if (failure && (answers.every(failed) || !bearable(failure.error))) throw failure.error;
+  const inside: Candles = [];
+  let partial = false;
   for (const answer of answers) {
-    if (failed(answer)) {
-      holes += 1;
-      continue;
-    }
-    if (answer.partial) holes += 1;
+    partial ||= failed(answer) || answer.partial === true;
+    if (failed(answer)) continue;
     for (const candle of answer) if (candle.t >= range.from && candle.t < range.to) inside.push(candle);
   }
-  const firstFailure = answers.find(failed);
-  if (firstFailure && answers.every(failed)) throw firstFailure.error;
-  const joined: C[] & { partial?: true } = byTime(inside);
-  if (holes > 0) joined.partial = true;
+  const joined: Candles = byTime(inside);
+  if (partial) joined.partial = true;
   return joined;
 }
 

@@ -1,0 +1,72 @@
+/** The default exchange's public market data, and the app's one limiter of parallel work. */
+import { QZ } from '../foundation/qz';
+import { mexcSpot, PAGE } from './adapters/mexc';
+import { isShare } from './exchanges';
+import { ask } from './page-adapters';
+import { failed, pool } from './pool';
+import type { Candles } from './types';
+import { pagedCandles } from './windows';
+
+export interface PairEntry {
+  sym: string;
+  base: string;
+  p: number | null;
+  /** A tokenised share. */
+  stock: boolean;
+  /** Of the average: who made its price. */
+  venues?: string[];
+}
+
+const INTERVAL_MS: Readonly<Record<string, number | undefined>> = {
+  '1m': 60_000,
+  '5m': 300_000,
+  '15m': 900_000,
+  '30m': 1_800_000,
+  '60m': 3_600_000,
+  '4h': 14_400_000,
+  '1d': 86_400_000,
+  '1W': 604_800_000,
+};
+const WINDOWS_AT_ONCE = 3;
+const DIRECTORY_MS = 6 * 3_600_000;
+
+const spot = mexcSpot(ask);
+let directory: { at: number; pairs: PairEntry[] } | undefined;
+
+/** Last prices by symbol, in the exchange's order. */
+async function allPrices(): Promise<Record<string, number>> {
+  const prices = Object.create(null) as Record<string, number>;
+  for (const { sym, p } of await spot.pairs()) if (p !== null) prices[sym] = p;
+  return prices;
+}
+
+async function klinesRange(symbol: string, interval: string, start: number, end: number): Promise<Candles> {
+  const pages = { length: INTERVAL_MS[interval] ?? 60_000, perPage: PAGE, atOnce: WINDOWS_AT_ONCE };
+  return pagedCandles({ from: start, to: end }, pages, ({ from, to }) => spot.klines(symbol, interval, from, to));
+}
+
+/** Every pair against USDT. */
+async function symbols(): Promise<PairEntry[]> {
+  if (directory && Date.now() - directory.at < DIRECTORY_MS) return directory.pairs;
+  const pairs = Object.entries(await allPrices()).flatMap(([sym, p]) => {
+    if (!sym.endsWith('USDT')) return [];
+    const base = sym.slice(0, -4);
+    return [{ sym, base, p, stock: isShare(base) }];
+  });
+  directory = { at: Date.now(), pairs };
+  return pairs;
+}
+
+export const mexc = {
+  INTERVAL_MS,
+  PAGE,
+  price: spot.price,
+  ticker24: spot.ticker24,
+  klines: spot.klines,
+  allPrices,
+  klinesRange,
+  symbols,
+  pool,
+  failed,
+};
+QZ.mexc = mexc;

@@ -1,0 +1,74 @@
+/** Whole lists of the exchanges: thousands of pairs each, so they are shared and kept for a while. */
+import { aggregateSymbol, type ExchangeId, LIST } from './exchanges';
+import type { ListedPair } from './adapters/adapter';
+import { adapters } from './page-adapters';
+import { guarded } from './refusals';
+
+export interface SnapshotRow {
+  ex: ExchangeId;
+  sym: string;
+  canonical: string;
+  p: number | null;
+  open: number | null;
+  at: number;
+  /** The exchange's clock is too far from the device's: its prices don't count. */
+  stale: boolean;
+}
+
+export interface Snapshot {
+  ex: ExchangeId;
+  at: number;
+  rows: SnapshotRow[];
+  error: boolean;
+}
+
+export const SNAPSHOT_MS = 10_000;
+const STALE_MS = 120_000;
+
+const last = new Map<ExchangeId, Snapshot>();
+const inFlight = new Map<ExchangeId, Promise<Snapshot>>();
+type Listener = (exchange: ExchangeId, rows: readonly SnapshotRow[]) => void;
+const listeners: Listener[] = [];
+
+/** The pair lists learn from every snapshot. */
+export function onSnapshot(listener: Listener): void {
+  listeners.push(listener);
+}
+
+function rowOf(ex: ExchangeId, { sym, p, open, at }: ListedPair, now: number): SnapshotRow[] {
+  const canonical = aggregateSymbol(ex, sym);
+  if (!canonical) return [];
+  const time = at && at > 0 ? at : now;
+  const stale = Math.abs(time - now) >= STALE_MS;
+  return [{ ex, sym, canonical, p: stale ? null : p, open: stale ? null : (open ?? null), at: time, stale }];
+}
+
+async function take(ex: ExchangeId): Promise<Snapshot> {
+  let shot: Snapshot;
+  try {
+    const pairs = await guarded(ex, () => adapters[ex].symbols());
+    const at = Date.now();
+    shot = { ex, at, rows: pairs.flatMap((pair) => rowOf(ex, pair, at)), error: false };
+  } catch {
+    shot = { ex, at: Date.now(), rows: [], error: true };
+  }
+  last.set(ex, shot);
+  inFlight.delete(ex);
+  for (const listener of listeners) listener(ex, shot.rows);
+  return shot;
+}
+
+/** Never fails: an exchange that can't be read makes a snapshot that says so, and is left alone as long as a good one. */
+export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MS): Promise<Snapshot> {
+  const pending = inFlight.get(ex);
+  if (pending) return pending;
+  const kept = last.get(ex);
+  if (kept && Date.now() - kept.at < maxAgeMs) return Promise.resolve(kept);
+  const fresh = take(ex);
+  inFlight.set(ex, fresh);
+  return fresh;
+}
+
+export function snapshots(maxAgeMs?: number): Promise<Snapshot[]> {
+  return Promise.all(LIST.map(([ex]) => snapshot(ex, maxAgeMs)));
+}

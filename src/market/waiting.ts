@@ -1,0 +1,53 @@
+/** Waiting for several sources without waiting for the slowest. Neither wait ever fails. */
+
+/** The results that came within the time, each in its job's place; undefined where a job still runs. */
+export function within<T>(jobs: readonly Promise<T>[], limitMs: number): Promise<(T | undefined)[]> {
+  return new Promise((answer) => {
+    const results: (T | undefined)[] = jobs.map(() => undefined);
+    const finish = () => {
+      clearTimeout(timer);
+      answer([...results]);
+    };
+    const timer = setTimeout(finish, limitMs);
+    void Promise.allSettled(jobs.map(async (job, place) => {
+      results[place] = await job;
+    })).then(finish);
+  });
+}
+
+const MOST = 0.6;
+
+/**
+ * For jobs that give lists: once most of them gave something the rest get a last moment, and after the
+ * limit any list is enough. A failed job's place holds null, that of a running one undefined.
+ */
+export function settle<T>(jobs: readonly Promise<T>[], limitMs: number, graceMs = 1200): Promise<(T | null | undefined)[]> {
+  return new Promise((answer) => {
+    const results: (T | null | undefined)[] = jobs.map(() => undefined);
+    const most = Math.max(1, Math.ceil(jobs.length * MOST));
+    let settled = 0;
+    let full = 0;
+    let late = false;
+    let grace: ReturnType<typeof setTimeout> | undefined;
+
+    const finish = () => {
+      clearTimeout(limit);
+      clearTimeout(grace);
+      answer([...results]);
+    };
+    const limit = setTimeout(() => {
+      late = true;
+      if (full > 0) finish();
+    }, limitMs);
+
+    const take = (place: number, result: T | null) => {
+      results[place] = result;
+      settled += 1;
+      if (Array.isArray(result) && result.length > 0) full += 1;
+      if (settled === jobs.length || (late && full > 0)) finish();
+      else if (full >= most) grace ??= setTimeout(finish, graceMs);
+    };
+    if (jobs.length === 0) finish();
+    jobs.forEach((job, place) => void job.then((result) => take(place, result), () => take(place, null)));
+  });
+}
