@@ -14,4 +14,8 @@ export default {
   'Не удалось сохранить': 'Couldn’t save',
   'Не удалось скопировать картинку': 'Couldn’t copy the picture',
   'Не удалось открыть файл': 'Couldn’t open the file',
+
+  'Загрузка…': 'Loading…',
+  'Поиск языка': 'Search languages',
+  'Ничего не найдено': 'Nothing found',
 };

@@ -1,0 +1,35 @@
+const FOCUSABLE = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]';
+
+function takesFocus(element: HTMLElement): boolean {
+  return element.tabIndex >= 0 && !element.matches(':disabled') && element.getClientRects().length > 0;
+}
+
+/** The dialog itself takes the focus, so that a screen reader names it and no phone opens its keyboard. */
+export function takeFocus(dialog: HTMLElement): void {
+  dialog.focus({ preventScroll: true });
+}
+
+/** Back to where the user was, unless the focus has moved on to something else meanwhile. */
+export function giveFocusBack(dialog: Element, opener: Element | null): void {
+  const now = document.activeElement;
+  if (now && now !== document.body && !dialog.contains(now)) return;
+  if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+}
+
+/** Tab goes round inside the dialog. */
+export function keepFocusIn(dialog: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesFocus);
+  const first = stops[0];
+  const last = stops.at(-1);
+  if (!first || !last) {
+    event.preventDefault();
+    takeFocus(dialog);
+    return;
+  }
+  const now = document.activeElement;
+  const outside = !dialog.contains(now) || now === dialog;
+  const edge = event.shiftKey ? first : last;
+  if (!outside && now !== edge) return;
+  event.preventDefault();
+  (event.shiftKey ? last : first).focus();
+}

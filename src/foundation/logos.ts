@@ -1,0 +1,122 @@
+import { companyLogo, isStockToken, stockOf } from './companies';
+import { T } from './i18n';
+import {
+  coinAlias, coinBase, coinImages, isCoin, isLogoId, type LogoAsset, picture, TV, tvImage, urls,
+} from './logo-images';
+import { isBad, markBad } from './logo-memory';
+import { cryptoResolve, tvLogo } from './logo-search';
+import { html, type Markup } from './markup';
+import { QZ } from './qz';
+import { store } from './store';
+
+export type { LogoAsset };
+
+/** An entry of a quote list, a favourite, a search result. */
+export interface Quoted {
+  /** "tv" for a TradingView instrument, else the exchange. */
+  src?: string;
+  sym?: string;
+  name?: string;
+  logo?: string | null;
+  /** The name is a phrase to translate. */
+  tr?: boolean;
+}
+
+const WEEK = 7 * 86_400_000;
+const resolving = new Set<string>();
+
+/** The picture that lies over an asset's letters; empty while none is known. */
+function logoOf(asset: LogoAsset): Markup {
+  const images = urls(asset);
+  const base = isCoin(asset) ? coinBase(asset) : undefined;
+  if (images.length === 0 && base) cryptoResolve(base);
+  return picture(images, base);
+}
+
+function img(value: string | null | undefined, crypto = false): Markup {
+  if (!isLogoId(value)) return html``;
+  const base = crypto ? value.toUpperCase() : undefined;
+  const images = (base ? coinImages(base) : [tvImage(value)]).filter((address) => !isBad(address));
+  if (images.length === 0 && base) cryptoResolve(base);
+  return picture(images, base);
+}
+
+function tickerPart(sym: string): string {
+  return sym.slice(sym.lastIndexOf(':') + 1);
+}
+
+function tvQuoted(sym: string): Markup {
+  const text = tickerPart(sym);
+  return img(tvLogo(sym, text, (found) => found.tv === sym)
+    || tvLogo(`*${sym}`, text, (found) => found.symbol === text));
+}
+
+/** The picture of a quoted instrument. */
+function quote(item: Quoted | null | undefined): Markup {
+  if (!item?.sym) return html``;
+  if (item.logo) return img(item.logo);
+  if (item.src === 'tv') return tvQuoted(item.sym);
+  const base = coinAlias(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
+  const company = stockOf(item.name) ?? stockOf(base);
+  if (company) return img(companyLogo(company));
+  const token = isStockToken(item.name) ? item.name : /^[A-Z]{2,6}ON$/.test(base) && base.length > 4 ? base : null;
+  if (token) {
+    const ticker = token.slice(0, -2).toUpperCase();
+    return img(companyLogo(ticker)
+      ?? tvLogo(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)));
+  }
+  return /^[A-Z0-9]{2,10}$/.test(base) ? img(base, true) : html``;
+}
+
+/** The round badge of an instrument, its letters under its picture. */
+function badge(item: Quoted, cls = 'sm'): Markup {
+  const name = item.name ? (item.tr ? T(item.name) : item.name) : item.sym || '?';
+  const letters = name.replace(/[^A-Za-z0-9А-Яа-яЁё]/g, '').slice(0, 2).toUpperCase();
+  return html`<span class="coin plain ${cls}"><span>${letters}</span>${quote(item)}</span>`;
+}
+
+/** A picture failed to load: the next address, else the letters. */
+function err(image: HTMLImageElement): void {
+  markBad(image.src);
+  const [next, ...others] = (image.dataset['alt'] ?? '').split('|').filter(Boolean);
+  const base = image.dataset['lgbase'];
+  if (next) {
+    image.dataset['alt'] = others.join('|');
+    image.src = next;
+    return;
+  }
+  if (base) cryptoResolve(base);
+  image.remove();
+}
+
+function needsSearch(asset: LogoAsset): boolean {
+  if (asset.logo || asset.kind === 'manual' || Date.now() - (asset.logoTried ?? 0) < WEEK) return false;
+  if (asset.source === 'tv' || asset.tv) return true;
+  return isStockToken(asset.ticker) && !companyLogo(asset.ticker?.slice(0, -2) ?? '');
+}
+
+/** Finds the missing logo of an asset that TradingView prices, or of a share token; the diary keeps it. */
+async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
+  const id = asset?.id ?? '';
+  if (!asset || !QZ.tv || resolving.has(id) || !needsSearch(asset)) return;
+  const text = asset.tv ? tickerPart(asset.tv) : (asset.ticker ?? '').slice(0, -2).toUpperCase();
+  resolving.add(id);
+  try {
+    const found = (await QZ.tv.search(text)).filter(({ logo }) => logo);
+    const hit = found.find(({ tv }) => tv === asset.tv) ?? found.find(({ symbol }) => symbol === text);
+    asset.logoTried = Date.now();
+    if (hit?.logo) {
+      asset.logo = hit.logo;
+      QZ.emit('logos');
+    }
+    store.save();
+  } catch {
+    asset.logoTried = Date.now();
+  } finally {
+    resolving.delete(id);
+  }
+}
+
+export const logos = { urls, html: logoOf, img, quote, badge, err, resolve, isStockToken, stockOf, markBad, cryptoResolve, TV };
+
+QZ.logos = logos;

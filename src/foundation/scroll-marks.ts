@@ -1,0 +1,31 @@
+import { stampScroll } from './frames';
+import { sparkTipHide } from './spark-tips';
+
+let marked: Element | null = null;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function unmark(): void {
+  marked?.classList.remove('scrolling');
+  marked = null;
+}
+
+/** The animations inside a sheet hold still while its content scrolls. */
+function markSheet(scrolled: EventTarget | null): void {
+  const sheet = scrolled instanceof Element ? scrolled.closest('.sheet') : null;
+  if (!sheet) return;
+  if (sheet !== marked) unmark();
+  marked = sheet;
+  sheet.classList.add('scrolling');
+  clearTimeout(timer);
+  timer = setTimeout(unmark, 220);
+}
+
+export function watchScroll(): void {
+  const quietly = { capture: true, passive: true };
+  document.addEventListener('scroll', (event) => {
+    stampScroll();
+    sparkTipHide();
+    markSheet(event.target);
+  }, quietly);
+  document.addEventListener('touchmove', stampScroll, quietly);
+}

@@ -1,0 +1,36 @@
+import type { Sheet } from './sheets';
+
+/** The open sheets, the oldest first. */
+const stack: Sheet[] = [];
+
+export function topSheet(): Sheet | null {
+  return stack.at(-1) ?? null;
+}
+
+export function openSheets(): readonly Sheet[] {
+  return stack;
+}
+
+export function enter(sheet: Sheet): void {
+  stack.push(sheet);
+}
+
+export function leave(sheet: Sheet): void {
+  const at = stack.indexOf(sheet);
+  if (at >= 0) stack.splice(at, 1);
+}
+
+export function sheetOpen(): boolean {
+  return stack.length > 0;
+}
+
+/** Whether an open sheet dims what lies under it. */
+export function sheetDims(): boolean {
+  return stack.some((sheet) => !sheet.live);
+}
+
+export function closeTopSheet(): boolean {
+  const sheet = topSheet();
+  sheet?.close();
+  return sheet !== null;
+}
