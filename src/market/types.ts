@@ -58,6 +58,7 @@ export interface QuoteItem {
   sym: string;
   name: string;
   sub?: string;
+  sub2?: string;
   type?: string;
   /** Other TradingView feeds of the same instrument. */
   alt?: string[];

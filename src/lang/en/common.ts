@@ -58,8 +58,6 @@ export default {
   'Нет': 'No',
   'Сегодня': 'Today',
   'Вчера': 'Yesterday',
-  'Доллар США': 'US dollar',
-  'Биткоин': 'Bitcoin',
   'Купить': 'Buy',
   'Продать': 'Sell',
   'Поделиться': 'Share',

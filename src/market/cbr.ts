@@ -1,0 +1,113 @@
+/** The ruble's official rate: the Bank of Russia's own daily series, and a public mirror of its figures. */
+import { addDays, today } from '../foundation/days';
+import { HOSTS } from '../foundation/hosts';
+import { T } from '../foundation/i18n';
+import { net } from '../foundation/net';
+import { QZ } from '../foundation/qz';
+import { at } from './adapters/adapter';
+import { attribute, dayIn, dmy, number } from './cb-answer';
+
+export interface RateDay {
+  /** "YYYY-MM-DD" */
+  d: string;
+  /** Units of the currency for one dollar. */
+  v: number;
+}
+
+export interface OfficialQuote {
+  v: number;
+  date: string;
+  prev: number | null;
+  prevDate: string | null;
+  hist: RateDay[] | null;
+  src: 'cbr' | 'mirror';
+  ts: number;
+}
+
+const MIRROR = `https://${HOSTS.cbrMirror}`;
+const DOLLAR = 'R01235';
+
+function noRate(): Error {
+  return new Error(T('ЦБ РФ не вернул курс'));
+}
+
+function positive(value: unknown): number {
+  const rate = number(value);
+  if (!(rate > 0 && rate < Infinity)) throw noRate();
+  return rate;
+}
+
+function mirror(path: string): Promise<unknown> {
+  return net.json(`${MIRROR}${path}`, 10_000);
+}
+
+async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
+  const answer = await mirror('/daily_json.js');
+  return {
+    value: positive(at(answer, 'Valute', 'USD', 'Value')),
+    date: dayIn(at(answer, 'Date')) ?? today(),
+    ts: Date.now(),
+  };
+}
+
+async function onDate(day: string): Promise<number> {
+  const answer = await mirror(`/archive/${day.replaceAll('-', '/')}/daily_json.js`);
+  return positive(at(answer, 'Valute', 'USD', 'Value'));
+}
+
+function readSeries(xml: string): RateDay[] {
+  const days: RateDay[] = [];
+  for (const [, attributes = '', inside = ''] of xml.matchAll(/<Record(\s[^>]*)>([\s\S]*?)<\/Record>/g)) {
+    const d = dayIn(attribute(attributes, 'Date'));
+    const nominal = number(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
+    const v = number(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
+    if (d && v > 0) days.push({ d, v });
+  }
+  return days.toSorted((a, b) => a.d.localeCompare(b.d));
+}
+
+/** Oldest first. In the afternoon the bank sets tomorrow's rate, which is then the last. */
+async function dynamic(from: string, to: string): Promise<RateDay[]> {
+  const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${dmy(from, '/')}&date_req2=${dmy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
+  const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);
+  if (answer.status !== 200) throw new Error(`${T('ЦБ РФ')}: HTTP ${answer.status}`);
+  const days = readSeries(answer.text ?? '');
+  if (days.length === 0) throw noRate();
+  return days;
+}
+
+async function bankQuote(): Promise<OfficialQuote> {
+  const hist = await dynamic(addDays(today(), -40), addDays(today(), 1));
+  const [last, before] = hist.toReversed();
+  if (!last) throw noRate();
+  return { v: last.v, date: last.d, prev: before?.v ?? null, prevDate: before?.d ?? null, hist, src: 'cbr', ts: Date.now() };
+}
+
+async function mirrorQuote(): Promise<OfficialQuote> {
+  const answer = await mirror('/daily_json.js');
+  const dollar = at(answer, 'Valute', 'USD');
+  const nominal = number(at(dollar, 'Nominal')) || 1;
+  const previous = number(at(dollar, 'Previous')) / nominal;
+  return {
+    v: positive(at(dollar, 'Value')) / nominal,
+    date: dayIn(at(answer, 'Date')) ?? today(),
+    prev: previous > 0 ? previous : null,
+    prevDate: dayIn(at(answer, 'PreviousDate')),
+    hist: null,
+    src: 'mirror',
+    ts: Date.now(),
+  };
+}
+
+/** When both sources fail, the bank's own error stands: it says more. */
+async function quote(): Promise<OfficialQuote> {
+  try {
+    return await bankQuote();
+  } catch (error) {
+    return mirrorQuote().catch(() => { throw error; });
+  }
+}
+
+export const cbr = { today: rateNow, onDate, dynamic, quote };
+
+QZ.cbr = cbr;

@@ -1,0 +1,27 @@
+/** Currencies: those that money is shown in, those that can be held, and what exchangers ask for them. */
+import { T } from '../foundation/i18n';
+import { html, type Markup } from '../foundation/markup';
+import { curSym } from '../foundation/money';
+import { QZ } from '../foundation/qz';
+import { banks, bestCurrencies, bestRate } from './currency-banks';
+import { BASE, FIATS, info } from './currency-catalog';
+import { FX, MONEY, STABLE, USDT } from './currency-instruments';
+import { BC_REF, bestLink, bestRef } from './currency-links';
+
+function name(code: string): string {
+  return T(info(code).name);
+}
+
+/** The flag over the currency's sign, which stays when the picture doesn't come. */
+function badge(code: string, extraClass = ''): Markup {
+  const { flag } = info(code);
+  const sign = curSym(code);
+  return html`<span class="cur-flag ${extraClass}">${flag && QZ.logos?.img(flag)}<i>${sign.length > 3 ? sign.charAt(0) : sign}</i></span>`;
+}
+
+export const currency = {
+  FIATS, BASE, info, name, badge, STABLE, USDT, FX, MONEY,
+  banks, bestCurrencies, bestRate, BC_REF, bestRef, bestLink,
+};
+
+QZ.currency = currency;

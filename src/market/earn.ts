@@ -1,0 +1,97 @@
+/** Staking and savings products of the default exchange, from the list that its own site shows. */
+import { HOSTS } from '../foundation/hosts';
+import { round } from '../foundation/helpers';
+import { T } from '../foundation/i18n';
+import { net } from '../foundation/net';
+import { QZ } from '../foundation/qz';
+import { at, num, text } from './adapters/adapter';
+
+export interface EarnProduct {
+  id: string;
+  /** The coin. */
+  cur: string;
+  flex: boolean;
+  /** 0 for a flexible product. */
+  days: number;
+  /** Yearly, in per cent: `base` and `bonus` together. */
+  apr: number;
+  base: number;
+  bonus: number;
+  min: number | null;
+  max: number | null;
+  newUser: boolean;
+  soldOut: boolean;
+}
+
+const SITE = `https://${HOSTS.mexcSite}`;
+const LIST = `${SITE}/api/financialactivity/financial/products/list/V2`;
+const HEADERS = { Referer: `${SITE}/earn`, 'Accept-Language': 'en-US,en;q=0.9' };
+const KEPT_MS = 30 * 60_000;
+
+let kept: { ts: number; list: EarnProduct[] } | null = null;
+
+function items(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function aboveZero(value: unknown): number | null {
+  const number = num(value);
+  return number !== null && number > 0 ? number : null;
+}
+
+function product(row: unknown, group: unknown): EarnProduct {
+  const base = num(at(row, 'baseApr')) ?? 0;
+  const bonus = num(at(row, 'subsidyApr')) ?? 0;
+  return {
+    id: text(at(row, 'financialId')),
+    cur: (text(at(row, 'currency')) || text(at(group, 'currency'))).toUpperCase(),
+    flex: at(row, 'investPeriodType') !== 'FIXED' && at(row, 'financialType') !== 'FIXED',
+    days: num(at(row, 'fixedInvestPeriodCount')) ?? 0,
+    apr: round(base + bonus, 4),
+    base,
+    bonus,
+    min: aboveZero(at(row, 'minPledgeQuantity')),
+    max: aboveZero(at(row, 'perPledgeMaxQuantity')),
+    newUser: at(row, 'memberType') === 'EFTD',
+    soldOut: Boolean(at(row, 'soldOut')),
+  };
+}
+
+function parse(answer: { status: number; text: string | null }): unknown {
+  try {
+    return JSON.parse(answer.text ?? '');
+  } catch {
+    throw new Error(answer.status >= 400 ? `HTTP ${answer.status}` : T('Некорректный ответ сервера'));
+  }
+}
+
+async function mexc(force = false): Promise<EarnProduct[]> {
+  if (!force && kept && Date.now() - kept.ts < KEPT_MS) return kept.list;
+  const answer = await net.request('GET', LIST, HEADERS, '', 15_000);
+  const body = parse(answer);
+  const groups = at(body, 'data');
+  if (at(body, 'code') !== 0 || !Array.isArray(groups)) throw new Error(text(at(body, 'msg')) || `HTTP ${answer.status}`);
+  const list = groups.flatMap((group) => items(at(group, 'financialProductList')).map((row) => product(row, group)));
+  kept = { ts: Date.now(), list };
+  return list;
+}
+
+/** A tokenized share's ticker ends in "ON"; a coin called "ON" or "TON" is itself. */
+function spellings(ticker: string): string[] {
+  const name = ticker.toUpperCase();
+  return name.length > 3 && name.endsWith('ON') ? [name, name.slice(0, -2)] : [name];
+}
+
+function forCoin(list: readonly EarnProduct[], ticker: string): EarnProduct[] {
+  const names = spellings(ticker);
+  return list.filter(({ cur }) => names.includes(cur)).toSorted((a, b) =>
+    Number(a.soldOut) - Number(b.soldOut)
+    || Number(b.flex) - Number(a.flex)
+    || a.days - b.days
+    || Number(a.newUser) - Number(b.newUser)
+    || b.apr - a.apr);
+}
+
+export const earn = { mexc, forCoin };
+
+QZ.earn = earn;

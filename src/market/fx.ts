@@ -1,0 +1,40 @@
+/** The ruble at the exchangers, as the Android app reads it by itself. */
+import { T } from '../foundation/i18n';
+import { native } from '../foundation/native';
+import { QZ } from '../foundation/qz';
+
+interface Offer {
+  /** Rubles for one USDT. */
+  rate: number;
+  exch: string;
+  reviews?: number;
+}
+
+/** The best offers of both sides; one may be missing. */
+export interface OfferPair {
+  ts?: number;
+  buy?: Offer | null;
+  sell?: Offer | null;
+}
+
+function read(text: string | null): OfferPair | null {
+  try {
+    return JSON.parse(text ?? '') as OfferPair | null;
+  } catch {
+    return null;
+  }
+}
+
+/** Counts only exchangers with at least so many positive reviews. */
+async function bestchange(minReviews = 5000): Promise<OfferPair> {
+  if (!native.has('bestchange')) throw new Error(T('Курс BestChange доступен в приложении Android'));
+  const answer = await native.call('bestchange', minReviews);
+  if (answer.status < 0) throw new Error(answer.text || 'BestChange');
+  const pair = read(answer.text);
+  if (!pair?.buy && !pair?.sell) throw new Error('BestChange');
+  return pair;
+}
+
+export const fx = { bestchange };
+
+QZ.fx = fx;
