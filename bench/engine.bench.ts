@@ -1,0 +1,34 @@
+/** The diary engine on a long history, beside the plain loop over the same numbers. */
+import { migrate } from '../src/diary/migrate';
+import { NO_MARKET } from '../src/diary/market-now';
+import type { Diary } from '../src/diary/types';
+import { rebuildBook } from '../src/diary/views';
+import { longHistory } from './history';
+import { measure, measured } from './measure';
+
+const doc = longHistory();
+migrate(doc);
+
+/** The value of every day, and nothing else. */
+function plainLoop({ ops, days }: Diary): number {
+  const held: Record<string, number> = {};
+  const add = (id: string | undefined, units: number): void => {
+    if (id) held[id] = (held[id] ?? 0) + units;
+  };
+  let next = 0;
+  let sum = 0;
+  for (const { d, assets } of days) {
+    for (let op = ops[next]; op && op.d <= d; op = ops[++next]) {
+      const sign = op.type === 'sell' || op.type === 'transfer' ? -1 : 1;
+      add(op.asset, sign * (op.qty ?? 0));
+      if (op.fund) add(op.fund, -sign * (op.qty ?? 0) * (op.price ?? 0) - (op.fee ?? 0));
+      add(op.toAsset, op.qty ?? 0);
+    }
+    for (const id in held) sum += (held[id] ?? 0) * (id === 'USDT' ? 1 : assets?.[id]?.p ?? 0);
+  }
+  return sum;
+}
+
+await measure('plain loop over ten years', () => plainLoop(doc));
+const plain = measured.at(-1)?.usual ?? 0;
+await measure('rebuild of ten years', () => rebuildBook(doc, NO_MARKET), { limit: 5 * plain });

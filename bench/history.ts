@@ -1,0 +1,55 @@
+/** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
+import { newDb } from '../src/diary/document';
+import type { DayRecord, Diary, Op } from '../src/diary/types';
+import { addDays, dayStartMs } from '../src/foundation/days';
+
+const CATEGORIES = ['Крипта', 'Альта', 'Акции', 'Стейкинг', 'Прочее'];
+
+export const DAYS = 3650;
+export const ASSETS = 50;
+export const OPS = 10_000;
+export const FIRST = '2015-01-01';
+
+/** The same numbers on every run. */
+function dice(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
+    return state / 2_147_483_648;
+  };
+}
+
+function operation(i: number, random: () => number): Op {
+  const d = addDays(FIRST, Math.floor((i * DAYS) / OPS));
+  const asset = `C${1 + Math.floor(random() * (ASSETS - 1))}`;
+  const op = { id: `op${i}`, d, t: dayStartMs(d) + i, asset, qty: 1 + random(), price: 10 + random() };
+  const kind = random();
+  if (kind < 0.1 || i < 10) return { ...op, type: 'deposit', asset: 'USDT', qty: 5000, price: 1 };
+  if (kind < 0.6) return { ...op, type: 'buy', fund: 'USDT', fee: 0.1 };
+  if (kind < 0.8) return { ...op, type: 'sell', fund: 'USDT', fee: 0.1, qty: op.qty / 2 };
+  if (kind < 0.9) return { ...op, type: 'income', qty: 0.01 };
+  return { ...op, type: 'transfer', qty: 0.1, toAsset: `C${1 + Math.floor(random() * (ASSETS - 1))}` };
+}
+
+export function closedDay(d: string, random: () => number): DayRecord {
+  const assets: NonNullable<DayRecord['assets']> = {};
+  for (let i = 1; i < ASSETS; i++) assets[`C${i}`] = { p: 10 + random() };
+  return { d, src: 'auto', assets, fx: 80 + random(), btcPx: 40_000 };
+}
+
+/** As it is read from the device's storage. */
+export function longHistory(): Diary {
+  const random = dice(7);
+  const doc = newDb();
+  for (const name of CATEGORIES) doc.categories.push({ name, plan: 0.1, color: '#123456' });
+  for (let i = 0; i < ASSETS; i++) {
+    const id = i ? `C${i}` : 'USDT';
+    doc.assets.push({
+      id, ticker: id, name: id, sym: null, color: '#123456', createdAt: 0, archived: false,
+      cat: i ? CATEGORIES[i % CATEGORIES.length] ?? '' : 'Валютный фонд', kind: i ? 'market' : 'cash',
+    });
+  }
+  for (let i = 0; i < OPS; i++) doc.ops.push(operation(i, random));
+  for (let i = 0; i < DAYS; i++) doc.days.push(closedDay(addDays(FIRST, i), random));
+  return JSON.parse(JSON.stringify(doc)) as Diary;
+}

@@ -1,0 +1,36 @@
+import { Archive } from '../src/market/archive';
+import { aggregate } from '../src/market/rows';
+import { DAY, MINUTE, TF_LIST } from '../src/market/timeframes';
+import type { CandleRow } from '../src/market/types';
+import { measure } from './measure';
+
+function minutes(count: number, from: number): CandleRow[] {
+  return Array.from({ length: count }, (_, i) => {
+    const price = 90_000 + 4000 * Math.sin(i / 700);
+    return [from + i * MINUTE, price, price + 30, price - 30, price + 10, i % 9];
+  });
+}
+
+const year = minutes((365 * DAY) / MINUTE, Date.UTC(2025, 0, 1));
+const built = TF_LIST.filter((tf) => tf !== '1s' && tf !== '1m');
+
+await measure('candles: a year of minutes in every timeframe', () => {
+  for (const tf of built) aggregate(year, tf);
+}, { limit: 400 });
+
+const files = new Map<string, string>();
+const storage = {
+  available: true,
+  load: (name: string): unknown => JSON.parse(files.get(name) ?? 'null'),
+  save: (name: string, record: unknown): boolean => Boolean(files.set(name, JSON.stringify(record))),
+  remove: (name: string): void => void files.delete(name),
+};
+const now = Date.now();
+const week = minutes((7 * DAY) / MINUTE, Math.floor((now - 7 * DAY) / MINUTE + 1) * MINUTE);
+const archive = new Archive(storage);
+archive.merge('aggregate:BTCUSDT', '1m', week);
+archive.flush(true);
+
+await measure('archive: a week of minutes read from storage', () => new Archive(storage).rows('aggregate:BTCUSDT', '1m'), { limit: 40 });
+await measure('archive: a day of minutes read from memory', () => archive.rows('aggregate:BTCUSDT', '1m', now - DAY), { limit: 2 });
+await measure('archive: the newest minute added', () => archive.merge('aggregate:BTCUSDT', '1m', week.slice(-2)), { limit: 2 });

@@ -1,0 +1,57 @@
+/** Every check of the project. Those that don't disturb each other run together; what failed is shown whole. */
+import { spawn } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { findChromium, installChromium } from './chromium';
+
+/** Names of scripts in package.json. */
+const TOGETHER = ['types', 'lint', 'layers', 'phrases', 'unit'];
+const ALONE = 'browser';
+const TESTS = ['unit', 'browser'];
+
+const count = { passed: 0, failed: 0 };
+const faults: string[] = [];
+
+function run(command: string): Promise<{ ok: boolean; output: string }> {
+  return new Promise((done) => {
+    const child = spawn(command, { shell: true, stdio: ['ignore', 'pipe', 'pipe'] });
+    const output: Buffer[] = [];
+    child.stdout.on('data', (part: Buffer) => output.push(part));
+    child.stderr.on('data', (part: Buffer) => output.push(part));
+    child.on('error', (error) => done({ ok: false, output: String(error) }));
+    child.on('close', (code) => done({ ok: code === 0, output: Buffer.concat(output).toString() }));
+  });
+}
+
+/** A check counts as one; a test run counts each of its tests. */
+function countOf(report: string, ok: boolean): { passed: number; failed: number } {
+  try {
+    const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8')) as Record<string, number>;
+    return { passed: passed ?? 0, failed: Math.max(failed ?? 0, ok ? 0 : 1) };
+  } catch {
+    return ok ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 };
+  }
+}
+
+async function check(name: string): Promise<void> {
+  const began = performance.now();
+  const report = `.cache/${name}.json`;
+  rmSync(report, { force: true });
+  const counted = TESTS.includes(name);
+  const { ok, output } = await run(`npm run -s ${name}${counted ? ` -- --reporter=default --reporter=json --outputFile.json=${report}` : ''}`);
+  const { passed, failed } = countOf(report, ok);
+  count.passed += passed;
+  count.failed += failed;
+  const seconds = ((performance.now() - began) / 1000).toFixed(1);
+  console.log(`${ok ? '✓' : '✗'} ${name}${counted ? `: ${passed} tests passed` : ''} (${seconds} s)`);
+  if (ok) return;
+  faults.push(name);
+  console.log(output);
+}
+
+if (!findChromium()) installChromium();
+await Promise.all(TOGETHER.map(check));
+await check(ALONE);
+
+console.log(faults.length > 0 ? `\nFailed: ${faults.join(', ')}` : '\nAll is well.');
+console.log(`${count.passed} passed, ${count.failed} failed`);
+process.exitCode = faults.length > 0 ? 1 : 0;

@@ -1,0 +1,44 @@
+/** The browser that the tests drive: one that is there, else a new one. */
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { chromium } from 'playwright-core';
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+const ELSEWHERE = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'];
+
+function runs(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function findChromium(): string | null {
+  const named = process.env['CHROMIUM'];
+  if (named) return named;
+  const folders = (process.env['PATH'] ?? '').split(delimiter).filter(Boolean);
+  const places = folders.flatMap((folder) => NAMES.map((name) => join(folder, name)));
+  return [...places, ...ELSEWHERE, chromium.executablePath()].find(runs) ?? null;
+}
+
+function isDebian(): boolean {
+  return existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
+}
+
+/** As root on Debian its own package brings every library with it. */
+export function installChromium(): string {
+  console.log('Installing a browser for the tests…');
+  const steps = isDebian() && process.getuid?.() === 0
+    ? ['apt-get update -q', 'apt-get install -y -q --no-install-recommends chromium']
+    : ['npx playwright-core install chromium'];
+  for (const step of steps) {
+    const { status, stdout, stderr } = spawnSync(step, { shell: true, encoding: 'utf8', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
+    if (status !== 0) throw new Error(`"${step}" failed:\n${stdout}${stderr}`);
+  }
+  const path = findChromium();
+  if (!path) throw new Error('The browser was installed but can’t be found. Name it: CHROMIUM=/path/to/chromium npm test');
+  return path;
+}

@@ -1,0 +1,93 @@
+/** Opens the app in a browser as a person would. A page with an error on its console fails the test. */
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, inject, onTestFinished } from 'vitest';
+
+export type Skin = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
+
+export interface Look {
+  /** 390 is a phone, 1000 the first wide layout, 1440 a desk. */
+  width?: number;
+  height?: number;
+  skin?: Skin;
+  /** What the device prefers; the app follows it unless its settings say otherwise. */
+  theme?: 'dark' | 'light';
+  /** "ru-RU", "en-US" … */
+  locale?: string;
+  timezone?: string;
+  reducedMotion?: boolean;
+  /** The device's storage before the first start, by key; records are written as JSON. */
+  storage?: Readonly<Record<string, unknown>>;
+  /** Page globals that change a timing or a switch, as QZ_SPLASH_MS. */
+  globals?: Readonly<Record<string, unknown>>;
+  /** After the address: "#assets" opens a screen. */
+  path?: string;
+  /** Errors on the console that belong to what the test does. */
+  expected?: RegExp;
+}
+
+let browser: Promise<Browser> | undefined;
+
+afterAll(async () => {
+  await (await browser)?.close();
+  browser = undefined;
+});
+
+/** Runs in the page, before anything of the app. */
+function prepare({ storage, globals }: { storage: Record<string, string>; globals: Record<string, unknown> }): void {
+  if (!location.protocol.startsWith('http')) return;
+  Object.assign(globalThis, globals);
+  if (localStorage.getItem('tests-prepared')) return;
+  localStorage.setItem('tests-prepared', '1');
+  for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
+}
+
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><circle cx="20" cy="20" r="20" fill="#888"/></svg>';
+
+/** Nothing leaves this machine: pictures are grey dots, live streams stay silent, all else is refused. */
+async function shutIn(context: BrowserContext, address: string): Promise<void> {
+  await context.route((url) => url.protocol.startsWith('http') && url.origin !== address, async (route) => {
+    if (route.request().resourceType() === 'image') await route.fulfill({ contentType: 'image/svg+xml', body: PICTURE });
+    else await route.abort('internetdisconnected');
+  });
+  await context.routeWebSocket(/^wss:/, () => {});
+}
+
+export async function open(look: Look = {}): Promise<Page> {
+  const { width = 1440, height = 900, skin = 'spb', theme = 'dark', locale = 'ru-RU', timezone = 'UTC', path = '' } = look;
+  const address = inject('address');
+  browser ??= chromium.connect(inject('browser'));
+  const context = await (await browser).newContext({
+    viewport: { width, height },
+    colorScheme: theme,
+    locale,
+    timezoneId: timezone,
+    reducedMotion: look.reducedMotion ? 'reduce' : 'no-preference',
+    hasTouch: width < 600,
+    isMobile: width < 600,
+  });
+  await shutIn(context, address);
+
+  const storage = Object.entries({ 'qz-skin': skin, ...look.storage });
+  await context.addInitScript(prepare, {
+    storage: Object.fromEntries(storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)])),
+    // In a browser without a graphics chip the app would draw its scenes at a few frames a second.
+    globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: false, ...look.globals },
+  });
+
+  const errors: string[] = [];
+  const note = (text: string) => {
+    if (!look.expected?.test(text)) errors.push(text);
+  };
+  context.on('console', (message) => {
+    if (message.type() === 'error') note(`${message.text()} (${message.location().url})`);
+  });
+  context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));
+  onTestFinished(async () => {
+    await context.close();
+    if (errors.length > 0) throw new Error(`The page reported:\n${errors.join('\n')}`);
+  });
+
+  const page = await context.newPage();
+  await page.goto(`${address}/${path}`);
+  return page;
+}

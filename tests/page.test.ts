@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { open } from './browser';
+
+test('the page runs under its policy and finds its server', async () => {
+  const page = await open({ skin: 'winter' });
+  expect(await page.getAttribute('html', 'data-skin')).toBe('winter');
+
+  const health = await page.evaluate(async () => {
+    const base = (globalThis as unknown as { QZ_SERVER_BASE: string }).QZ_SERVER_BASE;
+    return (await fetch(`${base}/v1/health`)).json();
+  });
+  expect(health).toMatchObject({ ok: true });
+});
+
+test('no markup brings a script or a handler of its own', async () => {
+  const page = await open({ expected: /Content Security Policy/ });
+  const ran = await page.evaluate(async () => {
+    const place = document.createElement('div');
+    place.innerHTML = '<img src="data:," onerror="globalThis.broken = true">';
+    const script = document.createElement('script');
+    script.textContent = 'globalThis.broken = true';
+    document.body.append(place, script);
+    await new Promise((done) => { setTimeout(done, 200); });
+    return 'broken' in globalThis;
+  });
+  expect(ran).toBe(false);
+});
