@@ -1,5 +1,6 @@
 /** Currencies: those that money is shown in, those that can be held, and what exchangers ask for them. */
 import { T } from '../foundation/i18n';
+import { logos } from '../foundation/logos';
 import { html, type Markup } from '../foundation/markup';
 import { curSym } from '../foundation/money';
 import { QZ } from '../foundation/qz';
@@ -16,7 +17,7 @@ function name(code: string): string {
 function badge(code: string, extraClass = ''): Markup {
   const { flag } = info(code);
   const sign = curSym(code);
-  return html`<span class="cur-flag ${extraClass}">${flag && QZ.logos?.img(flag)}<i>${sign.length > 3 ? sign.charAt(0) : sign}</i></span>`;
+  return html`<span class="cur-flag ${extraClass}">${flag && logos.img(flag)}<i>${sign.length > 3 ? sign.charAt(0) : sign}</i></span>`;
 }
 
 export const currency = {
