@@ -96,8 +96,6 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
   return { cb: live?.cb ?? null, best: live?.best ?? null };
 }
 
-export function setFxLive(settings: Settings, code: string, kind: 'cb', rate: OfficialRate): void;
-export function setFxLive(settings: Settings, code: string, kind: 'best', rate: BankRate): void;
 export function setFxLive(settings: Settings, code: string, kind: 'cb' | 'best', rate: OfficialRate | BankRate): void {
   if (code === 'RUB') Object.assign(settings, kind === 'cb' ? { fxCbr: rate } : { fxBest: rate });
   else Object.assign((settings.fxLive ??= {})[code] ??= {}, { [kind]: rate });

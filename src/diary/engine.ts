@@ -11,6 +11,7 @@ import {
 } from './categories';
 import { dropOp, putOp, replaceOp } from './changes';
 import { newDb, SCHEMA } from './document';
+import { figures } from './figures';
 import { flowItems, inflowAdj, inflowEdits } from './flows';
 import {
   allocAt, allocNow, catQty, firstAssetDay, firstDate, firstOpDay, flowOn, intraday, opAffectsHistory, opEffects, opsSorted, qtyAt,
@@ -65,6 +66,7 @@ export const engine = {
   isStable, isStablecoin, isBotName, fundCat, catValue, catValues,
   feeSplit, feeUsd, hhmm, momentOf, opTime, opMoment,
   ...journal,
+  ...figures,
   ...bound(openDoc, {
     asset, activeAssets, addAsset, missingBuiltins, ensureBuiltin,
     category, catAlias, ensureCategory, catColor, fundName, isManualCat, manualCats,

@@ -5,7 +5,7 @@ import { unitsAt } from './rates';
 import type { Amounts } from './types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
-export type RateBook = Pick<Book, 'doc' | 'views' | 'lastPrices'>;
+export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
 
 /** The ruble's rate when nothing is known. */
 const LAST_RESORT = 90;
@@ -34,7 +34,7 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
     const price = market.btc || book.views.at(-1)?.btcPx;
     return price ? 1 / price : null;
   }
-  if (code === 'USDC') return 1 / (market.usdc || book.lastPrices.get('USDC') || 1);
+  if (code === 'USDC') return 1 / (market.usdc || book.index.lastPrice('USDC') || 1);
 
   const { settings } = book.doc;
   const { src, manual } = fiatCfg(settings, code);

@@ -1,9 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { curCodes, curList, fiatCodes, fxLive, ownCur, setFiatCfg, setFxLive } from './currencies';
+import { DocIndex } from './doc-index';
+import { newDb } from './document';
 import { type MarketNow, NO_MARKET } from './market-now';
 import { backFill, curSteps, inCur, pnlIn, retIn, unitsAt } from './rates';
 import { fxNow, rate, type RateBook, rateBuy, ratesNow } from './rates-now';
-import type { DayView, Diary, Settings } from './types';
+import type { DayView, Settings } from './types';
 
 function view(fields: Partial<DayView> = {}): DayView {
   return {
@@ -17,7 +19,8 @@ function settings(fields: Partial<Settings> = {}): Settings {
 }
 
 function book(fields: Partial<Settings>, views: DayView[] = []): RateBook {
-  return { doc: { settings: settings(fields) } as Diary, views, lastPrices: new Map() };
+  const doc = { ...newDb(), settings: settings(fields) };
+  return { doc, views, index: new DocIndex(doc) };
 }
 
 describe('the currencies of a diary', () => {

@@ -1,0 +1,114 @@
+import { util } from '../foundation/util';
+import { catValues } from './allocation';
+import { amounts, type Book } from './book';
+import { dayReturn } from './day-return';
+import { flowsSince } from './ledger';
+import { isTv } from './live-assets';
+import type { MarketNow } from './market-now';
+import { curSteps } from './rates';
+import { fxNow, rateBuy, ratesNow } from './rates-now';
+import { startsAnew } from './views';
+import type { Day, DayView, Diary, LiveAsset, LiveView, Ms, Ohlc, PriceTable } from './types';
+
+/** The shell's reference quote of bitcoin, whether or not any is held. */
+const BTC_QUOTE = '__BTC';
+
+/** What is held now, at live prices; at the last day's where there is none. */
+function valueAssets(book: Book, prices: PriceTable, prev: DayView | null): Record<string, LiveAsset> {
+  const assets: Record<string, LiveAsset> = Object.create(null);
+  const held = book.walk.final.q;
+  for (const id in held) {
+    const q = held[id];
+    const asset = q ? book.index.asset(id) : null;
+    if (!q || !asset) continue;
+    const entry = prices[id];
+    const cash = book.index.isCash(id);
+    const p = cash ? 1 : entry?.p || book.index.lastPrice(id);
+    assets[id] = {
+      q, p, v: q * p, prevP: prev?.a?.[id]?.p ?? null, live: cash || Boolean(entry?.p), ch24: entry ? entry.ch24 : null,
+    };
+  }
+  return assets;
+}
+
+/** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
+function firstDayIncome(assets: Record<string, LiveAsset>): number {
+  let income = 0;
+  for (const id in assets) {
+    const { v, live, ch24 } = assets[id] ?? {};
+    if (live && v && ch24 != null && Number.isFinite(ch24) && ch24 > -1) income += v - v / (1 + ch24);
+  }
+  return income;
+}
+
+interface Income { pnl: number; flow: number; base: number; gap?: number }
+
+function incomeSince(
+  book: Book, prev: DayView | null, day: Day, usd: number, flow: number, assets: Record<string, LiveAsset>,
+): Income {
+  if (!prev) {
+    const pnl = firstDayIncome(assets);
+    return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
+  }
+  if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, util.diffDays(prev.d, day)) };
+  return { pnl: usd - prev.usd - flow, flow, base: prev.usd };
+}
+
+function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
+  const { o, h, l } = (live?.d === day && live.ohlc) || { o: open, h: open, l: open };
+  return { o, h: Math.max(h, usd), l: Math.min(l, usd), c: usd };
+}
+
+/**
+ * Today's figures, from the final holdings and the live prices. Runs every few seconds:
+ * it never replays operations, and its cost doesn't grow with the history.
+ */
+export function liveView(book: Book, prices: PriceTable, day: Day, market: MarketNow): LiveView {
+  const { doc, index, walk, views } = book;
+  const prev = views.at(-1) ?? null;
+  const a = valueAssets(book, prices, prev);
+  const cats = catValues(walk.final.alloc, id =>
+    a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)));
+  const usd = util.sum(Object.values(cats));
+  // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
+  const inflow = flowsSince(book, prev?.d ?? null, null);
+  const { pnl, flow, base, gap } = incomeSince(book, prev, day, usd, inflow, a);
+
+  const fx = fxNow(book, market);
+  const btcPx = a['BTC']?.p || prices[BTC_QUOTE]?.p || prev?.btcPx || null;
+  const view: LiveView = {
+    d: day, src: 'live', live: true,
+    a, assetSum: util.sum(Object.values(a).map(({ v }) => v)), cats, usd,
+    fx, fxBuy: rateBuy(book, 'RUB'), fxs: ratesNow(book, market), btcPx,
+    rub: usd * fx, btc: btcPx ? usd / btcPx : null,
+    flow, inflow, pnl, ret: dayReturn(pnl, base, flow), prevUsd: base || null,
+    cur: {}, ohlc: todaysOhlc(doc, day, base || usd, usd),
+    ...(gap && { gap }),
+  };
+  curSteps(view, prev, book.codes);
+  return view;
+}
+
+/** A quoted asset that is held and has no price yet: the portfolio's value isn't whole. */
+function lacksPrice({ index }: Book, view: LiveView): boolean {
+  return Object.entries(view.a).some(([id, { p }]) => {
+    const asset = p ? null : index.asset(id);
+    return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
+  });
+}
+
+/** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
+export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: Ms): void {
+  const { doc } = book;
+  const known = doc.live?.d === view.d ? doc.live : null;
+  const seen = amounts(known?.prices);
+  for (const id in prices) {
+    const price = prices[id]?.p;
+    if (price) seen[id] = price;
+  }
+  doc.live = {
+    d: view.d,
+    ...(lacksPrice(book, view) ? known?.ohlc && { ohlc: known.ohlc } : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
+    prices: seen, ts: now, fx: view.fx, btcPx: view.btcPx, fxs: view.fxs,
+  };
+}
