@@ -57,6 +57,7 @@ test('names of months, from the platform where it knows the language', () => {
   expect([i18n.names('MONTHS', 'de')[0], i18n.names('WEEKDAYS', 'de')[0], i18n.names('MONTHS_NOM', 'fr')[0]]).toEqual(['Januar', 'So', 'Janvier']);
   const DateTimeFormat = Intl.DateTimeFormat;
   vi.stubGlobal('Intl', { DateTimeFormat: function () { return new DateTimeFormat('en', { month: 'long' }); } });
-  expect([i18n.names('MONTHS_AXIS', 'be')[4], i18n.names('MONTHS_NOM', 'kk')[0], i18n.names('MONTHS', 'it')[0]]).toEqual(['май', 'Қаңтар', 'January']);
+  expect([i18n.names('MONTHS_AXIS', 'be')[4], i18n.names('MONTHS_NOM', 'kk')[0], i18n.names('MONTHS_NOM', 'ka')[0], i18n.names('MONTHS', 'it')[0]])
+    .toEqual(['май', 'Қаңтар', 'იანვარი', 'January']);
   vi.unstubAllGlobals();
 });

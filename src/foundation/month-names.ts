@@ -70,8 +70,9 @@ const FALLBACK_SHORT = table({
   ka: list('იან, თებ, მარ, აპრ, მაი, ივნ, ივლ, აგვ, სექ, ოქტ, ნოე, დეკ'),
 });
 
+/** Georgian capitals are for texts in capitals only. */
 function capital(name: string): string {
-  return name.charAt(0).toUpperCase() + name.slice(1);
+  return /^\p{Script=Georgian}/u.test(name) ? name : name.charAt(0).toUpperCase() + name.slice(1);
 }
 
 /** As written: names for languages that many platforms write no dates in. */

@@ -59,3 +59,12 @@ export function tag(xml: string, name: string): string | null {
 export function attribute(markup: string, name: string): string | null {
   return new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)["']`).exec(markup)?.[1] ?? null;
 }
+
+/** A reserve for a source that fails. When both fail, the first error stands: it says more. */
+export async function orElse<Value>(own: Promise<Value>, reserve: () => Promise<Value>): Promise<Value> {
+  try {
+    return await own;
+  } catch (error) {
+    return reserve().catch(() => { throw error; });
+  }
+}

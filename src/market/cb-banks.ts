@@ -11,6 +11,8 @@ export interface Bank {
   archive?: true;
   /** Without a day: the latest rate. */
   url(day?: string): string;
+  /** For a bank that sets no rate on weekends and holidays: all that it set between two days, the last one at the end. */
+  span?(from: string, to: string): string;
   /** What the answer says of the dollar; null when it says nothing. */
   read(answer: string, code: string): Said | null;
 }
@@ -41,6 +43,7 @@ function perEuro(xml: string, code: string): Said | null {
   return { value: own / dollar, date: attribute(xml, 'time') };
 }
 
+const POLISH_DOLLAR = `https://${HOSTS.nbp}/api/exchangerates/rates/a/usd/`;
 const CZECH_FIXING = '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
@@ -141,7 +144,8 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbp: {
     name: 'Нацбанк Польши',
     archive: true,
-    url: (day) => `https://${HOSTS.nbp}/api/exchangerates/rates/a/usd/${day ? `${day}/` : ''}?format=json`,
+    url: (day) => `${POLISH_DOLLAR}${day ? `${day}/` : ''}?format=json`,
+    span: (from, to) => `${POLISH_DOLLAR}${from}/${to}/?format=json`,
     read(answer) {
       const rates = at(JSON.parse(answer), 'rates');
       const last: unknown = Array.isArray(rates) ? rates.at(-1) : null;

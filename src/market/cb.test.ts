@@ -81,6 +81,14 @@ test('a past day comes from the bank\'s archive, or from the closes of the week 
   await expect(cb.onDate('KGS', '2023-12-20')).rejects.toThrow('Банк не вернул курс');
 });
 
+test('on a weekend the rate set before holds on', async () => {
+  asked.mockImplementation(async (_method, url = '') => url.includes('/2023-12-17/2023-12-31/')
+    ? { status: 200, text: '{"rates":[{"effectiveDate":"2023-12-28","mid":3.9},{"effectiveDate":"2023-12-29","mid":3.935}]}' }
+    : { status: 404, text: '404 NotFound - Not Found - Brak danych' });
+  expect(await cb.onDate('PLN', '2023-12-31')).toEqual({ value: 3.935, date: '2023-12-29', src: 'nbp' });
+  await expect(cb.onDate('PLN', '2023-12-03')).rejects.toThrow('HTTP 404');
+});
+
 test.each<[what: string, code: string, answers: Answers, message: string]>([
   ['refuses', 'KZT', { [HOSTS.nbk]: 503 }, 'HTTP 503'],
   ['has no dollar', 'MDL', { [HOSTS.bnm]: VAL_CURS('05.01.2024', '') }, 'Банк не вернул курс'],

@@ -4,7 +4,7 @@ import { T } from '../foundation/i18n';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
 import { cbr, type RateDay } from './cbr';
-import { dayIn, noRate, perDollar } from './cb-answer';
+import { dayIn, noRate, orElse, perDollar } from './cb-answer';
 import { type Bank, BANKS } from './cb-banks';
 import { closesUrl, readCloses } from './cb-yahoo';
 import { info } from './currency-catalog';
@@ -29,6 +29,8 @@ interface Provider {
   onDate?(code: string, day: string): Promise<DatedRate>;
 }
 
+/** Longer than any holidays of a bank. */
+const REST_DAYS = 14;
 const ACCEPT = 'application/json, application/xml, text/xml, text/plain, */*';
 
 async function text(url: string): Promise<string> {
@@ -37,39 +39,57 @@ async function text(url: string): Promise<string> {
   return answer.text ?? '';
 }
 
-async function askBank(bank: Bank, code: string, day?: string): Promise<DatedRate> {
-  const said = bank.read(await text(bank.url(day)), code);
+async function askBank(bank: Bank, url: string, code: string, day = today()): Promise<DatedRate> {
+  const said = bank.read(await text(url), code);
   if (!said) throw noRate();
-  return { value: perDollar(said), date: dayIn(said.date) ?? day ?? today() };
+  return { value: perDollar(said), date: dayIn(said.date) ?? day };
+}
+
+/** On a day without a rate of its own, the one set before holds on. */
+function archive(bank: Bank): Provider['onDate'] {
+  return (code, day) => {
+    const own = askBank(bank, bank.url(day), code, day);
+    const { span } = bank;
+    return span ? orElse(own, () => askBank(bank, span(addDays(day, -REST_DAYS), day), code, day)) : own;
+  };
 }
 
 function provider(bank: Bank): Provider {
   return {
     name: bank.name,
-    today: (code) => askBank(bank, code),
-    ...(bank.archive && { onDate: (code: string, day: string) => askBank(bank, code, day) }),
+    today: (code) => askBank(bank, bank.url(), code),
+    ...(bank.archive && { onDate: archive(bank) }),
   };
 }
+
+const rubles: Provider = {
+  name: 'ЦБ РФ',
+  today: () => cbr.today(),
+  onDate: (_code, day) => orElse(
+    cbr.onDate(day).then((value) => ({ value, date: day })),
+    async () => lastUpTo(await cbr.dynamic(addDays(day, -REST_DAYS), day), day),
+  ),
+};
 
 async function closes(code: string, from: string, to: string): Promise<RateDay[]> {
   return readCloses(JSON.parse(await text(closesUrl(code, from, to))));
 }
 
-/** The newest close of the week up to a day. */
-async function lastClose(code: string, day: string, accept: (close: RateDay) => boolean): Promise<DatedRate> {
-  const last = (await closes(code, addDays(day, -7), day)).findLast(accept);
+function lastUpTo(days: readonly RateDay[], day: string): DatedRate {
+  const last = days.findLast(({ d }) => d <= day);
   if (!last) throw noRate();
   return { value: last.v, date: last.d };
 }
 
+/** The newest close there is, tomorrow's included where the day has begun already. */
+async function lastClose(code: string): Promise<DatedRate> {
+  return lastUpTo(await closes(code, addDays(today(), -7), today()), addDays(today(), 1));
+}
+
 const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null), {
-  cbr: {
-    name: 'ЦБ РФ',
-    today: () => cbr.today(),
-    onDate: async (_code: string, day: string) => ({ value: await cbr.onDate(day), date: day }),
-  },
+  cbr: rubles,
   ...Object.fromEntries(Object.entries(BANKS).map(([id, bank]) => [id, provider(bank)])),
-  yahoo: { name: 'Yahoo Finance', today: (code: string) => lastClose(code, today(), () => true) },
+  yahoo: { name: 'Yahoo Finance', today: (code: string) => lastClose(code) },
 } satisfies Record<string, Provider>);
 
 /** The provider of a currency's official rate. */
@@ -88,22 +108,16 @@ async function ask(id: string, code: string): Promise<OfficialRate> {
   return { ...(await provider.today(code)), ts: Date.now(), src: id };
 }
 
-/** When the reserve fails too, the bank's own error stands. */
 async function rateNow(code: string): Promise<OfficialRate> {
   const own = of(code);
-  try {
-    return await ask(own, code);
-  } catch (error) {
-    if (own === 'yahoo') throw error;
-    return ask('yahoo', code).catch(() => { throw error; });
-  }
+  return own === 'yahoo' ? ask(own, code) : orElse(ask(own, code), () => ask('yahoo', code));
 }
 
 async function rateOn(code: string, day: string): Promise<OfficialRate> {
   const own = of(code);
-  const archive = P[own]?.onDate;
-  if (archive) return { ...(await archive(code, day)), src: own };
-  return { ...(await lastClose(code, day, ({ d }) => d <= day)), src: 'yahoo' };
+  const past = P[own]?.onDate;
+  if (past) return { ...(await past(code, day)), src: own };
+  return { ...lastUpTo(await closes(code, addDays(day, -7), day), day), src: 'yahoo' };
 }
 
 async function history(code: string, from: string, to: string): Promise<RateDay[]> {

@@ -48,3 +48,11 @@ test('single days come from the mirror, and never as nothing', async () => {
   json.mockResolvedValue({ Valute: {} });
   await expect(cbr.onDate('2023-12-30')).rejects.toThrow('ЦБ РФ не вернул курс');
 });
+
+test('on a Sunday the rate of Saturday holds on', async () => {
+  json.mockRejectedValue(new Error('HTTP 404'));
+  expect(await cb.onDate('RUB', '2024-01-07')).toEqual({ value: 189.75, date: '2024-01-06', src: 'cbr' });
+  expect(await cb.onDate('RUB', '2024-01-05')).toEqual({ value: 90.5, date: '2024-01-05', src: 'cbr' });
+  request.mockResolvedValue({ status: 503, text: '' });
+  await expect(cb.onDate('RUB', '2024-01-07')).rejects.toThrow('HTTP 404');
+});

@@ -5,7 +5,7 @@ import { T } from '../foundation/i18n';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
 import { at } from './adapters/adapter';
-import { attribute, dayIn, dmy, number } from './cb-answer';
+import { attribute, dayIn, dmy, number, orElse } from './cb-answer';
 
 export interface RateDay {
   /** "YYYY-MM-DD" */
@@ -99,13 +99,8 @@ async function mirrorQuote(): Promise<OfficialQuote> {
   };
 }
 
-/** When both sources fail, the bank's own error stands: it says more. */
-async function quote(): Promise<OfficialQuote> {
-  try {
-    return await bankQuote();
-  } catch (error) {
-    return mirrorQuote().catch(() => { throw error; });
-  }
+function quote(): Promise<OfficialQuote> {
+  return orElse(bankQuote(), mirrorQuote);
 }
 
 export const cbr = { today: rateNow, onDate, dynamic, quote };

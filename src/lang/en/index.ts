@@ -6,5 +6,6 @@ import currencies from './currencies';
 import diary from './diary';
 import foundation from './foundation';
 import market from './market';
+import themes from './themes';
 
-for (const area of [account, common, currencies, diary, foundation, market]) i18n.add('en', area);
+for (const area of [account, common, currencies, diary, foundation, market, themes]) i18n.add('en', area);

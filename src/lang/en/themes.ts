@@ -1,0 +1,43 @@
+export default {
+  'Осень': 'Autumn',
+  'Золотая осень': 'Golden autumn',
+  'Ясно': 'Clear',
+  'Пасмурно': 'Overcast',
+  'Дождь': 'Rain',
+  'Гроза': 'Storm',
+
+  'Зима': 'Winter',
+  'Новогоднее чудо': 'New Year miracle',
+  'Ясный мороз': 'Clear frost',
+  'Снегопад': 'Snowfall',
+  'Обледенение': 'Ice',
+  'Метель': 'Blizzard',
+
+  'Стандартная': 'Standard',
+  'Бычье ралли': 'Bull rally',
+  'Быки': 'Bulls',
+  'Боковик': 'Sideways',
+  'Медведи': 'Bears',
+  'Медвежий обвал': 'Bear crash',
+
+  'Петербург': 'Petersburg',
+  'Алые паруса': 'Scarlet sails',
+  'Солнце над Невой': 'Sun over the Neva',
+  'Питерское небо': 'Petersburg sky',
+  'Морось': 'Drizzle',
+  'Наводнение': 'Flood',
+
+  'Футбол': 'Football',
+  'Гол!': 'Goal!',
+  'Атака': 'Attack',
+  'Игра в центре': 'Midfield play',
+  'Под давлением': 'Under pressure',
+  'Красная карточка': 'Red card',
+
+  'Уолл-стрит 1930': 'Wall Street 1930',
+  'Золотая эпоха': 'Golden age',
+  'Быки набирают силу': 'The bulls gain strength',
+  'Штиль': 'Calm',
+  'Медведи теснят': 'The bears press',
+  'Крах на бирже': 'Crash on the exchange',
+};
