@@ -2,7 +2,6 @@ import type { engine } from './diary/engine';
 import type { Diary } from './diary/types';
 import type { i18n, T } from './foundation/i18n';
 import type { coin, icon } from './foundation/icons';
-import type { SymbolSearch } from './foundation/logo-search';
 import type { logos } from './foundation/logos';
 import type { native } from './foundation/native';
 import type { net } from './foundation/net';
@@ -18,6 +17,9 @@ import type { earn } from './market/earn';
 import type { ex } from './market/ex';
 import type { fx } from './market/fx';
 import type { mexc } from './market/mexc';
+import type { ticks } from './market/ticks';
+import type { tv } from './market/tv';
+import type { yahoo } from './market/yahoo';
 import type { LivingTheme } from './themes/types';
 
 /**
@@ -38,7 +40,7 @@ export interface Modules {
   ui: typeof ui;
   // diary
   engine: typeof engine;
-  pf: { stamp(doc: Diary): void };
+  pf: { OWN: readonly string[]; init(): void; stamp(doc: Diary): void };
   // market
   cbr: typeof cbr;
   cb: typeof cb;
@@ -47,7 +49,9 @@ export interface Modules {
   currency: typeof currency;
   ex: typeof ex;
   mexc: typeof mexc;
-  tv: SymbolSearch;
+  ticks: typeof ticks;
+  tv: typeof tv;
+  yahoo: typeof yahoo;
   // app
   app: AppShell;
   // charts

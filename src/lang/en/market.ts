@@ -3,4 +3,9 @@ export default {
   '{ex} не отдаёт данные в вашем регионе — это ограничение самой биржи':
     "{ex} doesn't serve data in your region — the exchange itself restricts it",
   'Нет доступных сопоставимых котировок': 'No comparable quotes available',
+  'История TradingView доступна в приложении Android': 'TradingView history is available in the Android app',
+  'График TradingView открыт отдельным окном': 'The TradingView chart is open in its own window',
+  'Открыть снова': 'Open again',
+  'Для этого графика обновите приложение': 'Update the app to see this chart',
+  'Сделки этой пары сейчас недоступны': "Trades of this pair aren't available right now",
 };

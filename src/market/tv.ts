@@ -1,0 +1,53 @@
+/** Everything that the crypto exchanges don't quote, from TradingView's public services. */
+import { engine } from '../diary/engine';
+import { QZ } from '../foundation/qz';
+import { util } from '../foundation/util';
+import { history, TF } from './tv-history';
+import { marketOf, notFound, quotes } from './tv-quotes';
+import { isCrypto, search } from './tv-search';
+import { widget } from './tv-widget';
+import type { TvQuote } from './types';
+
+export type { TvJob, TvRow } from './tv-history';
+export type { TvFound } from './tv-search';
+export type { TvWidget } from './tv-widget';
+
+type Priced = Pick<TvQuote, 'p' | 'cur'>;
+
+const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
+
+function currencyOf({ cur }: Priced): string {
+  return (cur || 'USD').toUpperCase();
+}
+
+/** The ticker whose price is dollars for one unit of a currency. */
+function fxTicker(currency: string): string {
+  return `FX_IDC:${currency.toUpperCase()}USD`;
+}
+
+/** `rates`: dollars for one unit, by currency code. */
+function toUsd(quote: Priced | null | undefined, rates: Readonly<Record<string, number | null | undefined>>): number | null {
+  if (quote?.p == null) return null;
+  const currency = currencyOf(quote);
+  if (DOLLARS.has(currency)) return quote.p;
+  if (currency === 'RUB') {
+    const roubles = engine.fxNow();
+    return roubles > 0 ? quote.p / roubles : null;
+  }
+  const rate = Object.hasOwn(rates, currency) ? rates[currency] : null;
+  return rate == null ? null : quote.p * rate;
+}
+
+/** A price in the instrument's own currency; an index has none. */
+function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quote?.type): string {
+  if (quote?.p == null) return '—';
+  const { p } = quote;
+  if (kind === 'index' || kind === 'economic') return util.num(p, Math.abs(p) >= 10 ? 2 : 4);
+  const currency = currencyOf(quote);
+  if (currency === 'USD' || currency === 'USDT') return util.usd(p);
+  if (currency === 'RUB') return util.money(p, 'RUB', { dec: 2 });
+  return `${util.fmtPrice(p)} ${currency}`;
+}
+
+export const tv = { TF, marketOf, notFound, search, quotes, toUsd, fxTicker, isCrypto, history, widget, fmt };
+QZ.tv = tv;

@@ -1,0 +1,96 @@
+/** Yahoo Finance in reserve, for what TradingView leaves without an answer. */
+import { HOSTS } from '../foundation/hosts';
+import { net } from '../foundation/net';
+import { QZ } from '../foundation/qz';
+import { at, num, text } from './adapters/adapter';
+import { failed, pool } from './pool';
+import { volume } from './rows';
+import type { CandleRow, TvQuote } from './types';
+import { cut } from './windows';
+
+const DAY_MS = 86_400_000;
+/** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
+const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
+  '1m': { code: '1m', days: 7, back: 29 },
+  '5m': { code: '5m', days: 59, back: 59 },
+  '15m': { code: '15m', days: 59, back: 59 },
+  '30m': { code: '30m', days: 59, back: 59 },
+  '1h': { code: '60m', days: 700, back: 729 },
+  '1D': { code: '1d', days: 100_000, back: 100_000 },
+  '1W': { code: '1wk', days: 100_000, back: 100_000 },
+};
+const REQUESTS_AT_ONCE = 2;
+
+type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
+export type YahooRows = CandleRow[] & { partial?: true };
+
+async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
+  const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(symbol)}?${query}`;
+  const answer = await net.request('GET', url, { Accept: 'application/json' }, '', timeoutMs);
+  if (answer.status !== 200) throw new Error(`Yahoo HTTP ${answer.status}`);
+  return at(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
+}
+
+function numbers(result: unknown, name: string): unknown[] {
+  const list = at(result, 'indicators', 'quote', 0, name);
+  return Array.isArray(list) ? list : [];
+}
+
+async function quote(symbol: string): Promise<YahooQuote> {
+  const result = await chart(symbol, 'range=1d&interval=5m&includePrePost=false', 12_000);
+  const meta = at(result, 'meta');
+  const p = num(at(meta, 'regularMarketPrice'));
+  if (p === null) throw new Error(`Yahoo: ${symbol}`);
+  const before = num(at(meta, 'chartPreviousClose')) ?? num(at(meta, 'previousClose'));
+  return {
+    p,
+    ch: before ? p / before - 1 : null,
+    chAbs: before ? p - before : null,
+    hi: num(at(meta, 'regularMarketDayHigh')),
+    lo: num(at(meta, 'regularMarketDayLow')),
+    open: numbers(result, 'open').map(num).find((value) => value !== null) ?? null,
+    cur: text(at(meta, 'currency')) || 'USD',
+    type: 'index',
+    name: text(at(meta, 'longName')) || text(at(meta, 'shortName')) || symbol,
+    ts: Date.now(),
+    src: 'yahoo',
+  };
+}
+
+function rowsOf(result: unknown): CandleRow[] {
+  const times = at(result, 'timestamp');
+  if (!Array.isArray(times)) return [];
+  const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) => numbers(result, name));
+  return times.flatMap((time, i) => {
+    const [t, o, c] = [time, open?.[i], close?.[i]].map(num);
+    if (t == null || o == null || c == null) return [];
+    const row: CandleRow = [t * 1000, o, num(high?.[i]) ?? Math.max(o, c), num(low?.[i]) ?? Math.min(o, c), c, volume(volumes?.[i])];
+    return [row];
+  });
+}
+
+/** Candles with from ≤ t < to. A failed request makes the list partial; it fails when nothing came at all. */
+async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooRows> {
+  const interval = Object.hasOwn(YIV, tf) ? YIV[tf] : undefined;
+  if (!interval) throw new Error(`Yahoo: ${tf}`);
+  const now = Date.now();
+  const range = { from: Math.max(from, now - interval.back * DAY_MS), to: Math.min(to ?? now, now) };
+  const answers = await pool(cut(range, interval.days * DAY_MS), REQUESTS_AT_ONCE, async (part) => {
+    const period = `period1=${Math.floor(part.from / 1000)}&period2=${Math.ceil(part.to / 1000)}`;
+    return rowsOf(await chart(symbol, `interval=${interval.code}&${period}&includePrePost=false&events=`, 15_000));
+  });
+
+  const byTime = new Map<number, CandleRow>();
+  for (const answer of answers) {
+    if (failed(answer)) continue;
+    for (const row of answer) if (row[0] >= range.from && row[0] < range.to) byTime.set(row[0], row);
+  }
+  const failure = answers.find(failed);
+  if (failure && byTime.size === 0) throw failure.error;
+  const rows: YahooRows = [...byTime.values()].toSorted((a, b) => a[0] - b[0]);
+  if (failure) rows.partial = true;
+  return rows;
+}
+
+export const yahoo = { quote, history };
+QZ.yahoo = yahoo;
