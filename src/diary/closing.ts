@@ -85,16 +85,10 @@ export function closeDay(
   return rebuildBook(doc, market, today);
 }
 
-function findPriceless({ doc, index, viewByDate }: Book): { d: Day; id: string }[] {
-  const found: { d: Day; id: string }[] = [];
-  for (const day of doc.days) {
-    const held = isReport(day) ? null : viewByDate.get(day.d)?.a;
-    for (const id in held) {
-      const asset = day.assets?.[id]?.p ? null : index.asset(id);
-      if (asset?.kind === 'market' && asset.sym && !isTv(asset)) found.push({ d: day.d, id });
-    }
-  }
-  return found;
+function findPriceless({ doc, viewByDate }: Book): { d: Day; id: string }[] {
+  const quoted = doc.assets.filter(asset => asset.kind === 'market' && asset.sym && !isTv(asset));
+  return doc.days.filter(day => !isReport(day)).flatMap(({ d, assets }) =>
+    quoted.filter(({ id }) => !assets?.[id]?.p && viewByDate.get(d)?.a?.[id]).map(({ id }) => ({ d, id })));
 }
 
 /** Closed days that hold a quoted asset without its close: an operation was dated back into them. */

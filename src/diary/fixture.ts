@@ -1,0 +1,40 @@
+/** Small diaries for tests. */
+import type { Book } from './book';
+import { newDb } from './document';
+import { NO_MARKET } from './market-now';
+import { momentOf } from './moments';
+import type { Asset, Day, DayRecord, Diary, NewOp, Op, OpType } from './types';
+import { rebuildBook } from './views';
+
+export function coin(id: string, fields: Partial<Asset> = {}): Asset {
+  return {
+    id, ticker: id, name: id, sym: `${id}USDT`, cat: id, color: '#000000', kind: 'market', createdAt: 0, archived: false, ...fields,
+  };
+}
+
+export const USDT = coin('USDT', { sym: null, cat: 'Валютный фонд', kind: 'cash' });
+
+/** A diary with USDT, BTC and ETH, each coin in a category of its own. */
+export function diary(fields: Partial<Diary> = {}): Diary {
+  const doc = newDb();
+  doc.categories.push({ name: 'BTC', plan: 0, color: '#000000' }, { name: 'ETH', plan: 0, color: '#000000' });
+  return { ...doc, assets: [USDT, coin('BTC'), coin('ETH')].map(asset => ({ ...asset })), ...fields };
+}
+
+let made = 0;
+
+/** An operation at a time of its day, noon when none is given. */
+export function op(d: Day, type: OpType, fields: Partial<NewOp> = {}): Op {
+  return { id: `op${++made}`, d, t: momentOf(d, fields.time), type, ...fields };
+}
+
+/** A day closed by the app. */
+export function closed(d: Day, prices: Record<string, number>, fields: Partial<DayRecord> = {}): DayRecord {
+  const assets = Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }]));
+  return { d, src: 'auto', assets, fx: 100, btcPx: prices['BTC'] ?? null, ...fields };
+}
+
+/** The diary's figures, as they are seen on a day. */
+export function bookOf(doc: Diary, today: Day): Book {
+  return rebuildBook(doc, NO_MARKET, today);
+}
