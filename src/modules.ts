@@ -10,13 +10,16 @@ import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
 import type { AppShell } from './app/types';
+import type { candles } from './market/candles';
 import type { cb } from './market/cb';
 import type { cbr } from './market/cbr';
+import type { chartEvents } from './market/chartEvents';
 import type { currency } from './market/currency';
 import type { earn } from './market/earn';
 import type { ex } from './market/ex';
 import type { fx } from './market/fx';
 import type { mexc } from './market/mexc';
+import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
@@ -52,6 +55,9 @@ export interface Modules {
   ticks: typeof ticks;
   tv: typeof tv;
   yahoo: typeof yahoo;
+  candles: typeof candles;
+  chartEvents: typeof chartEvents;
+  series: typeof series;
   // app
   app: AppShell;
   // charts

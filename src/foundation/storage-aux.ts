@@ -1,6 +1,8 @@
 /** The records kept beside the diary, each under a name of its own. */
 import { QZ } from './qz';
-import { deleteText, readText, writeText } from './storage-device';
+import { deleteText, DIARY, readText, writeText } from './storage-device';
+import { leads } from './storage-lead';
+import { idOf, parsed, type Doc } from './storage-notes';
 import { deleteSealed, isSealed, readSealed, writeSealed } from './storage-sealed';
 
 /** The other portfolios and their list are the person's data as much as the open one. */
@@ -8,17 +10,20 @@ function isDiaryData(name: string): boolean {
   return name === 'portfolios' || name.startsWith('pf-');
 }
 
-export function loadAux<Value = unknown>(name: string): Value | null {
-  const text = isSealed(name) ? readSealed(name) : readText(name);
-  if (text === null) return null;
-  try {
-    return JSON.parse(text) as Value;
-  } catch {
-    return null;
-  }
+/** The portfolio that another tab has open has no file of its own. */
+function openElsewhere(name: string): Doc | null {
+  if (leads() || !name.startsWith('pf-')) return null;
+  const main = parsed<Doc>(readText(DIARY));
+  return main && name === `pf-${idOf(main)}` ? main : null;
 }
 
+export function loadAux<Value = unknown>(name: string): Value | null {
+  return parsed<Value>(isSealed(name) ? readSealed(name) : readText(name)) ?? openElsewhere(name) as Value | null;
+}
+
+/** Only the tab that leads changes the portfolios' files. */
 export function saveAux(name: string, value: unknown): boolean {
+  if (isDiaryData(name) && !leads()) return false;
   const text = JSON.stringify(value) ?? 'null';
   const written = isSealed(name) ? writeSealed(name, text) : writeText(name, text);
   if (written && isDiaryData(name)) QZ.cloud?.changed();
@@ -26,6 +31,7 @@ export function saveAux(name: string, value: unknown): boolean {
 }
 
 export function clearAux(name: string): void {
+  if (isDiaryData(name) && !leads()) return;
   if (isSealed(name)) deleteSealed(name);
   else deleteText(name);
   if (isDiaryData(name)) QZ.cloud?.changed();

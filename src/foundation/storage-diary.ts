@@ -1,8 +1,10 @@
 /** The open diary's file: written whole, a moment after the last change. */
-import { QZ, type Namespace } from './qz';
+import { T } from './i18n';
+import { native } from './native';
+import { QZ } from './qz';
 import { deleteText, DIARY, readText, writeText } from './storage-device';
-
-export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
+import { leads } from './storage-lead';
+import { idOf, remembered, tell, withNotes, type Doc } from './storage-notes';
 
 const SAVE_MS = 600;
 
@@ -10,14 +12,41 @@ let owed = false;
 /** Every save asked for since the last write changed live values only. */
 let quietOnly = true;
 let timer: ReturnType<typeof setTimeout> | undefined;
+/** The last write failed: the person knows. */
+let failing = false;
+/** A file that couldn't be read and has no copy yet. Nothing is written over it. */
+let unread: string | null = null;
+
+/** The copy has a name of its own, so a later one never takes its place. */
+function putAside(text: string): string | null {
+  const name = `${DIARY}-unread-${new Date().toISOString().replace(/\W/g, '').slice(0, 15)}`;
+  if (writeText(name, text)) return name;
+  if (native.available) return null;
+  // A full browser has no room for both at a time.
+  deleteText(DIARY);
+  if (writeText(name, text)) return name;
+  writeText(DIARY, text);
+  return null;
+}
+
+function keepUnread(text: string): void {
+  const name = putAside(text);
+  unread = name === null ? text : null;
+  if (name === null) return;
+  void QZ.ui?.alert(T('Портфель не читается'), T(
+    'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
+    { name },
+  ));
+}
 
 export function load(): Doc | null {
   const text = readText(DIARY);
   if (text === null) return null;
   try {
-    return JSON.parse(text) as Doc;
+    return native.available ? JSON.parse(text) as Doc : remembered(text);
   } catch (error) {
     console.error('db parse', error);
+    keepUnread(text);
     return null;
   }
 }
@@ -34,6 +63,22 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
   timer = setTimeout(saveNow, delayMs);
 }
 
+function write(doc: Doc, quiet: boolean): boolean {
+  if (unread !== null) keepUnread(unread);
+  if (unread !== null) return false;
+  const toFile = () => writeText(DIARY, JSON.stringify(doc));
+  if (native.available) return toFile();
+  if (!leads()) return quiet || tell(doc, false);
+  if (!quiet) tell(doc, true);
+  return withNotes(idOf(doc), toFile);
+}
+
+/** One message for a run of failures. */
+function report(written: boolean): void {
+  if (!written && !failing) QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
+  failing = !written;
+}
+
 export function saveNow(): boolean {
   const doc = QZ.engine?.get();
   if (!doc) return false;
@@ -42,9 +87,10 @@ export function saveNow(): boolean {
   timer = undefined;
   doc.updatedAt = Date.now();
   QZ.pf?.stamp(doc);
-  const written = writeText(DIARY, JSON.stringify(doc));
+  const written = write(doc, quiet);
   owed = !written;
   quietOnly = written || quiet;
+  report(written);
   if (written && !quiet) QZ.cloud?.changed();
   return written;
 }
@@ -53,6 +99,11 @@ export function flush(): boolean {
   return owed ? saveNow() : true;
 }
 
+/** What was still to be written belongs to the diary that goes. */
 export function clear(): void {
+  clearTimeout(timer);
+  timer = undefined;
+  owed = false;
+  quietOnly = true;
   deleteText(DIARY);
 }

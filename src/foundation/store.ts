@@ -1,15 +1,25 @@
 /** The device's storage: the open diary, the records beside it, and files handed to the person. */
+import { native } from './native';
 import { QZ } from './qz';
 import { clearAux, loadAux, saveAux } from './storage-aux';
 import { clear, flush, load, save, saveNow } from './storage-diary';
+import { openCaches } from './storage-caches';
+import { leads } from './storage-lead';
 import { isSealed } from './storage-sealed';
+import { openTabs } from './storage-tabs';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './store-files';
 
 /** To be awaited once, before anything is read: gets the storage ready. */
-async function open(): Promise<void> {}
+async function open(): Promise<void> {
+  if (native.available) return;
+  await Promise.all([openCaches(), openTabs()]);
+}
 
 export const store = {
-  open, load, save, saveNow, flush, clear,
+  open,
+  /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
+  leads,
+  load, save, saveNow, flush, clear,
   loadAux, saveAux, clearAux, sealed: isSealed,
   saveFile, saveImage, saveImageAs, canCopyImage, copyImage, openFiles,
 };

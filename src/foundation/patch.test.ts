@@ -1,0 +1,71 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { applied, changesBetween } from './patch';
+
+const copy = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V;
+
+/** What one side changed, done to the other side's version. */
+function joined<Doc>(base: Doc, mine: Doc, theirs: Doc): Doc {
+  const patch = changesBetween(base, mine);
+  return patch ? applied(copy(theirs), copy(patch)) as Doc : theirs;
+}
+
+const name = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');
+const leaf = fc.oneof(fc.integer(), fc.constantFrom('x', '', null, true));
+const record = fc.record({ id: fc.constantFrom('1', '2', '3', '4', '5'), v: leaf, tags: fc.array(leaf, { maxLength: 2 }) }, { requiredKeys: ['id'] });
+const doc = fc.record({
+  ops: fc.uniqueArray(record, { selector: ({ id }) => id }),
+  cats: fc.dictionary(name, fc.dictionary(name, leaf)),
+  mixed: fc.oneof(fc.array(fc.oneof(leaf, record)), leaf),
+}, { requiredKeys: [] });
+
+test('a patch turns the old version into the new one, in place', () => {
+  fc.assert(fc.property(doc, doc, (before, after) => {
+    const old = copy(before);
+    const now = copy(after);
+    const patch = changesBetween(old, now);
+    if (patch === null) expect(old).toEqual(now);
+    else expect(JSON.stringify(sorted(applied(old, copy(patch))))).toBe(JSON.stringify(sorted(now)));
+  }), { numRuns: 500 });
+});
+
+/** The order of a record's keys says nothing. */
+function sorted(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sorted);
+  if (value === null || typeof value !== 'object') return value;
+  return Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)).map(([key, inner]) => [key, sorted(inner)]);
+}
+
+test('what two sides typed ends in the union', () => {
+  const base = {
+    ops: [{ id: 'a', note: '' }, { id: 'b', note: '' }, { id: 'c', note: '' }],
+    settings: { theme: 'dark', fiats: { RUB: { bank: 1, src: 'cbr' } } },
+  };
+  const mine = copy(base);
+  mine.ops = [{ id: 'a', note: 'mine' }, { id: 'b', note: '' }, { id: 'new-1', note: '' }];
+  mine.settings.fiats.RUB.bank = 2;
+  const theirs = copy(base);
+  theirs.ops.push({ id: 'new-2', note: '' });
+  theirs.settings.theme = 'light';
+  theirs.settings.fiats.RUB.src = 'bestchange';
+
+  for (const both of [joined(base, mine, theirs), joined(base, theirs, mine)]) {
+    expect(both.ops.map(({ id }) => id).toSorted()).toEqual(['a', 'b', 'new-1', 'new-2']);
+    expect(both.ops[0]).toEqual({ id: 'a', note: 'mine' });
+    expect(both.settings).toEqual({ theme: 'light', fiats: { RUB: { bank: 2, src: 'bestchange' } } });
+  }
+});
+
+test('a record deleted on one side and touched on the other doesn’t come back in pieces', () => {
+  const base = { ops: [{ id: 'a', d: '2026-01-01', note: '' }], fiats: { RUB: { bank: 1, src: 'cbr' } } };
+  const touched = { ops: [{ id: 'a', d: '2026-01-01', note: 'x' }], fiats: { RUB: { bank: 2, src: 'cbr' } } };
+  expect(joined(base, touched, { ops: [], fiats: {} } as unknown as typeof base)).toEqual({ ops: [], fiats: {} });
+});
+
+test('a list keeps its order: new records stand where they were put, moved ones where they were moved', () => {
+  const list = (...ids: string[]) => ({ list: ids.map((id) => ({ id })) });
+  const ids = (value: ReturnType<typeof list>) => value.list.map(({ id }) => id).join('');
+  expect(ids(joined(list('a', 'b'), list('n', 'a', 'b'), list('a', 'b', 'c')))).toBe('nabc');
+  expect(ids(joined(list('a', 'b'), list('a', 'n', 'b'), list('a', 'b', 'c')))).toBe('anbc');
+  expect(ids(joined(list('a', 'b', 'c'), list('c', 'a', 'b'), list('a', 'x', 'b', 'c')))).toBe('caxb');
+});

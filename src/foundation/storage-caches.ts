@@ -1,0 +1,77 @@
+/**
+ * Records that can be made again (candles, hourly rows, pair lists, logos). In a browser they would
+ * crowd the diary out of the small local storage, so they live in a database of their own. It only
+ * answers later, therefore it is read whole at the start: from then on reading is at once, and what
+ * is written goes there behind the scenes. Where there is none, they last as long as the page.
+ */
+
+const REMAKEABLE = new RegExp(`^qz-(?:${[
+  'c-.*', 'cidx', 'chartmem', 'mkt-1h', 'btc-1d', 'pairs', 'bigtape', 'fxbanks', 'cbr', 'tvspark', 'jump', 'lib',
+  'tv-logos', 'logo-bad',
+  'liq-(?!seen).*', 'mk-(?!seen).*',
+].join('|')})$`);
+/** A database that is slow to open doesn't hold the start back for longer. */
+const PATIENCE_MS = 1500;
+const TABLE = 'texts';
+
+const texts = new Map<string, string>();
+/** Changed before the database answered: its older text is of no use any more. */
+const touched = new Set<string>();
+let database: IDBDatabase | null = null;
+
+export function isRemakeable(name: string): boolean {
+  return REMAKEABLE.test(name);
+}
+
+function answer<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((done, fail) => {
+    request.addEventListener('success', () => done(request.result));
+    request.addEventListener('error', () => fail(request.error));
+  });
+}
+
+function change(name: string, text: string | null): void {
+  touched.add(name);
+  try {
+    const table = database?.transaction(TABLE, 'readwrite').objectStore(TABLE);
+    if (text === null) table?.delete(name);
+    else table?.put(text, name);
+  } catch (error) {
+    console.warn(`cache ${name}`, error);
+  }
+}
+
+async function read(): Promise<void> {
+  const opening = indexedDB.open('jovimar-caches', 1);
+  opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
+  const opened = await answer(opening);
+  // Another tab that brings a newer form of it, or deletes it, needn't wait for this one.
+  opened.addEventListener('versionchange', () => opened.close());
+  const table = opened.transaction(TABLE).objectStore(TABLE);
+  const [names, found] = await Promise.all([answer(table.getAllKeys()), answer(table.getAll())]);
+  database = opened;
+  names.forEach((name, i) => {
+    if (!touched.has(String(name))) texts.set(String(name), String(found[i]));
+  });
+  for (const name of touched) change(name, texts.get(name) ?? null);
+}
+
+export async function openCaches(): Promise<void> {
+  if (typeof indexedDB === 'undefined') return;
+  const reading = read().catch((error: unknown) => console.warn('caches', error));
+  await Promise.race([reading, new Promise((done) => { setTimeout(done, PATIENCE_MS); })]);
+}
+
+export function readCache(name: string): string | null {
+  return texts.get(name) ?? null;
+}
+
+export function writeCache(name: string, text: string): void {
+  texts.set(name, text);
+  change(name, text);
+}
+
+export function deleteCache(name: string): void {
+  texts.delete(name);
+  change(name, null);
+}

@@ -1,0 +1,90 @@
+/**
+ * Which tab writes. One tab of a browser leads: it holds a lock for as long as it lives. The tab in
+ * which the person acts asks the leader for it and has it a moment later; when the leader closes,
+ * the lock passes on by itself. In a native host there is one page only, and it leads.
+ */
+import { uid } from './helpers';
+
+interface Change {
+  /** This tab leads from now on. False when it can't: the storage has no room for what it must do first. */
+  taken(): boolean;
+  /** Another tab is to lead: everything must be written first. False keeps the lead here. */
+  leaving(): boolean;
+}
+
+const LOCK = 'jovimar-diary';
+/** A new tab starts without the lead when the other one doesn't answer. */
+const PATIENCE_MS = 500;
+/** A person who types asks once. */
+const ASK_MS = 300;
+
+const me = uid();
+let leading = true;
+let change: Change = { taken: () => true, leaving: () => true };
+let calls: BroadcastChannel | null = null;
+/** Lets go of the lock; null while this tab doesn't hold it. */
+let release: (() => void) | null = null;
+/** The tab that the leader makes way for, which may stand further back in the queue. */
+let wanted: string | null = null;
+let askedAt = 0;
+
+export function leads(): boolean {
+  return leading;
+}
+
+function lead(): void {
+  leading = true;
+  leading = change.taken();
+}
+
+function hold(): Promise<void> {
+  const another = wanted !== null && wanted !== me;
+  wanted = null;
+  if (another) return Promise.resolve();
+  return new Promise((done) => {
+    release = done;
+    lead();
+  });
+}
+
+async function queue(): Promise<never> {
+  for (;;) await navigator.locks.request(LOCK, hold);
+}
+
+function makeWay(asking: string): void {
+  if (!leading && !release) wanted = asking;
+  else if (!leading || change.leaving()) {
+    leading = false;
+    release?.();
+    release = null;
+  }
+}
+
+export function askForLead(): void {
+  if (leading || Date.now() - askedAt < ASK_MS) return;
+  askedAt = Date.now();
+  wanted = me;
+  calls?.postMessage(me); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+  // Without locks (a page that isn't served securely) whoever acted last leads.
+  if (release || !navigator.locks) lead();
+}
+
+/** Completes when this tab leads, or when it is clear that another one stays the leader for now. */
+export async function joinTabs(told: Change): Promise<void> {
+  leading = false;
+  calls = new BroadcastChannel('jovimar-tabs');
+  calls.addEventListener('message', ({ data }) => makeWay(String(data)));
+  for (const event of ['pointerdown', 'keydown', 'focus']) addEventListener(event, askForLead, { capture: true, passive: true });
+  await new Promise<void>((known) => {
+    change = {
+      leaving: told.leaving,
+      taken: () => {
+        known();
+        return told.taken();
+      },
+    };
+    if (navigator.locks) void queue();
+    askForLead();
+    setTimeout(known, PATIENCE_MS);
+  });
+}

@@ -1,0 +1,171 @@
+/**
+ * How several tabs of one browser keep one diary.
+ *
+ * What changes in a tab is put down as a note: "in portfolio main this operation was added". The
+ * browser hands the note to every other tab, which makes the same change in its own open diary. The
+ * tab that leads writes the files and takes away the notes that they now hold; a note whose writer
+ * or leader closed stays until the next leader has written it. Only changes are passed on, never a
+ * whole diary in place of another one, so all tabs end with the union, in whatever order and
+ * however late the notes come.
+ */
+import { deepCopy, uid } from './helpers';
+import { applied, changesBetween, type Patch } from './patch';
+import { QZ, type Namespace } from './qz';
+import { deleteKey, DIARY, readKey, readText, writeKey, writeText } from './storage-device';
+
+export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
+
+interface Note {
+  /** The portfolio. */
+  pf: string;
+  /** Absent when it was too long for a note: the diary's file holds it as soon as the note is gone. */
+  patch?: Patch;
+}
+
+const NOTE_KEY = 'qz-note-';
+/** A long note would take the place that the diary needs. */
+const LONG = 100_000;
+/** Every tab keeps these by itself. */
+const OWN_FIELDS = ['updatedAt', 'live'];
+
+/** What the other tabs know of the open diary: its text as it was read, or a copy of its own. */
+let known: string | Doc | null = null;
+/** Notes whose change stands in the diary open here. */
+const done = new Set<string>();
+let told = 0;
+
+export function idOf(doc: Doc): string {
+  return doc.pfId ?? 'main';
+}
+
+export function parsed<Value>(text: string | null): Value | null {
+  try {
+    return text === null ? null : JSON.parse(text) as Value;
+  } catch {
+    return null;
+  }
+}
+
+function noteKeys(): string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(NOTE_KEY)).toSorted();
+  } catch {
+    return [];
+  }
+}
+
+export function isNote(key: string): boolean {
+  return key.startsWith(NOTE_KEY);
+}
+
+/** The forms of its lists and records, all of them empty. */
+function blank(doc: Doc): Doc {
+  const empty = Object.entries(doc).map(([key, value]) => [key, Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value]);
+  return Object.fromEntries(empty) as Doc;
+}
+
+/** The copy that the next change is measured by. Null when another portfolio has been opened since. */
+function knownOf(doc: Doc): Doc | null {
+  if (typeof known === 'string') known = parsed<Doc>(known);
+  known ??= blank(doc);
+  return idOf(known) === idOf(doc) ? known : null;
+}
+
+/** The settings, alerts and their history belong to the app: every tab has them, whichever portfolio it shows. */
+function appWide(patch: Patch): Patch | null {
+  if (!('entries' in patch)) return null;
+  const ofPortfolio = new Set<string>(QZ.pf?.OWN);
+  const entries = patch.entries.flatMap(([key, change]): typeof patch.entries => {
+    if (key === 'alerts' || key === 'alertLog') return [[key, change]];
+    if (key !== 'settings' || !change || !('entries' in change)) return [];
+    const kept = change.entries.filter(([name]) => !ofPortfolio.has(name));
+    return kept.length > 0 ? [[key, { entries: kept }]] : [];
+  });
+  return entries.length > 0 ? { entries } : null;
+}
+
+function change(doc: Doc, patch: Patch): void {
+  const copy = knownOf(doc);
+  if (copy) applied(copy, deepCopy(patch));
+  applied(doc, deepCopy(patch));
+}
+
+/** Makes a noted change in the open diary. False when it says nothing new there. */
+export function hear(key: string, text: string, doc: Doc): boolean {
+  if (done.has(key)) return false;
+  done.add(key);
+  const note = parsed<Note>(text);
+  const patch = note?.patch && (note.pf === idOf(doc) ? note.patch : appWide(note.patch));
+  if (patch) change(doc, patch);
+  return Boolean(patch);
+}
+
+/** Makes the changes of every note that is still there. */
+export function hearAll(doc: Doc): boolean {
+  return noteKeys().map((key) => hear(key, readKey(key) ?? '', doc)).includes(true);
+}
+
+export function notesLeft(): boolean {
+  return noteKeys().length > 0;
+}
+
+/** The diary as its file and the notes tell it, and what the other tabs know from now on. */
+export function remembered(text: string): Doc {
+  const doc = JSON.parse(text) as Doc;
+  known = text;
+  hearAll(doc);
+  return doc;
+}
+
+/** A long note is gone: the file holds what it didn't say. */
+export function hearFile(note: string | null, doc: Doc): boolean {
+  const { pf, patch } = parsed<Note>(note) ?? {};
+  if (patch || pf !== idOf(doc)) return false;
+  const theirs = parsed<Doc>(readText(DIARY));
+  const before = knownOf(doc);
+  if (!theirs || !before || idOf(theirs) !== pf) return false;
+  for (const key of noteKeys()) {
+    const later = parsed<Note>(readKey(key));
+    if (later?.pf === pf && later.patch) applied(theirs, later.patch);
+  }
+  for (const field of OWN_FIELDS) Object.assign(theirs, { [field]: Reflect.get(before, field) });
+  const difference = changesBetween(before, theirs);
+  if (difference) change(doc, difference);
+  return difference !== null;
+}
+
+/** Notes what changed in the open diary since the last time. False when there is no room for it. */
+export function tell(doc: Doc, leading: boolean): boolean {
+  const before = knownOf(doc);
+  if (!before) {
+    known = deepCopy(doc);
+    return true;
+  }
+  for (const field of OWN_FIELDS) Object.assign(before, { [field]: Reflect.get(doc, field) });
+  const patch = changesBetween(before, doc);
+  if (!patch) return true;
+  const pf = idOf(doc);
+  const key = `${NOTE_KEY}${Date.now().toString(36)}-${String(++told).padStart(6, '0')}-${uid()}`;
+  const text = JSON.stringify({ pf, patch } satisfies Note);
+  done.add(key);
+  const noted = writeKey(key, leading && text.length > LONG ? JSON.stringify({ pf } satisfies Note) : text);
+  if (noted || leading) applied(before, deepCopy(patch));
+  return noted;
+}
+
+/** A change in a portfolio that isn't open here goes into that portfolio's own file. */
+function fileAway({ pf, patch }: Note): boolean {
+  const file = parsed<Doc>(readText(`pf-${pf}`));
+  return !file || !patch || writeText(`pf-${pf}`, JSON.stringify(applied(file, patch)));
+}
+
+/** Writes the diary's file; the notes that the files hold then are taken away. */
+export function withNotes(pf: string, write: () => boolean): boolean {
+  const held = noteKeys().filter((key) => {
+    const note = done.has(key) ? parsed<Note>(readKey(key)) : null;
+    return note && (note.pf === pf || fileAway(note));
+  });
+  if (!write()) return false;
+  held.forEach(deleteKey);
+  return true;
+}
