@@ -47,7 +47,7 @@ export interface Day24 extends Bar {
   turnover: number;
 }
 
-export function day24(pair: Pair, now: number): Day24 {
+export function day24(pair: Pick<Pair, 'bar' | 'listed'>, now: number): Day24 {
   const bar = pair.bar(Math.max(pair.listed, now - DAY), now);
   return { ...bar, change: bar.c / bar.o - 1, turnover: (bar.v * (bar.o + bar.c)) / 2 };
 }

@@ -5,16 +5,20 @@
  */
 import { HOSTS } from '../../src/foundation/hosts';
 import type { Source } from '../source';
+import * as banks from './banks';
 import { binance } from './binance';
 import { bingx } from './bingx';
 import { bitget } from './bitget';
 import { bybit } from './bybit';
+import { earn } from './earn';
 import type { Service } from './form';
 import { gate } from './gate';
 import { htx } from './htx';
 import { kucoin } from './kucoin';
 import { mexc } from './mexc';
 import { okx } from './okx';
+import { pictures, screener, search } from './tradingview';
+import { yahoo } from './yahoo';
 
 const SERVICES: Readonly<Record<string, Service | undefined>> = {
   [HOSTS.mexc]: mexc,
@@ -26,6 +30,14 @@ const SERVICES: Readonly<Record<string, Service | undefined>> = {
   [HOSTS.kucoin]: kucoin,
   [HOSTS.gate]: gate,
   [HOSTS.htx]: htx,
+  [HOSTS.mexcSite]: earn,
+  [HOSTS.yahoo]: yahoo,
+  [HOSTS.yahoo2]: yahoo,
+  [HOSTS.tvSearch]: search,
+  [HOSTS.tvScan]: screener,
+  [HOSTS.tvLogo]: pictures,
+  // Each bank's answers stand under the name of its host.
+  ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
 
 export function simulatedMarket(clock: () => number = Date.now): Source {

@@ -1,0 +1,39 @@
+import type { Ask } from '../../src/market/adapters/adapter';
+import type { Source, SourceAnswer } from '../source';
+
+const REST_MS = 60_000;
+/** A source that refuses this server's country won't change its mind soon. */
+const REFUSED_REST_MS = 3_600_000;
+
+function restAfter(status: number): number {
+  if (status === 451) return REFUSED_REST_MS;
+  return status === 429 || status >= 500 ? REST_MS : 0;
+}
+
+function soon<T>(job: Promise<T>, limitMs: number): Promise<T> {
+  return new Promise((answer, fail) => {
+    const timer = setTimeout(() => fail(new Error('The source is too slow')), limitMs);
+    void job.then(answer, fail).finally(() => clearTimeout(timer));
+  });
+}
+
+/** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */
+export function askOver(source: Source): Ask {
+  const restUntil = new Map<string, number>();
+  return async (url, timeoutMs) => {
+    const { host } = new URL(url);
+    if ((restUntil.get(host) ?? 0) > Date.now()) throw new Error(`${host} failed a moment ago`);
+    const rest = (ms: number) => restUntil.set(host, Date.now() + ms);
+    let answer: SourceAnswer;
+    try {
+      answer = await soon(source({ method: 'GET', url, headers: { accept: 'application/json' } }), timeoutMs);
+    } catch (error) {
+      rest(REST_MS);
+      throw error;
+    }
+    const { status, body } = answer;
+    if (restAfter(status)) rest(restAfter(status));
+    if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
+    return JSON.parse(body.toString()) as unknown;
+  };
+}

@@ -1,0 +1,55 @@
+import { type Bar, Path } from './path';
+
+/** Units for one dollar and the usual move of a day. */
+const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> = {
+  RUB: [79, 0.008], BYN: [2.95, 0.004], KZT: [505, 0.005], UAH: [42.3, 0.003], UZS: [12_050, 0.003], KGS: [87.4, 0.001],
+  TJS: [9.2, 0.002], TMT: [3.5, 0.0001], AMD: [381, 0.002], AZN: [1.7, 0.0001], GEL: [2.7, 0.002], MDL: [16.9, 0.003],
+  EUR: [0.852, 0.004], GBP: [0.743, 0.004], CHF: [0.793, 0.004], PLN: [3.6, 0.006], CZK: [20.7, 0.005], HUF: [328, 0.006],
+  RON: [4.34, 0.004], RSD: [100, 0.004], SEK: [9.22, 0.006], NOK: [10.1, 0.006], DKK: [6.36, 0.004], TRY: [42.9, 0.002],
+  CNY: [7.0, 0.002], JPY: [156, 0.005], INR: [89.9, 0.003], KRW: [1_445, 0.005], AED: [3.6725, 0.0001], ILS: [3.19, 0.005],
+  THB: [31.3, 0.003], VND: [26_300, 0.001], IDR: [16_750, 0.003], CAD: [1.37, 0.003], AUD: [1.49, 0.006], HKD: [7.78, 0.0003],
+  SGD: [1.285, 0.002], BRL: [5.53, 0.008], MXN: [17.9, 0.006], ARS: [1_450, 0.006], NGN: [1_450, 0.005], EGP: [47.6, 0.003],
+  SAR: [3.75, 0.0001], ZAR: [16.7, 0.007],
+};
+
+const paths = new Map(
+  Object.entries(RATES).map(([code, [units, swing]]) => [
+    code,
+    new Path(`USD${code}`, { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500 }, 'currencies'),
+  ]),
+);
+
+export const CODES: readonly string[] = [...paths.keys()];
+
+function dollar(): Bar {
+  return { o: 1, h: 1, l: 1, c: 1, v: 0 };
+}
+
+/** Units of a currency for one dollar, from one second to another. */
+export function perDollar(code: string, from: number, to: number): Bar | null {
+  return code === 'USD' ? dollar() : (paths.get(code)?.bar(from, to) ?? null);
+}
+
+/** What one unit of the first currency costs in the second. */
+export function cross(base: string, quote: string, from: number, to: number): Bar | null {
+  const [paid, bought] = [perDollar(quote, from, to), perDollar(base, from, to)];
+  if (!paid || !bought) return null;
+  const [o, c] = [paid.o / bought.o, paid.c / bought.c];
+  // Between two currencies that both move, only the ends are known.
+  const exact = base === 'USD' || quote === 'USD';
+  return {
+    o, c, v: paid.v + bought.v,
+    h: exact ? paid.h / bought.l : Math.max(o, c),
+    l: exact ? paid.l / bought.h : Math.min(o, c),
+  };
+}
+
+const DAY = 86_400_000;
+
+/** Banks set the rate of a day in the morning of the last working day up to it. */
+export function officialRate(code: string, day: string): { date: string; units: number } {
+  let at = Date.parse(day);
+  while ([0, 6].includes(new Date(at).getUTCDay())) at -= DAY;
+  const fixing = at + 9 * 3_600_000;
+  return { date: new Date(at).toISOString().slice(0, 10), units: perDollar(code, fixing, fixing + 1000)?.o ?? 1 };
+}

@@ -1,0 +1,148 @@
+/** What TradingView and Yahoo Finance quote besides coins. */
+import { cross } from './currencies';
+import { type Bar, type Nature, Path } from './path';
+import { type Hours, HOURS, latestSessions } from './sessions';
+
+export interface Instrument {
+  /** Every ticker that names it, the usual one first. */
+  tickers: readonly string[];
+  yahoo?: string;
+  name: string;
+  type: string;
+  specs: readonly string[];
+  /** The screener's market that knows it. */
+  market: string;
+  currency: string;
+  country: string;
+  logo?: string;
+  hours: Hours;
+  bar(from: number, to: number): Bar | null;
+}
+
+type Share = readonly [ticker: string, name: string, price: number, swing: number, logo: string];
+
+const USA: readonly Share[] = [
+  ['NASDAQ:AAPL', 'Apple Inc.', 272, 0.014, 'apple'], ['NASDAQ:MSFT', 'Microsoft Corporation', 485, 0.012, 'microsoft'],
+  ['NASDAQ:NVDA', 'NVIDIA Corporation', 187, 0.024, 'nvidia'], ['NASDAQ:AMZN', 'Amazon.com, Inc.', 231, 0.017, 'amazon'],
+  ['NASDAQ:GOOGL', 'Alphabet Inc. (Google) Class A', 312, 0.016, 'alphabet'], ['NASDAQ:META', 'Meta Platforms, Inc.', 660, 0.019, 'meta-platforms'],
+  ['NASDAQ:TSLA', 'Tesla, Inc.', 455, 0.033, 'tesla'], ['NASDAQ:NFLX', 'Netflix, Inc.', 94, 0.019, 'netflix'],
+  ['NASDAQ:AMD', 'Advanced Micro Devices, Inc.', 214, 0.029, 'advanced-micro-devices'], ['NASDAQ:INTC', 'Intel Corporation', 37, 0.028, 'intel'],
+  ['NASDAQ:AVGO', 'Broadcom Inc.', 349, 0.025, 'broadcom'], ['NASDAQ:COIN', 'Coinbase Global, Inc.', 236, 0.04, 'coinbase'],
+  ['NASDAQ:MSTR', 'Strategy Inc', 157, 0.045, 'microstrategy'], ['NASDAQ:PLTR', 'Palantir Technologies Inc.', 180, 0.034, 'palantir'],
+  ['NYSE:ORCL', 'Oracle Corporation', 197, 0.026, 'oracle'], ['NYSE:JPM', 'JP Morgan Chase & Co.', 322, 0.012, 'jpmorgan-chase'],
+  ['NYSE:V', 'Visa Inc.', 352, 0.01, 'visa'], ['NYSE:KO', 'Coca-Cola Company (The)', 70, 0.008, 'coca-cola'],
+  ['NYSE:DIS', 'Walt Disney Company (The)', 114, 0.014, 'walt-disney'], ['NYSE:BA', 'Boeing Company (The)', 217, 0.019, 'boeing'],
+  ['NYSE:XOM', 'Exxon Mobil Corporation', 120, 0.013, 'exxon'], ['AMEX:SPY', 'SPDR S&P 500 ETF TRUST', 688, 0.008, 'spdr-sandp500-etf-tr'],
+];
+
+const RUSSIA: readonly Share[] = [
+  ['MOEX:SBER', 'Сбербанк', 301, 0.012, 'sberbank'], ['MOEX:GAZP', 'Газпром', 125, 0.014, 'gazprom'],
+  ['MOEX:LKOH', 'ЛУКОЙЛ', 5_860, 0.013, 'lukoil'], ['MOEX:YDEX', 'Яндекс', 4_480, 0.016, 'yandex'],
+  ['MOEX:ROSN', 'Роснефть', 406, 0.013, 'rosneft'], ['MOEX:T', 'Т-Технологии', 3_200, 0.016, 't-technologies'],
+];
+
+type Index = readonly [tickers: string, yahoo: string, name: string, price: number, swing: number, hours: Hours, country: string, currency: string, logo: string];
+
+const INDICES: readonly Index[] = [
+  ['TVC:NI225 INDEX:NKY', '^N225', 'Japan 225 Index', 50_300, 0.012, HOURS.japan, 'JP', 'JPY', 'indices/nikkei-225'],
+  ['NASDAQ:NDX FOREXCOM:NSXUSD TVC:NDX', '^NDX', 'US 100 Index', 25_500, 0.011, HOURS.usa, 'US', 'USD', 'indices/nasdaq-100'],
+  ['SP:SPX TVC:SPX FOREXCOM:SPXUSD', '^GSPC', 'S&P 500 Index', 6_900, 0.008, HOURS.usa, 'US', 'USD', 'indices/s-and-p-500'],
+  ['DJ:DJI TVC:DJI', '^DJI', 'Dow Jones Industrial Average Index', 48_500, 0.007, HOURS.usa, 'US', 'USD', 'indices/dow-30'],
+  ['CBOE:VIX TVC:VIX', '^VIX', 'Volatility S&P 500 Index', 15.5, 0.06, HOURS.usa, 'US', 'USD', 'indices/volatility-s-and-p-500'],
+  ['TVC:DXY INDEX:DXY', 'DX-Y.NYB', 'U.S. Dollar Index', 98, 0.004, HOURS.weekdays, 'US', 'USD', 'indices/u-s-dollar-index'],
+  ['XETR:DAX TVC:DEU40', '^GDAXI', 'DAX Index', 24_300, 0.009, HOURS.europe, 'DE', 'EUR', 'indices/dax'],
+  ['TVC:HSI HSI:HSI', '^HSI', 'Hang Seng Index', 25_800, 0.012, HOURS.china, 'HK', 'HKD', 'indices/hang-seng'],
+  ['MOEX:IMOEX', 'IMOEX.ME', 'Индекс МосБиржи', 2_760, 0.011, HOURS.russia, 'RU', 'RUB', 'indices/moex-russia'],
+];
+
+const GOODS: readonly Index[] = [
+  ['TVC:GOLD OANDA:XAUUSD COMEX:GC1!', 'GC=F', 'Gold', 4_330, 0.01, HOURS.weekdays, 'US', 'USD', 'metal/gold'],
+  ['TVC:SILVER OANDA:XAGUSD', 'SI=F', 'Silver', 72, 0.021, HOURS.weekdays, 'US', 'USD', 'metal/silver'],
+  ['TVC:UKOIL', 'BZ=F', 'Brent Crude Oil', 61, 0.018, HOURS.weekdays, 'GB', 'USD', 'crude-oil'],
+  ['TVC:USOIL NYMEX:CL1!', 'CL=F', 'WTI Crude Oil', 57, 0.019, HOURS.weekdays, 'US', 'USD', 'crude-oil'],
+];
+
+function shares(list: readonly Share[], hours: Hours, country: string, currency: string, suffix = ''): Instrument[] {
+  return list.map(([ticker, name, price, swing, logo]) => ({
+    tickers: [ticker],
+    yahoo: `${ticker.slice(ticker.indexOf(':') + 1)}${suffix}`,
+    name,
+    type: ticker.startsWith('AMEX') ? 'fund' : 'stock',
+    specs: ticker.startsWith('AMEX') ? ['etf'] : ['common'],
+    market: country === 'US' ? 'america' : 'russia',
+    currency,
+    country,
+    logo,
+    hours,
+    ...along(ticker, { price, swing, growth: 0.08, turnover: 4e9, follows: 0.5 }),
+  }));
+}
+
+function along(name: string, nature: Nature): Pick<Instrument, 'bar'> {
+  const path = new Path(name, nature, 'shares');
+  return { bar: (from, to) => path.bar(from, to) };
+}
+
+function others(list: readonly Index[], type: string): Instrument[] {
+  return list.map(([tickers, yahoo, name, price, swing, hours, country, currency, logo]) => ({
+    tickers: tickers.split(' '), yahoo, name, type, specs: [], market: 'cfd', currency, country, logo, hours,
+    ...along(yahoo, { price, swing, growth: yahoo === '^VIX' ? 0 : 0.07, turnover: 2e9, follows: 0.6, memory: yahoo === '^VIX' ? 12 : 300 }),
+  }));
+}
+
+const TETHER: Instrument = {
+  tickers: ['KRAKEN:USDTUSD', 'COINBASE:USDTUSD', 'BITSTAMP:USDTUSD'],
+  yahoo: 'USDT-USD',
+  name: 'Tether / U.S. Dollar',
+  type: 'spot',
+  specs: ['crypto'],
+  market: 'crypto',
+  currency: 'USD',
+  country: '',
+  logo: 'crypto/XTVCUSDT',
+  hours: HOURS.always,
+  ...along('USDT', { price: 0.9995, swing: 0.0003, turnover: 2e8, follows: 0, memory: 4 }),
+};
+
+export const INSTRUMENTS: readonly Instrument[] = [
+  ...shares(USA, HOURS.usa, 'US', 'USD'),
+  ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', '.ME'),
+  ...others(INDICES, 'index'),
+  ...others(GOODS, 'commodity'),
+  TETHER,
+];
+
+/** "FX_IDC:USDRUB", "FX:EURUSD": any two currencies, in either order. */
+function currencyPair(ticker: string): Instrument | undefined {
+  const [, base, quote] = /^(?:FX|FX_IDC|OANDA):([A-Z]{3})([A-Z]{3})$/.exec(ticker) ?? [];
+  if (!base || !quote || !cross(base, quote, 0, 1)) return undefined;
+  return {
+    tickers: [ticker], name: `${base} / ${quote}`, type: 'forex', specs: [], market: 'forex', currency: quote, country: '',
+    logo: `country/${base.slice(0, 2)}`, hours: HOURS.weekdays, bar: (from, to) => cross(base, quote, from, to),
+  };
+}
+
+export function byTicker(ticker: string): Instrument | undefined {
+  return INSTRUMENTS.find(({ tickers }) => tickers.includes(ticker)) ?? currencyPair(ticker);
+}
+
+/** "AAPL", "^GSPC", and "RUB=X" for what a dollar costs in roubles. */
+export function byYahoo(symbol: string): Instrument | undefined {
+  const [, base = 'USD', quote] = /^([A-Z]{3})?([A-Z]{3})=X$/.exec(symbol) ?? [];
+  return quote ? currencyPair(`FX:${base}${quote}`) : INSTRUMENTS.find(({ yahoo }) => yahoo === symbol);
+}
+
+export interface Quoted extends Bar {
+  /** The close of the session before. */
+  before: number;
+  at: number;
+}
+
+/** The session that runs now, or the last one. */
+export function quoteOf(instrument: Instrument, now: number): Quoted | null {
+  const { last, before } = latestSessions(instrument.hours, now);
+  const at = Math.min(now, last.end);
+  const today = instrument.bar(last.start, at);
+  const closed = instrument.bar(before.end - 1000, before.end);
+  return today && closed && { ...today, before: closed.c, at };
+}

@@ -1,0 +1,106 @@
+/** TradingView's symbol search, its screener and its pictures of symbols. */
+import { pairs } from './coins';
+import { CODES } from './currencies';
+import { day24, json, type Service } from './form';
+import { byTicker, INSTRUMENTS, type Instrument, quoteOf } from './instruments';
+import { HOURS } from './sessions';
+
+const FOUND_AT_MOST = 50;
+
+function marked(symbol: string, text: string): string {
+  const at = symbol.toUpperCase().indexOf(text.toUpperCase());
+  return text === '' || at < 0 ? symbol : `${symbol.slice(0, at)}<em>${symbol.slice(at, at + text.length)}</em>${symbol.slice(at + text.length)}`;
+}
+
+function coin(ticker: string): Instrument | undefined {
+  const found = pairs('binance').find(({ sym }) => ticker === `BINANCE:${sym}`);
+  return found && {
+    tickers: [ticker], name: `${found.base} / ${found.quote}`, type: 'spot', specs: ['crypto'], market: 'crypto', currency: found.quote,
+    country: '', logo: `crypto/XTVC${found.base}`, hours: HOURS.always, bar: found.bar,
+  };
+}
+
+/** Where a search finds something: the ticker's own letters before those of a name. */
+function everything(): Instrument[] {
+  const coins = pairs('binance').flatMap(({ sym }) => coin(`BINANCE:${sym}`) ?? []);
+  const currencies = CODES.flatMap((code) => byTicker(`FX_IDC:USD${code}`) ?? []);
+  return [...INSTRUMENTS, ...coins, ...currencies];
+}
+
+export const search: Service = ({ path, query }) => {
+  if (path !== '/symbol_search/v3/') return undefined;
+  const text = (query.get('text') ?? '').trim();
+  const wanted = text.toUpperCase();
+  const found = everything().flatMap((instrument) =>
+    instrument.tickers.map((ticker) => {
+      const [exchange = '', symbol = ''] = ticker.split(':');
+      const rank = symbol === wanted ? 0 : symbol.startsWith(wanted) ? 1 : instrument.name.toUpperCase().includes(wanted) ? 2 : symbol.includes(wanted) ? 3 : 4;
+      return { instrument, exchange, symbol, rank };
+    }));
+  const best = found.filter(({ rank }) => rank < 4).toSorted((a, b) => a.rank - b.rank);
+  return json({
+    symbols_remaining: Math.max(0, best.length - FOUND_AT_MOST),
+    symbols: best.slice(0, FOUND_AT_MOST).map(({ instrument, exchange, symbol }) => ({
+      symbol: marked(symbol, text),
+      description: marked(instrument.name, text),
+      type: instrument.type,
+      exchange,
+      currency_code: instrument.currency,
+      provider_id: exchange.toLowerCase(),
+      source2: { id: exchange, name: exchange, description: exchange },
+      source_id: exchange,
+      typespecs: instrument.specs,
+      ...(instrument.country && { country: instrument.country }),
+      // A pair has the pictures of its two sides.
+      ...(['spot', 'forex'].includes(instrument.type) ? { 'base-currency-logoid': instrument.logo } : { logoid: instrument.logo }),
+    })),
+  });
+};
+
+/** The screener of all markets at once knows shares only. */
+function isListed(market: string, instrument: Instrument): boolean {
+  return market === instrument.market || (market === 'global' && ['stock', 'fund'].includes(instrument.type));
+}
+
+function columnsOf(instrument: Instrument, now: number): Record<string, unknown> | null {
+  const quote = instrument.hours === HOURS.always
+    ? { ...day24({ bar: (from, to) => instrument.bar(from, to) ?? { o: 0, h: 0, l: 0, c: 0, v: 0 }, listed: 0 }, now) }
+    : quoteOf(instrument, now);
+  if (!quote) return null;
+  const before = 'before' in quote ? quote.before : quote.o;
+  return {
+    close: quote.c, change: (quote.c / before - 1) * 100, change_abs: quote.c - before, description: instrument.name,
+    currency: instrument.currency, type: instrument.type, high: quote.h, low: quote.l, open: quote.o, volume: quote.v,
+  };
+}
+
+interface Scan {
+  symbols?: { tickers?: string[] };
+  columns?: string[];
+}
+
+export const screener: Service = ({ path, body, now }) => {
+  const market = /^\/(\w+)\/scan$/.exec(path)?.[1];
+  if (!market) return undefined;
+  const { symbols, columns = [] } = JSON.parse(body || '{}') as Scan;
+  const data = (symbols?.tickers ?? []).flatMap((s) => {
+    const instrument = byTicker(s) ?? coin(s);
+    const values = instrument && isListed(market, instrument) ? columnsOf(instrument, now) : null;
+    return values ? [{ s, d: columns.map((column) => values[column] ?? null) }] : [];
+  });
+  return json({ totalCount: data.length, data });
+};
+
+const LETTERS = /([A-Za-z0-9]{1,3})[A-Za-z0-9-]*\.svg$/;
+
+export const pictures: Service = ({ path }) => {
+  const letters = LETTERS.exec(path.replace('XTVC', ''))?.[1];
+  if (!letters) return undefined;
+  const hue = [...path].reduce((sum, char) => sum + char.charCodeAt(0) * 7, 0) % 360;
+  return {
+    status: 200,
+    type: 'image/svg+xml',
+    body: `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18"><path fill="hsl(${hue} 55% 42%)" d="M0 0h18v18H0z"/>`
+      + `<text x="9" y="12" fill="#fff" font-family="sans-serif" font-size="7" font-weight="700" text-anchor="middle">${letters.toUpperCase()}</text></svg>`,
+  };
+};
