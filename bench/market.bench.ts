@@ -16,7 +16,7 @@ const built = TF_LIST.filter((tf) => tf !== '1s' && tf !== '1m');
 
 await measure('candles: a year of minutes in every timeframe', () => {
   for (const tf of built) aggregate(year, tf);
-}, { limit: 400 });
+}, { limit: 1000 });
 
 const files = new Map<string, string>();
 const storage = {

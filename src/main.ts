@@ -18,4 +18,7 @@ import './market/cb';
 import './market/fx';
 import './market/earn';
 import './market/currency';
+import './market/candles';
+import './market/chartEvents';
+import './market/series';
 import './account/server';

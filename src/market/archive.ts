@@ -65,7 +65,7 @@ function emptyIndex(): Index {
 }
 
 function chunkIds(series: Series): ChunkId[] {
-  return Object.keys(series.c).sort();
+  return Object.keys(series.c).toSorted();
 }
 
 export class Archive {
@@ -249,8 +249,12 @@ export class Archive {
       for (const chunk of changed) this.write(chunk);
       this.writeIndex();
     } else if (!this.writing) {
-      this.writeNext();
+      this.writeSoon();
     }
+  }
+
+  private writeSoon(): void {
+    this.writing = setTimeout(() => this.writeNext(), WRITE_PAUSE);
   }
 
   /** The index comes last, when it names nothing that isn't written. */
@@ -258,7 +262,7 @@ export class Archive {
     const [chunk, ...more] = this.changed();
     if (chunk) this.write(chunk);
     if (more.length > 0) {
-      this.writing = setTimeout(() => this.writeNext(), WRITE_PAUSE);
+      this.writeSoon();
     } else {
       this.writing = null;
       this.writeIndex();

@@ -74,20 +74,18 @@ export function aggregate(rows: readonly StoredRow[], tf: Timeframe): Candle[] {
   let end = -Infinity;
   for (const row of rows) {
     const t = row[0];
+    const v = volume(row[5]);
     if (!candle || t >= end) {
-      candle = toCandle(row);
-      candle.t = align(t, tf);
-      end = endOf(candle.t, tf);
+      const start = align(t, tf);
+      end = endOf(start, tf);
+      candle = { t: start, o: row[1], h: row[2], l: row[3], c: row[4], v };
       candles.push(candle);
       continue;
     }
     if (row[2] > candle.h) candle.h = row[2];
     if (row[3] < candle.l) candle.l = row[3];
     candle.c = row[4];
-    if (candle.v !== null) {
-      const v = volume(row[5]);
-      candle.v = v === null ? null : candle.v + v;
-    }
+    candle.v = candle.v === null || v === null ? null : candle.v + v;
   }
   return candles;
 }

@@ -1,0 +1,326 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { candles as Candles } from './candles';
+import type { Candle, CandleRow, Instrument, QuoteItem } from './types';
+
+const LENGTH: Record<string, number> = {
+  '1m': 60_000, '5m': 300_000, '1h': 3_600_000, '4h': 14_400_000, '1D': 86_400_000, '1W': 604_800_000,
+};
+const at = (text: string): number => Date.parse(`${text}Z`);
+
+/** A market that trades every minute; a price tells when it was asked. */
+const market = vi.hoisted(() => ({
+  host: true,
+  server: true,
+  /** Nothing was traded before. */
+  listed: 0,
+  calls: [] as { key: string; tf: string; from: number; to: number }[],
+  answer: null as ((call: { key: string; tf: string; from: number; to: number }) => unknown) | null,
+  blocked: new Set<string>(),
+  tv: null as ((sym: string, tf: string, bars: number) => CandleRow[] | { error: string }) | null,
+  yahoo: null as ((sym: string, tf: string, from: number, to: number) => CandleRow[]) | null,
+  files: new Map<string, string>(),
+}));
+
+vi.mock('../foundation/native', () => ({ native: { get available() { return market.host; } } }));
+vi.mock('../foundation/store', () => ({
+  store: {
+    loadAux: (name: string) => JSON.parse(market.files.get(name) ?? 'null'),
+    saveAux: (name: string, value: unknown) => Boolean(market.files.set(name, JSON.stringify(value))),
+    clearAux: (name: string) => market.files.delete(name),
+  },
+}));
+vi.mock('../diary/engine', () => ({ engine: { get: () => null } }));
+vi.mock('./tv', () => ({
+  tv: {
+    history: async ([job]: { sym: string; tf: string; bars: number }[]) =>
+      ({ h: job && market.tv ? market.tv(job.sym, job.tf, job.bars) : { error: 'no feed' } }),
+  },
+}));
+vi.mock('./yahoo', () => ({
+  yahoo: {
+    history: async (sym: string, tf: string, from: number, to: number) => {
+      if (!market.yahoo) throw new Error('Yahoo');
+      return market.yahoo(sym, tf, from, to);
+    },
+  },
+}));
+vi.mock('./ticks', () => ({
+  ticks: {
+    supports: ({ src, sym }: Instrument) => src !== 'tv' && sym.endsWith('USDT'),
+    seconds: async () => [],
+    history: async () => [{ t: 5500, p: 7 }],
+    timeBars: (trades: { t: number; p: number }[]) => trades.map(({ t, p }) => ({ t, o: p, h: p, l: p, c: p, v: 1 })),
+  },
+}));
+vi.mock('./ex', () => ({
+  ex: {
+    srvOn: () => market.server,
+    blocked: (id: string) => market.blocked.has(id),
+    block: (id: string) => market.blocked.add(id),
+    geoErr: (error: { status?: number }) => error.status === 451,
+    klinesRange: async (key: string, tf: string, from: number, to: number) => {
+      const call = { key, tf, from, to };
+      market.calls.push(call);
+      return market.answer?.(call) ?? trade(call);
+    },
+  },
+}));
+
+/** Each candle's close is the moment up to which it was traded when asked. */
+function trade({ tf, from, to }: { tf: string; from: number; to: number }): Candle[] {
+  const step = LENGTH[tf] ?? 0;
+  const list: Candle[] = [];
+  for (let t = Math.ceil(Math.max(from, market.listed) / step) * step; t < to && t <= Date.now(); t += step) {
+    list.push({ t, o: t, h: Math.min(t + step, Date.now()), l: t, c: Math.min(t + step, Date.now()), v: 1 });
+  }
+  return list;
+}
+
+const BTC: QuoteItem = { src: 'binance', sym: 'BTCUSDT', name: 'Bitcoin' };
+const INDEX: QuoteItem = { src: 'tv', sym: 'SP:SPX', name: 'S&P', alt: ['TVC:SPX'], yf: '^GSPC' };
+
+let candles: typeof Candles;
+let quotes: QuoteItem[];
+
+async function start(): Promise<void> {
+  vi.resetModules();
+  ({ candles } = await import('./candles'));
+  const { QZ } = await import('../foundation/qz');
+  QZ.app = { quoteList: () => quotes, quotes: {}, prices: {}, tvq: {}, paused: false, background: () => false } as never;
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: at('2024-03-05T10:30:20') });
+  Object.assign(market, { host: true, server: true, listed: 0, calls: [], answer: null, tv: null, yahoo: null });
+  market.blocked.clear();
+  market.files.clear();
+  quotes = [BTC];
+  await start();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const text = (t: number): string => new Date(t).toISOString().slice(0, 16);
+const asked = (tf: string): string[] =>
+  market.calls.filter((call) => call.tf === tf).map(({ from, to }) => `${text(from)} ${text(to)}`);
+const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
+
+describe('keeping the archive up to date', () => {
+  it('begins with the newest candles and adds history piece by piece', async () => {
+    expect(await candles.sync()).toBe(3);
+    expect(market.calls.map(({ key }) => key)).toEqual(Array(3).fill('aggregate:BTCUSDT'));
+    expect(asked('1m')).toEqual(['2024-03-03T18:30 2024-03-05T10:30']);
+    expect(asked('1h')).toEqual(['2023-11-26T10:30 2024-03-05T10:30']);
+    expect(asked('1D')).toEqual(['2019-03-07T10:30 2024-03-05T10:30']);
+
+    market.calls.length = 0;
+    later(60_000);
+    expect(await candles.sync()).toBe(3);
+    // The minute that was open, and an older piece of the two series that don't fill their window.
+    expect(asked('1m')).toEqual(['2024-03-05T10:30 2024-03-05T10:31', '2024-03-02T02:31 2024-03-03T18:31']);
+    expect(asked('1h')).toEqual(['2023-08-18T11:00 2023-11-26T11:00']);
+    expect(asked('1D')).toEqual([]);
+  });
+
+  it('knows where the history of a market ends', async () => {
+    market.listed = at('2024-03-04T00:00');
+    await candles.sync();
+    later(60_000);
+    await candles.sync();
+    market.calls.length = 0;
+    later(60_000);
+    await candles.sync();
+    expect(asked('1m')).toEqual(['2024-03-05T10:31 2024-03-05T10:32']);
+    expect(asked('1h')).toEqual([]);
+  });
+
+  it('asks for a hole once, unless its answer was partial', async () => {
+    const gap = [at('2024-03-05T09:00'), at('2024-03-05T09:05')] as const;
+    const askedHole = async (): Promise<boolean> => {
+      market.calls.length = 0;
+      later(60_000);
+      await candles.sync();
+      return asked('1m').includes('2024-03-05T09:00 2024-03-05T09:05');
+    };
+    market.answer = (call) => trade(call).filter(({ t }) => t < gap[0] || t >= gap[1]);
+    await candles.sync();
+    candles.flush(true);
+    await start();
+
+    market.answer = ({ from }) => (from === gap[0] ? Object.assign([], { partial: true }) : null);
+    expect([await askedHole(), await askedHole()]).toEqual([true, true]);
+    market.answer = ({ from }) => (from === gap[0] ? [] : null);
+    expect([await askedHole(), await askedHole()]).toEqual([true, false]);
+    candles.flush(true);
+    await start();
+    expect(await askedHole()).toBe(false);
+  });
+
+  it('tries a failed series again at the next run and says what failed', async () => {
+    market.answer = ({ tf }) => (tf === '1m' ? Promise.reject(new Error('busy')) : null);
+    expect(await candles.sync()).toBe(2);
+    expect(candles.stats().err).toBe('1 / 3: busy');
+    market.answer = null;
+    market.calls.length = 0;
+    later(60_000);
+    await candles.sync();
+    expect(asked('1m')).toHaveLength(1);
+    expect(candles.stats().err).toBeNull();
+  });
+
+  it('asks again, after a pause, for the hour that was open before it', async () => {
+    later(28 * 60_000);
+    await candles.sync();
+    market.calls.length = 0;
+    later(4 * 60_000);
+    await candles.sync();
+    expect(asked('1h')).toContain('2024-03-05T10:00 2024-03-05T11:02');
+    const [hour] = candles.rows('aggregate:BTCUSDT', '1h', at('2024-03-05T10:00'));
+    expect(text(hour?.[4] ?? 0)).toBe('2024-03-05T11:00');
+  });
+
+  it('lets a chart that is loading go first', async () => {
+    const chart = candles.fg(new Promise((done) => { setTimeout(done, 1000); }));
+    const run = candles.sync();
+    await vi.advanceTimersByTimeAsync(900);
+    expect(market.calls).toEqual([]);
+    await vi.advanceTimersByTimeAsync(100);
+    await chart;
+    await vi.advanceTimersByTimeAsync(150);
+    expect(await run).toBe(3);
+  });
+});
+
+const bitcoin = (): Instrument => candles.instrument('mexc', 'BTC_USDT');
+const first = (list: readonly Candle[]): string => text(list[0]?.t ?? 0);
+const last = (list: readonly Candle[]): string => text(list.at(-1)?.t ?? 0);
+
+describe('a range of candles', () => {
+  it('comes from the archive where it reaches, the rest from the source', async () => {
+    await candles.sync();
+    market.calls.length = 0;
+    const recent = await candles.range(bitcoin(), '5m', Date.now() - 600 * 60_000);
+    expect(market.calls).toEqual([]);
+    expect([first(recent), last(recent)]).toEqual(['2024-03-05T00:30', '2024-03-05T10:30']);
+
+    const long = await candles.range(bitcoin(), '5m', at('2024-03-03T12:00'));
+    expect(asked('5m')).toEqual(['2024-03-03T12:00 2024-03-03T18:35']);
+    expect([first(long), last(long), long.length]).toEqual(['2024-03-03T12:00', '2024-03-05T10:30', 559]);
+  });
+
+  it('never begins with a candle that the archive holds only in part', async () => {
+    await candles.sync();
+    const cached = candles.rangeCached(bitcoin(), '4h', at('2023-11-01T00:00'));
+    expect(first(cached)).toBe('2023-11-26T12:00');
+    market.answer = ({ tf }) => (tf === '4h' ? Promise.reject(new Error('offline')) : null);
+    const offline = await candles.range(bitcoin(), '4h', at('2023-11-01T00:00'));
+    expect(first(offline)).toBe('2023-11-26T12:00');
+  });
+
+  it('shows the first candle of a market that began in the middle of it', async () => {
+    market.listed = at('2024-03-04T06:00');
+    await candles.sync();
+    later(60_000);
+    await candles.sync();
+    expect(first(candles.rangeCached(bitcoin(), '4h', at('2024-03-01T00:00')))).toBe('2024-03-04T04:00');
+  });
+
+  it('asks again for the candle that was open when the archive was last synchronised', async () => {
+    await candles.sync();
+    later(3 * 3_600_000);
+    market.calls.length = 0;
+    const hours = await candles.range(bitcoin(), '1h', at('2024-03-05T00:00'));
+    expect(asked('1h')[0]).toBe('2024-03-05T10:00 2024-03-05T13:30');
+    expect(hours.slice(-4).map(({ t, c }) => `${text(t)} ${text(c)}`)).toEqual([
+      '2024-03-05T10:00 2024-03-05T11:00', '2024-03-05T11:00 2024-03-05T12:00',
+      '2024-03-05T12:00 2024-03-05T13:00', '2024-03-05T13:00 2024-03-05T13:30',
+    ]);
+  });
+
+  it('fails only when the archive has nothing of it', async () => {
+    market.answer = () => Promise.reject(new Error('offline'));
+    await expect(candles.range(bitcoin(), '1h', at('2024-03-05T00:00'))).rejects.toThrow('offline');
+    await candles.sync();
+    market.answer = null;
+    later(60_000);
+    await candles.sync();
+    market.answer = () => Promise.reject(new Error('offline'));
+    expect(await candles.range(bitcoin(), '1h', at('2024-03-05T00:00'))).toHaveLength(12);
+  });
+
+  it('fills the bars of a closed market from the trading before', async () => {
+    const friday = at('2024-03-01T21:00');
+    market.tv = (_, tf, bars) => {
+      const step = LENGTH[tf] ?? 0;
+      const from = Math.max(Date.now() - bars * step, friday - 300 * step);
+      const rows: CandleRow[] = [];
+      for (let t = Math.ceil(from / step) * step; t < friday; t += step) rows.push([t, 1, 1, 1, 1, null]);
+      return rows;
+    };
+    quotes = [INDEX];
+    vi.setSystemTime(at('2024-03-02T10:00'));
+    await candles.sync();
+    const bars = await candles.range(candles.instrument('tv', 'SP:SPX'), '5m', at('2024-03-01T20:00'));
+    expect([last(bars), bars.length]).toEqual(['2024-03-01T20:55', 60]);
+  });
+});
+
+describe('sources', () => {
+  it('puts the average in the place of an exchange that refuses this country', async () => {
+    const refused = Object.assign(new Error('no service here'), { status: 451 });
+    market.answer = ({ key }) => (key.startsWith('okx') ? Promise.reject(refused) : null);
+    const okx: Instrument = { src: 'okx', sym: 'BTC-USDT', key: 'okx:BTC-USDT' };
+    expect(await candles.direct(okx, '1h', at('2024-03-05T09:00'))).toHaveLength(2);
+    expect(okx.fallback).toBe('aggregate');
+    await candles.direct(okx, '1h', at('2024-03-05T09:00'));
+    expect(market.calls.map(({ key }) => key)).toEqual(['okx:BTC-USDT', 'aggregate:BTCUSDT', 'aggregate:BTCUSDT']);
+    const usdc: Instrument = { src: 'okx', sym: 'BTC-USDC', key: 'okx:BTC-USDC' };
+    await expect(candles.direct(usdc, '1h', at('2024-03-05T09:00'))).rejects.toBe(refused);
+  });
+
+  it('turns to other feeds of an index, then to Yahoo Finance', async () => {
+    quotes = [INDEX];
+    const index = candles.instrument('tv', 'SP:SPX');
+    const row: CandleRow = [at('2024-03-05T08:00'), 1, 1, 1, 1, null];
+    market.tv = (sym) => (sym === 'TVC:SPX' ? [row] : { error: 'unknown' });
+    expect(await candles.direct(index, '4h', at('2024-03-05T00:00'))).toHaveLength(1);
+    expect(candles.via(index)).toBe('TVC:SPX');
+
+    market.tv = null;
+    market.yahoo = (_, tf) => [0, 1, 2, 3, 4].map((i) => [at('2024-03-05T07:00') + i * (LENGTH[tf] ?? 0), i, i, i, i, 1]);
+    const built = await candles.direct(index, '4h', at('2024-03-05T00:00'));
+    expect(built.map(({ t, o, c, v }) => [text(t), o, c, v])).toEqual([['2024-03-05T04:00', 0, 0, 1], ['2024-03-05T08:00', 1, 4, 4]]);
+    expect(candles.via(index)).toBe('YF:^GSPC');
+  });
+
+  it('builds months from days and seconds from trades', async () => {
+    const months = await candles.direct(bitcoin(), 'M1', at('2005-01-01T00:00'), at('2010-03-10T00:00'));
+    expect(asked('1D')).toEqual(['2010-01-01T00:00 2010-03-10T00:00']);
+    expect(months.map(({ v }) => v)).toEqual([31, 28, 9]);
+    expect(await candles.direct(bitcoin(), 'M1', at('2005-01-01T00:00'), at('2009-03-10T00:00'))).toEqual([]);
+    expect(await candles.direct(bitcoin(), '1s', 0, 10_000)).toHaveLength(1);
+    const usdc: Instrument = { src: 'mexc', sym: 'BTCUSDC', key: 'mexc:BTCUSDC' };
+    await expect(candles.direct(usdc, '1s', 0, 10_000)).rejects.toThrow('USDT');
+  });
+});
+
+describe('the table of changes', () => {
+  it('compares the price with the candle that ended a period ago', async () => {
+    await candles.sync();
+    const { QZ } = await import('../foundation/qz');
+    Object.assign(QZ.app?.quotes ?? {}, { 'aggregate:BTCUSDT': { p: 2 * at('2024-03-05T09:30') } });
+    const row = candles.analyze(bitcoin());
+    expect(row.ch['1h']).toBe(1);
+    expect(row.ch.Y4).toBeGreaterThan(0);
+    expect(candles.analyze(bitcoin())).toBe(row);
+    expect(candles.analyze({ src: 'mexc', sym: 'X', key: 'mexc:X' })).toMatchObject({ p: null, ch: {} });
+  });
+
+  it.each([
+    [Array<number>(14).fill(1), null],
+    [Array<number>(15).fill(1), 50],
+    [Array.from({ length: 15 }, (_, i) => i), 100],
+    [Array.from({ length: 15 }, (_, i) => -i), 0],
+  ])('counts the relative strength', (closes, strength) => expect(candles.rsi(closes)).toBe(strength));
+});

@@ -1,0 +1,93 @@
+/** Real market events for a chart: big trades and liquidations. */
+import { QZ } from '../foundation/qz';
+import { bubbles, buckets, dots } from './event-buckets';
+import { missing, normalize, orders, type ChartEvent, type EventMarket, type EventSeries, type Period } from './events';
+import { AVERAGE, DEFAULT_EXCHANGE } from './exchanges';
+import { LIQ, LIQ_NAMES, liquidations, recordedTrades, type LiquidationWish, type RecordedTrades } from './recorded-events';
+import { aggregateTrades, trades } from './spot-trades';
+import { MINUTE } from './timeframes';
+import { tapeOf } from './trade-tape';
+import type { InstrumentKey } from './types';
+
+export interface EventOptions {
+  bigtrades?: { min?: number };
+  liquidations?: { min?: number; tf?: number; scope?: 'all' | 'venue' };
+}
+
+export interface LoadedEvents {
+  bigtrades?: EventSeries;
+  liquidations?: EventSeries;
+}
+
+const TTL = 15_000;
+const MOST_ANSWERS = 40;
+const answers = new Map<string, { at: number; answer: Promise<unknown> }>();
+
+/** Studies ask on their own schedule; within a few seconds they share one answer. */
+function memo<Answer>(name: string, ask: () => Promise<Answer>): Promise<Answer> {
+  const known = answers.get(name);
+  if (known && Date.now() - known.at < TTL) return known.answer as Promise<Answer>;
+  if (answers.size > MOST_ANSWERS) answers.clear();
+  const answer = ask();
+  answers.set(name, { at: Date.now(), answer });
+  return answer;
+}
+
+/** A key without a source belongs to the default exchange. */
+function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: string }): EventMarket {
+  if (typeof key !== 'string') return { ex: key.ex ?? key.src ?? DEFAULT_EXCHANGE, sym: key.sym };
+  const colon = key.indexOf(':');
+  return colon < 0 ? { ex: DEFAULT_EXCHANGE, sym: key } : { ex: key.slice(0, colon), sym: key.slice(colon + 1) };
+}
+
+function latestTrades(market: EventMarket): Promise<EventSeries> {
+  return memo(`trades:${market.ex}:${market.sym}`, () =>
+    market.ex === AVERAGE ? aggregateTrades(market.sym, latestTrades) : trades(market),
+  );
+}
+
+function withRecorded(latest: EventSeries, recorded: RecordedTrades | null, events: ChartEvent[]): EventSeries {
+  return {
+    ...latest,
+    state: recorded || latest.events.length > 0 ? 'partial' : latest.state,
+    source: [latest.source, recorded?.source].filter(Boolean).join(' + '),
+    events,
+    recorded: recorded !== null,
+    since: recorded?.since ?? null,
+    keepDays: recorded?.keepDays ?? null,
+  };
+}
+
+async function bigTrades(market: EventMarket, period: Period, min: number): Promise<EventSeries> {
+  const name = `${market.ex}:${market.sym}`;
+  const [latest, recorded] = await Promise.all([
+    latestTrades(market),
+    memo(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () => recordedTrades(market, period.from, period.to, min)),
+  ]);
+  const everything: Period = { from: 0, to: Infinity };
+  const tape = tapeOf(name, [...latest.events, ...normalize(recorded?.events ?? [], everything)]);
+  return withRecorded(latest, recorded, normalize(tape, period, min));
+}
+
+/** Each series that was asked for; never fails. */
+async function load(key: InstrumentKey, from: number, to: number, options: EventOptions): Promise<LoadedEvents> {
+  if (!Number.isFinite(from) || !Number.isFinite(to) || to < from) return {};
+  const market = instrument(key);
+  const loaded: LoadedEvents = {};
+  const work: Promise<void>[] = [];
+  const put = (name: keyof LoadedEvents, series: Promise<EventSeries>): void => {
+    work.push(series.catch(() => missing('unavailable')).then((answer) => void (loaded[name] = answer)));
+  };
+  if (options.bigtrades) put('bigtrades', bigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
+  if (options.liquidations) {
+    const { min = 0, tf = 0, scope = 'all' } = options.liquidations;
+    const wish: LiquidationWish = { ...market, from, to, min: Math.max(0, min), tf, scope };
+    put('liquidations', memo(`liq:${Object.values(wish).join(':')}`, () => liquidations(wish)));
+  }
+  await Promise.all(work);
+  return loaded;
+}
+
+export const chartEvents = { load, instrument, orders, tapeOf, bubbles, buckets, dots, LIQ, LIQ_NAMES };
+
+QZ.chartEvents = chartEvents;

@@ -1,0 +1,33 @@
+/** The portfolio's own candles, and the hourly prices of its markets that they and the day closes rest on. */
+import { QZ } from '../foundation/qz';
+import { btcHours, convert } from './currency-candles';
+import { btcKey, marketAssets, startMs, wantsBtc } from './held-markets';
+import { ensureHourly, hourly, hourlyReady, repair } from './hourly-update';
+import { fineRows, forgetFineRows } from './minute-rows';
+import { forgetPastHours, liveCandle, older, portfolio, portfolioCached, prefetch, waits } from './portfolio-candles';
+import { align, TF, TF_LIST, tfLabel } from './portfolio-timeframes';
+import type { Day } from '../diary/types';
+import type { MarketKey } from './types';
+
+export const series = {
+  TF, TF_LIST, tfLabel, align, waits,
+  marketAssets, startMs, btcKey, wantsBtc,
+  ensureHourly, hourlyReady, btcHours,
+  portfolio, portfolioCached, prefetch, older, fineRows, liveCandle, convert,
+  dayClose: (key: MarketKey, day: Day): number | null => hourly.dayClose(key, day),
+  flushHourly: (): void => hourly.flush(),
+  clearCache(): void {
+    hourly.clear();
+    forgetPastHours();
+    forgetFineRows();
+  },
+  /** Hours of closed days came or changed since this was last set to false. */
+  get healed(): boolean {
+    return repair.healed;
+  },
+  set healed(value: boolean) {
+    repair.healed = value;
+  },
+};
+
+QZ.series = series;
