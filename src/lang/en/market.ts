@@ -8,4 +8,7 @@ export default {
   'Открыть снова': 'Open again',
   'Для этого графика обновите приложение': 'Update the app to see this chart',
   'Сделки этой пары сейчас недоступны': "Trades of this pair aren't available right now",
+  'Секунды есть у пар криптовалют к USDT': 'Seconds are available for crypto pairs against USDT',
+  'Не хватает места для архива свечей': 'Not enough space for the candle archive',
+  'Недоступные источники: {sources}': 'Unavailable sources: {sources}',
 };
