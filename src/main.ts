@@ -21,4 +21,6 @@ import './market/currency';
 import './market/candles';
 import './market/chartEvents';
 import './market/series';
+import './app/views';
+import './app/app';
 import './account/server';

@@ -10,6 +10,7 @@ import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
 import type { AppShell } from './app/types';
+import type { views } from './app/views';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
 import type { cbr } from './market/cbr';
@@ -60,6 +61,8 @@ export interface Modules {
   series: typeof series;
   // app
   app: AppShell;
+  /** The screens by id; see `View`. */
+  views: typeof views;
   // charts
   // forms
   // views

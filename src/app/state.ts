@@ -1,0 +1,96 @@
+/** What the running app knows: one record, read and changed in place by everybody. It lives in memory only. */
+import type { LiveView, Ms, PriceTable } from '../diary/types';
+import type { OfficialQuote } from '../market/cbr';
+import type { MarketKey, QuoteEntry, TvQuote } from '../market/types';
+
+/** What the host says of itself; a plain browser has only the platform. */
+export interface HostFacts {
+  platform: string;
+  version?: string;
+  release?: string;
+  model?: string;
+  arch?: string;
+  desktop?: boolean;
+}
+
+/** A full-screen layer over the page: a chart, a picture. Its owner puts it here and takes it away. */
+export interface Overlay {
+  close(): void;
+  widget?: { live?(view: LiveView): void };
+}
+
+/** How long the splash stays, in milliseconds; a special build may shorten it. */
+const SPLASH_MS = Number((globalThis as { QZ_SPLASH_MS?: unknown }).QZ_SPLASH_MS) || 7000;
+
+/** A table keyed by names from outside has no prototype. */
+function table<Entry>(): Record<string, Entry | undefined> {
+  return Object.create(null) as Record<string, Entry | undefined>;
+}
+
+export interface State {
+  version: string;
+  info: HostFacts;
+  readonly SPLASH_MS: number;
+
+  /** The page shown now; null before the first one. */
+  view: string | null;
+  /** The last main tab shown. */
+  lastMain: string;
+  /** The visible main tabs, in swipe order. */
+  ORDER: string[];
+  overlay: Overlay | null;
+  /** A live view came while a chart tab of the workspace covered the page. */
+  viewStale: boolean;
+
+  /** By market key. */
+  quotes: Record<MarketKey, QuoteEntry | undefined>;
+  /** By asset id. */
+  prices: PriceTable;
+  /** Null before the first one and for an empty diary. */
+  live: LiveView | null;
+  /** By ticker; those of Yahoo Finance by "YF:" and the symbol. */
+  tvq: Record<string, TvQuote | undefined>;
+  /** Sampled prices for sparklines, by ticker: [start of the five minutes, price]. */
+  tvSpark: Record<string, [Ms, number][] | undefined>;
+  /** Dollars for one unit, by currency. */
+  tvFx: Record<string, number | undefined>;
+  cbrq: (OfficialQuote & { err?: string; errTs?: Ms }) | null;
+  /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */
+  watch: Record<string, string | undefined>;
+
+  /** Null until the first answer. */
+  online: boolean | null;
+  lastOk: Ms;
+  lastErr: string | null;
+  /** The page is hidden on Android or in a browser: the loops wait. */
+  paused: boolean;
+  /** Finished days are being closed. */
+  closing: boolean;
+  /** Where the period pickers begin. */
+  period: { from: string | null; to: string | null };
+}
+
+export const state: State = {
+  version: '5.0.0',
+  info: { platform: 'web' },
+  SPLASH_MS,
+  view: null,
+  lastMain: 'overview',
+  ORDER: ['overview', 'portfolio', 'assets', 'analytics', 'operations'],
+  overlay: null,
+  viewStale: false,
+  quotes: table(),
+  prices: table(),
+  live: null,
+  tvq: table(),
+  tvSpark: table(),
+  tvFx: table(),
+  cbrq: null,
+  watch: table(),
+  online: null,
+  lastOk: 0,
+  lastErr: null,
+  paused: false,
+  closing: false,
+  period: { from: null, to: null },
+};

@@ -1,0 +1,19 @@
+/** The screens: each one's script registers it here under its id when it is loaded. */
+import type { LiveView } from '../diary/types';
+import { QZ } from '../foundation/qz';
+
+export interface View {
+  /** Draws the whole page into the emptied host and puts the page's handlers on it. */
+  render(host: HTMLElement): void;
+  /** Brings the figures up to date in place; called on every tick while the page shows. */
+  update(live: LiveView): void;
+  /** Paints anew what the style sheet doesn't reach (canvases), after a switch between light and dark. */
+  redraw?(): void;
+  /** Once, on the page shown when the splash has ended. */
+  shown?(): void;
+  /** Frees charts, timers and listeners; called before anything else is drawn, the same page included. */
+  destroy(): void;
+}
+
+export const views = Object.create(null) as Record<string, View | undefined>;
+QZ.views = views;
