@@ -5,7 +5,7 @@ import type { Book } from './book';
 import { closeDay, fillPrices, missingDays, pricelessDays, reprice } from './closing';
 import { bookOf, closed, coin, diary, op } from './fixture';
 import { NO_MARKET } from './market-now';
-import type { Amounts, Baseline, Day, Diary } from './types';
+import type { Amounts, Baseline, Day, DayView, Diary } from './types';
 
 const TODAY = '2024-03-10';
 
@@ -19,6 +19,8 @@ function span(days: Day[]): string {
   return `${days.length}: ${days[0]} … ${days.at(-1)}`;
 }
 
+const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur }: DayView) => ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur });
+const prices = (day: Day): Amounts => ({ BTC: 1000 + Number(day.slice(8)), ETH: 50 - Number(day.slice(8)) });
 const deposit = (day: Day) => op(day, 'deposit', { asset: 'BTC', qty: 1, price: 1000 });
 const baseline: Baseline = { d: '2024-03-05', q: {}, alloc: {}, flow: 0 };
 
@@ -80,7 +82,6 @@ describe('closing a day', () => {
 
   it('gives the same views whatever the order, one by one or all at once', () => {
     const days = Array.from({ length: 9 }, (_, i) => util.addDays('2024-03-01', i));
-    const prices = (day: Day): Amounts => ({ BTC: 1000 + Number(day.slice(8)), ETH: 50 - Number(day.slice(8)) });
     assert(property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
       const ops = [
         op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
@@ -90,7 +91,7 @@ describe('closing a day', () => {
       for (const day of order) book = close(book, day, prices(day));
       const together = order.map(day => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
       const atOnce = bookOf(diary({ ops, days: together }), TODAY);
-      expect(JSON.stringify(book.views)).toBe(JSON.stringify(atOnce.views));
+      expect(book.views.map(figures)).toEqual(atOnce.views.map(figures));
     }));
   });
 });

@@ -80,14 +80,14 @@ describe('today', () => {
   });
 });
 
+function tick(book: Book, prices: PriceTable, day = TODAY): LiveView {
+  const view = liveView(book, prices, day, NO_MARKET);
+  trackLive(book, view, prices, 1);
+  return view;
+}
+
 describe('the record of today', () => {
   const doc = diary({ ops: [bitcoin('2024-03-09', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
-
-  function tick(book: Book, prices: PriceTable, day = TODAY): LiveView {
-    const view = liveView(book, prices, day, NO_MARKET);
-    trackLive(book, view, prices, 1);
-    return view;
-  }
 
   it('opens at the last close and keeps the extremes over a restart', () => {
     const book = bookOf(structuredClone(doc), TODAY);
@@ -117,9 +117,9 @@ describe('the record of today', () => {
   });
 });
 
-describe('where an asset lies', () => {
-  const buy = (qty: number, ex?: string) => op('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
+const buy = (qty: number, ex?: string) => op('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
 
+describe('where an asset lies', () => {
   it.each<[name: string, doc: Partial<Diary>, expected: object[]]>([
     ['the rest is at its home exchange', { ops: [buy(10, 'okx'), buy(5)] }, [{ ex: 'okx', q: 10 }, { ex: 'mexc', q: 5 }]],
     ['more was brought than is held',
