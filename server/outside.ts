@@ -62,10 +62,10 @@ async function bodyOf(answer: IncomingMessage, signal: AbortSignal): Promise<Buf
   return Buffer.concat(chunks);
 }
 
-export function sender(options: https.RequestOptions): Send {
+export function sender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
   return ({ method, url, headers, body }, signal) =>
     new Promise((resolve, reject) => {
-      const request = https.request(
+      const request = open(
         url,
         {
           ...options,
@@ -98,9 +98,9 @@ export function isListed(address: string): boolean {
 }
 
 /** A source may send us on, but only to another listed host. */
-export function following(send: Send): Source {
+export function following(send: Send, limitMs = LIMIT_MS): Source {
   return async (request) => {
-    const signal = AbortSignal.timeout(LIMIT_MS);
+    const signal = AbortSignal.timeout(limitMs);
     let { url } = request;
     for (let hop = 0; hop <= REDIRECTS; hop++) {
       if (!isListed(url)) throw new Error('The source leads to a host that is not listed');

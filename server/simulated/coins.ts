@@ -116,7 +116,3 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
   return pairs(ex).find(({ sym }) => sym === symbol);
 }
 
-/** What a coin costs everywhere, more or less. */
-export function coinPath(base: string): Path | undefined {
-  return traded.find(({ coin }) => coin[0] === base)?.path;
-}

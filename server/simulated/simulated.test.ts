@@ -20,8 +20,8 @@ vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 const market = simulatedMarket();
 
 // The page's own modules read the simulated services as they read the real ones.
-vi.spyOn(net, 'request').mockImplementation(async (method, url, headers, body) => {
-  const { status, body: text } = await market({ method: method === 'POST' ? 'POST' : 'GET', url, headers: headers ?? {}, body: body ?? '' });
+vi.spyOn(net, 'request').mockImplementation(async (method, url, _headers, body) => {
+  const { status, body: text } = await market({ method: method === 'POST' ? 'POST' : 'GET', url: url ?? '', headers: {}, body: body ?? '' });
   return { status, text: text.toString() };
 });
 vi.spyOn(net, 'json').mockImplementation(async (url) => askOver(market)(url, 1000));
@@ -73,18 +73,16 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   });
 
   test('refuses a pair that it does not list', async () => {
-    await expect(adapter.ticker(symFor(ex, 'NOSUCH'))).rejects.toThrow();
+    await expect(adapter.ticker(symFor(ex, 'NOSUCH'))).rejects.toThrow(Error);
   });
 });
 
-test('every central bank answers for its currency', async () => {
-  for (const { code, cb: provider } of currency.FIATS) {
-    const today = await cb.today(code);
-    // In the afternoon the Bank of Russia has set tomorrow's rate.
-    expect(today, code).toMatchObject({ src: provider, date: code === 'RUB' ? '2026-12-24' : '2026-12-23' });
-    const sunday = await cb.onDate(code, '2026-12-20');
-    expect(Math.abs(sunday.value / today.value - 1), code).toBeLessThan(0.1);
-  }
+test.each(currency.FIATS.map(({ code, cb: provider }) => [code, provider]))('%s has an official rate from %s', async (code, provider) => {
+  const today = await cb.today(code);
+  // In the afternoon the Bank of Russia has set tomorrow's rate.
+  expect(today).toMatchObject({ src: provider, date: code === 'RUB' ? '2026-12-24' : '2026-12-23' });
+  const sunday = await cb.onDate(code, '2026-12-20');
+  expect(Math.abs(sunday.value / today.value - 1)).toBeLessThan(0.1);
 });
 
 test('the Bank of Russia has a series, its mirror the same figures', async () => {
