@@ -1,3 +1,4 @@
+import { T } from '../foundation/i18n';
 import { util } from '../foundation/util';
 import { makeBaseline } from './baseline';
 import { amounts } from './book';
@@ -84,7 +85,7 @@ function convertPseudoAsset(doc: Diary, op: Op): void {
   if (cat !== null) {
     delete op.asset;
     if (op.type === 'valuation') op.cat = cat;
-    else Object.assign(op, { type: 'note', note: `${op.note ? `${op.note} · ` : ''}операция с «${cat}» из версии 1.0` });
+    else Object.assign(op, { type: 'note', note: [op.note, T('операция с «{c}» из версии 1.0', { c: cat })].filter(Boolean).join(' · ') });
   }
   const toCat = pseudoCategory(op.toAsset);
   if (toCat === null || op.type !== 'transfer') return;

@@ -1,6 +1,7 @@
 /** Categories, staking and portfolios. */
 export default {
   'Категория «{c}» уже есть': 'Category “{c}” already exists',
+  'операция с «{c}» из версии 1.0': 'operation with “{c}” from version 1.0',
   'Прочее': 'Other',
   'Трейдинг': 'Trading',
   'Торговый бот': 'Trading bot',
