@@ -1,14 +1,15 @@
 import type { engine } from './diary/engine';
-import type { Diary } from './diary/types';
 import type { i18n, T } from './foundation/i18n';
 import type { coin, icon } from './foundation/icons';
 import type { logos } from './foundation/logos';
+import type { Markup } from './foundation/markup';
 import type { native } from './foundation/native';
 import type { net } from './foundation/net';
 import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
+import type * as app from './app/neighbours';
 import type { AppShell } from './app/types';
 import type { views } from './app/views';
 import type { candles } from './market/candles';
@@ -44,7 +45,7 @@ export interface Modules {
   ui: typeof ui;
   // diary
   engine: typeof engine;
-  pf: { OWN: readonly string[]; init(): void; stamp(doc: Diary): void };
+  pf: app.Portfolios;
   // market
   cbr: typeof cbr;
   cb: typeof cb;
@@ -65,14 +66,38 @@ export interface Modules {
   views: typeof views;
   // charts
   // forms
+  forms: app.Forms;
   // views
+  setup: app.Setup;
+  tour: app.Tour;
+  // alerts
+  alerts: app.Alerts;
   // account
   server: ServerClient;
   cloud: CloudCopy;
+  lock: app.Lock;
+  // linked
+  api: { start(): void };
+  apiLinks: { start(): void; onResume(): void };
+  // workspace
+  term: app.Workspace;
+  watchlist: { instruments(): { src: string; sym: string }[] };
+  // settings
+  cond: app.Conditions;
+  notice: app.Notices;
+  update: app.Updates;
+  whatsNew: app.WhatsNew;
+  // community
+  profile: app.Profiles;
   // themes
   wx: LivingTheme;
   snow: LivingTheme;
   spb: LivingTheme;
   fb: LivingTheme;
   bull: LivingTheme;
+  ws: LivingTheme;
+  seasonFx: LivingTheme;
+  spbThumb: () => Markup;
+  fbThumb: () => Markup;
+  wsThumb: () => Markup;
 }

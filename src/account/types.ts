@@ -37,9 +37,22 @@ export interface ServerClient {
   candles(symbol: string, tf: string, from?: number, to?: number, limit?: number): Promise<Row[]>;
   fxBanks(currency?: string): Promise<unknown>;
   fxRate(bank: number | string): Promise<unknown>;
+  /** Null until the first answer. */
+  connected?(): boolean | null;
+  user?(): { nick?: string; mail?: string; avatar?: string | null } | null;
+  signedIn?(): boolean;
+  /** Asks now and then whether the server answers. */
+  watch?(): void;
+  ping?(force?: boolean): unknown;
+  /** Sends the waiting support messages. */
+  flush?(): Promise<unknown>;
 }
 
 export interface CloudCopy {
   /** The diary's data may have changed. */
   changed(): void;
+  /** One round of the copy: what waits goes up, a newer copy is noticed. */
+  check?(): unknown;
+  /** Uploads now what differs from the copy last agreed. */
+  flush?(): unknown;
 }

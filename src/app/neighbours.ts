@@ -1,0 +1,120 @@
+/**
+ * What the shell asks of modules that stand above it. Each may be missing from a build, and then its
+ * call is skipped. When a module is written, its line in `modules.ts` takes the module's own type.
+ */
+import type { LiveView } from '../diary/types';
+import type { Markup } from '../foundation/markup';
+import type { QuoteItem } from '../market/types';
+
+export interface Alerts {
+  /** The diary's rules themselves. */
+  list(): { id: string; type: string; enabled: boolean; asset?: string; [key: string]: unknown }[];
+  sample(live: LiveView | null): void;
+  evaluate(live: LiveView | null): void;
+  heartbeat(): void;
+  /** Hands the rules to the server and to the host's background job. */
+  sync(): void;
+  flush(): void;
+  /** Takes what the host's background job fired. */
+  pullNative(): void;
+  unread(): number;
+  startLiq(): void;
+  startMk(): void;
+}
+
+/** Sheets of several areas: each adds its own. */
+export interface Forms {
+  alertsSheet?(tab?: 'history'): void;
+  accountSheet?(): void;
+  supportForm?(): void;
+  donateSheet?(): void;
+  dataSheet?(): void;
+  quotesEditor?(): void;
+  assetDetail?(id: string, context?: { cat?: string }): void;
+}
+
+export interface Lock {
+  start(): void;
+  isLocked(): boolean;
+  paused(): void;
+  resumed(): void;
+}
+
+/** What the owner's server says may be seen. */
+export interface Conditions {
+  start(): void;
+  /** `hidden`: the users don't see it, this account does. */
+  feature(id: string): { visible: boolean; hidden?: boolean };
+  seasonal(skin: string): boolean;
+  season(): string;
+  skinVisible(skin: string): boolean;
+  skinOpen(skin: string): boolean;
+  mountBanner(place: Element | null): void;
+  onResume(): void;
+}
+
+export interface Notices {
+  start(): void;
+  onPause(): void;
+  onResume(): void;
+}
+
+export interface Updates {
+  start(): void;
+  onResume(): void;
+  /** Shows or hides the marks of a newer version. */
+  mark(): void;
+  sheet(): void;
+}
+
+export interface WhatsNew {
+  maybe(newUser?: boolean): void;
+}
+
+export interface Portfolios {
+  OWN: readonly string[];
+  init(): void;
+  stamp(doc: object): void;
+  count?(): number;
+  current?(): string;
+  open?(id: string): unknown;
+  rowsHtml?(actions?: boolean): Markup;
+  dropHtml?(actions?: boolean): Markup;
+  toggleDrop?(button: HTMLElement): void;
+  menu?(id: string, after: () => void): void;
+  createDialog?(): void;
+}
+
+export interface User {
+  nick?: string;
+  mail?: string;
+  avatar?: string | null;
+}
+
+export interface Profiles {
+  avatar(id: string | null | undefined, name: string, size: number): Markup;
+  nameHtml(name: string, user: User, cls?: string): Markup;
+  mine(): void;
+}
+
+export interface Workspace {
+  mount(): void;
+  /** A chart tab covers the diary's page. */
+  isOn(): boolean;
+  back(): boolean;
+  home(): void;
+  takeQuote(item: QuoteItem): boolean;
+}
+
+export interface Setup {
+  needed(): boolean;
+  open(step?: string, options?: object): void;
+  isOpen(): boolean;
+  back(): boolean;
+  redraw(): void;
+}
+
+export interface Tour {
+  isOpen(): boolean;
+  close(): void;
+}
