@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { net } from '../foundation/net';
+import { yahoo } from './yahoo';
+
+const NOW = Date.UTC(2025, 5, 2, 12);
+const DAY = 86_400_000;
+const request = vi.spyOn(net, 'request');
+
+function answer(result: unknown, status = 200) {
+  return async () => ({ status, text: JSON.stringify({ chart: { result: [result] } }) });
+}
+const periods = () => request.mock.calls.map(([, url]) => {
+  const query = new URL(url ?? '').searchParams;
+  return (Number(query.get('period2')) - Number(query.get('period1'))) * 1000 / DAY;
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  request.mockReset();
+});
+afterEach(() => void vi.useRealTimers());
+
+it('reads a quote and knows the change only from a close', async () => {
+  const meta = {
+    regularMarketPrice: 5500, chartPreviousClose: 5000, regularMarketDayHigh: 5600, currency: 'EUR', shortName: 'Index',
+  };
+  request.mockImplementation(answer({ meta, indicators: { quote: [{ open: [null, 5100] }] } }));
+  const quote = await yahoo.quote('^GSPC');
+  expect(quote).toMatchObject({ p: 5500, chAbs: 500, hi: 5600, lo: null, open: 5100, cur: 'EUR', name: 'Index', type: 'index', src: 'yahoo', ts: NOW });
+  expect(quote.ch).toBeCloseTo(0.1);
+  expect(request.mock.lastCall?.[1]).toContain('/v8/finance/chart/%5EGSPC?range=1d&interval=5m');
+  request.mockImplementation(answer({ meta: { regularMarketPrice: 5500 } }));
+  expect(await yahoo.quote('^GSPC')).toMatchObject({ ch: null, chAbs: null, cur: 'USD', name: '^GSPC' });
+});
+
+it.each([
+  ['another status', answer({}, 429), 'Yahoo HTTP 429'],
+  ['no price', answer({ meta: {} }), 'Yahoo: ^GSPC'],
+  ['a page', async () => ({ status: 200, text: '<html>' }), /JSON/],
+])('has no quote with %s', async (_, reply, error) => {
+  request.mockImplementation(reply);
+  await expect(yahoo.quote('^GSPC')).rejects.toThrow(error);
+});
+
+it('reads candles, with what a bar lacks taken from its open and close', async () => {
+  const t = NOW / 1000 - 3600;
+  const quote = {
+    open: [1, null, 3, 4], high: [5, 5, null, 6], low: [0.5, 1, null, 2], close: [2, 2, 2, null], volume: [0, 1, -1, 1],
+  };
+  request.mockImplementation(answer({ timestamp: [t, t + 60, t + 120, t + 180], indicators: { quote: [quote] } }));
+  expect(await yahoo.history('^GSPC', '1m', NOW - 3_600_000)).toEqual([[t * 1000, 1, 5, 0.5, 2, 0], [(t + 120) * 1000, 3, 3, 2, 2, null]]);
+});
+
+it.each([
+  ['1m', 60, [7, 7, 7, 7, 1]],
+  ['1h', 3 * 365, [700, 29]],
+  ['1D', 9000, [9000]],
+])('asks %s for %i days in requests of %j days', async (tf, days, expected) => {
+  request.mockImplementation(answer({}));
+  expect(await yahoo.history('^GSPC', tf, NOW - days * DAY)).toEqual([]);
+  expect(periods()).toEqual(expected);
+});
+
+it('says when a part is missing, fails when nothing came, and asks nothing that is gone', async () => {
+  const bar = answer({ timestamp: [NOW / 1000 - 60], indicators: { quote: [{ open: [1], close: [1] }] } });
+  request.mockImplementationOnce(answer({}, 500)).mockImplementation(bar);
+  const rows = await yahoo.history('^GSPC', '1h', NOW - 729 * DAY);
+  expect([rows.length, rows.partial]).toEqual([1, true]);
+  request.mockReset().mockImplementation(answer({}, 500));
+  await expect(yahoo.history('^GSPC', '1h', NOW - DAY)).rejects.toThrow('Yahoo HTTP 500');
+  await expect(yahoo.history('^GSPC', '4h', NOW - DAY)).rejects.toThrow('Yahoo: 4h');
+  request.mockClear();
+  expect(await yahoo.history('^GSPC', '1m', 0, NOW - 30 * DAY)).toEqual([]);
+  expect(request).not.toHaveBeenCalled();
+});
