@@ -1,0 +1,44 @@
+/** Candles of the average from those of the exchanges; the server makes them by this very code. */
+import type { Adapter } from './adapters/adapter';
+import { meanCandles } from './average';
+import type { ExchangeId } from './exchanges';
+import { intervalMs } from './intervals';
+import type { Candles, Timeframe } from './types';
+import { settle } from './waiting';
+import type { Range } from './windows';
+
+interface Venue {
+  ex: ExchangeId;
+}
+type Adapters = Readonly<Record<ExchangeId, Adapter>>;
+
+const WAIT_MS = 7000;
+/** A venue that would need more requests than this is left out while enough others serve. */
+const LIGHT_REQUESTS = 12;
+const ENOUGH_LIGHT = 3;
+const MINUTE_MS = 60_000;
+
+export function lightVenues<V extends Venue>(venues: readonly V[], tf: Timeframe, { from, to }: Range, adapters: Adapters): readonly V[] {
+  const candles = (to - from) / (intervalMs(tf) ?? MINUTE_MS);
+  const light = venues.filter(({ ex }) => adapters[ex].latestOnly || candles / adapters[ex].max <= LIGHT_REQUESTS);
+  return light.length >= ENOUGH_LIGHT ? light : venues;
+}
+
+/** The earliest moment that an exchange still serves. */
+function reach({ latestOnly, back, max }: Adapter, tf: Timeframe): number {
+  const candles = latestOnly ? max : back;
+  return candles ? Date.now() - candles * (intervalMs(tf) ?? MINUTE_MS) : -Infinity;
+}
+
+/** Doesn't wait for the slowest. Empty when nobody gave a usable candle. */
+export async function candlesOfVenues<V extends Venue>(
+  venues: readonly V[], tf: Timeframe, { from }: Range, adapters: Adapters, ask: (venue: V) => Promise<Candles>,
+): Promise<Candles> {
+  const lists = await settle(venues.map(ask), WAIT_MS);
+  const candles: Candles = meanCandles(tf, lists.map((list) => list ?? []));
+  // A gap says that nothing was traded only when somebody who reaches back so far answered in full.
+  const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);
+  const whole = lists.some((list, place) => list && !list.partial && (reaching[place] || !reaching.includes(true)));
+  if (!whole) candles.partial = true;
+  return candles;
+}
