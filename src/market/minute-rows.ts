@@ -17,6 +17,8 @@ interface Kept {
 const MOST = 12_000;
 /** The newest candles still change. */
 const UNSETTLED = 2 * MINUTE;
+/** Minutes that end so long ago at most are good enough to draw at once. */
+export const FRESH = 5 * MINUTE;
 
 const kept = new Map<string, Kept>();
 
@@ -65,10 +67,10 @@ export async function fineRows(key: MarketKey, interval: FineInterval, from: num
   return rows;
 }
 
-/** The rows held of a period, when all its settled candles are there. */
+/** The rows held of a period, when all are there but perhaps those of the last few minutes. */
 export function heldRows(key: MarketKey, interval: FineInterval, from: number, to: number): HourRow[] | null {
   const held = of(key, interval);
-  return covers(held, from, Math.min(to, Date.now() - UNSETTLED)) ? between(held.rows, from - 1, to) : null;
+  return covers(held, from, Math.min(to, Date.now() - FRESH)) ? between(held.rows, from - 1, to) : null;
 }
 
 export function forgetFineRows(): void {

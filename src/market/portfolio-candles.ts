@@ -7,7 +7,7 @@ import { archive } from './device-archive';
 import { parse } from './exchanges';
 import { marketKeys, startMs } from './held-markets';
 import { ensureHourly, hourly, isIncomplete } from './hourly-update';
-import { fineRows, heldRows, type FineInterval } from './minute-rows';
+import { fineRows, FRESH, heldRows, type FineInterval } from './minute-rows';
 import { failed, pool } from './pool';
 import { align, TF, type PortfolioTimeframe } from './portfolio-timeframes';
 import { aggregate, toRow, type StoredRow } from './rows';
@@ -153,15 +153,13 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   return candles;
 }
 
-const ARCHIVE_FRESH = 5 * MINUTE;
-
 /** A market's minutes from the candle archive, when it has the whole period. */
 function archivedRows(key: MarketKey, tf: FineInterval, from: number, to: number, now: number): StoredRow[] | null {
   const market = parse(key);
   const minutes = archive.rows(`${market.ex}:${market.sym}`, '1m', from, to);
   const first = minutes[0]?.[0] ?? Infinity;
   const last = minutes.at(-1)?.[0] ?? -Infinity;
-  if (first > from + TF[tf].ms || last < Math.min(to, now) - ARCHIVE_FRESH) return null;
+  if (first > from + TF[tf].ms || last < Math.min(to, now) - FRESH) return null;
   return aggregate(minutes, tf).map(toRow);
 }
 

@@ -1,4 +1,5 @@
 /** Exchanges publish only their latest trades: what a chart has seen of them is kept on the device. */
+import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import type { ChartEvent, Side } from './events';
 import { FUTURES } from './recorded-events';
@@ -43,18 +44,32 @@ function add(tape: Tape, events: readonly ChartEvent[]): boolean {
   return true;
 }
 
-function open(): Map<InstrumentKey, Tape> {
-  if (tapes) return tapes;
-  tapes = new Map();
+function tapeFor(all: Map<InstrumentKey, Tape>, key: InstrumentKey): Tape {
+  const tape = all.get(key) ?? { events: [], known: new Map<string, ChartEvent>() };
+  all.set(key, tape);
+  return tape;
+}
+
+function addStored(all: Map<InstrumentKey, Tape>): void {
   const file = store.loadAux(FILE) as { v?: number; t?: Record<InstrumentKey, TapeRow[]> } | null;
-  if (file?.v !== 1 || !file.t) return tapes;
-  for (const [key, rows] of Object.entries(file.t)) {
-    const tape: Tape = { events: [], known: new Map() };
-    add(tape, rows.map(([id, t, side, price, usd, ex, sym]) => ({ id, t, side, price, usd, ex, sym })));
-    tapes.set(key, tape);
+  if (file?.v !== 1) return;
+  for (const [key, rows] of Object.entries(file.t ?? {})) {
+    add(tapeFor(all, key), rows.map(([id, t, side, price, usd, ex, sym]) => ({ id, t, side, price, usd, ex, sym })));
+  }
+}
+
+function open(): Map<InstrumentKey, Tape> {
+  if (!tapes) {
+    tapes = new Map();
+    addStored(tapes);
   }
   return tapes;
 }
+
+/** Another tab of the browser wrote what it has seen. */
+QZ.on('aux:changed', (name) => {
+  if (name === FILE && tapes) addStored(tapes);
+});
 
 function newest(tape: Tape): number {
   return tape.events.at(-1)?.t ?? 0;
@@ -75,9 +90,7 @@ function save(): void {
 
 /** The trades collected for a chart's instrument, with these added to them. */
 export function tapeOf(key: InstrumentKey, events: readonly ChartEvent[]): readonly ChartEvent[] {
-  const all = open();
-  const tape = all.get(key) ?? { events: [], known: new Map() };
-  all.set(key, tape);
+  const tape = tapeFor(open(), key);
   if (add(tape, events)) {
     if (saving) clearTimeout(saving);
     saving = setTimeout(save, SAVE_AFTER);

@@ -1,0 +1,280 @@
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { engine as Engine } from '../diary/engine';
+import { closed, diary, op } from '../diary/fixture';
+import { is, marketKey } from './exchanges';
+import type { series as Series } from './series';
+import type { Candle } from './types';
+import type { PortfolioCandle } from './valuation';
+
+const HOUR = 3_600_000;
+const device = process.env['TZ'];
+const ETH = 'aggregate:ETHUSDT';
+const BTC = 'aggregate:BTCUSDT';
+
+interface Call { key: string; tf: string; from: number; to: number }
+
+const market = vi.hoisted(() => ({
+  calls: [] as Call[],
+  answer: null as ((call: Call) => unknown) | null,
+  files: new Map<string, string>(),
+}));
+
+vi.mock('../foundation/native', () => ({ native: { available: false, has: () => false, sync: () => undefined } }));
+vi.mock('../foundation/store', () => ({
+  store: {
+    loadAux: (name: string) => JSON.parse(market.files.get(name) ?? 'null'),
+    saveAux: (name: string, value: unknown) => Boolean(market.files.set(name, JSON.stringify(value))),
+    clearAux: (name: string) => market.files.delete(name),
+  },
+}));
+vi.mock('./ex', () => ({
+  ex: {
+    srvOn: () => true,
+    klinesRange: async (key: string, tf: string, from: number, to: number) => {
+      const call = { key, tf, from, to };
+      market.calls.push(call);
+      return market.answer?.(call) ?? trade(call);
+    },
+  },
+}));
+
+/** Local time of the device. */
+const at = (text: string): number => new Date(text).getTime();
+
+/** Ether costs 100 at the beginning of 5 March and a dollar more every hour; bitcoin always 50 000. */
+function trade({ key, tf, from, to }: Call): Candle[] {
+  const step = tf === '60m' ? HOUR : 60_000;
+  const price = (t: number): number => (key === BTC ? 50_000 : 100 + (t - at('2024-03-05T00:00')) / HOUR);
+  const list: Candle[] = [];
+  for (let t = Math.ceil(from / step) * step; t < to && t <= Date.now(); t += step) {
+    const end = price(Math.min(Date.now(), t + step));
+    list.push({ t, o: price(t), h: end + 1, l: price(t) - 1, c: end, v: 1 });
+  }
+  return list;
+}
+
+let series: typeof Series;
+let engine: typeof Engine;
+
+/** 1000 dollars come in on the 4th; on the 5th a coin is bought at 12:20 and 50 dollars come at 15:10. */
+function history(): ReturnType<typeof diary> {
+  return diary({
+    ops: [
+      op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '09:30' }),
+      op('2024-03-05', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '12:20' }),
+      op('2024-03-05', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '15:10' }),
+    ],
+    // The 5th was closed at a price that wasn't the market's: 120 for 124.
+    days: [closed('2024-03-04', {}), closed('2024-03-05', { ETH: 120 })],
+  });
+}
+
+async function start(doc = history()): Promise<void> {
+  vi.resetModules();
+  ({ engine } = await import('../diary/engine'));
+  ({ series } = await import('./series'));
+  const { QZ } = await import('../foundation/qz');
+  QZ.ex = { is, marketKey } as never;
+  engine.set(doc);
+  const prices = { ETH: { p: 140 } };
+  QZ.app = { live: engine.liveView(prices), prices, quotes: {}, tvq: {}, quoteList: () => [] } as never;
+}
+
+beforeEach(async () => {
+  process.env['TZ'] = 'Europe/Berlin';
+  vi.useFakeTimers({ now: at('2024-03-06T10:30') });
+  Object.assign(market, { calls: [], answer: null });
+  market.files.clear();
+  await start();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+afterAll(() => {
+  if (device === undefined) delete process.env['TZ'];
+  else process.env['TZ'] = device;
+});
+
+const find = (list: readonly PortfolioCandle[], text: string): PortfolioCandle | undefined =>
+  list.find(({ t }) => t === at(text));
+const asked = (key = ETH): string[] =>
+  market.calls.filter((call) => call.key === key)
+    .map(({ from, to }) => `${new Date(from).toLocaleString('sv')} ${new Date(to).toLocaleString('sv')}`);
+const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
+
+/** The 5th was closed at 1070 where the market says 950 + 124: it glides towards 4 dollars less. */
+const glide = (hour: number): number => (-4 * hour) / 24;
+
+describe('the portfolio by the hour', () => {
+  it('counts what was held at each moment and ends each day at its closed value', async () => {
+    const hours = await series.portfolio('1h');
+    expect(find(hours, '2024-03-05T11:00')).toMatchObject({ o: 1000 + glide(12), c: 1000 + glide(12), d: '2024-03-05' });
+    expect(find(hours, '2024-03-05T12:00')).toMatchObject({
+      o: 900 + 112 + glide(13), h: 900 + 114 + glide(13), l: 900 + 111 + glide(13), c: 900 + 113 + glide(13),
+    });
+    expect(find(hours, '2024-03-05T14:00')?.c).toBeCloseTo(900 + 115 + glide(15), 9);
+    expect(find(hours, '2024-03-05T15:00')?.c).toBeCloseTo(950 + 116 + glide(16), 9);
+    expect(find(hours, '2024-03-05T23:00')?.c).toBeCloseTo(1070, 9);
+    expect(hours.at(-1)).toMatchObject({ t: at('2024-03-06T10:00'), live: true });
+    expect(hours.at(-1)?.c).toBeCloseTo(950 + 134.5, 9);
+    expect(hours.filter(({ live }) => live)).toHaveLength(1);
+  });
+
+  it('groups hours into local days and four-hour candles, with the income of each day', async () => {
+    const days = await series.portfolio('1D');
+    expect(days.map(({ t, b }) => [new Date(t).toLocaleString('sv'), b])).toEqual([
+      ['2024-03-04 00:00:00', 0], ['2024-03-05 00:00:00', 20], ['2024-03-06 00:00:00', undefined],
+    ]);
+    expect(days[1]?.c).toBeCloseTo(1070, 9);
+    const fours = await series.portfolio('4h', at('2024-03-05T00:00'), at('2024-03-06T00:00'));
+    expect(fours.map(({ t }) => new Date(t).getHours())).toEqual([0, 4, 8, 12, 16, 20]);
+  });
+
+  it('keeps to the local day when the clocks change and in zones of half an hour', async () => {
+    vi.setSystemTime(at('2024-03-31T20:30'));
+    expect(series.align(at('2024-03-31T12:30'), '1D')).toBe(at('2024-03-31T00:00'));
+    // The night has an hour less: whole steps from midnight.
+    expect(series.align(at('2024-03-31T12:30'), '4h')).toBe(at('2024-03-31T09:00'));
+    expect(series.align(at('2024-03-31T12:59'), '1h')).toBe(at('2024-03-31T12:00'));
+
+    process.env['TZ'] = 'Asia/Kolkata';
+    vi.setSystemTime(at('2024-03-06T10:45'));
+    await start();
+    const hours = await series.portfolio('1h');
+    expect(hours.at(-1)).toMatchObject({ t: at('2024-03-06T10:30'), live: true, d: '2024-03-06' });
+    expect(hours.every(({ t }, i) => i === 0 || t - (hours[i - 1]?.t ?? 0) === HOUR)).toBe(true);
+  });
+
+  it('says that it is partial while a market has a hole that was not answered', async () => {
+    market.answer = ({ key }) => (key === ETH ? Object.assign(trade(market.calls.at(-1) as Call), { partial: true }) : null);
+    expect((await series.portfolio('1h')).partial).toBe(true);
+    market.answer = null;
+    expect((await series.portfolio('1h')).partial).toBeUndefined();
+  });
+
+  it('opens the running candle where the last one closed', () => {
+    const live = { ...engine.liveView({ ETH: { p: 150 } }), pnl: 7 };
+    const last: PortfolioCandle = { t: at('2024-03-06T09:00'), o: 1, h: 3, l: 1, c: 2, d: '2024-03-06' };
+    expect(series.liveCandle('1h', last, live)).toEqual({
+      t: at('2024-03-06T10:00'), o: 2, h: 1100, l: 2, c: 1100, d: '2024-03-06', live: true,
+    });
+    const running = { ...last, t: at('2024-03-06T00:00'), h: 5000 };
+    expect(series.liveCandle('1D', running, live)).toMatchObject({ o: 1, h: 5000, l: 1, c: 1100, b: 7 });
+    expect(series.liveCandle('1h', { ...last, t: at('2024-03-06T11:00') }, live)).toBeNull();
+  });
+});
+
+describe('the portfolio by the minute', () => {
+  it('waits only so long for a slow market, and says so', async () => {
+    await series.ensureHourly();
+    engine.addOp(op('2024-03-06', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'USDT', time: '09:00' }));
+    market.answer = (call) => (call.key === BTC && call.tf === '1m' ? new Promise((done) => { setTimeout(() => done(trade(call)), 10_000); }) : null);
+    const from = at('2024-03-06T10:00');
+    const first = series.portfolio('1m', from);
+    await vi.advanceTimersByTimeAsync(8000);
+    expect((await first).partial).toBe(true);
+    expect(series.portfolioCached('1m', from)).toBeNull();
+    await vi.advanceTimersByTimeAsync(2000);
+    const cached = series.portfolioCached('1m', from);
+    expect(cached?.at(-1)?.c).toBeCloseTo(900 + 50 + 134.5, 1);
+  });
+
+  it('fails when no market answered, and has nothing before the portfolio began', async () => {
+    await series.ensureHourly();
+    market.answer = () => Promise.reject(new Error('offline'));
+    await expect(series.portfolio('5m', at('2024-03-06T10:00'))).rejects.toThrow('offline');
+    expect(await series.older('1m', at('2024-03-04T00:00'))).toEqual([]);
+    expect(series.portfolioCached('5m', at('2024-03-06T10:00'))).toBeNull();
+  });
+});
+
+const withHole = (call: Call): Candle[] =>
+  trade(call).filter(({ t }) => t < at('2024-03-05T20:00') || t >= at('2024-03-05T23:00'));
+
+describe('hourly prices', () => {
+  it('asks for the whole history once, then for the running hour', async () => {
+    expect(await series.ensureHourly()).toBe(true);
+    expect(asked()).toEqual(['2024-03-04 00:00:00 2024-03-06 10:30:00']);
+    // Shown in bitcoin, though none is held.
+    expect(asked(BTC)).toHaveLength(1);
+    expect(await series.ensureHourly()).toBe(false);
+    expect(series.hourlyReady()).toBe(true);
+    market.calls.length = 0;
+    later(61_000);
+    await series.ensureHourly();
+    expect(asked()).toEqual(['2024-03-06 10:00:00 2024-03-06 10:31:01']);
+  });
+
+  it('writes the file when an hour has ended, not for the running one', async () => {
+    await series.ensureHourly();
+    vi.advanceTimersByTime(1500);
+    expect(market.files.has('qz-mkt-1h')).toBe(true);
+    market.files.clear();
+    later(61_000);
+    await series.ensureHourly();
+    vi.advanceTimersByTime(1500);
+    expect(market.files.size).toBe(0);
+    later(30 * 60_000);
+    await series.ensureHourly();
+    series.flushHourly();
+    expect(market.files.size).toBe(1);
+  });
+
+  it('asks for a hole until its answer is whole, and tells that closed days changed', async () => {
+    const hole = '2024-03-05 20:00:00 2024-03-05 23:00:00';
+    market.answer = withHole;
+    await series.ensureHourly();
+    series.healed = false;
+    market.answer = (call) => Object.assign(withHole(call), { partial: true });
+    await series.ensureHourly();
+    await series.ensureHourly();
+    expect(asked().filter((span) => span === hole)).toHaveLength(2);
+    expect(series.healed).toBe(false);
+    market.answer = null;
+    await series.ensureHourly();
+    expect(series.healed).toBe(true);
+
+    market.calls.length = 0;
+    later(61_000);
+    await series.ensureHourly();
+    expect(asked()).not.toContain(hole);
+  });
+
+  it('corrects the close of a day whose last hour was stored while it ran', async () => {
+    vi.setSystemTime(at('2024-03-05T23:20'));
+    await series.ensureHourly();
+    expect(series.dayClose(ETH, '2024-03-05')).toBeNull();
+    vi.setSystemTime(at('2024-03-06T09:00'));
+    expect(series.dayClose(ETH, '2024-03-05')).toBeCloseTo(123.33, 2);
+    series.healed = false;
+    await series.ensureHourly();
+    expect([series.dayClose(ETH, '2024-03-05'), series.healed]).toEqual([124, true]);
+    expect(series.dayClose(ETH, '2024-03-01')).toBeNull();
+  });
+
+  it('fails when nothing could be had', async () => {
+    market.answer = () => Promise.reject(new Error('offline'));
+    await expect(series.ensureHourly()).rejects.toThrow('offline');
+    market.answer = ({ key }) => (key === ETH ? Promise.reject(new Error('busy')) : null);
+    expect(await series.ensureHourly()).toBe(true);
+    expect(series.hourlyReady()).toBe(false);
+  });
+});
+
+const candle = (text: string, more: Partial<PortfolioCandle> = {}): PortfolioCandle => (
+  { t: at(text), o: 100, h: 100, l: 100, c: 100, d: text.slice(0, 10), ...more }
+);
+
+describe('in another currency', () => {
+  it('takes the rate of each candle’s own time', async () => {
+    await series.ensureHourly();
+    const list = [candle('2024-03-05T00:00', { b: 20 }), candle('2024-03-06T10:00', { live: true })];
+    expect(series.convert(list, 'USD')).toBe(list);
+    expect(series.convert(list, 'RUB')[0]).toMatchObject({ c: 10_000 });
+    expect(series.convert(list, 'BTC', 24 * HOUR).map(({ c }) => c)).toEqual([0.002, 0.002]);
+  });
+
+  it('leaves out what has no rate yet', () => {
+    expect(series.convert([candle('2024-03-05T00:00')], 'KZT')).toEqual([]);
+  });
+});
