@@ -1,7 +1,7 @@
 import { util } from '../foundation/util';
 import { catValues } from './allocation';
 import { amounts, type Book } from './book';
-import { dayReturn } from './day-return';
+import { dayReturn, passedThrough } from './day-return';
 import { flowsSince } from './ledger';
 import { isTv } from './live-assets';
 import type { MarketNow } from './market-now';
@@ -41,7 +41,7 @@ function firstDayIncome(assets: Record<string, LiveAsset>): number {
   return income;
 }
 
-interface Income { pnl: number; flow: number; base: number; gap?: number }
+interface Income { pnl: number; flow: number; base: number; gap?: number; passed?: number | undefined }
 
 function incomeSince(
   book: Book, prev: DayView | null, day: Day, usd: number, flow: number, assets: Record<string, LiveAsset>,
@@ -51,7 +51,7 @@ function incomeSince(
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
   if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, util.diffDays(prev.d, day)) };
-  return { pnl: usd - prev.usd - flow, flow, base: prev.usd };
+  return { pnl: usd - prev.usd - flow, flow, base: prev.usd, passed: passedThrough(book, prev.usd, prev.d, null, flow) };
 }
 
 function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
@@ -72,7 +72,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const usd = util.sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
   const inflow = flowsSince(book, prev?.d ?? null, null);
-  const { pnl, flow, base, gap } = incomeSince(book, prev, day, usd, inflow, a);
+  const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
 
   const fx = fxNow(book, market);
   const btcPx = a['BTC']?.p || prices[BTC_QUOTE]?.p || prev?.btcPx || null;
@@ -81,9 +81,9 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     a, assetSum: util.sum(Object.values(a).map(({ v }) => v)), cats, usd,
     fx, fxBuy: rateBuy(book, 'RUB'), fxs: ratesNow(book, market), btcPx,
     rub: usd * fx, btc: btcPx ? usd / btcPx : null,
-    flow, inflow, pnl, ret: dayReturn(pnl, base, flow), prevUsd: base || null,
+    flow, inflow, pnl, ret: dayReturn(pnl, base, flow, passed), prevUsd: base || null,
     cur: {}, ohlc: todaysOhlc(doc, day, base || usd, usd),
-    ...(gap && { gap }),
+    ...(gap && { gap }), ...(passed && { passed }),
   };
   curSteps(view, prev, book.codes);
   return view;

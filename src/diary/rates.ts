@@ -62,7 +62,7 @@ function curStep(view: DayView, prev: DayView | null, code: string): CurrencySte
     return { pnl: inCur(view, view.pnl ?? 0, code), ret: view.ret || 0 };
   }
   const pnl = value - before - flow;
-  return { pnl, ret: dayReturn(pnl, before, flow) };
+  return { pnl, ret: dayReturn(pnl, before, flow, inCur(view, view.passed, code)) };
 }
 
 /**

@@ -53,7 +53,14 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
 /** Days with less than this part of the period's largest capital don't count as time at work. */
 const IDLE = 0.01;
 
-interface WorkingDay { flow: number; capital: number; days: number }
+interface WorkingDay {
+  flow: number;
+  capital: number;
+  /** Money that was there for this day only. */
+  passed: number;
+  /** Since the view before. */
+  days: number;
+}
 
 /** The money that came and went and what was at work, from view to view, in one currency. */
 function workingDays(vs: readonly DayView[], code: string, start: number): WorkingDay[] {
@@ -63,7 +70,9 @@ function workingDays(vs: readonly DayView[], code: string, start: number): Worki
     const before = prev ? valueIn(prev) : start;
     // Nobody knows what changed over a gap; what is there after it works from then on.
     const flow = view.gap && prev ? valueIn(view) - before : inCur(view, view.flow, code) ?? 0;
-    return { flow, capital: before + Math.max(0, flow), days: prev ? util.diffDays(prev.d, view.d) : 1 };
+    const stayed = before + Math.max(0, flow);
+    const capital = inCur(view, view.passed, code) ?? stayed;
+    return { flow, capital, passed: capital - stayed, days: prev ? util.diffDays(prev.d, view.d) : 1 };
   });
 }
 
@@ -75,9 +84,9 @@ function averageCapital(days: readonly WorkingDay[], start: number): number {
   const least = days.reduce((most, { capital }) => Math.max(most, capital), 0) * IDLE;
   let left = 0;
   let weighed = 0;
-  for (const { flow, capital, days: count } of days.toReversed()) {
+  for (const { flow, capital, passed, days: count } of days.toReversed()) {
     const idle = capital < least;
-    weighed += flow * (left + (flow > 0 && !idle ? 1 : 0));
+    weighed += flow * (left + (flow > 0 && !idle ? 1 : 0)) + passed;
     if (!idle) left += count;
   }
   return Math.max(0, start) + weighed / Math.max(1, left);

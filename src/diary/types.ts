@@ -356,6 +356,8 @@ export interface DayView {
   a?: Record<string, ViewAsset>;
   assetSum?: number;
   flow: number;
+  /** Dollars at work on a day when most of the money brought in left again; `flow` doesn't tell then. */
+  passed?: number;
   pnl: number | null;
   gap?: number;
   ret: number;
