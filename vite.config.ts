@@ -1,8 +1,19 @@
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+
+/** While one works on the page, "?host=android" and "?host=windows" in its address bring a stand-in of that host. */
+const hostByHand: Plugin = {
+  name: 'host-by-hand',
+  apply: 'serve',
+  transformIndexHtml: () => [
+    { tag: 'script', attrs: { type: 'module', src: '/tests/standins/page-host.ts' }, injectTo: 'head-prepend' },
+  ],
+};
 
 export default defineConfig({
   // The page also runs from a folder inside the native apps.
   base: './',
+  plugins: [hostByHand],
   build: { target: 'es2022', sourcemap: true },
   test: {
     projects: [

@@ -1,6 +1,8 @@
 /** Opens the app in a browser as a person would. A page with an error on its console fails the test. */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
+import type { Kind } from './standins/host';
+import { hostScript } from './standins/host-script';
 
 export type Skin = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
 
@@ -19,6 +21,8 @@ export interface Look {
   storage?: Readonly<Record<string, unknown>>;
   /** Page globals that change a timing or a switch, as QZ_SPLASH_MS. */
   globals?: Readonly<Record<string, unknown>>;
+  /** The page runs inside the Android app or the Windows program; without it, in a plain browser. */
+  host?: Kind;
   /** After the address: "#assets" opens a screen. */
   path?: string;
   /** Errors on the console that belong to what the test does. */
@@ -74,6 +78,8 @@ export async function open(look: Look = {}): Promise<Page> {
     globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: false, ...look.globals },
   });
 
+  if (look.host) await context.addInitScript({ content: await hostScript() });
+
   const errors: string[] = [];
   const note = (text: string) => {
     if (!look.expected?.test(text)) errors.push(text);
@@ -88,6 +94,6 @@ export async function open(look: Look = {}): Promise<Page> {
   });
 
   const page = await context.newPage();
-  await page.goto(`${address}/${path}`);
+  await page.goto(`${address}/${look.host ? `?host=${look.host}` : ''}${path}`);
   return page;
 }

@@ -46,3 +46,100 @@ test('what is typed in either tab reaches the other one and the file', async () 
   }
   expect([await leads(one), await leads(two)].toSorted()).toEqual([false, true]);
 });
+
+test('tabs that type, delete and take turns without a pause end with the same diary', async () => {
+  const one = await started(await open());
+  const tabs = [one, await anotherTab(one), await anotherTab(one)];
+  await Promise.all(tabs.map((tab, t) => tab.evaluate(async (t) => {
+    for (let i = 0; i < 40; i++) {
+      const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${t}-${i}` });
+      if (i % 3 === 0) QZ.store.saveNow();
+      else QZ.store.save((7 * i) % 30);
+      if (i % 5 === 0) dispatchEvent(new KeyboardEvent('keydown'));
+      await new Promise((done) => { setTimeout(done, (11 * i) % 40); });
+      if (i % 4 === 0) QZ.engine.removeOp(op.id);
+    }
+    QZ.store.saveNow();
+  }, t)));
+
+  const kept = Array.from({ length: 40 }, (_, i) => i).filter((i) => i % 4 !== 0);
+  const expected = [0, 1, 2].flatMap((t) => kept.map((i) => `${t}-${i}`)).toSorted();
+  for (const tab of tabs) {
+    await expect.poll(() => notes(tab)).toEqual(expected);
+    await expect.poll(() => stored(tab)).toEqual(expected);
+  }
+});
+
+test('a tab that closes right after typing loses nothing, and another one takes over', async () => {
+  const one = await started(await open());
+  const two = await anotherTab(one);
+  await note(two, 'last words');
+  await two.evaluate(() => QZ.store.flush());
+  await two.close();
+  await note(one, 'goes on');
+  await expect.poll(() => stored(one)).toEqual(['goes on', 'last words']);
+  expect(await leads(one)).toBe(true);
+});
+
+test('what is typed while the leading tab hangs is kept, even when its own tab closes', async () => {
+  const one = await started(await open());
+  const two = await anotherTab(one);
+  await one.keyboard.press('Shift');
+  await expect.poll(() => leads(one)).toBe(true);
+  const hanging = one.evaluate(() => {
+    const end = Date.now() + 2000;
+    while (Date.now() < end);
+  });
+  await note(two, 'meanwhile');
+  expect(await two.evaluate(() => QZ.store.flush())).toBe(true);
+  await two.close();
+  await hanging;
+  await expect.poll(() => notes(one)).toEqual(['meanwhile']);
+  await expect.poll(() => stored(one)).toEqual(['meanwhile']);
+});
+
+/** Opens another portfolio as a person's switch does: the open one goes into its own file first. */
+const switchTo = (page: Page, id: string): Promise<boolean> => page.evaluate((id) => {
+  const { engine, store } = QZ;
+  const before = engine.get();
+  const next = store.loadAux<NonNullable<typeof before>>(`pf-${id}`) ?? engine.newDb();
+  if (!before || !store.saveAux(`pf-${before.pfId}`, before)) return false;
+  engine.set(Object.assign(next, { pfId: id, settings: { ...before.settings, portfolioName: id } }));
+  const written = store.saveNow();
+  store.saveAux('portfolios', { v: 1, current: id, list: ['main', 'second'].map((id) => ({ id })) });
+  store.clearAux(`pf-${id}`);
+  return written;
+}, id);
+const inFile = (page: Page, pf: string): Promise<string[]> => page.evaluate((pf) => {
+  const docs = ['qz-diary-db', `qz-aux-pf-${pf}`].map((key) => JSON.parse(localStorage.getItem(key) ?? 'null') as { pfId: string; ops: { note: string }[] } | null);
+  return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note).toSorted();
+}, pf);
+
+test('two tabs may show two portfolios: each entry lands in its own, settings in both', async () => {
+  const one = await started(await open());
+  await one.evaluate(() => Object.assign(QZ.engine.get() ?? {}, { pfId: 'main' }));
+  await note(one, 'main 1');
+  const two = await anotherTab(one);
+  await expect.poll(() => leads(two)).toBe(true);
+  expect(await switchTo(two, 'second')).toBe(true);
+  await note(two, 'second 1');
+  await two.evaluate(() => {
+    const doc = QZ.engine.get();
+    if (doc) doc.settings.theme = 'light';
+    QZ.store.save();
+  });
+
+  await one.keyboard.press('Shift');
+  await note(one, 'main 2');
+  await note(two, 'second 2');
+  await expect.poll(() => inFile(one, 'main')).toEqual(['main 1', 'main 2']);
+  await expect.poll(() => inFile(one, 'second')).toEqual(['second 1', 'second 2']);
+  expect(await notes(one)).toEqual(['main 1', 'main 2']);
+  expect(await one.evaluate(() => QZ.engine.get()?.settings.theme)).toBe('light');
+
+  await one.close();
+  await two.keyboard.press('Shift');
+  await note(two, 'second 3');
+  await expect.poll(() => inFile(two, 'second')).toEqual(['second 1', 'second 2', 'second 3']);
+  expect(await inFile(two, 'main')).toEqual(['main 1', 'main 2']);
+});

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeHost, type Host, type HostOptions } from '../../tests/standins/host';
+
+/** The bridge is read once, when the module loads. */
+async function inside(options: HostOptions | null) {
+  vi.resetModules();
+  const host = options && makeHost(options);
+  vi.stubGlobal('QZAndroid', host?.bridge);
+  vi.stubGlobal('QZ', undefined);
+  const { native, nativeTimed } = await import('./native');
+  const { QZ } = await import('./qz');
+  return { native, nativeTimed, QZ, host: host as Host };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('without a host nothing throws: calls fail at once, synchronous ones give nothing', async () => {
+  const { native } = await inside(null);
+  expect(native).toMatchObject({ available: false, desktop: false, hiddenWin: false });
+  expect(native.has('http')).toBe(false);
+  expect(native.sync('readFile', 'qz-diary.json')).toBeUndefined();
+  expect(await native.call('http', 'https://example.org/')).toMatchObject({ status: -1, text: expect.any(String) as string });
+});
+
+test.each(['android', 'windows'] as const)('%s: a call brings its payload, an older host lacks operations', async (kind) => {
+  const log = vi.fn();
+  const { native } = await inside({
+    kind, lacks: ['shareText'], log, answer: { openDocuments: () => ({ status: 1, text: '[]' }), takeLink: () => { throw new Error('broken'); } },
+  });
+  expect(native).toMatchObject({ available: true, desktop: kind === 'windows' });
+  expect(await native.call('openDocuments', true)).toEqual({ status: 1, text: '[]' });
+  expect(log).toHaveBeenCalledWith('openDocuments', [true]);
+  expect(native.has('shareText')).toBe(false);
+  expect((await native.call('shareText', 'a', 'b')).status).toBe(-1);
+  expect(native.sync('takeLink')).toBeUndefined();
+});
+
+test('answers find their calls in any order, once, even from inside the call', async () => {
+  const ids: string[] = [];
+  const { native, host } = await inside({ kind: 'windows' });
+  host.bridge['ask'] = (id) => void ids.push(String(id));
+  const first = native.call('ask');
+  const second = native.call('ask');
+  const take = vi.spyOn(host.bridge, 'take');
+  host.finish('r0_0', { status: 1 });
+  host.finish(ids[1] ?? '', { status: 2, text: 'two' });
+  host.finish(ids[0] ?? '', { status: 1, text: 'one' });
+  host.finish(ids[0] ?? '', { status: 9, text: 'again' });
+  expect(await Promise.all([first, second])).toEqual([{ status: 1, text: 'one' }, { status: 2, text: 'two' }]);
+  expect(take).toHaveBeenCalledTimes(2);
+
+  host.bridge['now'] = (id) => host.finish(String(id), { status: 3 });
+  expect(await native.call('now')).toEqual({ status: 3, text: null });
+});
+
+test('the page gives a silent host one second more than its own limit', async () => {
+  const { native, nativeTimed, host } = await inside({ kind: 'android' });
+  host.bridge['silent'] = () => {};
+  const settled = vi.fn();
+  void nativeTimed(12_000, 'silent').then(settled);
+  void nativeTimed(0, 'silent').then(settled);
+  await vi.advanceTimersByTimeAsync(12_999);
+  expect(settled).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(settled.mock.calls).toEqual([[{ status: -1, text: 'timeout 12 s' }]]);
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(settled).toHaveBeenCalledTimes(1);
+  expect(native.available).toBe(true);
+});
+
+test('the Windows program reports its window, links and network, whatever is ready to hear it', async () => {
+  const { native, QZ, host } = await inside({ kind: 'windows' });
+  const heard: unknown[] = [];
+  for (const event of ['win:pause', 'win:resume']) QZ.on(event, () => void heard.push(event, native.hiddenWin));
+  host.tell('pause');
+  host.tell('resume');
+  expect(heard).toEqual(['win:pause', true, 'win:resume', false]);
+
+  const oauthLink = vi.fn();
+  const changed = vi.fn();
+  Object.assign(QZ, {
+    server: { oauthLink }, net: { changed }, onBack: vi.fn(), openAlerts: vi.fn(), onUpdateProgress: vi.fn(),
+    onPause: () => { throw new Error('broken'); },
+  });
+  host.tell('link');
+  host.tell('link', 'jovimar://oauth?code=1');
+  expect(oauthLink.mock.calls).toEqual([[''], ['jovimar://oauth?code=1']]);
+  for (const event of ['back', 'openAlerts', 'netChanged', 'something new']) host.tell(event);
+  host.tell('updateProgress', 5, 10);
+  expect(QZ.onUpdateProgress).toHaveBeenCalledWith(5, 10);
+  expect(changed).toHaveBeenCalledWith('windows');
+  expect(QZ.onBack).toHaveBeenCalledOnce();
+  expect(QZ.openAlerts).toHaveBeenCalledOnce();
+
+  expect(() => host.tell('pause')).toThrow('broken');
+  expect(heard.slice(4)).toEqual(['win:pause', true]);
+});

@@ -1,0 +1,159 @@
+/** A native host for tests and for trying by hand: the Android app's or the Windows program's side of the bridge. */
+import { vault } from './host-vault';
+
+export interface Answer {
+  status: number;
+  text?: string | null;
+}
+
+/** Where the host keeps its files. A `set` that throws has no room. */
+export interface Texts {
+  get(name: string): string | null | undefined;
+  set(name: string, text: string): unknown;
+  delete(name: string): unknown;
+}
+
+export type Kind = 'android' | 'windows';
+type Operation = (...args: never[]) => unknown;
+
+export interface HostOptions {
+  kind: Kind;
+  /** Operations of newer hosts that this one hasn't. */
+  lacks?: readonly string[];
+  store?: Texts;
+  /** Answers in place of the usual ones; an asynchronous operation answers {status, text}, or a promise of it. */
+  answer?: Readonly<Record<string, Operation>>;
+  log?: (operation: string, args: readonly unknown[]) => void;
+}
+
+interface Page {
+  QZNative?: { _resolve(id: string, status: number): void };
+}
+
+/** Sealed texts stand beside the files, where a file's name can't reach them. */
+const SEALED = 'sealed/';
+const ONLY: Readonly<Record<Kind, readonly string[]>> = {
+  android: ['takeAction', 'bioStatus', 'bioAuth', 'bestchange', 'tvHistory', 'shareFile'],
+  windows: ['trayStatus', 'desktop', 'desktopSet', 'saveImageAs', 'copyImage', 'onNative'],
+};
+
+const nothing = (): void => {};
+const saved = (name: string): Answer => ({ status: 1, text: name });
+const rate = (rate: number) => ({ rate, exch: 'Exchanger', reviews: 9000 });
+
+function stores(texts: Texts, name: string, text: string): boolean {
+  try {
+    texts.set(name, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function atOnce(kind: Kind, texts: Texts): Record<string, Operation> {
+  const windows = kind === 'windows';
+  const settings: Record<string, unknown> = { frame: true, closeToTray: true, autostart: false };
+  const info = windows
+    ? { platform: kind, version: '5.0.0', release: '10.0.22631', model: 'PC', arch: 'x64', desktop: true }
+    : { platform: kind, version: '5.0.0', versionCode: 500, release: '14', model: 'Phone', arch: 'arm64' };
+  return {
+    readFile: (name: string) => texts.get(name) ?? null,
+    writeFile: (name: string, text: string) => stores(texts, name, text),
+    deleteFile: (name: string) => void texts.delete(name),
+    secretRead: (name: string) => texts.get(SEALED + name) ?? null,
+    secretWrite: (name: string, text: string) => stores(texts, SEALED + name, text),
+    secretDelete: (name: string) => void texts.delete(SEALED + name),
+    info: () => JSON.stringify(info),
+    takeLink: () => '',
+    takeAction: () => '',
+    isNightMode: () => true,
+    notifPermission: () => 'granted',
+    installUpdate: () => 'ok',
+    bioStatus: () => 'ok',
+    desktop: () => JSON.stringify(settings),
+    desktopSet: (name: string, value: unknown) => {
+      settings[name] = value;
+      return true;
+    },
+    ...Object.fromEntries([
+      'setSystemBars', 'keepScreenOn', 'haptic', 'openUrl', 'openReader', 'openChart', 'copyText', 'notify', 'notifyKind',
+      'syncAlerts', 'trayStatus', 'clearUpdate',
+    ].map((name) => [name, nothing])),
+  };
+}
+
+async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<Answer> {
+  const answer = await fetch(url, {
+    method, headers: JSON.parse(headers) as Record<string, string>, body: body || null, signal: AbortSignal.timeout(ms),
+  });
+  return { status: answer.status, text: await answer.text() };
+}
+
+/** What the host finishes later: dialogs end with the person's consent, nothing leaves the device but requests. */
+function later(): Record<string, Operation> {
+  return {
+    http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
+    httpEx: ask,
+    saveDocument: saved,
+    saveImage: saved,
+    saveImageAs: (name: string): Answer => saved(`C:\\Users\\me\\Pictures\\Jovimar\\${name}`),
+    copyImage: (): Answer => ({ status: 1 }),
+    openDocuments: (): Answer => ({ status: 0 }),
+    requestNotifPermission: (): Answer => ({ status: 1, text: 'granted' }),
+    bestchange: (): Answer => ({ status: 1, text: JSON.stringify({ ts: Date.now(), buy: rate(81.4), sell: rate(79.8) }) }),
+    tvHistory: (list: string): Answer => {
+      const asked = JSON.parse(list) as { key: string }[];
+      return { status: 1, text: JSON.stringify(Object.fromEntries(asked.map(({ key }) => [key, { error: 'no data' }]))) };
+    },
+    shareText: (): Answer => ({ status: 1 }),
+    shareFile: (): Answer => ({ status: 1 }),
+    downloadUpdate: (): Answer => ({ status: 1 }),
+    bioAuth: (): Answer => ({ status: 1 }),
+  };
+}
+
+export interface Host {
+  /** To be put on the page as `QZAndroid` before its scripts run. */
+  bridge: Record<string, (...args: unknown[]) => unknown>;
+  /** An event of the Windows program: "back", "pause", "netChanged" … */
+  tell(event: string, a?: unknown, b?: unknown): void;
+  /** Ends a call by hand: to answer twice, out of order, or for an unknown call. */
+  finish(id: string, answer: Answer): void;
+}
+
+export function makeHost({ kind, lacks = [], store = new Map<string, string>(), answer = {}, log }: HostOptions): Host {
+  const payloads = new Map<string, string | null>();
+  let handler: ((event: string, a?: unknown, b?: unknown) => void) | undefined;
+
+  const finish = (id: string, { status, text = null }: Answer): void => {
+    payloads.set(id, text);
+    if (kind === 'windows') handler?.('resolve', id, status);
+    else (globalThis as Page).QZNative?._resolve(id, status);
+  };
+  const waiting = (operation: Operation) => (id: unknown, ...args: unknown[]): void => {
+    new Promise<Answer>((done) => { done(operation(...args as never[]) as Answer); })
+      .catch((error: unknown) => ({ status: -1, text: String(error) }))
+      .then((result) => finish(String(id), result));
+  };
+
+  const keys = vault();
+  const lasting = { ...later(), ...keys.later };
+  const bridge: Host['bridge'] = {};
+  for (const [name, usual] of Object.entries({ ...atOnce(kind, store), ...keys.atOnce, ...lasting })) {
+    const operation = answer[name] ?? usual;
+    const member = name in lasting ? waiting(operation) : operation as (...args: unknown[]) => unknown;
+    bridge[name] = (...args) => {
+      log?.(name, name in lasting ? args.slice(1) : args);
+      return member(...args);
+    };
+  }
+  bridge['take'] = (id) => {
+    const text = payloads.get(String(id)) ?? null;
+    payloads.delete(String(id));
+    return text;
+  };
+  bridge['onNative'] = (listener) => { handler = listener as typeof handler; };
+  // What a host lacks isn't there at all: the page looks for the member.
+  for (const name of [...ONLY[kind === 'android' ? 'windows' : 'android'], ...lacks]) delete bridge[name];
+  return { bridge, tell: (event, a, b) => handler?.(event, a, b), finish };
+}

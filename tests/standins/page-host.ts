@@ -1,0 +1,42 @@
+/**
+ * A host on the page itself, chosen by its address: "?host=android" or "?host=windows". Must run
+ * before the app's scripts. Its files live in the browser's storage, apart from the app's own keys.
+ */
+import { relayable } from '../../src/foundation/hosts';
+import { makeHost, type Answer, type Texts } from './host';
+
+const FILES = 'host:';
+const page = globalThis as { QZAndroid?: unknown; QZ_SERVER_BASE?: string };
+
+const store: Texts = {
+  get: (name) => localStorage.getItem(FILES + name),
+  set: (name, text) => localStorage.setItem(FILES + name, text),
+  delete: (name) => localStorage.removeItem(FILES + name),
+};
+
+/** A browser may not ask the exchanges straight, as a host may: the app's server does it. */
+async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<Answer> {
+  const relayed = relayable(url);
+  const answer = await fetch(relayed ? `${page.QZ_SERVER_BASE}/v1/relay?u=${encodeURIComponent(url)}` : url, {
+    method,
+    headers: relayed ? { 'X-Relay-Headers': headers } : JSON.parse(headers) as Record<string, string>,
+    body: body || null,
+    signal: AbortSignal.timeout(ms),
+  });
+  return { status: answer.status, text: await answer.text() };
+}
+
+const kind = new URLSearchParams(location.search).get('host');
+if (kind === 'android' || kind === 'windows') {
+  page.QZAndroid = makeHost({
+    kind,
+    store,
+    answer: {
+      http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
+      httpEx: ask,
+      openUrl: (address: string) => void window.open(address, '_blank', 'noopener'),
+      isNightMode: () => matchMedia('(prefers-color-scheme: dark)').matches,
+    },
+    log: (operation, args) => console.debug('host', operation, ...args),
+  }).bridge;
+}
