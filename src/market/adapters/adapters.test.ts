@@ -67,7 +67,7 @@ const CASES: Record<ExchangeId, Case> = {
       '/api/v2/spot/market/candles': { code: '00000', msg: 'success', requestTime: NOW, data: [textRow] },
     },
     refusal: { code: '40034', msg: 'Parameter does not exist', requestTime: NOW, data: null },
-    asks: { granularity: '1min', startTime: T, endTime: NOW, limit: 1000 },
+    asks: { granularity: '1min', startTime: T, endTime: NOW - 1, limit: 1000 },
   },
   okx: {
     symbol: 'BTC-USDT',
@@ -88,7 +88,7 @@ const CASES: Record<ExchangeId, Case> = {
       '/openApi/spot/v2/market/kline': { code: 0, timestamp: NOW, data: [row.map(Number)] },
     },
     refusal: { code: 100204, msg: 'symbol not exist', data: {} },
-    asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000, timestamp: NOW },
+    asks: { interval: '1m', startTime: T, endTime: NOW - 1, limit: 1000, timestamp: NOW },
   },
   kucoin: {
     symbol: 'BTC-USDT',

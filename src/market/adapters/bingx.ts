@@ -35,9 +35,10 @@ export function bingx(ask: Ask): Adapter {
       return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')));
     },
 
+    // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
       const query = {
-        symbol, interval: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.floor(to), limit: 1000,
+        symbol, interval: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.ceil(to) - 1, limit: 1000,
       };
       return candlesOf('/openApi/spot/v2/market/kline', query)
         .catch(() => candlesOf('/openApi/spot/v1/market/kline', query));

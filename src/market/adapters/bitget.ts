@@ -18,9 +18,10 @@ export function bitget(ask: Ask): Adapter {
       return ticker(NAME, symbol, at(row, 'lastPr'), num(at(row, 'open')));
     },
 
+    // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
       const query = {
-        symbol, granularity: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.floor(to), limit: 1000,
+        symbol, granularity: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.ceil(to) - 1, limit: 1000,
       };
       return candles(rows(await get.candles('/api/v2/spot/market/candles', query), 'data').map(plain));
     },

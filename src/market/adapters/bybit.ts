@@ -16,7 +16,7 @@ export function bybit(ask: Ask): Adapter {
       return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'prevPrice24h')));
     },
 
-    // A page holds the newest candles up to and including `end`: one more would push out the oldest.
+    // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
       const query = {
         category: 'spot', symbol, interval: interval(NAME, iv, tf), start: Math.floor(from), end: Math.ceil(to) - 1, limit: 1000,
