@@ -1,7 +1,14 @@
+import { engine } from '../src/diary/engine';
+import { QZ } from '../src/foundation/qz';
+import { util } from '../src/foundation/util';
 import { Archive } from '../src/market/archive';
+import { is, marketKey } from '../src/market/exchanges';
+import type { HourRow } from '../src/market/hourly';
 import { aggregate } from '../src/market/rows';
-import { DAY, MINUTE, TF_LIST } from '../src/market/timeframes';
+import { DAY, HOUR, MINUTE, TF_LIST } from '../src/market/timeframes';
 import type { CandleRow } from '../src/market/types';
+import { Valuation } from '../src/market/valuation';
+import { longHistory } from './history';
 import { measure } from './measure';
 
 function minutes(count: number, from: number): CandleRow[] {
@@ -34,3 +41,16 @@ archive.flush(true);
 await measure('archive: a week of minutes read from storage', () => new Archive(storage).rows('aggregate:BTCUSDT', '1m'), { limit: 40 });
 await measure('archive: a day of minutes read from memory', () => archive.rows('aggregate:BTCUSDT', '1m', now - DAY), { limit: 2 });
 await measure('archive: the newest minute added', () => archive.merge('aggregate:BTCUSDT', '1m', week.slice(-2)), { limit: 2 });
+
+/** Ten years, fifty coins: what opening the portfolio's chart costs. */
+const doc = longHistory();
+for (const asset of doc.assets) if (asset.kind === 'market') asset.sym = `${asset.id}USDT`;
+QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;
+engine.set(doc);
+const lastDay = util.dayStartMs(doc.days.at(-1)?.d ?? '');
+const from = lastDay - 365 * DAY;
+const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [from + i * HOUR, prices[0], prices[1], prices[2], prices[3]]);
+const markets = new Map(doc.assets.map((asset) => [engine.mk(asset) ?? '', hours]));
+const closes = { now: lastDay + DAY, live: null, prices: {}, dayClose: () => 1 };
+
+await measure('portfolio: a year of hours', () => new Valuation(engine, closes).build(markets, from, lastDay, HOUR), { limit: 1000 });

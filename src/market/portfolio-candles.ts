@@ -18,8 +18,9 @@ import { Valuation, type PortfolioCandle, type PortfolioCandles } from './valuat
 type Rows = Map<MarketKey, readonly StoredRow[]>;
 type Moment = number | null | undefined;
 
-/** How long a chart waits for the hours, and for a slow market. */
-export const waits = { hours: 1500, fine: 8000 };
+/** How long a chart waits for the hours, and for the minutes of a slow market. */
+export const hourWait = 1500;
+export const fineWait = 8000;
 
 function valuation(now: number): Valuation {
   return new Valuation(engine, {
@@ -117,9 +118,9 @@ async function freshMinutes(tf: PortfolioTimeframe, interval: FineInterval, from
   const keys = marketKeys();
   const update = ensureHourly().catch(() => false);
   // The hours tell where a day starts; without any of them the candles wait a little.
-  if (!keys.some((key) => hourly.rows(key).length > 0)) await within(update, waits.hours).catch(() => false);
+  if (!keys.some((key) => hourly.rows(key).length > 0)) await within(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
-  const answers = await pool(keys, 12, (key) => within(fineRows(key, interval, from - ms, to), waits.fine));
+  const answers = await pool(keys, 12, (key) => within(fineRows(key, interval, from - ms, to), fineWait));
   const failures = answers.filter(failed);
   if (failures[0] && failures.length === keys.length) throw failures[0].error;
   const rows: Rows = new Map();

@@ -4,13 +4,13 @@ import { btcHours, convert } from './currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './held-markets';
 import { ensureHourly, hourly, hourlyReady, repair } from './hourly-update';
 import { fineRows, forgetFineRows } from './minute-rows';
-import { forgetPastHours, liveCandle, older, portfolio, portfolioCached, prefetch, waits } from './portfolio-candles';
+import { fineWait, forgetPastHours, hourWait, liveCandle, older, portfolio, portfolioCached, prefetch } from './portfolio-candles';
 import { align, TF, TF_LIST, tfLabel } from './portfolio-timeframes';
 import type { Day } from '../diary/types';
 import type { MarketKey } from './types';
 
 export const series = {
-  TF, TF_LIST, tfLabel, align, waits,
+  TF, TF_LIST, tfLabel, align, hourWait, fineWait,
   marketAssets, startMs, btcKey, wantsBtc,
   ensureHourly, hourlyReady, btcHours,
   portfolio, portfolioCached, prefetch, older, fineRows, liveCandle, convert,
