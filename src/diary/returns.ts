@@ -50,44 +50,43 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
   return ownCur(doc.settings, cur) ? cur : 'USD';
 }
 
-/** Days with less than this part of the period's largest capital don't count as time at work. */
+/** With less than this part of the period's largest capital, next to nothing was at work. */
 const IDLE = 0.01;
 
-interface WorkingDay {
+/** A view's day with the open days before it, in one currency. */
+interface Stretch {
+  before: number;
   flow: number;
+  /** At work on the day itself. */
   capital: number;
-  /** Money that was there for this day only. */
-  passed: number;
-  /** Since the view before. */
-  days: number;
+  /** Days since the view before, without the day itself. */
+  open: number;
 }
 
-/** The money that came and went and what was at work, from view to view, in one currency. */
-function workingDays(vs: readonly DayView[], code: string, start: number): WorkingDay[] {
+function stretches(vs: readonly DayView[], code: string, start: number): Stretch[] {
   const valueIn = (view: DayView) => inCur(view, view.usd, code) ?? 0;
   return vs.map((view, i) => {
     const prev = vs[i - 1];
     const before = prev ? valueIn(prev) : start;
-    // Nobody knows what changed over a gap; what is there after it works from then on.
+    // Nobody knows what happened in a gap: the time doesn't count, and what is there after it works from then on.
     const flow = view.gap && prev ? valueIn(view) - before : inCur(view, view.flow, code) ?? 0;
-    const stayed = before + Math.max(0, flow);
-    const capital = inCur(view, view.passed, code) ?? stayed;
-    return { flow, capital, passed: capital - stayed, days: prev ? util.diffDays(prev.d, view.d) : 1 };
+    const capital = inCur(view, view.passed, code) ?? before + Math.max(0, flow);
+    return { before, flow, capital, open: prev && !view.gap ? util.diffDays(prev.d, view.d) - 1 : 0 };
   });
 }
 
 /**
- * The average capital: money brought in works from the start of its day, money taken out until the end of its day.
- * An emptied portfolio doesn't thin it out: days on which next to nothing was at work are left out of the time.
+ * The average capital: money brought in works from the start of its day, money taken out until the end of its day,
+ * what only passed through for one. Days on which next to nothing was at work don't thin it out.
  */
-function averageCapital(days: readonly WorkingDay[], start: number): number {
+function averageCapital(days: readonly Stretch[], start: number): number {
   const least = days.reduce((most, { capital }) => Math.max(most, capital), 0) * IDLE;
   let left = 0;
   let weighed = 0;
-  for (const { flow, capital, passed, days: count } of days.toReversed()) {
-    const idle = capital < least;
-    weighed += flow * (left + (flow > 0 && !idle ? 1 : 0)) + passed;
-    if (!idle) left += count;
+  for (const { before, flow, capital, open } of days.toReversed()) {
+    const own = capital < least ? 0 : 1;
+    weighed += flow * left + (capital - before) * own;
+    left += own + (before < least ? 0 : open);
   }
   return Math.max(0, start) + weighed / Math.max(1, left);
 }
@@ -98,7 +97,7 @@ export function mwr(book: Book, vs: readonly DayView[], cur?: string | null): Mo
   if (!first) return { mwr: null, base: null };
   const code = figuresIn(book, cur);
   const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
-  const base = averageCapital(workingDays(vs, code, start), start);
+  const base = averageCapital(stretches(vs, code, start), start);
   return { mwr: base > 1e-9 ? util.sum(vs, view => pnlIn(view, code)) / base : null, base };
 }
 
