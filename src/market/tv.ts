@@ -35,7 +35,7 @@ function toUsd(quote: Priced | null | undefined, rates: Readonly<Record<string, 
     return roubles > 0 ? quote.p / roubles : null;
   }
   const rate = Object.hasOwn(rates, currency) ? rates[currency] : null;
-  return rate == null ? null : quote.p * rate;
+  return rate ? quote.p * rate : null;
 }
 
 /** A price in the instrument's own currency; an index has none. */

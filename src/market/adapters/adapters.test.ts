@@ -21,31 +21,23 @@ interface Case {
 const row = [T, '10', '12', '9', '11', '5', NOW - 1, '55'];
 const textRow = row.map(String);
 
+/** MEXC speaks as Binance does. */
+const spot: Case = {
+  symbol: 'BTCUSDT',
+  answers: {
+    '/api/v3/ticker/24hr': { symbol: 'BTCUSDT', lastPrice: '11', openPrice: '10' },
+    '/api/v3/klines': [row],
+    '/api/v3/ticker/price': [{ symbol: 'BTCUSDT', price: '11' }],
+  },
+  refusal: { code: -1121, msg: 'Invalid symbol.' },
+  noOpen: true,
+  noTime: true,
+  asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000 },
+};
+
 const CASES: Record<ExchangeId, Case> = {
-  mexc: {
-    symbol: 'BTCUSDT',
-    answers: {
-      '/api/v3/ticker/24hr': { symbol: 'BTCUSDT', lastPrice: '11', openPrice: '10', priceChangePercent: '0.1' },
-      '/api/v3/klines': [row],
-      '/api/v3/ticker/price': [{ symbol: 'BTCUSDT', price: '11' }],
-    },
-    refusal: { code: -1121, msg: 'Invalid symbol.' },
-    noOpen: true,
-    noTime: true,
-    asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000 },
-  },
-  binance: {
-    symbol: 'BTCUSDT',
-    answers: {
-      '/api/v3/ticker/24hr': { symbol: 'BTCUSDT', lastPrice: '11', openPrice: '10' },
-      '/api/v3/klines': [row],
-      '/api/v3/ticker/price': [{ symbol: 'BTCUSDT', price: '11' }],
-    },
-    refusal: { code: -1121, msg: 'Invalid symbol.' },
-    noOpen: true,
-    noTime: true,
-    asks: { interval: '1m', startTime: T, endTime: NOW, limit: 1000 },
-  },
+  mexc: spot,
+  binance: spot,
   bybit: {
     symbol: 'BTCUSDT',
     answers: {
