@@ -1,0 +1,20 @@
+import type { FastifyInstance } from 'fastify';
+
+const HEADERS = [
+  'Authorization', 'X-Device', 'X-Platform', 'X-App-Version', 'Accept-Language', 'Content-Type', 'X-Relay-Headers',
+].join(', ');
+
+/** The page may come from another origin. Sessions travel in a header, so no origin gets credentials. */
+export function openToEveryPage(server: FastifyInstance, prefix: string): void {
+  server.addHook('onRequest', async (request, reply) => {
+    if (!request.url.startsWith(`${prefix}/`)) return;
+    reply.headers({ 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
+    if (request.method !== 'OPTIONS') return;
+    reply.headers({
+      'Access-Control-Allow-Methods': 'GET, POST, PUT',
+      'Access-Control-Allow-Headers': HEADERS,
+      'Access-Control-Max-Age': '86400',
+    });
+    await reply.code(204).send();
+  });
+}

@@ -1,0 +1,104 @@
+import { meanCandles } from '../../src/market/average';
+import { NAMES } from '../../src/market/exchanges';
+import { align, lengthOf } from '../../src/market/timeframes';
+import type { Candles, Timeframe } from '../../src/market/types';
+import { venueCandles } from '../../src/market/venue-candles';
+import { settle } from '../../src/market/waiting';
+import { Recent } from '../recent';
+import { Refusal } from '../refusal';
+import type { Venue, Venues } from './venues';
+
+export interface Wanted {
+  tf: Timeframe;
+  from: number;
+  to: number;
+}
+
+const FRESH_MS = 3000;
+const OLDEST_MS = 45_000;
+const HELD = 400;
+const WAIT_MS = 7000;
+/** A venue that would need more requests than this is left out while enough others serve. */
+const LIGHT_REQUESTS = 12;
+const ENOUGH_LIGHT = 3;
+/** Candle lists made at once; those that nobody waits for leave room for the others. */
+const AT_ONCE = 24;
+const BACKGROUND_AT_ONCE = 8;
+
+/** Candles of the average and of single exchanges; each list is kept for a moment. */
+export class CandleLists {
+  private readonly recent = new Recent<Candles>(OLDEST_MS, HELD);
+  private working = 0;
+
+  constructor(private readonly venues: Venues) {}
+
+  /** `age`: how old a stored list may be. Whoever says so can wait. */
+  average(pair: string, wanted: Wanted, age?: number): Promise<Candles> {
+    return this.get(`aggregate:${pair}`, wanted, age, (range) => this.makeAverage(pair, range));
+  }
+
+  mexc(symbol: string, wanted: Wanted): Promise<Candles> {
+    return this.get(symbol, wanted, undefined, (range) => this.ofVenue({ ex: 'mexc', sym: symbol }, range));
+  }
+
+  /** Whole candles are made, so that requests a moment apart share them. */
+  private async get(market: string, { tf, from, to }: Wanted, age: number | undefined, make: (range: Wanted) => Promise<Candles>): Promise<Candles> {
+    const now = Date.now();
+    const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + lengthOf(tf) };
+    const key = `${market}/${tf}/${range.from}/${range.to}`;
+    const candles = await this.recent.get(key, () => this.work(age !== undefined, () => make(range)), Math.min(age ?? FRESH_MS, OLDEST_MS));
+    const inside: Candles = candles.filter(({ t }) => t >= from && t < to);
+    if (candles.partial) inside.partial = true;
+    return inside;
+  }
+
+  private async work(background: boolean, job: () => Promise<Candles>): Promise<Candles> {
+    if (this.working >= (background ? BACKGROUND_AT_ONCE : AT_ONCE)) throw new Refusal(429, 'busy', 'The server is busy');
+    this.working += 1;
+    try {
+      return await job();
+    } finally {
+      this.working -= 1;
+    }
+  }
+
+  private ofVenue({ ex, sym }: Venue, { tf, from, to }: Wanted): Promise<Candles> {
+    return venueCandles(this.venues.adapters[ex], NAMES[ex] ?? ex, sym, tf, from, to);
+  }
+
+  private async makeAverage(pair: string, range: Wanted): Promise<Candles> {
+    const lists = [...await this.venues.all()];
+    const listed = lists.flatMap(([ex, list]) => {
+      const found = list?.get(pair);
+      return found ? [{ ex, sym: found.sym }] : [];
+    });
+    if (listed.length === 0) {
+      const unknown = lists.filter(([, list]) => !list).length;
+      if (unknown > lists.length / 2) throw new Refusal(502, 'source', 'The exchanges did not answer');
+      throw new Refusal(400, 'bad_symbol', `No exchange lists ${pair}`);
+    }
+    const chosen = this.light(listed, range);
+    const answers = await settle(chosen.map((venue) => this.ofVenue(venue, range)), WAIT_MS);
+    // A gap means that nothing was traded, and clients remember it for good: somebody who reaches back so far must say so.
+    const reaching = chosen.map((venue) => this.reaches(venue, range));
+    const whole = answers.some((answer, place) => answer && !answer.partial && (reaching[place] || !reaching.includes(true)));
+    if (!whole) throw new Refusal(502, 'source', 'The exchanges did not answer in full');
+    return meanCandles(range.tf, answers.map((answer) => answer ?? []));
+  }
+
+  /** Some exchanges serve only their latest candles. */
+  private reaches({ ex }: Venue, { tf, from }: Wanted): boolean {
+    const { latestOnly, back, max } = this.venues.adapters[ex];
+    const kept = latestOnly ? max : back;
+    return !kept || Date.now() - kept * lengthOf(tf) <= from;
+  }
+
+  private light(venues: readonly Venue[], { tf, from, to }: Wanted): readonly Venue[] {
+    const candles = (to - from) / lengthOf(tf);
+    const light = venues.filter(({ ex }) => {
+      const { max, latestOnly } = this.venues.adapters[ex];
+      return latestOnly || candles / max <= LIGHT_REQUESTS;
+    });
+    return light.length >= ENOUGH_LIGHT ? light : venues;
+  }
+}

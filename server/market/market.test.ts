@@ -1,0 +1,106 @@
+import Fastify from 'fastify';
+import { expect, test } from 'vitest';
+import { HOSTS } from '../../src/foundation/hosts';
+import { simulatedMarket } from '../simulated';
+import type { Source } from '../source';
+import { marketData } from './index';
+
+const HOUR = 3_600_000;
+const market = simulatedMarket();
+
+type Trouble = 'silent' | 'nonsense' | 'refusing';
+
+/** The simulated market with some of its exchanges in trouble. */
+function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
+  const asked: string[] = [];
+  const source: Source = async (request) => {
+    const { hostname } = new URL(request.url);
+    asked.push(hostname);
+    const name = (Object.keys(HOSTS) as (keyof typeof HOSTS)[]).find((key) => HOSTS[key] === hostname);
+    switch (name && trouble[name]) {
+      case 'silent':
+        return new Promise(() => {});
+      case 'nonsense':
+        return { status: 200, type: 'text/html', body: Buffer.from('<html>') };
+      case 'refusing':
+        throw new Error('ECONNREFUSED');
+      default:
+        return market(request);
+    }
+  };
+  const data = marketData(source, 1000);
+  const api = Fastify();
+  void api.register(data.routes);
+  return { data, asked, get: async (url: string) => (await api.inject(url)) };
+}
+
+const EXCHANGES = ['mexc', 'binance', 'bybit', 'bitget', 'okx', 'bingx', 'kucoin', 'gate', 'htx'] as const;
+const everyExchange = (trouble: Trouble) => Object.fromEntries(EXCHANGES.map((ex) => [ex, trouble]));
+
+test('an average names its venues, leaves out the one that strays and the pairs without a price', async () => {
+  const { quotes } = (await server().get('/avg/quotes?s=LUNAUSDT,NOSUCHUSDT,__proto__,BTC-USDT')).json();
+  expect(Object.keys(quotes)).toEqual(['LUNAUSDT']);
+  const { p, v, f } = quotes.LUNAUSDT;
+  const strayed = v.filter((venue: unknown[]) => !venue[3]);
+  expect(strayed).toEqual([['bitget', 'LUNAUSDT', expect.any(Number), false]]);
+  expect(Math.abs(v[0][2] / p - 1)).toBeLessThan(0.01);
+  expect(f).toEqual([]);
+});
+
+test('quotes keep coming while exchanges are silent, broken or away', async () => {
+  const { get } = server({ okx: 'silent', gate: 'nonsense', htx: 'refusing' });
+  const began = Date.now();
+  const { quotes } = (await get('/avg/quotes?s=BTCUSDT')).json();
+  expect(Date.now() - began).toBeLessThan(9000);
+  expect(quotes.BTCUSDT.v).toHaveLength(6);
+  expect(quotes.BTCUSDT.f.toSorted()).toEqual(['gate', 'htx', 'okx']);
+}, 15_000);
+
+test('many pairs cost one list of each exchange, not a request for each pair', async () => {
+  const { asked, get } = server();
+  const { quotes } = (await get('/avg/quotes?s=BTCUSDT,ETHUSDT,SOLUSDT,XRPUSDT,BNBUSDT,DOGEUSDT,ADAUSDT,TRXUSDT,TONUSDT')).json();
+  expect(Object.keys(quotes)).toHaveLength(9);
+  expect(asked).toHaveLength(EXCHANGES.length);
+});
+
+test('candles of the average lie within the span, each from several venues', async () => {
+  const to = Math.floor(Date.now() / HOUR) * HOUR;
+  const { candles } = (await server().get(`/avg/candles?s=BTCUSDT&tf=1h&from=${to - 30 * HOUR}&to=${to}`)).json();
+  expect(candles.map(([t]: number[]) => t)).toEqual(Array.from({ length: 30 }, (_, i) => to - (30 - i) * HOUR));
+  for (const [, o, h, l, c, , sources] of candles) {
+    expect(h).toBeGreaterThanOrEqual(Math.max(o, c));
+    expect(l).toBeLessThanOrEqual(Math.min(o, c));
+    expect(sources).toBeGreaterThan(5);
+  }
+});
+
+test.each([
+  ['/avg/candles?s=NOSUCHUSDT&tf=1h&from=0&to=3600000', 400, 'bad_symbol'],
+  ['/avg/candles?s=BTCUSDC&tf=1h&from=0&to=3600000', 400, 'bad_symbol'],
+  ['/avg/candles?s=BTCUSDT&tf=1s&from=0&to=1000', 400, 'bad_request'],
+  ['/avg/candles?s=BTCUSDT&tf=1m&from=0&to=3600000000', 400, 'bad_request'],
+  ['/candles?s=NOSUCHUSDT&tf=1h&from=0&to=3600000', 400, 'bad_symbol'],
+  // Cut short, the rest would count as a time without trades.
+  ['/candles?s=BTCUSDT&tf=1h&from=0&to=36000000&limit=5', 400, 'bad_request'],
+])('%s is refused with a code', async (url, status, code) => {
+  const answer = await server().get(url);
+  expect(answer.statusCode).toBe(status);
+  expect(answer.json()).toMatchObject({ code });
+});
+
+test('a time before the first trade is empty, not an error', async () => {
+  const from = Date.UTC(2011, 0, 1);
+  const answer = await server().get(`/avg/candles?s=BTCUSDT&tf=1D&from=${from}&to=${from + 48 * HOUR}`);
+  expect(answer.json()).toEqual({ candles: [] });
+});
+
+test('with every exchange gone the server says that it can’t help, and never that nothing was traded', async () => {
+  const { data, get } = server(everyExchange('refusing'));
+  expect(await data.abilities()).toEqual({ avg: false, candles: false });
+  const now = Date.now();
+  for (const path of ['/avg/candles', '/candles']) {
+    const answer = await get(`${path}?s=BTCUSDT&tf=1h&from=${now - 5 * HOUR}&to=${now}`);
+    expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
+  }
+  expect((await get('/avg/quotes?s=BTCUSDT')).json()).toEqual({ quotes: {} });
+});

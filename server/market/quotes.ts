@@ -1,0 +1,54 @@
+import { isPrice, meanQuotes } from '../../src/market/average';
+import type { ExchangeId } from '../../src/market/exchanges';
+import { within } from '../../src/market/waiting';
+import type { VenueQuote, Venues } from './venues';
+
+export interface Average {
+  p: number;
+  open: number | null;
+  ch24: number | null;
+  /** Exchange, its symbol, the price there, whether it counts. */
+  v: (readonly [ExchangeId, string, number, boolean])[];
+  /** Exchanges that did not answer. */
+  f: ExchangeId[];
+}
+
+/** For more pairs than this, one whole list of each exchange costs less than a request for each pair. */
+const SINGLE_PAIRS = 8;
+const LIST_AGE_MS = 10_000;
+const WAIT_MS = 3000;
+
+interface Row extends VenueQuote {
+  ex: ExchangeId;
+  sym: string;
+}
+
+function averageOf(rows: readonly Row[], silent: readonly ExchangeId[]): Average | null {
+  const { p, open, ch24, venues } = meanQuotes(rows);
+  if (p === null) return null;
+  return {
+    p, open, ch24,
+    v: rows.flatMap(({ ex, sym, p: price }) => (isPrice(price) ? [[ex, sym, price, venues.includes(ex)] as const] : [])),
+    f: [...silent, ...rows.filter(({ p: price }) => !isPrice(price)).map(({ ex }) => ex)],
+  };
+}
+
+/** The averages of the pairs that have one. */
+export async function averages(venues: Venues, pairs: readonly string[]): Promise<Record<string, Average>> {
+  const many = pairs.length > SINGLE_PAIRS;
+  const lists = await venues.all(many ? LIST_AGE_MS : undefined);
+  const silent = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));
+
+  const rowsOf = async (pair: string): Promise<Row[]> => {
+    const listed = [...lists].flatMap(([ex, list]) => {
+      const found = list?.get(pair);
+      return found ? [{ ex, sym: found.sym, p: found.p, open: found.open ?? null }] : [];
+    });
+    if (many) return listed;
+    const quotes = await within(listed.map((venue) => venues.ticker(venue).catch(() => null)), WAIT_MS);
+    return listed.map(({ ex, sym }, place) => ({ ex, sym, p: quotes[place]?.p ?? null, open: quotes[place]?.open ?? null }));
+  };
+
+  const found = await Promise.all(pairs.map(async (pair) => [pair, averageOf(await rowsOf(pair), silent)] as const));
+  return Object.fromEntries(found.flatMap(([pair, average]) => (average ? [[pair, average]] : [])));
+}

@@ -1,0 +1,57 @@
+import type { ListedPair } from '../../src/market/adapters/adapter';
+import { type makeAdapters } from '../../src/market/adapters';
+import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges';
+import { within } from '../../src/market/waiting';
+import { Recent } from '../recent';
+
+export type Adapters = ReturnType<typeof makeAdapters>;
+
+/** The pairs of one exchange by the name that all exchanges share. */
+type PairList = ReadonlyMap<string, ListedPair>;
+
+export interface Venue {
+  ex: ExchangeId;
+  /** In the exchange's own spelling. */
+  sym: string;
+}
+
+export interface VenueQuote {
+  p: number | null;
+  open: number | null;
+}
+
+const LISTS_MS = 6 * 3_600_000;
+const LISTS_WAIT_MS = 5000;
+const TICKER_MS = 4000;
+const TICKERS_HELD = 2000;
+/** An exchange's clock may be a little off; data from another minute are no price of now. */
+const STALE_MS = 120_000;
+
+function pairList(pairs: readonly ListedPair[]): PairList {
+  const now = Date.now();
+  return new Map(pairs.flatMap((pair) => {
+    const name = aggregateSymbol(null, pair.sym);
+    const stale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= STALE_MS;
+    return name ? [[name, stale ? { ...pair, p: null, open: null } : pair] as const] : [];
+  }));
+}
+
+/** What the exchanges list and what it costs there. */
+export class Venues {
+  private readonly lists = new Recent<PairList>(LISTS_MS, LIST.length);
+  private readonly tickers = new Recent<VenueQuote>(TICKER_MS, TICKERS_HELD);
+
+  constructor(readonly adapters: Adapters) {}
+
+  /** Every exchange's whole list; null for those that can't be read. */
+  async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
+    const asked = LIST.map(([ex]) =>
+      this.lists.get(ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs).catch(() => null));
+    const answers = await within(asked, LISTS_WAIT_MS);
+    return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
+  }
+
+  ticker({ ex, sym }: Venue): Promise<VenueQuote> {
+    return this.tickers.get(`${ex}:${sym}`, () => this.adapters[ex].ticker(sym));
+  }
+}

@@ -1,0 +1,10 @@
+/** A refusal with the code by which the client knows what to do. */
+export class Refusal extends Error {
+  constructor(
+    readonly statusCode: number,
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
