@@ -24,3 +24,4 @@ import './market/series';
 import './app/views';
 import './app/app';
 import './account/server';
+import './themes/logo';

@@ -25,6 +25,8 @@ import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
+import type { jvLogo, voiceMark } from './themes/logo';
+import type { LOGO_THEMES } from './themes/logo-themes';
 import type { LivingTheme } from './themes/types';
 
 /**
@@ -90,6 +92,9 @@ export interface Modules {
   // community
   profile: app.Profiles;
   // themes
+  jvLogo: typeof jvLogo;
+  voiceMark: typeof voiceMark;
+  LOGO_THEMES: typeof LOGO_THEMES;
   wx: LivingTheme;
   snow: LivingTheme;
   spb: LivingTheme;

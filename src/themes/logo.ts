@@ -1,0 +1,19 @@
+/** The app's logo and the community's mark in the colours of a skin. */
+import { html, type Markup } from '../foundation/markup';
+import { QZ } from '../foundation/qz';
+import { type LogoOptions, mark } from './logo-mark';
+import { medal } from './logo-medal';
+import { LOGO_THEMES } from './logo-themes';
+import { voice } from './logo-voice';
+
+/** A whole vector document that fills its box; the newspaper has a picture of its own. */
+export function jvLogo(skin: string, options?: LogoOptions): Markup {
+  if (skin !== 'wallst') return mark(skin, options);
+  return html`<img class="jv-logo ws-mark" src="img/wallst/crest-mark.svg" alt="Jovimar" draggable="false">`;
+}
+
+export function voiceMark(skin: string): Markup {
+  return skin === 'wallst' ? medal() : voice(skin);
+}
+
+Object.assign(QZ, { jvLogo, voiceMark, LOGO_THEMES });
