@@ -1,9 +1,8 @@
-import { meanCandles } from '../../src/market/average';
 import { NAMES } from '../../src/market/exchanges';
+import { candlesOfVenues, lightVenues } from '../../src/market/mean-of-venues';
 import { align, lengthOf } from '../../src/market/timeframes';
 import type { Candles, Timeframe } from '../../src/market/types';
 import { venueCandles } from '../../src/market/venue-candles';
-import { settle } from '../../src/market/waiting';
 import { Recent } from '../recent';
 import { Refusal } from '../refusal';
 import type { Venue, Venues } from './venues';
@@ -17,10 +16,6 @@ export interface Wanted {
 const FRESH_MS = 3000;
 const OLDEST_MS = 45_000;
 const HELD = 400;
-const WAIT_MS = 7000;
-/** A venue that would need more requests than this is left out while enough others serve. */
-const LIGHT_REQUESTS = 12;
-const ENOUGH_LIGHT = 3;
 /** Candle lists made at once; those that nobody waits for leave room for the others. */
 const AT_ONCE = 24;
 const BACKGROUND_AT_ONCE = 8;
@@ -77,28 +72,11 @@ export class CandleLists {
       if (unknown > lists.length / 2) throw new Refusal(502, 'source', 'The exchanges did not answer');
       throw new Refusal(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
-    const chosen = this.light(listed, range);
-    const answers = await settle(chosen.map((venue) => this.ofVenue(venue, range)), WAIT_MS);
-    // A gap means that nothing was traded, and clients remember it for good: somebody who reaches back so far must say so.
-    const reaching = chosen.map((venue) => this.reaches(venue, range));
-    const whole = answers.some((answer, place) => answer && !answer.partial && (reaching[place] || !reaching.includes(true)));
-    if (!whole) throw new Refusal(502, 'source', 'The exchanges did not answer in full');
-    return meanCandles(range.tf, answers.map((answer) => answer ?? []));
-  }
-
-  /** Some exchanges serve only their latest candles. */
-  private reaches({ ex }: Venue, { tf, from }: Wanted): boolean {
-    const { latestOnly, back, max } = this.venues.adapters[ex];
-    const kept = latestOnly ? max : back;
-    return !kept || Date.now() - kept * lengthOf(tf) <= from;
-  }
-
-  private light(venues: readonly Venue[], { tf, from, to }: Wanted): readonly Venue[] {
-    const candles = (to - from) / lengthOf(tf);
-    const light = venues.filter(({ ex }) => {
-      const { max, latestOnly } = this.venues.adapters[ex];
-      return latestOnly || candles / max <= LIGHT_REQUESTS;
-    });
-    return light.length >= ENOUGH_LIGHT ? light : venues;
+    const { adapters } = this.venues;
+    const chosen = lightVenues(listed, range.tf, range, adapters);
+    const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.ofVenue(venue, range));
+    // A gap means that nothing was traded, and clients remember it for good.
+    if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');
+    return candles;
   }
 }

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from './coins';
-import { amount, candles, day24, json, number, price, type Service } from './form';
+import { amount, asianDays, candles, day24, json, number, price, type Service } from './form';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m', '5min': '5m', '15min': '15m', '30min': '30m', '1h': '1h', '4h': '4h', '1day': '1D', '1week': '1W',
@@ -30,7 +30,7 @@ export const bitget: Service = ({ path, query, now }) => {
       const tf = INTERVALS[query.get('granularity') ?? ''];
       if (!found || !tf) return json({ code: '40020', msg: 'Parameter granularity error', requestTime: now, data: null }, 400);
       const limit = Math.min(1000, number(query.get('limit')) ?? 100);
-      const span = { from: number(query.get('startTime')), to: number(query.get('endTime')), limit, keep: 'newest' } as const;
+      const span = { from: number(query.get('startTime')), to: number(query.get('endTime')), limit, keep: 'newest', early: asianDays(tf) } as const;
       return answer(
         candles(found, tf, span, now).map(({ t, o, h, l, c, v }) => {
           const turnover = amount((v * (o + c)) / 2);

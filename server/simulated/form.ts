@@ -70,6 +70,13 @@ export interface Span {
   limit: number;
   /** Which candles stay when the span holds more than the limit. */
   keep: 'oldest' | 'newest';
+  /** Where the exchange's days begin: so much before midnight, UTC. */
+  early?: number;
+}
+
+/** Two exchanges count their days and weeks by the clock of Singapore. */
+export function asianDays(tf: string): number {
+  return tf === '1D' || tf === '1W' ? 8 * 3_600_000 : 0;
 }
 
 /** A missing or empty number of a query is undefined. */
@@ -78,15 +85,15 @@ export function number(value: string | null): number | undefined {
 }
 
 /** The candles that open within the span, oldest first. The last one may still be open. */
-export function candles(pair: Pair, tf: string, { from, to, limit, keep }: Span, now: number): TimedBar[] {
+export function candles(pair: Pair, tf: string, { from, to, limit, keep, early = 0 }: Span, now: number): TimedBar[] {
   const length = LENGTHS[tf];
   if (!length) return [];
-  const last = align(Math.min(to ?? now, now), tf as Timeframe);
-  const earliest = align(pair.listed, tf as Timeframe);
-  let first = from === undefined ? last - (limit - 1) * length : align(from + length - 1, tf as Timeframe);
-  first = Math.max(first, earliest, keep === 'newest' ? last - (limit - 1) * length : earliest);
+  const opening = (time: number) => align(time + early, tf as Timeframe) - early;
+  const last = opening(Math.min(to ?? now, now));
+  const newest = last - (limit - 1) * length;
+  const wanted = from === undefined ? newest : opening(from + length - 1);
   const bars: TimedBar[] = [];
-  for (let t = first; t <= last && bars.length < limit; t += length) {
+  for (let t = Math.max(wanted, opening(pair.listed), keep === 'newest' ? newest : 0); t <= last && bars.length < limit; t += length) {
     bars.push({ t, end: t + length, ...pair.bar(t, Math.min(t + length, now)) });
   }
   return bars;

@@ -1,5 +1,5 @@
 import { type Pair, pair, pairs } from './coins';
-import { candles, day24, json, number, price, type Service } from './form';
+import { asianDays, candles, day24, json, number, price, type Service } from './form';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m', '5min': '5m', '15min': '15m', '30min': '30m', '60min': '1h', '4hour': '4h', '1day': '1D', '1week': '1W',
@@ -28,7 +28,7 @@ export const htx: Service = ({ path, query, now }) => {
         ch: `market.${found.sym}.kline.${query.get('period')}`,
         status: 'ok',
         ts: now,
-        data: candles(found, tf, { limit, keep: 'newest' }, now).toReversed().map(({ t, o, h, l, c, v }) => {
+        data: candles(found, tf, { limit, keep: 'newest', early: asianDays(tf) }, now).toReversed().map(({ t, o, h, l, c, v }) => {
           const [open, high, low, close] = [o, h, l, c].map((value) => Number(price(value)));
           return { id: t / 1000, open, close, low, high, amount: v, vol: (v * (o + c)) / 2, count: Math.ceil(v) };
         }),

@@ -68,7 +68,8 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
     expect(minutes.length).toBeGreaterThanOrEqual(50);
     expect(minutes.at(-1)?.c).toBe(p);
     const days = await adapter.klines(symbol, '1D', NOW - 3 * DAY, NOW);
-    expect(days.at(-1)).toMatchObject({ t: Math.floor(NOW / DAY) * DAY, c: p });
+    expect(days.at(-1)?.c).toBe(p);
+    expect(NOW - (days.at(-1)?.t ?? 0)).toBeLessThan(DAY);
     expect(Math.abs(p / (open ?? 0) - 1)).toBeLessThan(0.3);
   });
 
