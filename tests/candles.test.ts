@@ -1,0 +1,65 @@
+/** The candle archive and the portfolio's chart, from the market's answers to the device's storage. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { open } from './browser';
+
+declare const QZ: Required<Namespace>;
+const DAY = 86_400_000;
+
+/** Half a bitcoin, held for twenty days. */
+async function holding(page: Page): Promise<void> {
+  await page.evaluate(async (day) => {
+    await QZ.store.open();
+    const doc = QZ.engine.set(QZ.store.load() ?? QZ.engine.newDb());
+    if (doc.ops.length > 0) return;
+    const on = (days: number): string => QZ.util.isoDate(new Date(Date.now() - days * day));
+    QZ.engine.ensureBuiltin('USDT');
+    QZ.engine.addAsset({ id: 'BTC', ticker: 'BTC', name: 'Bitcoin', sym: 'BTCUSDT', cat: QZ.engine.FUND, kind: 'market' });
+    QZ.engine.addOp({ d: on(20), type: 'deposit', asset: 'USDT', qty: 50_000, price: 1 });
+    QZ.engine.addOp({ d: on(19), type: 'buy', asset: 'BTC', qty: 0.5, price: 90_000, fund: 'USDT' });
+    QZ.store.saveNow();
+  }, DAY);
+}
+
+test('candles stay on the device: after a restart a chart needs no network', async () => {
+  const page = await open({ host: 'android', expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
+  await holding(page);
+  const stored = await page.evaluate(async () => {
+    QZ.app.quoteList ??= () => [];
+    await QZ.candles.sync();
+    QZ.candles.flush(true);
+    return QZ.candles.stats();
+  });
+  expect(stored).toMatchObject({ err: null, saveErr: null });
+
+  await page.reload();
+  await holding(page);
+  await page.context().setOffline(true);
+  const drawn = await page.evaluate(async (day) => {
+    QZ.app.quoteList ??= () => [];
+    const bitcoin = QZ.candles.instrument('binance', 'BTCUSDT');
+    const hours = await QZ.candles.range(bitcoin, '1h', Date.now() - 30 * day);
+    return { hours: hours.length, weeks: QZ.candles.rangeCached(bitcoin, '1W', Date.now() - 365 * day).length };
+  }, DAY);
+  expect(drawn.hours).toBeGreaterThan(700);
+  expect(drawn.weeks).toBeGreaterThan(50);
+});
+
+test('the portfolio has candles of every timeframe from its first day to this moment', async () => {
+  const page = await open();
+  await holding(page);
+  const lengths = await page.evaluate(async (day) => {
+    const counted: Record<string, number> = {};
+    for (const tf of QZ.series.TF_LIST) {
+      const list = await QZ.series.portfolio(tf, QZ.series.TF[tf].fine ? Date.now() - day / 4 : null);
+      if (list.at(-1)?.live) counted[tf] = list.length;
+    }
+    return counted;
+  }, DAY);
+  expect(lengths).toMatchObject({ '1D': 21 });
+  expect(lengths['4h']).toBeGreaterThan(20 * 6);
+  expect(lengths['1h']).toBeGreaterThan(20 * 24);
+  expect(lengths['1m']).toBeGreaterThanOrEqual(360);
+  expect(lengths['15m']).toBeGreaterThanOrEqual(24);
+});
