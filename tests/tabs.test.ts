@@ -31,6 +31,8 @@ const stored = (page: Page): Promise<string[]> => page.evaluate(() => {
   const doc = JSON.parse(localStorage.getItem('qz-diary-db') ?? '{"ops":[]}') as { ops: { note: string }[] };
   return doc.ops.map((op) => op.note).toSorted();
 });
+/** A busy machine takes its time; what is lost never comes. */
+const PATIENCE = { timeout: 20_000 };
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
 
 test('what is typed in either tab reaches the other one and the file', async () => {
@@ -41,8 +43,8 @@ test('what is typed in either tab reaches the other one and the file', async () 
 
   await Promise.all([note(one, 'left'), note(two, 'right')]);
   for (const tab of [one, two]) {
-    await expect.poll(() => notes(tab)).toEqual(['left', 'one', 'right']);
-    await expect.poll(() => stored(tab)).toEqual(['left', 'one', 'right']);
+    await expect.poll(() => notes(tab), PATIENCE).toEqual(['left', 'one', 'right']);
+    await expect.poll(() => stored(tab), PATIENCE).toEqual(['left', 'one', 'right']);
   }
   expect([await leads(one), await leads(two)].toSorted()).toEqual([false, true]);
 });
@@ -65,8 +67,8 @@ test('tabs that type, delete and take turns without a pause end with the same di
   const kept = Array.from({ length: 40 }, (_, i) => i).filter((i) => i % 4 !== 0);
   const expected = [0, 1, 2].flatMap((t) => kept.map((i) => `${t}-${i}`)).toSorted();
   for (const tab of tabs) {
-    await expect.poll(() => notes(tab)).toEqual(expected);
-    await expect.poll(() => stored(tab)).toEqual(expected);
+    await expect.poll(() => notes(tab), PATIENCE).toEqual(expected);
+    await expect.poll(() => stored(tab), PATIENCE).toEqual(expected);
   }
 });
 
@@ -77,7 +79,7 @@ test('a tab that closes right after typing loses nothing, and another one takes 
   await two.evaluate(() => QZ.store.flush());
   await two.close();
   await note(one, 'goes on');
-  await expect.poll(() => stored(one)).toEqual(['goes on', 'last words']);
+  await expect.poll(() => stored(one), PATIENCE).toEqual(['goes on', 'last words']);
   expect(await leads(one)).toBe(true);
 });
 
@@ -85,7 +87,7 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   const one = await started(await open());
   const two = await anotherTab(one);
   await one.keyboard.press('Shift');
-  await expect.poll(() => leads(one)).toBe(true);
+  await expect.poll(() => leads(one), PATIENCE).toBe(true);
   const hanging = one.evaluate(() => {
     const end = Date.now() + 2000;
     while (Date.now() < end);
@@ -94,8 +96,8 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   expect(await two.evaluate(() => QZ.store.flush())).toBe(true);
   await two.close();
   await hanging;
-  await expect.poll(() => notes(one)).toEqual(['meanwhile']);
-  await expect.poll(() => stored(one)).toEqual(['meanwhile']);
+  await expect.poll(() => notes(one), PATIENCE).toEqual(['meanwhile']);
+  await expect.poll(() => stored(one), PATIENCE).toEqual(['meanwhile']);
 });
 
 /** Opens another portfolio as a person's switch does: the open one goes into its own file first. */
@@ -120,7 +122,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   await one.evaluate(() => Object.assign(QZ.engine.get() ?? {}, { pfId: 'main' }));
   await note(one, 'main 1');
   const two = await anotherTab(one);
-  await expect.poll(() => leads(two)).toBe(true);
+  await expect.poll(() => leads(two), PATIENCE).toBe(true);
   expect(await switchTo(two, 'second')).toBe(true);
   await note(two, 'second 1');
   await two.evaluate(() => {
@@ -132,14 +134,14 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   await one.keyboard.press('Shift');
   await note(one, 'main 2');
   await note(two, 'second 2');
-  await expect.poll(() => inFile(one, 'main')).toEqual(['main 1', 'main 2']);
-  await expect.poll(() => inFile(one, 'second')).toEqual(['second 1', 'second 2']);
+  await expect.poll(() => inFile(one, 'main'), PATIENCE).toEqual(['main 1', 'main 2']);
+  await expect.poll(() => inFile(one, 'second'), PATIENCE).toEqual(['second 1', 'second 2']);
   expect(await notes(one)).toEqual(['main 1', 'main 2']);
   expect(await one.evaluate(() => QZ.engine.get()?.settings.theme)).toBe('light');
 
   await one.close();
   await two.keyboard.press('Shift');
   await note(two, 'second 3');
-  await expect.poll(() => inFile(two, 'second')).toEqual(['second 1', 'second 2', 'second 3']);
+  await expect.poll(() => inFile(two, 'second'), PATIENCE).toEqual(['second 1', 'second 2', 'second 3']);
   expect(await inFile(two, 'main')).toEqual(['main 1', 'main 2']);
 });

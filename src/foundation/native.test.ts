@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeHost, type Host, type HostOptions } from '../../tests/standins/host';
 
+const spy = () => vi.fn<(...args: unknown[]) => void>();
+
 /** The bridge is read once, when the module loads. */
 async function inside(options: HostOptions | null) {
   vi.resetModules();
@@ -27,7 +29,7 @@ test('without a host nothing throws: calls fail at once, synchronous ones give n
 });
 
 test.each(['android', 'windows'] as const)('%s: a call brings its payload, an older host lacks operations', async (kind) => {
-  const log = vi.fn();
+  const log = spy();
   const { native } = await inside({
     kind, lacks: ['shareText'], log, answer: { openDocuments: () => ({ status: 1, text: '[]' }), takeLink: () => { throw new Error('broken'); } },
   });
@@ -60,7 +62,7 @@ test('answers find their calls in any order, once, even from inside the call', a
 test('the page gives a silent host one second more than its own limit', async () => {
   const { native, nativeTimed, host } = await inside({ kind: 'android' });
   host.bridge['silent'] = () => {};
-  const settled = vi.fn();
+  const settled = spy();
   void nativeTimed(12_000, 'silent').then(settled);
   void nativeTimed(0, 'silent').then(settled);
   await vi.advanceTimersByTimeAsync(12_999);
@@ -80,10 +82,10 @@ test('the Windows program reports its window, links and network, whatever is rea
   host.tell('resume');
   expect(heard).toEqual(['win:pause', true, 'win:resume', false]);
 
-  const oauthLink = vi.fn();
-  const changed = vi.fn();
+  const oauthLink = spy();
+  const changed = spy();
   Object.assign(QZ, {
-    server: { oauthLink }, net: { changed }, onBack: vi.fn(), openAlerts: vi.fn(), onUpdateProgress: vi.fn(),
+    server: { oauthLink }, net: { changed }, onBack: spy(), openAlerts: spy(), onUpdateProgress: spy(),
     onPause: () => { throw new Error('broken'); },
   });
   host.tell('link');

@@ -19,7 +19,7 @@ let unread: string | null = null;
 
 /** The copy has a name of its own, so a later one never takes its place. */
 function putAside(text: string): string | null {
-  const name = `${DIARY}-unread-${new Date().toISOString().replace(/\W/g, '').slice(0, 15)}`;
+  const name = `${DIARY}-unread-${new Date().toISOString().replace(/\W/g, '')}`;
   if (writeText(name, text)) return name;
   if (native.available) return null;
   // A full browser has no room for both at a time.

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeHost, type HostOptions, type Texts } from '../../tests/standins/host';
+import type { Namespace } from './qz';
+
+type Files = Map<string, string>;
+
+/** The store inside a host whose files are a map; `ops` of the open diary tell one version from another. */
+async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
+  vi.resetModules();
+  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, ...more }).bridge);
+  const doc: Record<string, unknown> = { ops: [] };
+  const changed = vi.fn<() => void>();
+  const toast = vi.fn<(text: string, kind: string) => void>();
+  const alert = vi.fn<() => Promise<true>>(() => Promise.resolve(true));
+  const neighbours = {
+    engine: { get: () => doc }, cloud: { changed }, ui: { toast, alert },
+    pf: { stamp: (open: typeof doc) => { open['pfId'] = 'p1'; } },
+  };
+  vi.stubGlobal('QZ', neighbours as unknown as Namespace);
+  const { store } = await import('./store');
+  const written = () => JSON.parse(files.get('qz-diary.json') ?? 'null') as typeof doc | null;
+  return { store, doc, changed, toast, alert, written };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a burst of saves writes once, a moment after the last one', async () => {
+  const files: Files = new Map();
+  const set = vi.spyOn(files, 'set');
+  const { store, doc, written } = await inside(files);
+  for (let i = 0; i < 10; i++) {
+    store.save();
+    vi.advanceTimersByTime(100);
+  }
+  expect(set).not.toHaveBeenCalled();
+  doc['ops'] = ['late'];
+  vi.advanceTimersByTime(500);
+  expect(set).toHaveBeenCalledTimes(1);
+  expect(written()).toEqual({ ops: ['late'], pfId: 'p1', updatedAt: Date.now() });
+  expect(store.load()).toEqual(written());
+});
+
+test('a quiet save neither holds a real change back nor tells the cloud copy', async () => {
+  const files: Files = new Map();
+  const { store, changed, written } = await inside(files);
+  store.save(2000, true);
+  vi.advanceTimersByTime(1999);
+  expect(written()).toBeNull();
+  vi.advanceTimersByTime(1);
+  expect(written()).not.toBeNull();
+  expect(changed).not.toHaveBeenCalled();
+
+  files.clear();
+  store.save();
+  store.save(2000, true);
+  expect(changed).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(600);
+  expect(written()).not.toBeNull();
+  expect(changed).toHaveBeenCalledTimes(2);
+
+  files.clear();
+  expect(store.flush()).toBe(true);
+  expect(written()).toBeNull();
+  expect(store.saveNow()).toBe(true);
+  expect(changed).toHaveBeenCalledTimes(3);
+});
+
+test('a refused write is told once for a run of failures and stays owed', async () => {
+  const files: Files = new Map();
+  let full = true;
+  const { store, toast, written } = await inside(files, {
+    answer: { writeFile: (name: string, text: string) => !full && Boolean(files.set(name, text)) },
+  });
+  expect(store.saveNow()).toBe(false);
+  expect(store.flush()).toBe(false);
+  expect(toast.mock.calls).toEqual([['Не удалось сохранить портфель', 'err']]);
+  full = false;
+  expect(store.flush()).toBe(true);
+  expect(written()).not.toBeNull();
+  full = true;
+  store.saveNow();
+  expect(toast).toHaveBeenCalledTimes(2);
+});
+
+test('a file that can’t be read is put aside before anything is written over it, and the person is told', async () => {
+  const files: Files = new Map([['qz-diary.json', '{"ops":[{"id":']]);
+  vi.spyOn(console, 'error').mockReturnValue();
+  let full = true;
+  const { store, alert } = await inside(files, {
+    answer: { writeFile: (name: string, text: string) => !full && Boolean(files.set(name, text)) },
+  });
+  expect(store.load()).toBeNull();
+  full = false;
+  expect(store.saveNow()).toBe(true);
+  const copies = () => [...files].filter(([name]) => name.startsWith('qz-diary-unread-')).map(([, text]) => text);
+  expect(copies()).toEqual(['{"ops":[{"id":']);
+  expect(alert).toHaveBeenCalledOnce();
+
+  files.set('qz-diary.json', 'broken anew');
+  vi.advanceTimersByTime(1);
+  store.load();
+  expect(copies()).toEqual(['{"ops":[{"id":', 'broken anew']);
+});
+
+test('other records: only the portfolios concern the cloud copy, a broken one reads as nothing', async () => {
+  const files: Files = new Map([['qz-term.json', '{broken']]);
+  const { store, changed } = await inside(files);
+  expect(store.loadAux('qz-term')).toBeNull();
+  expect(store.saveAux('qz-cidx', { a: 1 })).toBe(true);
+  expect(store.loadAux('qz-cidx')).toEqual({ a: 1 });
+  expect(changed).not.toHaveBeenCalled();
+  store.saveAux('pf-abc', {});
+  store.clearAux('portfolios');
+  expect(changed).toHaveBeenCalledTimes(2);
+});
+
+const PLAIN = 'qz-account.json';
+const SEALED = 'sealed/qz-account';
+
+test('an account’s plain file moves into the sealed store only when it reads back the same', async () => {
+  const files: Files = new Map([[PLAIN, '{"token":"t"}']]);
+  const broken = await inside(files, { answer: { secretWrite: (name: string) => Boolean(files.set(`sealed/${name}`, 'other')) } });
+  expect(broken.store.sealed('qz-account')).toBe(true);
+  expect(broken.store.loadAux('qz-account')).toEqual({ token: 't' });
+  expect([...files]).toEqual([[PLAIN, '{"token":"t"}']]);
+
+  const { store } = await inside(files);
+  expect(store.loadAux('qz-account')).toEqual({ token: 't' });
+  expect([...files]).toEqual([[SEALED, '{"token":"t"}']]);
+  store.clearAux('qz-account');
+  expect(files.size).toBe(0);
+});
+
+test('while the host can’t seal, the newest account is a plain file; a failed write leaves the older one', async () => {
+  const files: Files = new Map();
+  let seals = true;
+  let full = false;
+  const { store } = await inside(files, {
+    answer: {
+      secretWrite: (name: string, text: string) => seals && Boolean(files.set(`sealed/${name}`, text)),
+      writeFile: (name: string, text: string) => !full && Boolean(files.set(name, text)),
+    },
+  });
+  store.saveAux('qz-account', 1);
+  [seals, full] = [false, true];
+  expect(store.saveAux('qz-account', 2)).toBe(false);
+  expect(store.loadAux('qz-account')).toBe(1);
+  full = false;
+  expect(store.saveAux('qz-account', 3)).toBe(true);
+  expect([...files]).toEqual([[PLAIN, '3']]);
+  seals = true;
+  expect(store.saveAux('qz-account', 4)).toBe(true);
+  expect([...files]).toEqual([[SEALED, '4']]);
+});
