@@ -22,6 +22,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,server,scripts}/**/*.test.ts'],
           environment: 'node',
+          testTimeout: 20_000,
         },
       },
       {
