@@ -5,7 +5,7 @@ import { QZ } from '../foundation/qz';
 import { ex, type CandleOptions } from './ex';
 import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, key } from './exchanges';
 import { feedOf, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
-import { aggregate, toCandle, toRow, volume } from './rows';
+import { aggregate, partialAs, toCandle, toRow, volume } from './rows';
 import { ticks } from './ticks';
 import { align, CAL_FROM, DAY, HOUR, lengthOf, MINUTE, TF, type ChartTimeframe } from './timeframes';
 import { tv } from './tv';
@@ -21,11 +21,6 @@ export interface DirectOptions {
   onFirst?: CandleOptions['onFirst'];
 }
 
-function within<List extends { partial?: true }>(list: List, from: { partial?: true }): List {
-  if (from.partial) list.partial = true;
-  return list;
-}
-
 /** As many candles as the server gives in one answer. */
 const SERVER_LIMIT = 5000;
 const SERVER_SYMBOL = /^(?=.{2,25}$)[A-Z0-9]+(\([A-Z0-9]+\)[A-Z0-9]*)?$/;
@@ -39,8 +34,8 @@ async function keptByServer(inst: Instrument, tf: ChartTimeframe, from: number, 
   const count = Math.ceil((to - from) / lengthOf(tf)) + 2;
   if (!features?.candles || count > SERVER_LIMIT || !SERVER_SYMBOL.test(inst.sym)) return null;
   try {
-    const rows = await server.candles(inst.sym, tf, from, to, count);
-    return rows.length > 0 ? rows.filter(([t]) => t >= from && t < to) : null;
+    const rows = (await server.candles(inst.sym, tf, from, to, count)).filter(([t]) => t >= from && t < to);
+    return rows.length > 0 ? rows : null;
   } catch {
     return null;
   }
@@ -65,7 +60,7 @@ export async function exRows(
   const onFirst = firstVenue(options.onFirst, from, to);
   if (onFirst) asked.onFirst = onFirst;
   const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, asked);
-  return within<Rows>(candles.map(toRow), candles);
+  return partialAs<Rows>(candles.map(toRow), candles);
 }
 
 /** The average stands in for an exchange that refuses this place. */
@@ -105,7 +100,7 @@ function beforeClosure(tf: ChartTimeframe): number {
 async function yahooRows(symbol: string, tf: ChartTimeframe, from: number, to: number, loose: boolean): Promise<Rows> {
   const start = loose && lengthOf(tf) < DAY ? from - beforeClosure(tf) : from;
   const rows = await yahoo.history(symbol, tf === '4h' ? '1h' : tf, start, to);
-  return tf === '4h' ? within<Rows>(aggregate(rows, tf).map(toRow), rows) : rows;
+  return tf === '4h' ? partialAs<Rows>(aggregate(rows, tf).map(toRow), rows) : rows;
 }
 
 export async function tvRows(inst: Instrument, tf: ChartTimeframe, from: number, to: number, loose = false): Promise<Rows> {
@@ -151,10 +146,10 @@ export async function direct(
     if (start >= to) return [];
     const days = await direct(inst, '1D', start, to);
     const built = aggregate(days.map(toRow), tf).filter(({ t }) => t >= from - lengthOf(tf) && t < to);
-    return within<Candles>(built, days);
+    return partialAs<Candles>(built, days);
   }
   const rows = isTradingView(inst)
     ? await tvRows(inst, tf, from, to, options.loose)
     : await exOrAverage(inst, tf, from, to, options);
-  return within<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
+  return partialAs<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
 }

@@ -3,7 +3,7 @@ import { direct, type DirectOptions } from './archive-sources';
 import { interval, sync, syncing } from './archive-sync';
 import { archive } from './device-archive';
 import { instruments, isTradingView } from './instruments';
-import { aggregate } from './rows';
+import { aggregate, partialAs } from './rows';
 import { align, DAY, endOf, lengthOf, MINUTE, TF, type BaseTimeframe, type ChartTimeframe } from './timeframes';
 import type { Candle, Candles, Instrument } from './types';
 
@@ -118,12 +118,6 @@ async function withEarlierBars(wanted: Wanted, have: Candle[], count: number): P
   }
 }
 
-function marked(candles: Candle[], ...parts: readonly Candles[]): Candles {
-  const list: Candles = candles;
-  if (parts.some(({ partial }) => partial)) list.partial = true;
-  return list;
-}
-
 /** Fails only when the source does and the archive has nothing of the period. */
 export async function range(
   inst: Instrument, tf: ChartTimeframe, from: number, end?: number | null, options: DirectOptions = {},
@@ -158,13 +152,13 @@ export async function range(
   if (!needsOlder) {
     const count = Math.ceil((to - from) / lengthOf(tf));
     const sparse = sessions && have.length < SPARSE * count;
-    return marked(sparse ? await withEarlierBars(wanted, have, count) : have, tail);
+    return partialAs<Candles>(sparse ? await withEarlierBars(wanted, have, count) : have, tail);
   }
   try {
     const older = await (empty
       ? direct(inst, tf, from, to, { ...options, ...loose })
       : direct(inst, tf, from, Math.min(to, start)));
-    return marked([...older, ...after(have, latest(older))], older, tail);
+    return partialAs<Candles>([...older, ...after(have, latest(older))], older, tail);
   } catch (error) {
     if (have.length === 0) throw error;
     return have;

@@ -6,8 +6,16 @@ import { marketKey } from './exchanges';
 import { DAY } from './timeframes';
 import type { MarketKey } from './types';
 
+let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
+
 /** Everything priced by an exchange that is held now or was on any day. */
 export function marketAssets(): Asset[] {
+  const rev = engine.rev();
+  if (known.rev !== rev) known = { rev, assets: everHeld() };
+  return known.assets;
+}
+
+function everHeld(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
   const held = new Set<string>();

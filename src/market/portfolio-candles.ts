@@ -102,7 +102,7 @@ function hourlyCandles(tf: PortfolioTimeframe, from: Moment, to: number, now: nu
 }
 
 /** Fails with "timeout" when the answer takes too long; the request itself goes on. */
-function within<Answer>(answer: Promise<Answer>, ms: number): Promise<Answer> {
+function timeBoxed<Answer>(answer: Promise<Answer>, ms: number): Promise<Answer> {
   return new Promise((done, fail) => {
     const timer = setTimeout(() => fail(new Error('timeout')), ms);
     answer.then(done, fail).finally(() => clearTimeout(timer));
@@ -118,9 +118,9 @@ async function freshMinutes(tf: PortfolioTimeframe, interval: FineInterval, from
   const keys = marketKeys();
   const update = ensureHourly().catch(() => false);
   // The hours tell where a day starts; without any of them the candles wait a little.
-  if (!keys.some((key) => hourly.rows(key).length > 0)) await within(update, hourWait).catch(() => false);
+  if (!keys.some((key) => hourly.rows(key).length > 0)) await timeBoxed(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
-  const answers = await pool(keys, 12, (key) => within(fineRows(key, interval, from - ms, to), fineWait));
+  const answers = await pool(keys, 12, (key) => timeBoxed(fineRows(key, interval, from - ms, to), fineWait));
   const failures = answers.filter(failed);
   if (failures[0] && failures.length === keys.length) throw failures[0].error;
   const rows: Rows = new Map();

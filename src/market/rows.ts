@@ -21,6 +21,12 @@ export function toRow(candle: Omit<Candle, 'v'> & { v?: unknown }): CandleRow {
   return [candle.t, candle.o, candle.h, candle.l, candle.c, volume(candle.v)];
 }
 
+/** A list made of others misses what they miss. */
+export function partialAs<List extends { partial?: true }>(list: List, ...parts: readonly { partial?: true }[]): List {
+  if (parts.some(({ partial }) => partial)) list.partial = true;
+  return list;
+}
+
 /** The index of the first row at or after a moment. */
 export function firstAt(rows: readonly Timed[], t: number): number {
   let low = 0;
