@@ -1,0 +1,225 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeHost, type Answer } from '../../tests/standins/host';
+import { HOSTS } from './hosts';
+import type { Namespace } from './qz';
+
+const SOURCE = `https://${HOSTS.okx}/api`;
+const MAIN = 'https://main.example';
+const MIRROR = 'https://mirror.example';
+const DOWN = new Error('unreachable');
+
+interface Network {
+  /** How a request to an address ends, and after how many ms. */
+  answer: (url: string) => Answer | Error;
+  delay?: (url: string) => number;
+  inHost?: boolean;
+  servers?: string[];
+  mode?: string;
+}
+
+/** The page's network with a source, the app's server and its mirror. `sent` lists what was asked, when and how. */
+async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN, MIRROR], mode }: Network) {
+  vi.resetModules();
+  const began = Date.now();
+  const sent: string[] = [];
+  const name = (url: string) => (url.startsWith(MAIN) ? 'main' : url.startsWith(MIRROR) ? 'mirror' : 'direct');
+  const ask = (url: string): Promise<Answer> => new Promise((done, fail) => {
+    sent.push(`${name(url)} ${Date.now() - began}`);
+    const result = answer(url);
+    setTimeout(() => (result instanceof Error ? fail(result) : done(result)), delay(url));
+  });
+  vi.stubGlobal('QZAndroid', inHost ? makeHost({ kind: 'android', lacks: ['httpEx'], answer: { http: ask } }).bridge : undefined);
+  const fetched = vi.fn<typeof fetch>(async (url, init) => {
+    const gone = new Promise<never>((_, fail) => {
+      init?.signal?.addEventListener('abort', () => fail(init.signal?.reason as Error));
+    });
+    const { status, text } = await Promise.race([ask(String(url)), gone]);
+    return new Response(text ?? null, { status });
+  });
+  vi.stubGlobal('fetch', fetched);
+  const baseFailed = vi.fn<(address: string) => void>();
+  vi.stubGlobal('QZ', {
+    server: { base: () => servers[0] ?? null, tryBases: () => servers, baseOk: () => {}, baseFailed },
+    engine: { get: () => ({ settings: { netRoute: mode } }) },
+  } as unknown as Namespace);
+  const { net } = await import('./net');
+  const { QZ } = await import('./qz');
+  const asked = () => sent.splice(0).map((line) => line.split(' ')[0]);
+  return { net, QZ, sent, asked, baseFailed, fetched };
+}
+
+/** How it ended, once a minute has passed. */
+async function settle<Result>(result: Promise<Result>): Promise<Result | string> {
+  const outcome = result.catch((error: Error) => error.message);
+  await vi.advanceTimersByTimeAsync(60_000);
+  return outcome;
+}
+
+async function failure(asking: Promise<unknown>): Promise<unknown> {
+  const caught = asking.catch((error: Error) => ({ ...error, message: error.message }));
+  await vi.advanceTimersByTimeAsync(100);
+  return caught;
+}
+
+const ok: Answer = { status: 200, text: '{"a":1}' };
+const isRelay = (url: string) => url.startsWith(MAIN) || url.startsWith(MIRROR);
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ['a source goes through the server', {}, SOURCE, 'main'],
+  ['only straight', { mode: 'direct' }, SOURCE, 'direct'],
+  ['a build without a server goes straight', { servers: [] }, SOURCE, 'direct'],
+  ['an address that isn’t of a source goes straight, even in server mode', { mode: 'server' }, 'https://example.org/x', 'direct'],
+  ['a look-alike of a source isn’t relayed', {}, `https://${HOSTS.okx}.example.org/`, 'direct'],
+])('%s', async (_, more, url, way) => {
+  const { net, asked } = await page({ answer: () => ok, ...more });
+  expect(await settle(net.get(url))).toEqual(ok);
+  expect(asked()).toEqual([way]);
+});
+
+test('the relay is asked for the source with the headers that may travel', async () => {
+  const { net, QZ, fetched } = await page({ answer: () => ok });
+  QZ.app = { version: '5.0.0' } as typeof QZ.app;
+  await settle(net.get(`${SOURCE}?a=1&b=ы`, undefined, { fresh: true }));
+  expect(fetched.mock.lastCall).toMatchObject([
+    `${MAIN}/v1/relay?u=${encodeURIComponent(`${SOURCE}?a=1&b=ы`)}&fresh=1`, { method: 'GET', headers: {}, cache: 'no-store' },
+  ]);
+  await settle(net.request('POST', SOURCE, { Referer: 'r', 'X-Own': '1' }, 'body'));
+  expect(fetched.mock.lastCall?.[1]).toMatchObject({
+    method: 'POST',
+    headers: { 'X-Relay-Headers': '{"Referer":"r"}', 'X-App-Version': '5.0.0', 'Content-Type': 'text/plain; charset=utf-8' },
+    body: 'body',
+  });
+});
+
+test('a broken relay costs one try and then rests; the direct way answers meanwhile', async () => {
+  const { net, asked, baseFailed } = await page({ answer: (url) => (isRelay(url) ? DOWN : ok) });
+  expect(await settle(net.get(SOURCE))).toEqual(ok);
+  expect(asked()).toEqual(['main', 'mirror', 'direct']);
+  expect(baseFailed.mock.calls).toEqual([[MAIN], [MIRROR]]);
+  net.route.relayDownUntil = Date.now() + 1000;
+  await settle(net.get(SOURCE));
+  expect(asked()).toEqual(['direct']);
+  // Both ways rest: the relay goes first again.
+  net.route.relayDownUntil = Date.now() + 1000;
+  net.route.directDown.set(HOSTS.okx, Date.now() + 1000);
+  await settle(net.get(SOURCE));
+  expect(asked()).toEqual(['main', 'mirror', 'direct']);
+});
+
+test('each further failure in a row doubles a way’s rest', async () => {
+  const { net } = await page({ answer: () => DOWN });
+  const direct: number[] = [];
+  const relay: number[] = [];
+  for (let i = 0; i < 8; i++) {
+    await settle(net.get(SOURCE));
+    const ended = Date.now() - 60_000 + 30;
+    direct.push(Math.round(((net.route.directDown.get(HOSTS.okx) ?? 0) - ended) / 60_000));
+    relay.push(Math.round((net.route.relayDownUntil - ended) / 30_000));
+  }
+  expect(direct).toEqual([1, 2, 4, 8, 16, 32, 60, 60]);
+  expect(relay).toEqual([1, 2, 4, 8, 10, 10, 10, 10]);
+});
+
+test.each<[string, Answer, string[], boolean]>([
+  ['the server can’t reach the source: no mirror is asked', { status: 503, text: '{"code":"source"}' }, ['main', 'direct'], true],
+  ['a gateway’s page: the address failed', { status: 502, text: ' <html>' }, ['main', 'mirror', 'direct'], false],
+  ['no relay at that address', { status: 404, text: '{}' }, ['main', 'mirror', 'direct'], false],
+])('%s', async (_, answer, ways, skipped) => {
+  const { net, asked, baseFailed } = await page({ answer: (url) => (isRelay(url) ? answer : ok) });
+  expect(await settle(net.get(SOURCE))).toEqual(ok);
+  expect(asked()).toEqual(ways);
+  expect(net.route.hostSkip.has(HOSTS.okx)).toBe(skipped);
+  expect(baseFailed.mock.calls.length > 0).toBe(!skipped);
+  expect(net.route.relayDownUntil > 0).toBe(!skipped);
+});
+
+test('the source’s own refusal is an answer, whatever its status', async () => {
+  const { net, asked } = await page({ answer: () => ({ status: 451, text: '{"msg":"no"}' }) });
+  expect(await settle(net.get(SOURCE))).toEqual({ status: 451, text: '{"msg":"no"}' });
+  expect(asked()).toEqual(['main']);
+});
+
+test('when both ways fail, the direct way tells why; a silent one is given up in time', async () => {
+  const { net, sent } = await page({ answer: () => DOWN, delay: (url) => (isRelay(url) ? 100_000 : 10) });
+  expect(await settle(net.get(SOURCE, 12_000))).toBe('Нет соединения: unreachable');
+  // 5 s for the first address, 9 s for the last one, then the source.
+  expect(sent).toEqual(['main 0', 'mirror 5000', 'direct 14000']);
+});
+
+test('what changes every second is asked straight first', async () => {
+  const { net, sent } = await page({ answer: (url) => (isRelay(url) ? ok : DOWN), delay: (url) => (isRelay(url) ? 10 : 100_000) });
+  expect(await settle(net.get(SOURCE, 12_000, { direct: true }))).toEqual(ok);
+  expect(sent).toEqual(['direct 0', 'main 8000']);
+});
+
+test('inside a host the slower way is joined by the other one, and the first answer wins', async () => {
+  let server = 1000;
+  const { net, sent, asked } = await page({ inHost: true, answer: () => ok, delay: (url) => (isRelay(url) ? server : 200) });
+  await settle(net.get(SOURCE));
+  // Unknown: both at once. Then the faster one leads.
+  expect(sent.splice(0)).toEqual(['main 0', 'direct 0']);
+  await settle(net.get(SOURCE));
+  expect(asked()).toEqual(['direct']);
+  const means = (host: { server: number; direct: number }) => {
+    net.route.hosts.set('h', { ...host, at: Date.now() });
+    return net.route.plan('h', Date.now());
+  };
+  expect(means({ server: 600, direct: 200 })).toEqual({ first: 'direct', delay: 600 });
+  expect(means({ server: 300, direct: 2000 })).toEqual({ first: 'server', delay: 700 });
+  net.route.lat.server = 0;
+  expect(means({ server: 0, direct: 0 })).toEqual({ first: 'server', delay: 1500 });
+
+  net.route.hosts.set(HOSTS.okx, { server: 500, direct: 900, at: Date.now() });
+  server = 100_000;
+  expect(await settle(net.get(SOURCE))).toEqual(ok);
+  expect(asked().slice(0, 2)).toEqual(['main', 'direct']);
+});
+
+test('identical requests in flight are sent once; a fresh one is another', async () => {
+  const { net, asked } = await page({ answer: () => ok });
+  await settle(Promise.all([net.get(SOURCE), net.get(SOURCE), net.get(SOURCE, 1000, { fresh: true }), net.request('GET', SOURCE)]));
+  expect(asked()).toHaveLength(3);
+  await settle(net.get(SOURCE));
+  expect(asked()).toHaveLength(1);
+});
+
+test('failures of a JSON answer carry what the server said', async () => {
+  let answer: Answer = { status: 429, text: '{"error":"Slow down","code":"busy","retryAfter":3,"msg":"other"}' };
+  const { net } = await page({ answer: () => answer, mode: 'direct' });
+  expect(await failure(net.requestJson('GET', SOURCE))).toMatchObject({ message: 'Slow down', status: 429, code: 'busy', retryAfter: 3 });
+  expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'other', status: 429, body: { code: 'busy' } });
+  answer = { status: 500, text: 'null' };
+  expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'HTTP 500', status: 500 });
+  answer = { status: 502, text: '<html>' };
+  expect(await failure(net.requestJson('GET', SOURCE))).toEqual({ message: 'Некорректный ответ сервера (502)' });
+  answer = ok;
+  expect(await failure(net.json(SOURCE))).toEqual({ a: 1 });
+});
+
+test('a burst of network changes forgets the old network once, after the last one', async () => {
+  const { net, QZ } = await page({ answer: () => DOWN });
+  await settle(net.get(SOURCE));
+  const heard = vi.fn<(why: unknown) => void>();
+  QZ.on('net:changed', heard);
+  for (let i = 0; i < 3; i++) {
+    net.changed('wifi');
+    await vi.advanceTimersByTimeAsync(600);
+  }
+  expect(heard).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(heard.mock.calls).toEqual([['wifi']]);
+  expect(net.route).toMatchObject({ relayDownUntil: 0, relayFails: 0, directDown: new Map(), directFails: new Map() });
+});
+
+test('offline nothing is sent', async () => {
+  const { net, asked } = await page({ answer: () => ok });
+  vi.stubGlobal('navigator', { onLine: false });
+  expect(await settle(net.get(SOURCE))).toBe('Нет соединения');
+  expect(asked()).toEqual([]);
+});
