@@ -37,6 +37,16 @@ function own(record: Rec, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
+/** As JSON tells them: an undefined entry is none. Most of a diary is the same, so this makes nothing new. */
+function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (Array.isArray(a)) return Array.isArray(b) && a.length === b.length && a.every((value, i) => same(value, b[i]));
+  if (!isRecord(a) || !isRecord(b)) return Object.is(a, b);
+  for (const key in a) if (!same(a[key], own(b, key))) return false;
+  for (const key in b) if (own(a, key) === undefined && b[key] !== undefined) return false;
+  return true;
+}
+
 function indexed(list: readonly unknown[], by: string): Map<string, Rec> | null {
   const index = new Map<string, Rec>();
   for (const record of list) {
@@ -73,18 +83,12 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
   return null;
 }
 
-function isEmpty({ drop, add, inside, order }: ListPatch): boolean {
-  return drop.length === 0 && add.length === 0 && inside.length === 0 && !order;
-}
-
 /** Null when both say the same. An absent entry and an undefined one are the same, as in JSON. */
 export function changesBetween(old: unknown, now: unknown): Patch | null {
-  if (Object.is(old, now)) return null;
+  if (same(old, now)) return null;
   if (Array.isArray(old) && Array.isArray(now)) {
     const patch = listPatch(old, now);
-    if (patch) return isEmpty(patch) ? null : patch;
-    const same = old.length === now.length && old.every((value, i) => changesBetween(value, now[i]) === null);
-    return same ? null : { to: now };
+    return patch ?? { to: now };
   }
   if (!isRecord(old) || !isRecord(now)) return { to: now };
 
