@@ -8,6 +8,7 @@ const KEEP_MS = 10 * 60_000;
 const AVERAGES = 'qz-avg';
 
 let known: ServerFeatures | null = null;
+let knownAt = -Infinity;
 let askedAt = -Infinity;
 let asking: Promise<ServerFeatures> | null = null;
 
@@ -16,6 +17,7 @@ async function ask(): Promise<ServerFeatures> {
   try {
     const answer = await request('GET', '/health', null, { timeout: 10_000 }) as { features?: ServerFeatures };
     known = answer.features ?? {};
+    knownAt = Date.now();
     remember(AVERAGES, known.avg ? '1' : '0');
     return known;
   } catch {
@@ -25,13 +27,14 @@ async function ask(): Promise<ServerFeatures> {
   }
 }
 
-function fresh(): boolean {
-  return Date.now() - askedAt < KEEP_MS;
+function fresh(at: number): boolean {
+  return Date.now() - at < KEEP_MS;
 }
 
 export function features(): Promise<ServerFeatures> {
-  if (known && fresh()) return Promise.resolve(known);
-  return (asking ??= ask());
+  if (asking) return asking;
+  if (known && fresh(knownAt)) return Promise.resolve(known);
+  return (asking = ask());
 }
 
 export function featuresNow(): ServerFeatures | null {
@@ -39,6 +42,6 @@ export function featuresNow(): ServerFeatures | null {
 }
 
 export function hasAvg(): boolean {
-  if (!fresh()) void features();
+  if (!fresh(askedAt)) void features();
   return known ? Boolean(known.avg) : recall(AVERAGES) === '1';
 }
