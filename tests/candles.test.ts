@@ -26,8 +26,9 @@ test('candles stay on the device: after a restart a chart needs no network', asy
   const page = await open({ host: 'android', expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
   await holding(page);
   const stored = await page.evaluate(async () => {
-    QZ.app.quoteList ??= () => [];
+    // The app may be in the middle of a run that began without the coin.
     await QZ.candles.sync();
+    await QZ.candles.sync({ only: 'aggregate:BTCUSDT', force: true });
     QZ.candles.flush(true);
     return QZ.candles.stats();
   });
@@ -37,7 +38,6 @@ test('candles stay on the device: after a restart a chart needs no network', asy
   await holding(page);
   await page.context().setOffline(true);
   const drawn = await page.evaluate(async (day) => {
-    QZ.app.quoteList ??= () => [];
     const bitcoin = QZ.candles.instrument('binance', 'BTCUSDT');
     const hours = await QZ.candles.range(bitcoin, '1h', Date.now() - 30 * day);
     return { hours: hours.length, weeks: QZ.candles.rangeCached(bitcoin, '1W', Date.now() - 365 * day).length };

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { candles as Candles } from './candles';
 import type { Candle, CandleRow, Instrument, QuoteItem } from './types';
 
-const LENGTH: Record<string, number> = {
+const LENGTH = {
   '1m': 60_000, '5m': 300_000, '1h': 3_600_000, '4h': 14_400_000, '1D': 86_400_000, '1W': 604_800_000,
-};
+} as { '1h': number; [tf: string]: number | undefined };
 const at = (text: string): number => Date.parse(`${text}Z`);
 
 /** A market that trades every minute; a price tells when it was asked. */
@@ -277,6 +277,19 @@ describe('sources', () => {
     expect(market.calls.map(({ key }) => key)).toEqual(['okx:BTC-USDT', 'aggregate:BTCUSDT', 'aggregate:BTCUSDT']);
     const usdc: Instrument = { src: 'okx', sym: 'BTC-USDC', key: 'okx:BTC-USDC' };
     await expect(candles.direct(usdc, '1h', at('2024-03-05T09:00'))).rejects.toBe(refused);
+  });
+
+  it('takes the candles that the server keeps, and asks the exchange when it has none', async () => {
+    const { QZ } = await import('../foundation/qz');
+    const from = at('2024-03-05T09:00');
+    let rows: CandleRow[] = [[from - LENGTH['1h'], 1, 1, 1, 1, 1], [from, 2, 2, 2, 2, 2]];
+    QZ.server = { enabled: () => true, featuresNow: () => ({ candles: true }), candles: async () => rows } as never;
+    const usdc: Instrument = { src: 'mexc', sym: 'BTCUSDC', key: 'mexc:BTCUSDC' };
+    expect(await candles.direct(usdc, '1h', from)).toEqual([{ t: from, o: 2, h: 2, l: 2, c: 2, v: 2 }]);
+    expect(market.calls).toEqual([]);
+    rows = [];
+    expect(await candles.direct(usdc, '1h', from)).toHaveLength(2);
+    delete QZ.server;
   });
 
   it('turns to other feeds of an index, then to Yahoo Finance', async () => {
