@@ -153,8 +153,8 @@ export class Valuation {
   private course(day: Day): Course {
     const known = this.courses.get(day);
     if (known) return known;
-    const held = this.split(this.heldOn(day), day);
     const steps = this.diary.intraday(day)?.map(({ t, q }) => ({ t, held: this.split(q, day) })) ?? null;
+    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day);
     const midnight = util.dayStartMs(day);
     const course: Course = {
       steps,
