@@ -25,3 +25,5 @@ import './app/views';
 import './app/app';
 import './account/server';
 import './themes/logo';
+import './app/first-overview';
+import './app/start';

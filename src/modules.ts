@@ -9,8 +9,8 @@ import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
-import type * as app from './app/neighbours';
-import type { AppShell } from './app/types';
+import type * as asked from './app/neighbours';
+import type { app } from './app/app';
 import type { views } from './app/views';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
@@ -27,7 +27,6 @@ import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { LOGO_THEMES } from './themes/logo-themes';
-import type { LivingTheme } from './themes/types';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -47,7 +46,7 @@ export interface Modules {
   ui: typeof ui;
   // diary
   engine: typeof engine;
-  pf: app.Portfolios;
+  pf: asked.Portfolios;
   // market
   cbr: typeof cbr;
   cb: typeof cb;
@@ -63,45 +62,46 @@ export interface Modules {
   chartEvents: typeof chartEvents;
   series: typeof series;
   // app
-  app: AppShell;
+  app: typeof app;
+  vc: asked.ViewKit;
   /** The screens by id; see `View`. */
   views: typeof views;
   // charts
   // forms
-  forms: app.Forms;
+  forms: asked.Forms;
   // views
-  setup: app.Setup;
-  tour: app.Tour;
+  setup: asked.Setup;
+  tour: asked.Tour;
   // alerts
-  alerts: app.Alerts;
+  alerts: asked.Alerts;
   // account
   server: ServerClient;
   cloud: CloudCopy;
-  lock: app.Lock;
+  lock: asked.Lock;
   // linked
   api: { start(): void };
   apiLinks: { start(): void; onResume(): void };
   // workspace
-  term: app.Workspace;
+  term: asked.Workspace;
   watchlist: { instruments(): { src: string; sym: string }[] };
   // settings
-  cond: app.Conditions;
-  notice: app.Notices;
-  update: app.Updates;
-  whatsNew: app.WhatsNew;
+  cond: asked.Conditions;
+  notice: asked.Notices;
+  update: asked.Updates;
+  whatsNew: asked.WhatsNew;
   // community
-  profile: app.Profiles;
+  profile: asked.Profiles;
   // themes
   jvLogo: typeof jvLogo;
   voiceMark: typeof voiceMark;
   LOGO_THEMES: typeof LOGO_THEMES;
-  wx: LivingTheme;
-  snow: LivingTheme;
-  spb: LivingTheme;
-  fb: LivingTheme;
-  bull: LivingTheme;
-  ws: LivingTheme;
-  seasonFx: LivingTheme;
+  wx: asked.LivingTheme;
+  snow: asked.LivingTheme;
+  spb: asked.LivingTheme;
+  fb: asked.LivingTheme;
+  bull: asked.LivingTheme;
+  ws: asked.LivingTheme;
+  seasonFx: asked.LivingTheme;
   spbThumb: () => Markup;
   fbThumb: () => Markup;
   wsThumb: () => Markup;

@@ -68,6 +68,13 @@ export interface State {
   closing: boolean;
   /** Where the period pickers begin. */
   period: { from: string | null; to: string | null };
+
+  /** What the end of the splash tells; each is cleared once shown. */
+  firstRunToast: string | null;
+  seasonIntro: string | null;
+  spbIntro: boolean;
+  fbIntro: boolean;
+  wsIntro: boolean;
 }
 
 export const state: State = {
@@ -93,4 +100,9 @@ export const state: State = {
   paused: false,
   closing: false,
   period: { from: null, to: null },
+  firstRunToast: null,
+  seasonIntro: null,
+  spbIntro: false,
+  fbIntro: false,
+  wsIntro: false,
 };

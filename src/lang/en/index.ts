@@ -1,6 +1,7 @@
 /** The English texts, entered before anything speaks: every other language reaches a phrase through them. */
 import { i18n } from '../../foundation/i18n';
 import account from './account';
+import app from './app';
 import common from './common';
 import currencies from './currencies';
 import diary from './diary';
@@ -8,4 +9,4 @@ import foundation from './foundation';
 import market from './market';
 import themes from './themes';
 
-for (const area of [account, common, currencies, diary, foundation, market, themes]) i18n.add('en', area);
+for (const area of [account, app, common, currencies, diary, foundation, market, themes]) i18n.add('en', area);

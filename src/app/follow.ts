@@ -1,0 +1,64 @@
+/** What the shell listens to while the app runs. */
+import { engine } from '../diary/engine';
+import { i18n } from '../foundation/i18n';
+import { native } from '../foundation/native';
+import { QZ } from '../foundation/qz';
+import { ui } from '../foundation/ui';
+import { onBack } from './back';
+import { followConditions } from './conditions';
+import { followWidth, go, rerender } from './go';
+import { drawInLanguage } from './language';
+import { onPause, onResume } from './pause';
+import { refreshLive } from './refresh-live';
+import { applySettings } from './settings';
+import { renderShell } from './shell';
+import { state } from './state';
+import { followDevice } from './theme';
+import { views } from './views';
+
+/** Several calls soon after each other run it once, after the last. */
+function afterCalm(ms: number, run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return () => {
+    clearTimeout(timer);
+    timer = setTimeout(run, ms);
+  };
+}
+
+/** Another tab of the browser changed the diary: its settings count here too. Nothing is saved. */
+function followDiary(): void {
+  if (state.view === null) return;
+  applySettings();
+  renderShell();
+  refreshLive({ noView: true });
+  rerender();
+}
+
+function followAddress(): void {
+  const id = location.hash.slice(1);
+  if (id && id !== state.view && views[id]) go(id, { noHash: true });
+}
+
+export function follow(): void {
+  document.addEventListener('visibilitychange', () => (document.hidden ? onPause() : onResume()));
+  if (native.desktop) {
+    document.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      onBack();
+    });
+  }
+  addEventListener('hashchange', followAddress);
+  addEventListener('resize', afterCalm(120, followWidth));
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDevice);
+  i18n.onLoad = drawInLanguage;
+
+  QZ.on('cond', followConditions);
+  QZ.on('notice', () => {
+    if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner(ui.$('#ov-banner'));
+  });
+  QZ.on('logos', afterCalm(400, () => {
+    if (!ui.sheetOpen()) rerender();
+  }));
+  QZ.on('diary:followed', followDiary);
+}

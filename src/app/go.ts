@@ -1,0 +1,130 @@
+/** The one way from page to page. */
+import { T } from '../foundation/i18n';
+import { QZ } from '../foundation/qz';
+import { ui } from '../foundation/ui';
+import { attempt } from './attempt';
+import { featureOk } from './gates';
+import { ENVS, headingOf, parentView, topOf } from './pages';
+import { state } from './state';
+import { tabVisible } from './tabs';
+import { views } from './views';
+import { wide } from './wide';
+
+export interface GoOptions {
+  /** Leaves the address alone. */
+  noHash?: boolean;
+  /** Slides in from the right (1) or from the left (−1). */
+  dir?: 1 | -1;
+}
+
+/** The layout that the shown page was drawn for. */
+let drawnWide: boolean | null = null;
+let slides = 0;
+
+/** The id itself when its page may be shown now, else the overview. */
+export function validView(id: string): string {
+  return views[id] && tabVisible(id) && featureOk(id) ? id : 'overview';
+}
+
+function settle(host: HTMLElement): void {
+  host.style.transform = '';
+  host.style.opacity = '';
+}
+
+/** Comes into place even when no frame is drawn, because the app was just put away. */
+function slideIn(host: HTMLElement, dir: 1 | -1): void {
+  const slide = ++slides;
+  host.classList.remove('snap');
+  host.style.transform = `translateX(${dir * 30}%)`;
+  host.style.opacity = '0.3';
+  requestAnimationFrame(() => requestAnimationFrame(() => {
+    if (slide !== slides) return;
+    host.classList.add('snap');
+    settle(host);
+  }));
+  setTimeout(() => {
+    if (slide !== slides) return;
+    slides++;
+    host.classList.remove('snap');
+    // A swipe may have begun meanwhile.
+    if (!host.classList.contains('swiping')) settle(host);
+  }, 260);
+}
+
+/** A new element for every page: no handler that the last one put on its host outlives it. */
+function freshHost(id: string): HTMLElement | null {
+  const old = ui.$('#view');
+  if (!old) return null;
+  const host = old.cloneNode(false) as HTMLElement;
+  host.classList.remove('swiping', 'snap');
+  host.dataset['view'] = id;
+  settle(host);
+  old.replaceWith(host);
+  return host;
+}
+
+function lightNavigation(id: string): void {
+  const top = topOf(id);
+  for (const button of ui.$$('#app [data-nav]')) {
+    const on = button.dataset['nav'] === id || button.dataset['nav'] === top;
+    button.classList.toggle('active', on);
+    if (on) button.setAttribute('aria-current', 'page');
+    else button.removeAttribute('aria-current');
+  }
+}
+
+export function fitHeader(): void {
+  requestAnimationFrame(() => ui.fitList([{ el: ui.$('#top-title'), min: 13 }, { el: ui.$('#top-sub'), min: 9.5 }]));
+}
+
+function writeHeader(id: string): void {
+  const [title, subtitle] = headingOf(id);
+  const heading = ui.$('#top-title');
+  if (heading) heading.dataset['v'] = id;
+  ui.text(heading, T(title));
+  ui.text(ui.$('#top-sub'), T(subtitle));
+  fitHeader();
+}
+
+export function go(wanted: string, { noHash = false, dir }: GoOptions = {}): void {
+  const id = validView(wanted);
+  ui.navigated();
+  const left = state.view === null ? null : views[state.view];
+  attempt('destroy', () => left?.destroy());
+  state.view = id;
+  drawnWide = wide();
+
+  const app = ui.$('#app');
+  app?.classList.toggle('env-voice', ENVS.includes(id));
+  app?.classList.toggle('env-sub', parentView(id) !== null);
+  QZ.spb?.onView?.(id);
+  if (state.ORDER.includes(id)) state.lastMain = id;
+  lightNavigation(id);
+
+  const host = freshHost(id);
+  writeHeader(id);
+  if (host) attempt('render', () => views[id]?.render(host));
+  if (host && dir) slideIn(host, dir);
+  if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
+  if (host) requestAnimationFrame(() => ui.fitAll(host));
+}
+
+/** Draws the shown page again, at the same place. */
+export function rerender(): void {
+  if (state.view === null) return;
+  const scrolled = ui.$('#view')?.scrollTop ?? 0;
+  go(state.view, { noHash: true });
+  const host = ui.$('#view');
+  if (host && scrolled) host.scrollTop = scrolled;
+}
+
+/** After the window took another size: lists become tables or back, or only the texts fit anew. */
+export function followWidth(): void {
+  if (drawnWide !== null && drawnWide !== wide() && state.view !== null) {
+    rerender();
+    return;
+  }
+  fitHeader();
+  const host = ui.$('#view');
+  if (host) ui.fitAll(host);
+}

@@ -1,0 +1,79 @@
+/** The app leaves the screen and comes back. One departure may bring two calls; the second does no harm. */
+import { engine } from '../diary/engine';
+import { native } from '../foundation/native';
+import { QZ } from '../foundation/qz';
+import { store } from '../foundation/store';
+import { ui } from '../foundation/ui';
+import { candles } from '../market/candles';
+import { series } from '../market/series';
+import { attempt, inOrder } from './attempt';
+import { updateBell } from './bell';
+import { loop } from './loop';
+import { refreshLive } from './refresh-live';
+import { state } from './state';
+import { applyTheme } from './theme';
+
+export function onPause(): void {
+  inOrder('pause', [
+    () => QZ.lock?.paused(),
+    store.flush,
+    store.saveNow,
+    () => QZ.cloud?.flush?.(),
+    () => QZ.notice?.onPause(),
+    series.flushHourly,
+    () => candles.flush(true),
+  ]);
+  if (native.desktop) {
+    // The program goes on working in the tray; only the drawing stops.
+    ui.setHiddenWin(true);
+    return;
+  }
+  state.paused = true;
+  inOrder('pause', [
+    () => QZ.alerts?.flush(),
+    () => QZ.alerts?.sync(),
+    // From now on the host's background job watches the alerts.
+    () => native.available && native.sync('deleteFile', 'fg.json'),
+  ]);
+}
+
+function backFromTray(): void {
+  inOrder('resume', [
+    () => ui.setHiddenWin(false),
+    refreshLive,
+    () => loop.tick(true),
+    () => QZ.cond?.onResume(),
+    () => QZ.notice?.onResume(),
+  ]);
+}
+
+export function onResume(): void {
+  attempt('resume', () => QZ.lock?.resumed());
+  if (!state.paused) {
+    if (native.desktop) backFromTray();
+    return;
+  }
+  state.paused = false;
+  inOrder('resume', [
+    () => QZ.alerts?.pullNative(),
+    updateBell,
+    () => QZ.server?.flush?.(),
+    () => QZ.server?.ping?.(true),
+    () => QZ.cloud?.check?.(),
+    () => QZ.cond?.onResume(),
+    () => QZ.notice?.onResume(),
+    () => QZ.apiLinks?.onResume(),
+    () => QZ.update?.onResume(),
+    () => engine.get()?.settings.theme === 'system' && applyTheme(),
+    () => loop.tick(true),
+    () => candles.sync().catch(() => {}),
+  ]);
+}
+
+/** A notification was tapped while the app runs. */
+export function openAlerts(): void {
+  if (!QZ.alerts || !QZ.forms?.alertsSheet) return;
+  QZ.alerts.pullNative();
+  updateBell();
+  if (!ui.sheetOpen()) QZ.forms.alertsSheet('history');
+}
