@@ -2,13 +2,16 @@ import Fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
 import { health } from './health';
+import { limited } from './limits';
 import { marketData } from './market';
+import { recorded } from './market/recordings';
 import { outside } from './outside';
 import { page } from './page';
 import { Refusal } from './refusal';
 import { relay } from './relay';
 import type { Settings } from './settings';
 import { simulatedMarket } from './simulated';
+import { simulatedRecordings } from './simulated/recordings';
 
 const PREFIX = '/v1';
 const BODY_LIMIT = 256 * 1024;
@@ -41,11 +44,15 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
     api.addHook('onRequest', service.guard);
     await api.register(service.routes);
 
-    const market = marketData(source, settings.marketRate);
+    const market = marketData(source);
     api.addHook('onReady', async () => void market.abilities());
     await api.register(health(market));
-    await api.register(relay(source, settings.marketRate));
-    await api.register(market.routes);
+    await api.register(async (shared) => {
+      shared.addHook('onRequest', limited(settings.marketRate));
+      await shared.register(relay(source));
+      await shared.register(market.routes);
+      if (settings.simulated) await shared.register(recorded(simulatedRecordings()));
+    });
   }, { prefix: PREFIX });
 
   if (settings.pageDir) await server.register(page(settings.pageDir));

@@ -1,18 +1,19 @@
 import Fastify from 'fastify';
 import { describe, expect, test } from 'vitest';
+import { limited } from './limits';
 import { relay } from './relay';
 import type { SourceAnswer, SourceRequest } from './source';
 
 const TICKER = 'https://api.mexc.com/api/v3/ticker/price?symbol=BTCUSDT';
 
-function relayOver(answer: Partial<SourceAnswer> | Error = {}, rate = 1000) {
+function relayOver(answer: Partial<SourceAnswer> | Error = {}) {
   const asked: SourceRequest[] = [];
   const server = Fastify();
   void server.register(relay(async (request) => {
     asked.push(request);
     if (answer instanceof Error) throw answer;
     return { status: 200, type: 'application/json', body: Buffer.from('{"price":"1"}'), ...answer };
-  }, rate));
+  }));
   const get = (url: string, query = '', headers = {}) => server.inject({ url: `/relay?u=${encodeURIComponent(url)}${query}`, headers });
   return { server, asked, get };
 }
@@ -106,7 +107,8 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
 });
 
 test('one address can’t send more than its share', async () => {
-  const { get } = relayOver({}, 5);
+  const { server, get } = relayOver();
+  server.addHook('onRequest', limited(5));
   const answers = await Promise.all(Array.from({ length: 14 }, () => get(TICKER)));
   expect(answers.filter(({ statusCode }) => statusCode === 200)).toHaveLength(10);
   expect(answers.at(-1)?.json()).toMatchObject({ code: 'too_many' });

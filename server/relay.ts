@@ -1,5 +1,4 @@
 import type { FastifyPluginAsync, FastifyRequest } from 'fastify';
-import { limited } from './limits';
 import { isListed } from './outside';
 import { Recent } from './recent';
 import type { Source, SourceAnswer } from './source';
@@ -34,10 +33,9 @@ interface Query {
 }
 
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
-export function relay(source: Source, rate: number): FastifyPluginAsync {
+export function relay(source: Source): FastifyPluginAsync {
   return async (api) => {
     const recent = new Recent<SourceAnswer>(STORE_MS, STORE_SIZE, ({ status }) => status === 200);
-    api.addHook('onRequest', limited(rate));
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
 

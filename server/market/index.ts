@@ -4,7 +4,6 @@ import { aggregateSymbol } from '../../src/market/exchanges';
 import { lengthOf } from '../../src/market/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { within } from '../../src/market/waiting';
-import { limited } from '../limits';
 import { Refusal } from '../refusal';
 import type { Source } from '../source';
 import { askOver } from './ask';
@@ -81,14 +80,12 @@ function row({ t, o, h, l, c, v }: Candle) {
 }
 
 /** The average of the exchanges and the candles of MEXC, made for every device at once. */
-export function marketData(source: Source, rate: number): Abilities & { routes: FastifyPluginAsync } {
+export function marketData(source: Source): Abilities & { routes: FastifyPluginAsync } {
   const venues = new Venues(makeAdapters(askOver(source)));
   const candles = new CandleLists(venues);
   return {
     abilities: abilitiesOf(venues),
     routes: async (api) => {
-      api.addHook('onRequest', limited(rate));
-
       api.get<{ Querystring: { s?: string } }>('/avg/quotes', async ({ query }) => {
         const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
         if (pairs.length > PAIRS_AT_ONCE) throw new Refusal(400, 'bad_request', `At most ${PAIRS_AT_ONCE} pairs`);

@@ -28,7 +28,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
         return market(request);
     }
   };
-  const data = marketData(source, 1000);
+  const data = marketData(source);
   const api = Fastify();
   void api.register(data.routes);
   return { data, asked, get: async (url: string) => (await api.inject(url)) };

@@ -116,3 +116,14 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
   return pairs(ex).find(({ sym }) => sym === symbol);
 }
 
+export interface Future {
+  base: string;
+  path: Path;
+  /** Dollars traded a day. */
+  turnover: number;
+}
+
+/** The coins that people bet on with borrowed money. */
+export const FUTURES: readonly Future[] = traded
+  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isShare(base))
+  .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));

@@ -76,23 +76,16 @@ function split(bar: Bar, parts: number, next: Chance): Bar[] {
   return bars;
 }
 
-function join(bars: readonly Bar[]): Bar | null {
-  const [first] = bars;
-  const last = bars.at(-1);
-  if (!first || !last) return null;
-  const joined = { o: first.o, h: first.h, l: first.l, c: last.c, v: 0 };
-  for (const { h, l, v } of bars) {
-    if (h > joined.h) joined.h = h;
-    if (l < joined.l) joined.l = l;
-    joined.v += v;
-  }
-  return joined;
+function join(earlier: Bar | null, later: Bar): Bar {
+  if (!earlier) return later;
+  return { o: earlier.o, h: Math.max(earlier.h, later.h), l: Math.min(earlier.l, later.l), c: later.c, v: earlier.v + later.v };
 }
 
 export class Path {
   /** Distance from the trend at the start of each day, in logarithms. */
   private readonly distances = [0];
-  private readonly splits = new Map<string, Bar[]>();
+  private readonly days = new Map<number, Bar>();
+  private readonly splits = new Map<number, Bar[]>();
 
   constructor(
     private readonly name: string,
@@ -125,54 +118,60 @@ export class Path {
   }
 
   private day(day: number): Bar {
+    const held = this.days.get(day);
+    if (held) return held;
     const next = chance(`${this.name}/day/${day}`);
     const [o, c] = [this.openOf(day), this.openOf(day + 1)];
     const swing = this.swingOf(day);
     const { turnover = 1e7 } = this.nature;
-    return {
+    const bar = {
       o,
       c,
       h: Math.max(o, c) * (1 + swing * 0.7 * next()),
       l: Math.min(o, c) / (1 + swing * 0.7 * next()),
       v: (turnover / o) * (0.4 + next() + (Math.abs(c / o - 1) / swing) * 0.5),
     };
+    this.days.set(day, bar);
+    return bar;
   }
 
-  private partsOf(level: number, index: number, bar: Bar): Bar[] {
-    const key = `${level}/${index}`;
+  private partsOf(level: number, index: number, bar: Bar, count: number): Bar[] {
+    const key = index * LEVELS.length + level;
     const held = this.splits.get(key);
     if (held) return held;
-    const parts = split(bar, LEVELS[level]?.parts ?? 1, chance(`${this.name}/${key}`));
+    const parts = split(bar, count, chance(`${this.name}/${level}/${index}`));
     this.splits.set(key, parts);
-    if (this.splits.size > SPLITS_HELD) for (const oldest of this.splits.keys()) {
-      this.splits.delete(oldest);
-      break;
-    }
+    const [oldest] = this.splits.keys();
+    if (this.splits.size > SPLITS_HELD && oldest !== undefined) this.splits.delete(oldest);
     return parts;
   }
 
+  /** What of a bar lies between two moments. */
   private cut(level: number, index: number, bar: Bar, from: number, to: number): Bar | null {
-    const { ms, parts } = LEVELS[level] ?? { ms: SECOND, parts: 1 };
+    const { ms, parts: count } = LEVELS[level] ?? { ms: SECOND, parts: 1 };
     const start = index * ms;
     if (from <= start && to >= start + ms) return bar;
-    const length = ms / parts;
-    const inside = this.partsOf(level, index, bar).flatMap((part, i) => {
-      const at = start + i * length;
-      return at < to && at + length > from ? (this.cut(level + 1, index * parts + i, part, from, to) ?? []) : [];
-    });
-    return join(inside);
+    const length = ms / count;
+    const parts = this.partsOf(level, index, bar, count);
+    const end = Math.min(count, Math.ceil((to - start) / length));
+    let joined: Bar | null = null;
+    for (let i = Math.max(0, Math.floor((from - start) / length)); i < end; i++) {
+      const part = parts[i];
+      const inside = part && this.cut(level + 1, index * count + i, part, from, to);
+      if (inside) joined = join(joined, inside);
+    }
+    return joined;
   }
 
   /** What happened from one second up to another; before the first trade nothing did. */
   bar(from: number, to: number): Bar {
     const start = Math.floor(Math.max(from, FIRST_DAY * DAY) / SECOND) * SECOND;
     const end = Math.floor(to / SECOND) * SECOND;
-    const days: Bar[] = [];
+    let joined: Bar | null = null;
     for (let day = Math.floor(start / DAY); day * DAY < end; day++) {
-      const cut = this.cut(0, day, this.day(day), start, end);
-      if (cut) days.push(cut);
+      const inside = this.cut(0, day, this.day(day), start, end);
+      if (inside) joined = join(joined, inside);
     }
-    const joined = join(days);
     if (joined) return joined;
     const still = this.bar(start, start + SECOND).o;
     return { o: still, h: still, l: still, c: still, v: 0 };

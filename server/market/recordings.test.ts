@@ -1,0 +1,81 @@
+import Fastify from 'fastify';
+import { expect, test, vi } from 'vitest';
+import type { Liquidation } from './recordings';
+import { recorded } from './recordings';
+import { simulatedRecordings } from '../simulated/recordings';
+
+const HOUR = 3_600_000;
+vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date'] });
+const api = Fastify();
+void api.register(recorded(simulatedRecordings()));
+const get = async (url: string) => (await api.inject(url)).json();
+
+const sum = (list: readonly { usd: number }[]) => list.reduce((total, { usd }) => total + usd, 0);
+const ids = (items: readonly Liquidation[]) => items.map(({ id }) => id);
+
+test('pages go back in time without a gap or a repeat, and a cursor walks up again', async () => {
+  const whole = await get('/liq?limit=60');
+  expect(ids(whole.items)).toEqual(ids(whole.items).toSorted((a, b) => b - a));
+  expect(whole.more).toBe(true);
+  expect(whole.last).toBeGreaterThanOrEqual(whole.items[0].id);
+
+  const first = await get('/liq?limit=30');
+  const next = await get(`/liq?limit=30&before=${first.items.at(-1).id}`);
+  const byOffset = await get('/liq?limit=30&offset=30');
+  expect([...ids(first.items), ...ids(next.items)]).toEqual(ids(whole.items));
+  expect(ids(byOffset.items)).toEqual(ids(next.items));
+
+  const cursor = whole.items[10].id;
+  const newer = await get(`/liq?after=${cursor}&limit=5`);
+  expect(ids(newer.items)).toEqual(ids(whole.items).slice(5, 10).toReversed());
+  expect(newer.more).toBe(true);
+});
+
+test('a cursor of yesterday is told to begin anew', async () => {
+  const yesterday = await get(`/liq?limit=1&to=${Date.now() - 24 * HOUR}`);
+  expect(await get(`/liq?after=${yesterday.items[0].id}`)).toMatchObject({ items: [], gap: true });
+});
+
+test('filters hold together, and the count is of what they leave', async () => {
+  const query = `sym=BTC&ex=binance,okx&side=long&min=20000&from=${Date.now() - 48 * HOUR}`;
+  const { items, total, totalCapped } = await get(`/liq?${query}&limit=200&count=1`);
+  expect(items.length).toBeGreaterThan(0);
+  expect([total, totalCapped]).toEqual([items.length, false]);
+  for (const { sym, ex, side, usd } of items) {
+    expect([sym, side]).toEqual(['BTC', 'long']);
+    expect(['binance', 'okx']).toContain(ex);
+    expect(usd).toBeGreaterThanOrEqual(20_000);
+  }
+});
+
+test('buckets add up to the single events', async () => {
+  const to = Math.floor(Date.now() / HOUR) * HOUR;
+  const from = to - 5 * HOUR;
+  const { bars } = await get(`/liq/bars?sym=ETH&from=${from}&to=${to - 1}&tf=${HOUR}`);
+  const { items } = await get(`/liq?sym=ETH&from=${from}&to=${to - 1}&limit=200`);
+  expect(sum(bars)).toBeCloseTo(sum(items));
+  expect(bars.every(({ t }: { t: number }) => t % HOUR === 0)).toBe(true);
+  const prices = items.map(({ price }: Liquidation) => price);
+  for (const { price } of bars) {
+    expect(price).toBeGreaterThanOrEqual(Math.min(...prices));
+    expect(price).toBeLessThanOrEqual(Math.max(...prices));
+  }
+});
+
+test('large trades keep to the asked size and time', async () => {
+  const from = Date.now() - 6 * HOUR;
+  const { items, since, keepDays } = await get(`/bigtrades?sym=BTC&from=${from}&to=${Date.now()}&min=150000`);
+  expect(items.length).toBeGreaterThan(5);
+  for (const [t, side, , usd] of items) {
+    expect(t).toBeGreaterThanOrEqual(from);
+    expect(['buy', 'sell']).toContain(side);
+    expect(usd).toBeGreaterThanOrEqual(150_000);
+  }
+  expect(Date.now() - since).toBeGreaterThan((keepDays - 1) * 24 * HOUR);
+});
+
+test('nonsense is refused, and an unknown coin simply has nothing', async () => {
+  expect((await api.inject('/liq/bars?sym=BTC&tf=5')).statusCode).toBe(400);
+  expect((await api.inject('/bigtrades?sym=b')).statusCode).toBe(400);
+  expect((await get('/bigtrades?sym=NOSUCH')).items).toEqual([]);
+});
