@@ -2,5 +2,5 @@
 try {
   document.documentElement.dataset.skin = localStorage.getItem('qz-skin') || 'spb';
 } catch {
-  // Without local storage the shell sets the skin a moment later.
+  // Without local storage the page keeps the usual skin.
 }
