@@ -48,7 +48,7 @@ function closePrices({ doc, index }: Book, day: Day, closes: Readonly<Record<str
   const before = util.addDays(day, -1);
   const assets: DayRecord['assets'] = Object.create(null);
   for (const { id, kind } of doc.assets) {
-    const p = kind === 'cash' ? 0 : closes[id] || index.dayPrice(id, before);
+    const p = kind === 'cash' ? 0 : Number(closes[id]) || index.dayPrice(id, before);
     if (p > 0 && assets) assets[id] = { p };
   }
   return assets;
