@@ -4,6 +4,7 @@ import { openToEveryPage } from './cors';
 import { health } from './health';
 import { limited } from './limits';
 import { marketData } from './market';
+import { bankRates } from './market/exchangers';
 import { recorded } from './market/recordings';
 import { outside } from './outside';
 import { page } from './page';
@@ -11,6 +12,7 @@ import { Refusal } from './refusal';
 import { relay } from './relay';
 import type { Settings } from './settings';
 import { simulatedMarket } from './simulated';
+import { simulatedExchangers } from './simulated/exchangers';
 import { simulatedRecordings } from './simulated/recordings';
 
 const PREFIX = '/v1';
@@ -51,6 +53,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       shared.addHook('onRequest', limited(settings.marketRate));
       await shared.register(relay(source));
       await shared.register(market.routes);
+      await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
       if (settings.simulated) await shared.register(recorded(simulatedRecordings()));
     });
   }, { prefix: PREFIX });
