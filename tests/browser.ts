@@ -1,8 +1,11 @@
 /** Opens the app in a browser as a person would. A page with an error on its console fails the test. */
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
 import type { Kind } from './standins/host';
 import { hostScript } from './standins/host-script';
+
+declare const QZ: Required<Namespace>;
 
 export type Skin = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
 
@@ -11,7 +14,7 @@ export interface Look {
   width?: number;
   height?: number;
   skin?: Skin;
-  /** What the device prefers; the app follows it unless its settings say otherwise. */
+  /** Chosen in the settings and preferred by the device. */
   theme?: 'dark' | 'light';
   /** "ru-RU", "en-US" … */
   locale?: string;
@@ -56,6 +59,17 @@ async function shutIn(context: BrowserContext, address: string): Promise<void> {
   await context.routeWebSocket(/^wss:/, () => {});
 }
 
+/** The first screen stands, in the look that was asked for. */
+async function started(page: Page, { skin, theme }: Look): Promise<void> {
+  await page.waitForSelector('#view[data-view]');
+  if (!skin && !theme) return;
+  await page.evaluate(({ skin, theme }) => {
+    const settings = QZ.engine.get()?.settings;
+    if (settings && theme) settings.theme = theme;
+    QZ.app.setSkin(skin ?? QZ.app.skin().id);
+  }, { skin, theme });
+}
+
 export async function open(look: Look = {}): Promise<Page> {
   const { width = 1440, height = 900, skin = 'spb', theme = 'dark', locale = 'ru-RU', timezone = 'UTC', path = '' } = look;
   const address = inject('address');
@@ -95,5 +109,6 @@ export async function open(look: Look = {}): Promise<Page> {
 
   const page = await context.newPage();
   await page.goto(`${address}/${look.host ? `?host=${look.host}` : ''}${path}`);
+  await started(page, look);
   return page;
 }

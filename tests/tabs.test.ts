@@ -6,13 +6,9 @@ import { open } from './browser';
 
 declare const QZ: Required<Namespace>;
 
-/** The diary is open as soon as the app has started. */
+/** The diary is open as soon as the first screen stands. */
 async function started(page: Page): Promise<Page> {
-  await page.evaluate(async () => {
-    if (QZ.engine.get()) return;
-    await QZ.store.open();
-    QZ.engine.set(QZ.store.load() ?? QZ.engine.newDb());
-  });
+  await page.waitForSelector('#view[data-view]');
   return page;
 }
 
@@ -122,6 +118,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   await one.evaluate(() => Object.assign(QZ.engine.get() ?? {}, { pfId: 'main' }));
   await note(one, 'main 1');
   const two = await anotherTab(one);
+  await two.keyboard.press('Shift');
   await expect.poll(() => leads(two), PATIENCE).toBe(true);
   expect(await switchTo(two, 'second')).toBe(true);
   await note(two, 'second 1');
