@@ -18,14 +18,18 @@ function isCurrent(): boolean {
   }
 }
 
+export async function makePage(folder: string): Promise<void> {
+  const { build } = await import('vite');
+  await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true } });
+}
+
 /** The new page takes the old one's place whole: a server that runs meanwhile never serves half of each. */
 export async function buildPage({ anew = false } = {}): Promise<void> {
   if (!anew && isCurrent()) return;
   console.log('Building the page…');
   const began = new Date();
   const made = `.cache/page-${process.pid}`;
-  const { build } = await import('vite');
-  await build({ logLevel: 'warn', build: { outDir: made, emptyOutDir: true } });
+  await makePage(made);
   // What changes while the page is built is newer than the page.
   utimesSync(join(made, 'index.html'), began, began);
   rmSync(PAGE, { recursive: true, force: true });

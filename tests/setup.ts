@@ -1,11 +1,11 @@
 /** One built page, one server with the simulated market and one browser for all browser tests. */
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { findChromium, installChromium } from '../scripts/chromium';
-import { buildPage } from '../scripts/page';
+import { makePage } from '../scripts/page';
 import { createServer } from '../server/app';
 
 declare module 'vitest' {
@@ -16,10 +16,9 @@ declare module 'vitest' {
 }
 
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
-  await buildPage();
-  // A copy, so that a build beside the tests doesn't pull the files from under open pages.
+  // A page of their own, so that a build beside the tests doesn't pull the files from under them.
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
-  cpSync('dist', join(folder, 'page'), { recursive: true });
+  await makePage(join(folder, 'page'));
 
   const server = await createServer({
     port: 0, host: '127.0.0.1', dataDir: join(folder, 'data'), pageDir: join(folder, 'page'), simulated: true, marketRate: 1000,

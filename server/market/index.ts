@@ -37,12 +37,14 @@ interface CandleQuery {
   limit?: string;
 }
 
+/** Without a beginning: the latest candles up to the end. */
 function wanted({ tf = '', from, to }: CandleQuery, most: number): Wanted {
-  const range = { tf: tf as Timeframe, from: Number(from), to: to === undefined ? Date.now() + 1 : Number(to) };
   if (!TIMEFRAMES.includes(tf)) throw new Refusal(400, 'bad_request', `No candles of "${tf}"`);
-  if (!(range.from >= 0 && range.to < 1e14)) throw new Refusal(400, 'bad_request', 'Which time?');
+  const length = lengthOf(tf as Timeframe);
+  const end = Math.min(Number(to) || Infinity, Date.now() + 1);
+  const range = { tf: tf as Timeframe, from: Number(from) || end - most * length, to: end };
   // A list that was cut short would tell the client that nothing was traded in the rest.
-  if ((range.to - range.from) / lengthOf(range.tf) > most + 1) throw new Refusal(400, 'bad_request', `At most ${most} candles`);
+  if ((range.to - range.from) / length > most + 1) throw new Refusal(400, 'bad_request', `At most ${most} candles`);
   return range;
 }
 

@@ -77,17 +77,23 @@ test('candles of the average lie within the span, each from several venues', asy
 });
 
 test.each([
-  ['/avg/candles?s=NOSUCHUSDT&tf=1h&from=0&to=3600000', 400, 'bad_symbol'],
-  ['/avg/candles?s=BTCUSDC&tf=1h&from=0&to=3600000', 400, 'bad_symbol'],
-  ['/avg/candles?s=BTCUSDT&tf=1s&from=0&to=1000', 400, 'bad_request'],
-  ['/avg/candles?s=BTCUSDT&tf=1m&from=0&to=3600000000', 400, 'bad_request'],
-  ['/candles?s=NOSUCHUSDT&tf=1h&from=0&to=3600000', 400, 'bad_symbol'],
+  ['/avg/candles?s=NOSUCHUSDT&tf=1h&from=1&to=3600000', 400, 'bad_symbol'],
+  ['/avg/candles?s=BTCUSDC&tf=1h&from=1&to=3600000', 400, 'bad_symbol'],
+  ['/avg/candles?s=BTCUSDT&tf=1s&from=1&to=1000', 400, 'bad_request'],
+  ['/avg/candles?s=BTCUSDT&tf=1m&from=1&to=3600000000', 400, 'bad_request'],
+  ['/candles?s=NOSUCHUSDT&tf=1h&from=1&to=3600000', 400, 'bad_symbol'],
   // Cut short, the rest would count as a time without trades.
-  ['/candles?s=BTCUSDT&tf=1h&from=0&to=36000000&limit=5', 400, 'bad_request'],
+  ['/candles?s=BTCUSDT&tf=1h&from=1&to=36000000&limit=5', 400, 'bad_request'],
 ])('%s is refused with a code', async (url, status, code) => {
   const answer = await server().get(url);
   expect(answer.statusCode).toBe(status);
   expect(answer.json()).toMatchObject({ code });
+});
+
+test('without a beginning come the latest candles', async () => {
+  const { candles } = (await server().get('/candles?s=BTCUSDT&tf=4h&limit=7')).json();
+  expect(candles).toHaveLength(7);
+  expect(Date.now() - candles.at(-1)[0]).toBeLessThan(4 * HOUR);
 });
 
 test('a time before the first trade is empty, not an error', async () => {
