@@ -13,6 +13,8 @@ export interface Book {
   /** One per closed or imported day, in day order. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
+  /** What was held on closed days that have no price of it. */
+  guessed: { d: Day; id: string }[];
   /** The currencies whose days are counted on their own. */
   codes: string[];
   /** The calendar day of the last rebuild: a new one may bring staking rewards. */

@@ -16,6 +16,8 @@ function addPrice(prices: DayPrice[], { d, assets }: DayRecord, id: string): voi
 /** A diary's assets and day prices, found by id. Made anew for every rebuild; a price series when it is first asked for. */
 export class DocIndex {
   readonly doc: Diary;
+  /** The category that pays for purchases. */
+  readonly fund: string;
   private readonly assets: Map<string, Asset>;
   private readonly series = new Map<string, DayPrice[]>();
   /** The latest day whose price an operation asked for; beyond all days when it had to do with a later one. */
@@ -23,15 +25,12 @@ export class DocIndex {
 
   constructor(doc: Diary) {
     this.doc = doc;
+    this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map(asset => [asset.id, asset]));
   }
 
   asset(id: string): Asset | null {
     return this.assets.get(id) ?? this.doc.assets.find(asset => asset.id === id) ?? null;
-  }
-
-  get fund(): string {
-    return fundName(this.doc);
   }
 
   /** The category that an asset belongs to by itself. */

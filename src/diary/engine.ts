@@ -2,6 +2,7 @@
 import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
 import { catValue, catValues, moveInAlloc, throughCategory } from './allocation';
+import { applyOp } from './apply';
 import { activeAssets, addAsset, asset, BUILTIN, ensureBuiltin, isStable, isStablecoin, missingBuiltins, STABLECOINS } from './assets';
 import { deriveAlloc, makeBaseline } from './baseline';
 import type { Book } from './book';
@@ -19,7 +20,7 @@ import {
 } from './ledger';
 import { hhmm, momentOf, opMoment, opTime } from './moments';
 import { get, openBook, rebuild, rev, set, touch } from './open';
-import { applyOp, feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './operations';
+import { feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './operations';
 import type { Allocation, Diary, LedgerState, NewOp, Op } from './types';
 
 const openDoc = (): Diary => openBook().doc;

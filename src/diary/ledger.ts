@@ -1,15 +1,15 @@
 import { util } from '../foundation/util';
 import { DUST, moveUnits } from './allocation';
+import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from './book';
 import type { DocIndex } from './doc-index';
-import { applyOp } from './operations';
 import { lastUpTo } from './search';
 import { stakeOps } from './stakes';
 import type { Allocation, Amounts, Day, Diary, LedgerEntry, LedgerState, LedgerStep, LedgerWalk, Ms, Op } from './types';
 
 /** How far back a history that nobody closed is looked into. */
 const FIRST_OP_LIMIT = 400;
-/** A state is kept after every so many steps of the walk. */
+/** A state that was asked for is made from one kept every so many steps. */
 const STEPS_PER_MARK = 32;
 
 /** Operations up to the day of the last report with quantities are shown, but its quantities hold. */
@@ -30,50 +30,52 @@ function baseState({ baseline }: Diary): LedgerState {
   return baseline ? { q: amounts(baseline.q), alloc: copyAlloc(baseline.alloc) } : { q: amounts(), alloc: copyAlloc({}) };
 }
 
-/** Replays the operations and the staking rewards due by today, from the baseline on. */
+/** The operations that make the ledger, with the staking rewards due by today, in their order. */
+function ledgerOps(doc: Diary, today: Day): Op[] {
+  return [...doc.ops, ...stakeOps(doc, today)]
+    .filter(op => op.type !== 'note' && opAffectsHistory(doc, op))
+    .toSorted(byMoment);
+}
+
+/** Replays the operations from the baseline on. */
 export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
-  const { doc } = index;
-  const base = baseState(doc);
-  const state = copyState(base);
-  const walk: LedgerWalk = { base, steps: [], final: state, marks: [], pricedTo: '' };
-  const ops = [...doc.ops, ...stakeOps(doc, today)].filter(op => op.type !== 'note' && opAffectsHistory(doc, op));
-  let step: LedgerStep | undefined;
-  for (const op of ops.toSorted(byMoment)) {
-    if (step?.d !== op.d) {
-      if (step && walk.steps.length % STEPS_PER_MARK === 0) walk.marks.push(copyState(state));
-      walk.steps.push(step = { d: op.d, flow: 0, entries: [] });
-    }
-    const { flow, moves } = applyOp(index, op, state);
-    step.flow += flow;
-    step.entries.push({ op, flow, moves });
+  const base = baseState(index.doc);
+  const final = copyState(base);
+  const steps: LedgerStep[] = [];
+  const ops = ledgerOps(index.doc, today);
+  for (let from = 0, to = 0; from < ops.length; from = to) {
+    const d = ops[from]?.d ?? '';
+    while (ops[to]?.d === d) to++;
+    const entries = ops.slice(from, to).map(op => applyOp(index, op, final));
+    steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
   }
-  walk.pricedTo = index.pricedTo;
-  return walk;
+  return { base, steps, final, marks: [], pricedTo: index.pricedTo };
 }
 
 function replay(steps: readonly LedgerStep[], state: LedgerState): void {
   for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) moveUnits(state, move);
 }
 
+/** The state after so many marks' steps. Each is made once, from the one before. */
+function markAt(walk: LedgerWalk, count: number): LedgerState {
+  for (let done = walk.marks.length; done < count; done++) {
+    const state = copyState(walk.marks[done - 1] ?? walk.base);
+    replay(walk.steps.slice(done * STEPS_PER_MARK, (done + 1) * STEPS_PER_MARK), state);
+    walk.marks.push(state);
+  }
+  return walk.marks[count - 1] ?? walk.base;
+}
+
 /** The holdings at the end of a day. Read only: it may be the walk's own state. */
 export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
   const count = lastUpTo(walk.steps, day) + 1;
-  if (count === 0) return walk.base;
   if (count === walk.steps.length) return walk.final;
   const marks = Math.floor(count / STEPS_PER_MARK);
-  const state = copyState(walk.marks[marks - 1] ?? walk.base);
+  const mark = markAt(walk, marks);
+  if (count === marks * STEPS_PER_MARK) return mark;
+  const state = copyState(mark);
   replay(walk.steps.slice(marks * STEPS_PER_MARK, count), state);
   return state;
-}
-
-/** The holdings day after day: one state that moves on, for readers who go through many days in order. */
-export function forwardFrom(walk: LedgerWalk): (day: Day) => LedgerState {
-  const state = copyState(walk.base);
-  let done = 0;
-  return day => {
-    for (let step = walk.steps[done]; step && step.d <= day; step = walk.steps[++done]) replay([step], state);
-    return state;
-  };
 }
 
 /** The money brought in or taken out after one day (null: from the start) and up to another (null: to the end). */

@@ -327,7 +327,7 @@ export interface LedgerWalk {
   base: LedgerState;
   steps: LedgerStep[];
   final: LedgerState;
-  /** The state after every so many steps: any other is replayed from the nearest. */
+  /** States on the way, made when one is asked for: any other is replayed from the nearest. */
   marks: LedgerState[];
   /** The latest day whose price an operation took from the closed days. */
   pricedTo: Day;

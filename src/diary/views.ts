@@ -1,111 +1,23 @@
 import { util } from '../foundation/util';
-import { catValues } from './allocation';
-import { amounts, type Book } from './book';
+import type { Book } from './book';
+import { ClosedView } from './closed-view';
 import { curCodes } from './currencies';
 import { dayReturn } from './day-return';
+import { isReport, reportView } from './day-views';
 import { DocIndex } from './doc-index';
-import { flowsSince, forwardFrom, stateAt, walkLedger } from './ledger';
+import { stateAt, walkLedger } from './ledger';
 import type { MarketNow } from './market-now';
 import { backFill, curSteps } from './rates';
 import { rate } from './rates-now';
-import { tradePrice } from './trade-prices';
-import type { Amounts, Day, DayRecord, DayView, Diary, LedgerState, ViewAsset } from './types';
+import { Sweep } from './sweep';
+import type { Day, DayRecord, DayView, Diary } from './types';
 
-/** A report so long after the one before it continues the history: what changed meanwhile is nobody's income. */
-const GAP_DAYS = 45;
+export { isReport, startsAnew } from './day-views';
 
-export function isReport(day: { src?: string }): boolean {
-  return !day.src || day.src === 'excel';
-}
-
-/**
- * Own operations that follow a report history without quantities start anew: the ledger knows nothing
- * of what the reports held, so the step between them is neither income nor money brought in.
- */
-export function startsAnew({ doc }: Pick<Book, 'doc'>, prev: DayView | null): boolean {
-  return !doc.baseline && prev?.src === 'excel';
-}
-
-/** What a view has before its return and its currencies are counted. */
-type Valued = Omit<DayView, 'ret' | 'prevUsd' | 'cur'>;
-
-function dayRates(day: DayRecord, prev: DayView | null): Pick<DayView, 'fxBuy' | 'ohlc' | 'fxs' | 'fxb'> {
-  return {
-    fxBuy: day.fxBuy ?? null,
-    ohlc: day.ohlc ?? null,
-    fxs: day.fxs ? amounts({ ...prev?.fxs, ...day.fxs }) : prev?.fxs ?? null,
-    ...(day.fxb && { fxb: day.fxb }),
-  };
-}
-
-function reportView(day: DayRecord, prev: DayView | null): Valued {
-  const usd = Number(day.usd) || 0;
-  const change = prev ? usd - prev.usd : 0;
-  const away = prev ? util.diffDays(prev.d, day.d) : 0;
-  const pnl = day.pnl ?? (prev ? change : null);
-  const view: Valued = {
-    d: day.d, src: 'excel', ...dayRates(day, prev),
-    fx: day.fx ?? null, btcPx: day.btcPx ?? null,
-    usd, rub: day.rub ?? null, btc: day.btc ?? null, cats: day.cats ?? null,
-    ...(away > GAP_DAYS ? { gap: away, pnl: 0, flow: 0 } : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
-  };
-  if (day.assets) {
-    const held = Object.create(null) as Record<string, ViewAsset>;
-    view.assetSum = 0;
-    for (const [id, asset] of Object.entries(day.assets)) {
-      const q = Number(asset.q) || 0;
-      const p = id === 'USDT' ? 1 : Number(asset.p) || 0;
-      held[id] = { q, p, v: q * p };
-      view.assetSum += q * p;
-    }
-    view.a = held;
-  }
-  return view;
-}
-
-/** The price of an asset held on a closed day: the day's, else the latest before it, else what operations paid. */
-function closePrice(book: Book, day: DayRecord, id: string): number {
-  const { index } = book;
-  if (index.isCash(id)) return 1;
-  if (!index.asset(id)) return 0;
-  return Number(day.assets?.[id]?.p) || index.dayPrice(id, day.d) || tradePrice(book, id, day.d);
-}
-
-function ledgerView(book: Book, day: DayRecord, prev: DayView | null, { q, alloc }: LedgerState): Valued {
-  const held = Object.create(null) as Record<string, ViewAsset>;
-  let assetSum = 0;
-  for (const id in q) {
-    const units = q[id];
-    if (!units) continue;
-    const p = closePrice(book, day, id);
-    const v = units * p;
-    held[id] = { q: units, p, v };
-    assetSum += v;
-  }
-  const cats: Amounts = catValues(alloc, id => held[id]?.p ?? (book.index.dayPrice(id, day.d) || (id === 'USDT' ? 1 : 0)));
-  let usd = 0;
-  for (const cat in cats) usd += cats[cat] ?? 0;
-
-  const fx = day.fx || prev?.fx || Number(book.doc.settings.fxManual) || null;
-  const btcPx = day.btcPx || held['BTC']?.p || prev?.btcPx || null;
-  const view: Valued = {
-    d: day.d, src: day.src ?? '', ...dayRates(day, prev),
-    fx, btcPx, usd, rub: fx && usd * fx, btc: btcPx && usd / btcPx, cats, a: held, assetSum, pnl: 0, flow: 0,
-  };
-  if (prev && startsAnew(book, prev)) return { ...view, gap: util.diffDays(prev.d, day.d) };
-  view.flow = flowsSince(book, prev?.d ?? null, day.d);
-  if (prev) view.pnl = usd - prev.usd - view.flow;
-  return view;
-}
-
-function finish(book: Book, valued: Valued, prev: DayView | null): void {
-  const { usd, pnl, flow } = valued;
-  const before = prev ? prev.usd : usd - (pnl ?? 0);
-  const view: DayView = Object.assign(valued, {
-    ret: valued.gap ? 0 : dayReturn(pnl ?? 0, before, flow),
-    prevUsd: prev?.usd ?? null,
-    cur: {},
-  });
+/** A view joins the others: its return and its currencies are counted against the one before it. */
+function addView(book: Book, view: DayView, prev: DayView | null): void {
+  const income = view.pnl ?? 0;
+  view.ret = view.gap ? 0 : dayReturn(income, prev ? prev.usd : view.usd - income, view.flow, view.passed);
   curSteps(view, prev, book.codes);
   book.views.push(view);
   book.viewByDate.set(view.d, view);
@@ -122,15 +34,17 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
   const index = new DocIndex(doc);
   const book: Book = {
     doc, index, walk: walkLedger(index, today),
-    views: [], viewByDate: new Map(), codes: curCodes(doc.settings), stakeDay: today, memo: new Map(),
+    views: [], viewByDate: new Map(), guessed: [], codes: curCodes(doc.settings), stakeDay: today, memo: new Map(),
   };
   const first = firstDay(book);
-  const stateOn = forwardFrom(book.walk);
+  const sweep = new Sweep(book.walk.base, book.walk.steps);
   let prev: DayView | null = null;
   for (const day of doc.days) {
     if (day.d < first) continue;
-    finish(book, isReport(day) ? reportView(day, prev) : ledgerView(book, day, prev, stateOn(day.d)), prev);
-    prev = book.views.at(-1) ?? null;
+    sweep.moveTo(day.d);
+    const view: DayView = isReport(day) ? reportView(day, prev) : new ClosedView(book, day, prev, sweep);
+    addView(book, view, prev);
+    prev = view;
   }
   backFill(book.views, book.codes, code => rate(book, code, market));
   return book;
@@ -150,7 +64,7 @@ export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: 
   if (!alone) return rebuildBook(book.doc, market, today);
   book.index.addDay(day);
   const prev = book.views.at(-1) ?? null;
-  finish(book, ledgerView(book, day, prev, stateAt(book.walk, day.d)), prev);
+  addView(book, new ClosedView(book, day, prev, new Sweep(stateAt(book.walk, day.d))), prev);
   book.memo = new Map();
   return book;
 }
