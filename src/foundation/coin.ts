@@ -16,7 +16,8 @@ const GLYPHS = new Map([
   ['COINon', 'C'], ['MSTRon', 'M'], ['CRCLon', '◯'], ['TON', 'T'], ['XRP', 'X'], ['DOGE', 'Ð'], ['TRX', 'T'],
 ]);
 
-const SIZES = ['1rem', '0.74rem', '0.62rem'];
+/** For one, two and three letters. */
+const SIZES = ['1em', '.74em', '.62em'];
 
 function letters(ticker: string): string {
   const known = GLYPHS.get(ticker);

@@ -11,7 +11,7 @@ export function confirm(title: string, text: string, okText = 'OK', danger = fal
     };
     sheet({
       title,
-      body: html`<p class="dialog-text">${text}</p>`,
+      body: html`<p class="sub">${text}</p>`,
       buttons: [
         { text: T('Отмена'), onClick: end(false) },
         { text: okText, cls: danger ? 'danger' : 'primary', onClick: end(true) },
@@ -27,7 +27,7 @@ export function alert(title: string, text: string, okText = 'OK'): Promise<true>
     sheet({
       title,
       cls: 'alert-sheet',
-      body: html`<p class="dialog-text">${text}</p>`,
+      body: html`<p class="sub">${text}</p>`,
       buttons: [{ text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],
       onClose: () => answer(true),
     });

@@ -33,7 +33,7 @@ export interface SheetOptions {
   cls?: string;
   headActions?: readonly HeadAction[];
   buttons?: readonly SheetButton[];
-  /** The foot's buttons stand one over the other, the first at the bottom. */
+  /** The foot's buttons stand one over the other, the first at the bottom, under the thumb. */
   stack?: boolean;
   /** Over the lock screen; for the lock's own sheets. */
   overLock?: boolean;
@@ -164,7 +164,8 @@ export function sheet(options: SheetOptions): Sheet {
   for (const given of options.buttons ?? []) {
     const button = footButton(given);
     press(handle, button, given.onClick);
-    foot.append(button);
+    if (options.stack) foot.prepend(button);
+    else foot.append(button);
   }
   foot.classList.toggle('stack', options.stack === true);
   if (!options.buttons?.length) foot.remove();
