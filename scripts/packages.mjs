@@ -24,10 +24,15 @@ function current() {
 }
 
 export function installPackages() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`Jovimar needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
+    process.exit(1);
+  }
   if (current()) return;
   console.log('Installing packages…');
   const kind = existsSync('node_modules') ? 'install' : 'ci';
-  const { status } = spawnSync(`npm ${kind} --include=dev --no-audit --no-fund --loglevel=error`, { stdio: 'inherit', shell: true });
+  const { status } = spawnSync(`npm ${kind} --include=dev --no-save --no-audit --no-fund --loglevel=error`, { stdio: 'inherit', shell: true });
   if (status !== 0) {
     console.error('The packages could not be installed. Is there a connection to the npm registry?');
     process.exit(1);
