@@ -99,7 +99,10 @@ export async function open(look: Look = {}): Promise<Page> {
     if (!look.expected?.test(text)) errors.push(text);
   };
   context.on('console', (message) => {
-    if (message.type() === 'error') note(`${message.text()} (${message.location().url})`);
+    const { url } = message.location();
+    // What was shut out is no fault of the page.
+    const refused = message.text().startsWith('Failed to load resource') && !url.startsWith(address);
+    if (message.type() === 'error' && !refused) note(`${message.text()} (${url})`);
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));
   onTestFinished(async () => {
