@@ -7,6 +7,11 @@ export const DUST = 1e-12;
 /** Fewer dollars than this are none. */
 export const NO_MONEY = 1e-9;
 
+/** Dollars without the crumbs that sums of fractions leave. */
+export function withoutCrumbs(amount: number): number {
+  return Math.abs(amount) < NO_MONEY ? 0 : amount;
+}
+
 export type PriceOf = (id: string) => number;
 
 export function unitsIn(alloc: Allocation, cat: string, id: string): number {

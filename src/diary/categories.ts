@@ -119,8 +119,11 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   for (const op of doc.ops) {
     for (const field of ['cat', 'payCat', 'fromCat', 'toCat'] as const) if (op[field] === from) op[field] = to;
   }
-  const shown = doc.settings.catsShown;
-  if (Array.isArray(shown)) doc.settings.catsShown = shown.map(key => (key === `c:${from}` ? `c:${to}` : key));
+  const { settings } = doc;
+  if (Array.isArray(settings.catsShown)) {
+    settings.catsShown = settings.catsShown.map(key => (key === `c:${from}` ? `c:${to}` : key));
+  }
+  if (settings.kpiCat === from) settings.kpiCat = to;
 
   delete doc.catAlias[to];
   for (const [former, name] of Object.entries(doc.catAlias)) if (name === from) doc.catAlias[former] = to;

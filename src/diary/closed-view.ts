@@ -1,5 +1,7 @@
 import { util } from '../foundation/util';
+import { withoutCrumbs } from './allocation';
 import { amounts, type Book } from './book';
+import { fiatCfg } from './currencies';
 import { passedThrough } from './day-return';
 import { ratesOf, startsAnew } from './day-views';
 import { flowsSince, stateAt } from './ledger';
@@ -90,7 +92,7 @@ export class ClosedView implements DayView {
     this.d = day.d;
     this.src = day.src ?? '';
     this.usd = usd;
-    this.fx = day.fx || prev?.fx || Number(book.doc.settings.fxManual) || null;
+    this.fx = day.fx || prev?.fx || fiatCfg(book.doc.settings, 'RUB').manual || null;
     this.btcPx = day.btcPx || (sweep.units[btc] && prices[btc]) || prev?.btcPx || null;
     this.rub = this.fx && usd * this.fx;
     this.btc = this.btcPx && usd / this.btcPx;
@@ -103,7 +105,7 @@ export class ClosedView implements DayView {
     const anew = startsAnew(book, prev);
     if (anew && prev) this.gap = util.diffDays(prev.d, day.d);
     this.flow = anew ? 0 : flowsSince(book, prev?.d ?? null, day.d);
-    this.pnl = anew || !prev ? 0 : usd - prev.usd - this.flow;
+    this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperties(this, ClosedView.#onDemand);
   }

@@ -45,7 +45,7 @@ export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
   const ops = ledgerOps(index.doc, today);
   for (let from = 0, to = 0; from < ops.length; from = to) {
     const d = ops[from]?.d ?? '';
-    while (ops[to]?.d === d) to++;
+    do to++; while (ops[to]?.d === d);
     const entries = ops.slice(from, to).map(op => applyOp(index, op, final));
     steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
   }
