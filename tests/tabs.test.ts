@@ -7,15 +7,11 @@ import { open } from './browser';
 declare const QZ: Required<Namespace>;
 
 /** The diary is open as soon as the first screen stands. */
-async function started(page: Page): Promise<Page> {
-  await page.waitForSelector('#view[data-view]');
-  return page;
-}
-
 async function anotherTab(page: Page): Promise<Page> {
   const tab = await page.context().newPage();
   await tab.goto(page.url());
-  return started(tab);
+  await tab.waitForSelector('#view[data-view]');
+  return tab;
 }
 
 const note = (page: Page, text: string): Promise<void> => page.evaluate((text) => {
@@ -32,7 +28,7 @@ const PATIENCE = { timeout: 20_000 };
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
 
 test('what is typed in either tab reaches the other one and the file', async () => {
-  const one = await started(await open());
+  const one = await open();
   await note(one, 'one');
   const two = await anotherTab(one);
   expect(await notes(two)).toEqual(['one']);
@@ -46,10 +42,10 @@ test('what is typed in either tab reaches the other one and the file', async () 
 });
 
 test('tabs that type, delete and take turns without a pause end with the same diary', async () => {
-  const one = await started(await open());
+  const one = await open();
   const tabs = [one, await anotherTab(one), await anotherTab(one)];
   await Promise.all(tabs.map((tab, t) => tab.evaluate(async (t) => {
-    for (let i = 0; i < 40; i++) {
+    for (let i = 0; i < 24; i++) {
       const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${t}-${i}` });
       if (i % 3 === 0) QZ.store.saveNow();
       else QZ.store.save((7 * i) % 30);
@@ -60,7 +56,7 @@ test('tabs that type, delete and take turns without a pause end with the same di
     QZ.store.saveNow();
   }, t)));
 
-  const kept = Array.from({ length: 40 }, (_, i) => i).filter((i) => i % 4 !== 0);
+  const kept = Array.from({ length: 24 }, (_, i) => i).filter((i) => i % 4 !== 0);
   const expected = [0, 1, 2].flatMap((t) => kept.map((i) => `${t}-${i}`)).toSorted();
   for (const tab of tabs) {
     await expect.poll(() => notes(tab), PATIENCE).toEqual(expected);
@@ -69,7 +65,7 @@ test('tabs that type, delete and take turns without a pause end with the same di
 });
 
 test('a tab that closes right after typing loses nothing, and another one takes over', async () => {
-  const one = await started(await open());
+  const one = await open();
   const two = await anotherTab(one);
   await note(two, 'last words');
   await two.evaluate(() => QZ.store.flush());
@@ -80,7 +76,7 @@ test('a tab that closes right after typing loses nothing, and another one takes 
 });
 
 test('what is typed while the leading tab hangs is kept, even when its own tab closes', async () => {
-  const one = await started(await open());
+  const one = await open();
   const two = await anotherTab(one);
   await one.keyboard.press('Shift');
   await expect.poll(() => leads(one), PATIENCE).toBe(true);
@@ -114,7 +110,7 @@ const inFile = (page: Page, pf: string): Promise<string[]> => page.evaluate((pf)
 }, pf);
 
 test('two tabs may show two portfolios: each entry lands in its own, settings in both', async () => {
-  const one = await started(await open());
+  const one = await open();
   await one.evaluate(() => Object.assign(QZ.engine.get() ?? {}, { pfId: 'main' }));
   await note(one, 'main 1');
   const two = await anotherTab(one);

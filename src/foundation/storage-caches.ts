@@ -4,6 +4,7 @@
  * answers later, therefore it is read whole at the start: from then on reading is at once, and what
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
+import { QZ } from './qz';
 
 const REMAKEABLE = new RegExp(`^qz-(?:${[
   'c-.*', 'cidx', 'chartmem', 'mkt-1h', 'btc-1d', 'pairs', 'bigtape', 'fxbanks', 'cbr', 'tvspark', 'jump', 'lib',
@@ -18,6 +19,8 @@ const texts = new Map<string, string>();
 /** Changed before the database answered: its older text is of no use any more. */
 const touched = new Set<string>();
 let database: IDBDatabase | null = null;
+/** Tells the other tabs, so that they don't write older rows over newer ones. */
+let others: BroadcastChannel | null = null;
 
 export function isRemakeable(name: string): boolean {
   return REMAKEABLE.test(name);
@@ -56,8 +59,18 @@ async function read(): Promise<void> {
   for (const name of touched) change(name, texts.get(name) ?? null);
 }
 
+function follow({ data }: MessageEvent<[name: string, text: string | null]>): void {
+  const [name, text] = data;
+  touched.add(name);
+  if (text === null) texts.delete(name);
+  else texts.set(name, text);
+  QZ.emit('aux:changed', name);
+}
+
 export async function openCaches(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
+  others = new BroadcastChannel('jovimar-caches');
+  others.addEventListener('message', follow);
   const reading = read().catch((error: unknown) => console.warn('caches', error));
   await Promise.race([reading, new Promise((done) => { setTimeout(done, PATIENCE_MS); })]);
 }
@@ -66,12 +79,18 @@ export function readCache(name: string): string | null {
   return texts.get(name) ?? null;
 }
 
+function tell(name: string, text: string | null): void {
+  others?.postMessage([name, text]); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+}
+
 export function writeCache(name: string, text: string): void {
   texts.set(name, text);
   change(name, text);
+  tell(name, text);
 }
 
 export function deleteCache(name: string): void {
   texts.delete(name);
   change(name, null);
+  tell(name, null);
 }

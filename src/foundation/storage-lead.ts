@@ -4,6 +4,7 @@
  * the lock passes on by itself. In a native host there is one page only, and it leads.
  */
 import { uid } from './helpers';
+import { readKey, writeKey } from './storage-device';
 
 interface Change {
   /** This tab leads from now on. False when it can't: the storage has no room for what it must do first. */
@@ -17,15 +18,20 @@ const LOCK = 'jovimar-diary';
 const PATIENCE_MS = 500;
 /** A person who types asks once. */
 const ASK_MS = 300;
+/** The last thing that a leader writes: whose wish it follows. Who reads it sees all that was written before. */
+const WISH_KEY = 'qz-lead';
+/** A leader that closed followed no wish; what it wrote has arrived by then. */
+const ARRIVAL_MS = 200;
 
-const me = uid();
 let leading = true;
 let change: Change = { taken: () => true, leaving: () => true };
 let calls: BroadcastChannel | null = null;
 /** Lets go of the lock; null while this tab doesn't hold it. */
 let release: (() => void) | null = null;
-/** The tab that the leader makes way for, which may stand further back in the queue. */
-let wanted: string | null = null;
+/** The last wish of this tab to lead, by a name of its own. */
+let wish = '';
+/** The last wish of any tab: whose it is may stand further back in the queue. */
+let wanted = '';
 let askedAt = 0;
 
 export function leads(): boolean {
@@ -38,23 +44,37 @@ function lead(): void {
 }
 
 function hold(): Promise<void> {
-  const another = wanted !== null && wanted !== me;
-  wanted = null;
-  if (another) return Promise.resolve();
   return new Promise((done) => {
     release = done;
     lead();
   });
 }
 
+/** Tabs read each other's writes a moment later, and a portfolio that moves from file to file must not be seen halfway. */
+async function arrived(): Promise<void> {
+  for (const end = Date.now() + ARRIVAL_MS; readKey(WISH_KEY) !== wish && Date.now() < end;) {
+    await new Promise((done) => { setTimeout(done, 5); });
+  }
+}
+
+async function takeOver(): Promise<void> {
+  const another = wanted !== wish;
+  wanted = wish;
+  if (another) return;
+  await arrived();
+  await hold();
+}
+
 async function queue(): Promise<never> {
-  for (;;) await navigator.locks.request(LOCK, hold);
+  await navigator.locks.request(LOCK, { ifAvailable: true }, (lock) => lock && hold());
+  for (;;) await navigator.locks.request(LOCK, takeOver);
 }
 
 function makeWay(asking: string): void {
   if (!leading && !release) wanted = asking;
   else if (!leading || change.leaving()) {
     leading = false;
+    writeKey(WISH_KEY, asking);
     release?.();
     release = null;
   }
@@ -63,8 +83,9 @@ function makeWay(asking: string): void {
 export function askForLead(): void {
   if (leading || Date.now() - askedAt < ASK_MS) return;
   askedAt = Date.now();
-  wanted = me;
-  calls?.postMessage(me); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+  wish = uid();
+  wanted = wish;
+  calls?.postMessage(wish); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
   // Without locks (a page that isn't served securely) whoever acted last leads.
   if (release || !navigator.locks) lead();
 }
@@ -74,7 +95,8 @@ export async function joinTabs(told: Change): Promise<void> {
   leading = false;
   calls = new BroadcastChannel('jovimar-tabs');
   calls.addEventListener('message', ({ data }) => makeWay(String(data)));
-  for (const event of ['pointerdown', 'keydown', 'focus']) addEventListener(event, askForLead, { capture: true, passive: true });
+  for (const event of ['pointerdown', 'keydown']) addEventListener(event, askForLead, { capture: true, passive: true });
+  addEventListener('focus', askForLead);
   await new Promise<void>((known) => {
     change = {
       leaving: told.leaving,

@@ -9,10 +9,11 @@ import { isSealed } from './storage-sealed';
 import { openTabs } from './storage-tabs';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './store-files';
 
-/** To be awaited once, before anything is read: gets the storage ready. */
+let opening: Promise<unknown> | null = null;
+
+/** To be awaited before anything is read: gets the browser's storage ready. A host's files always are. */
 async function open(): Promise<void> {
-  if (native.available) return;
-  await Promise.all([openCaches(), openTabs()]);
+  if (!native.available) await (opening ??= Promise.all([openCaches(), openTabs()]));
 }
 
 export const store = {
