@@ -89,6 +89,13 @@ describe('what a client could mistake for a failure of the relay itself', () => 
     expect(answer.statusCode).toBe(502);
     expect(answer.json()).toMatchObject({ code: 'source' });
   });
+
+  test('a source that takes too long fails before the client gives up on the server', async () => {
+    const server = Fastify();
+    void server.register(relay(() => new Promise(() => {}), 30));
+    const answer = await server.inject(`/relay?u=${encodeURIComponent(TICKER)}`);
+    expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
+  });
 });
 
 test('gives an answer again for a moment, unless it was bad or a new one is wanted', async () => {

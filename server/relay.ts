@@ -1,10 +1,13 @@
 import type { FastifyPluginAsync, FastifyRequest } from 'fastify';
 import { isListed } from './outside';
 import { Recent } from './recent';
+import { soon } from './soon';
 import type { Source, SourceAnswer } from './source';
 
 const STORE_MS = 2500;
 const STORE_SIZE = 200;
+/** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
+const PATIENCE_MS = 7500;
 
 const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer']);
 
@@ -33,7 +36,7 @@ interface Query {
 }
 
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
-export function relay(source: Source): FastifyPluginAsync {
+export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAsync {
   return async (api) => {
     const recent = new Recent<SourceAnswer>(STORE_MS, STORE_SIZE, ({ status }) => status === 200);
     api.removeAllContentTypeParsers();
@@ -51,14 +54,11 @@ export function relay(source: Source): FastifyPluginAsync {
         }
         if (!headers) return reply.code(400).send({ error: 'X-Relay-Headers is not a JSON record', code: 'bad_request' });
 
-        let answer: SourceAnswer;
-        try {
-          answer = request.method === 'POST'
-            ? await source({ method: 'POST', url, headers, body: request.body ?? '' })
-            : await recent.get(JSON.stringify([url, headers]), () => source({ method: 'GET', url, headers }), fresh ? 0 : undefined);
-        } catch {
-          return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
-        }
+        const asked = request.method === 'POST'
+          ? source({ method: 'POST', url, headers, body: request.body ?? '' })
+          : recent.get(JSON.stringify([url, headers]), () => source({ method: 'GET', url, headers }), fresh ? 0 : undefined);
+        const answer = await soon(asked, patienceMs).catch(() => null);
+        if (!answer) return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
         const { status, type, body } = answer;
         if (NOT_PASSED_ON.has(status)) {
           return reply.code(502).send({ error: `The source answered ${status}`, code: 'source', status });

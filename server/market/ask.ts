@@ -1,4 +1,5 @@
 import type { Ask } from '../../src/market/adapters/adapter';
+import { soon } from '../soon';
 import type { Source, SourceAnswer } from '../source';
 
 const REST_MS = 60_000;
@@ -8,13 +9,6 @@ const REFUSED_REST_MS = 3_600_000;
 function restAfter(status: number): number {
   if (status === 451) return REFUSED_REST_MS;
   return status === 429 || status >= 500 ? REST_MS : 0;
-}
-
-function soon<T>(job: Promise<T>, limitMs: number): Promise<T> {
-  return new Promise((answer, fail) => {
-    const timer = setTimeout(() => fail(new Error('The source is too slow')), limitMs);
-    void job.then(answer, fail).finally(() => clearTimeout(timer));
-  });
 }
 
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */

@@ -6,6 +6,7 @@ import type { Candle, Timeframe } from '../../src/market/types';
 import { within } from '../../src/market/waiting';
 import { Refusal } from '../refusal';
 import type { Source } from '../source';
+import { soon } from '../soon';
 import { askOver } from './ask';
 import { CandleLists, type Wanted } from './candles';
 import { averages } from './quotes';
@@ -16,6 +17,8 @@ const PAIRS_AT_ONCE = 100;
 const AVERAGE_CANDLES = 2500;
 const MEXC_CANDLES = 5000;
 const DEFAULT_CANDLES = 1000;
+/** Clients wait 12 seconds for candles, and take a silent server for dead. */
+const CANDLES_MS = 11_000;
 
 export interface Able {
   /** The average of the exchanges. */
@@ -69,7 +72,7 @@ function abilitiesOf(venues: Venues): () => Promise<Able> {
 /** A source's failure, unless the refusal says more. */
 async function orSource<T>(answer: Promise<T>): Promise<T> {
   try {
-    return await answer;
+    return await soon(answer, CANDLES_MS);
   } catch (error) {
     if (error instanceof Refusal) throw error;
     const refused = (error as { status?: number }).status === 400;

@@ -21,7 +21,7 @@ export interface VenueQuote {
 }
 
 const LISTS_MS = 6 * 3_600_000;
-const LISTS_WAIT_MS = 5000;
+const LISTS_WAIT_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;
 /** An exchange's clock may be a little off; data from another minute are no price of now. */
