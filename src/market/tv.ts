@@ -32,7 +32,7 @@ function toUsd(quote: Priced | null | undefined, rates: Readonly<Record<string, 
   if (DOLLARS.has(currency)) return quote.p;
   if (currency === 'RUB') {
     const roubles = engine.fxNow();
-    return roubles > 0 ? quote.p / roubles : null;
+    return roubles ? quote.p / roubles : null;
   }
   const rate = Object.hasOwn(rates, currency) ? rates[currency] : null;
   return rate ? quote.p * rate : null;
