@@ -1,13 +1,13 @@
 import { util } from '../foundation/util';
 import type { Book } from './book';
+import { isReport } from './day-views';
 import { firstOpDay } from './ledger';
-import { kept } from './memo';
 import { lastClosed } from './periods';
 import { isTv } from './live-assets';
 import type { MarketNow } from './market-now';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from './rates-now';
 import type { Amounts, Day, DayRecord } from './types';
-import { appendDay, isReport, rebuildBook } from './views';
+import { appendDay, rebuildBook } from './views';
 
 /** So many days are closed after a long absence. */
 const MOST_DAYS = 400;
@@ -85,15 +85,12 @@ export function closeDay(
   return rebuildBook(doc, market, today);
 }
 
-function findPriceless({ doc, viewByDate }: Book): { d: Day; id: string }[] {
-  const quoted = doc.assets.filter(asset => asset.kind === 'market' && asset.sym && !isTv(asset));
-  return doc.days.filter(day => !isReport(day)).flatMap(({ d, assets }) =>
-    quoted.filter(({ id }) => !assets?.[id]?.p && viewByDate.get(d)?.a?.[id]).map(({ id }) => ({ d, id })));
-}
-
 /** Closed days that hold a quoted asset without its close: an operation was dated back into them. */
-export function pricelessDays(book: Book): { d: Day; id: string }[] {
-  return kept(book, 'priceless', () => findPriceless(book));
+export function pricelessDays({ guessed, index }: Book): { d: Day; id: string }[] {
+  return guessed.filter(({ id }) => {
+    const asset = index.asset(id);
+    return asset?.kind === 'market' && asset.sym && !isTv(asset);
+  });
 }
 
 /** Fills those closes; answers how many. The rebuild is the caller's. */

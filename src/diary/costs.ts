@@ -1,12 +1,12 @@
 import { util } from '../foundation/util';
 import { DUST, unitChanges } from './allocation';
 import { amounts, type Book } from './book';
+import { isReport } from './day-views';
 import { kept } from './memo';
 import { feeSplit, opPrice } from './operations';
 import { viewAt } from './periods';
 import { unitsAt } from './rates';
 import type { Amounts, Day, LedgerEntry, Ms, Op } from './types';
-import { isReport } from './views';
 
 /** Fewer units than this are the rest of a division: nothing is held. */
 const SOLD_OUT = 1e-10;

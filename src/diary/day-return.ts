@@ -15,7 +15,7 @@ export function dayReturn(income: number, before: number, flow: number, passed?:
 /**
  * Money from outside may only pass through: 1000 buy a coin that is sold again for 998 the same day. What stayed (2)
  * would make that a loss of 100 %, which no later day could mend. Then the most that was in at once was at work.
- * Ordinary days have none of this: one's own coins, written down as brought in and taken out, double the capital at most.
+ * One's own coins, written down as brought in and taken out, make about twice the capital: that is an ordinary day.
  */
 export function passedThrough(
   { walk }: Pick<Book, 'walk'>, before: number, after: Day, upTo: Day | null, flow: number,
@@ -31,5 +31,5 @@ export function passedThrough(
     }
   }
   const stayed = before + Math.max(0, flow);
-  return 2 * stayed < before + most ? before + most : undefined;
+  return 3 * stayed < before + most ? before + most : undefined;
 }

@@ -3,8 +3,8 @@ import { util } from '../foundation/util';
 import { makeBaseline } from './baseline';
 import { amounts } from './book';
 import { catAlias, ensureCategory, fundName } from './categories';
+import { isReport } from './day-views';
 import type { Amounts, Asset, Day, DayRecord, Diary, Ms, Op } from './types';
-import { isReport } from './views';
 
 /** A day of a monthly report. */
 export type ReportDay = Pick<DayRecord, 'd' | 'usd' | 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx' | 'cats' | 'assets'>;

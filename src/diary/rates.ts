@@ -39,8 +39,7 @@ export function inCur(
 ): number | null {
   if (amount == null) return null;
   const units = unitsAt(view, code, false, now);
-  if (units == null) return code === 'RUB' ? 0 : null;
-  return amount * units;
+  return units == null ? null : amount * units;
 }
 
 function valueIn(view: DayView, code: string): number | null {
