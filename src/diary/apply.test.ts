@@ -21,6 +21,10 @@ function state(held: Held): LedgerState {
   return { q, alloc };
 }
 
+function rounded(units: Amounts): Amounts {
+  return Object.fromEntries(Object.entries(units).map(([id, n]) => [id, Number(n.toFixed(9))]));
+}
+
 /** A diary with categories BTC and ETH, a sub-account valued by hand, and yesterday's prices. */
 function after(type: OpType, fields: Partial<NewOp>, held: Held): { flow: number; held: Held } {
   const doc = diary({ days: [closed('2024-03-04', { BTC: 30_000, ETH: 2000, USDC: 1 })] });
@@ -32,10 +36,9 @@ function after(type: OpType, fields: Partial<NewOp>, held: Held): { flow: number
     const parts = Object.values(now.alloc).reduce((sum, { a }) => sum + (a[id] ?? 0), 0);
     expect(parts, `${id} over the categories`).toBeCloseTo(units, 9);
   }
-  const round = (units: Amounts) => Object.fromEntries(Object.entries(units).map(([id, n]) => [id, Number(n.toFixed(9))]));
   return {
     flow: Number(flow.toFixed(9)),
-    held: Object.fromEntries(Object.entries(now.alloc).map(([cat, { a }]) => [cat, round(a)])),
+    held: Object.fromEntries(Object.entries(now.alloc).map(([cat, { a }]) => [cat, rounded(a)])),
   };
 }
 

@@ -1,0 +1,123 @@
+import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { catValues } from './allocation';
+import { applyOp } from './apply';
+import type { Book } from './book';
+import { copyState } from './book';
+import { bookOf, closed, diary } from './fixture';
+import { flowsSince, stateAt, stateBefore } from './ledger';
+import { NO_MARKET } from './market-now';
+import { momentOf } from './moments';
+import { OP_TYPES } from './operations';
+import type { DayRecord, DayView, Diary, LedgerState, Op, OpType } from './types';
+import { appendDay } from './views';
+
+const TODAY = '2024-03-20';
+const IDS = ['USDT', 'BTC', 'ETH'];
+const CATS = ['Валютный фонд', 'BTC', 'ETH', 'Трейдинг'];
+
+const day = integer({ min: 1, max: 12 }).map(n => `2024-03-${String(n).padStart(2, '0')}`);
+const amount = integer({ min: 0, max: 4000 }).map(n => n / 100);
+const cat = option(constantFrom(...CATS), { nil: undefined });
+const id = constantFrom(...IDS);
+
+/** Any operation, also one that no form would save: too much sold, no price, a category that lacks everything. */
+const operation = record({
+  d: day, time: constantFrom('09:00', '09:01', '18:30'),
+  type: constantFrom(...Object.keys(OP_TYPES) as OpType[]),
+  asset: id, toAsset: id, qty: amount, toQty: amount, price: amount, fee: constantFrom(0, 0.5), value: amount,
+  fund: constantFrom('USDT', 'ETH', 'ext'), cat, payCat: cat, fromCat: cat, toCat: cat,
+  parts: record({ BTC: amount, USDT: amount }), keepValue: boolean(), income: boolean(), asFlow: boolean(),
+  source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
+}).map(fields => ({ ...fields, id: '', t: momentOf(fields.d, fields.time) }) satisfies Op);
+
+const price = integer({ min: 1, max: 5000 }).map(n => n / 100);
+const closedDay = record({ d: day, BTC: price, ETH: option(price, { nil: undefined }) })
+  .map(({ d, BTC, ETH }) => closed(d, ETH ? { BTC, ETH } : { BTC }));
+
+/** Operations in any order, some days closed and some left open. */
+const history = record({ ops: array(operation, { maxLength: 25 }), days: array(closedDay, { maxLength: 12 }) })
+  .map(({ ops, days }) => diary({
+    ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
+    days: [...new Map(days.map(one => [one.d, one])).values()],
+  }));
+
+function forAny(check: (doc: Diary, book: Book) => void): void {
+  assert(property(history, doc => { check(doc, bookOf(doc, TODAY)); }), { numRuns: 300 });
+}
+
+/** Views without their getters, so that every figure is compared. */
+const written = (views: readonly DayView[]) => views.map(view => ({ ...view }));
+
+const near = (value: number, scale = 1) => expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(scale)))));
+
+/** The units of each asset over all categories. */
+function unitsOf({ alloc }: LedgerState): number[] {
+  return IDS.map(one => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
+}
+
+describe('any history', () => {
+  it('has every unit in one category, on every day', () => {
+    forAny((doc, { walk }) => {
+      for (const state of [walk.final, ...doc.days.map(({ d }) => stateAt(walk, d))]) {
+        expect(unitsOf(state)).toEqual(IDS.map(one => near(state.q[one] ?? 0, state.q[one])));
+      }
+    });
+  });
+
+  it('has days that are worth what was held, and whose money and income explain the change', () => {
+    forAny((_, book) => {
+      for (const [place, view] of book.views.entries()) {
+        const { alloc } = stateAt(book.walk, view.d);
+        const worth = Object.values(catValues(alloc, one => view.a?.[one]?.p ?? 0)).reduce((sum, value) => sum + value, 0);
+        expect(view.usd).toEqual(near(worth, worth));
+        expect([view.usd, view.pnl, view.flow, view.ret].every(Number.isFinite)).toBe(true);
+        const prev = book.views[place - 1];
+        if (!prev) continue;
+        expect((view.pnl ?? 0) + view.flow).toEqual(near(view.usd - prev.usd, worth + view.flow));
+        const moneyMoved = flowsSince(book, prev.d, view.d) !== 0 || view.passed !== undefined;
+        expect(view.ret).toEqual(near(moneyMoved || prev.usd < 1 ? view.ret : view.usd / prev.usd - 1, view.usd));
+      }
+    });
+  });
+
+  it('is the same after an operation was changed and put back, however often it is replayed', () => {
+    forAny((doc, book) => {
+      const before = written(book.views);
+      const changed = doc.ops[0];
+      if (changed) {
+        doc.ops[0] = { ...changed, d: '2024-03-07', qty: 999 };
+        bookOf(doc, TODAY);
+        doc.ops[0] = changed;
+      }
+      const again = bookOf(doc, TODAY);
+      expect(written(again.views)).toEqual(before);
+      expect(again.walk.final).toEqual(book.walk.final);
+    });
+  });
+
+  it('goes on from one more closed day as if it had been there from the start', () => {
+    forAny((doc, whole) => {
+      const last = doc.days.pop();
+      if (!last) return;
+      const grown = appendDay(bookOf(doc, TODAY), last as DayRecord, NO_MARKET, TODAY);
+      expect(written(grown.views)).toEqual(written(whole.views));
+      expect(grown.guessed).toEqual(whole.guessed);
+      expect(IDS.map(one => grown.index.lastPrice(one))).toEqual(IDS.map(one => whole.index.lastPrice(one)));
+    });
+  });
+
+  it('knows what was held before each operation, also before one that is being moved', () => {
+    forAny((doc, book) => {
+      const state = copyState(book.walk.base);
+      for (const { op, flow } of book.walk.steps.flatMap(({ entries }) => entries)) {
+        expect(stateBefore(book, op)).toEqual(state);
+        expect(applyOp(book.index, op, state).flow).toBe(flow);
+      }
+      expect(state).toEqual(book.walk.final);
+
+      const others = bookOf({ ...doc, ops: doc.ops.slice(1) }, TODAY);
+      expect(stateBefore(book, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
+    });
+  });
+});
