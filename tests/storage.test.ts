@@ -7,8 +7,8 @@ import { open } from './browser';
 declare const QZ: Required<Namespace>;
 
 /** Writes the diary with one more entry; the rest of the storage was filled by then, to the last hundred characters. */
-const writeBeside = (page: Page, key: string | null): Promise<boolean> => page.evaluate((key) => {
-  for (let size = key === null ? 0 : 2 ** 22; size > 64; size /= 2) {
+const writeBeside = (page: Page, key: string, fill = true): Promise<boolean> => page.evaluate(([key, fill]) => {
+  for (let size = fill ? 2 ** 22 : 0; size > 64; size /= 2) {
     try {
       localStorage.setItem(key + size, 'x'.repeat(size));
     } catch {
@@ -17,7 +17,7 @@ const writeBeside = (page: Page, key: string | null): Promise<boolean> => page.e
   }
   QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'n'.repeat(1000) });
   return QZ.store.saveNow();
-}, key);
+}, [key, fill] as const);
 const keys = (page: Page): Promise<string[]> => page.evaluate(() => Object.keys(localStorage));
 
 test('caches live apart from the diary, reach other tabs and survive a restart', async () => {
@@ -53,7 +53,7 @@ test('a full storage gives up its caches for the diary; when nothing helps, one 
 test('a damaged diary is kept, even one for which there is no second place', async () => {
   const damaged = `{"ops":[${'x'.repeat(3_000_000)}`;
   const page = await open({ storage: { 'qz-diary-db': damaged }, expected: /db parse/ });
-  expect(await writeBeside(page, null)).toBe(true);
+  expect(await writeBeside(page, '', false)).toBe(true);
   const copies = await page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('unread')).map((key) => localStorage.getItem(key)));
   expect(copies.map((text) => text === damaged)).toEqual([true]);
   await page.getByText('Портфель не читается').waitFor();

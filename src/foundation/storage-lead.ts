@@ -39,6 +39,7 @@ export function leads(): boolean {
 }
 
 function lead(): void {
+  askedAt = 0;
   leading = true;
   leading = change.taken();
 }
@@ -57,12 +58,17 @@ async function arrived(): Promise<void> {
   }
 }
 
-async function takeOver(): Promise<void> {
+/** Lets a tab pass whose wish came later than this one's. */
+function passes(): boolean {
   const another = wanted !== wish;
   wanted = wish;
-  if (another) return;
+  return another;
+}
+
+async function takeOver(): Promise<void> {
+  if (passes()) return;
   await arrived();
-  await hold();
+  if (!passes()) await hold();
 }
 
 async function queue(): Promise<never> {
