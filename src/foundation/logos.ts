@@ -120,3 +120,10 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
 export const logos = { urls, html: logoOf, img, quote, badge, err, resolve, isStockToken, stockOf, markBad, cryptoResolve, TV };
 
 QZ.logos = logos;
+
+if (typeof document !== 'undefined') {
+  // The letters stay until their picture is there: only then does it get its ground. Loading doesn't bubble.
+  document.addEventListener('load', ({ target }) => {
+    if (target instanceof Element && target.matches('.coin-logo')) target.classList.add('in');
+  }, true);
+}

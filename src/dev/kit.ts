@@ -1,0 +1,76 @@
+/**
+ * The page that shows the whole kit while one works on it: /kit.html, in a look of your choice
+ * (?skin=winter&theme=light). It isn't part of a build.
+ */
+import { logos } from '../foundation/logos';
+import { html, put } from '../foundation/markup';
+import { ui } from '../foundation/ui';
+import { pieces } from './pieces';
+
+const SKINS = [
+  ['spb', 'Петербург'], ['autumn', 'Осень'], ['winter', 'Зима'], ['spring', 'Весна'],
+  ['summer', 'Лето'], ['standard', 'Стандартная'], ['football', 'Футбол'], ['wallst', 'Уолл-стрит 1930'],
+] as const;
+const THEMES = [['dark', 'Тёмная', 'moon'], ['light', 'Светлая', 'sun']] as const;
+
+const root = document.documentElement;
+const view = document.getElementById('view');
+
+function draw(): void {
+  const { skin, theme } = root.dataset;
+  if (!view) return;
+  put(view, html`<header class="k-head"><h1 class="title">Набор деталей</h1>
+    ${ui.chips(SKINS, skin, 'to-skin')}${ui.seg(THEMES, theme, 'to-theme')}</header>${pieces}`);
+  ui.fitAll(view);
+}
+
+const ACTIONS: Record<string, () => unknown> = {
+  sheet: () => ui.sheet({
+    title: 'Новая категория',
+    body: html`<label class="field"><span class="field-l">Название</span><span class="in"><input></span></label>`,
+    headActions: [{ icon: 'info', label: 'Что это?', onClick: () => ui.alert('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.') }],
+    buttons: [{ text: 'Отмена', onClick: (sheet) => sheet.close() }, { text: 'Сохранить', cls: 'primary', icon: 'check', onClick: () => ui.toast('Укажите название', 'err') }],
+  }),
+  live: () => ui.sheet({ title: 'Живое окно', body: html`<p class="sub">Фон за ним не темнеет.</p>`, live: true, cls: 'sheet-center' }),
+  confirm: async () => ui.toast(String(await ui.confirm('Удалить операцию?', 'Покупка 4,2 SOL исчезнет из дневника.', 'Удалить', true))),
+  alert: () => ui.alert('Готово', 'Первая строка.\nВторая строка.'),
+  prompt: async () => ui.toast(String(await ui.prompt('Имя портфеля', 'Название', 'Основной'))),
+  ok: () => ui.toast('Операция добавлена — портфель пересчитан', 'ok'),
+  err: () => ui.toast('Нет котировки для этого актива', 'err'),
+  fired: () => ui.toast('BTC выше 95 000,00 $', 'alert'),
+  loading: () => {
+    ui.loading(true);
+    setTimeout(() => ui.loading(false), 1500);
+  },
+};
+
+function choose(button: HTMLElement): void {
+  for (const other of button.parentElement?.children ?? []) {
+    other.classList.toggle('active', other === button);
+    other.setAttribute('aria-pressed', String(other === button));
+  }
+}
+
+document.addEventListener('click', ({ target }) => {
+  const button = target instanceof Element ? target.closest<HTMLElement>('button') : null;
+  if (!button) return;
+  const { toSkin, toTheme, do: action, uipick, value, langpick } = button.dataset;
+  if (toSkin ?? toTheme) {
+    Object.assign(root.dataset, toSkin ? { skin: toSkin } : { theme: toTheme });
+    draw();
+  } else if (action) ACTIONS[action]?.();
+  else if (uipick) ui.menu(button, [['d', 'День'], ['w', 'Неделя'], ['m', 'Месяц'], ['y', 'Год']], value, (chosen) => ui.toast(chosen));
+  else if (langpick) ui.langMenu(button, 'ru', (code) => ui.toast(code));
+  else if (button.matches('.toggle')) ui.flip(button);
+  else if (button.matches('[data-choose]')) choose(button);
+});
+
+document.addEventListener('error', ({ target }) => {
+  if (target instanceof HTMLImageElement && target.dataset['err'] === 'logo') logos.err(target);
+}, true);
+
+for (const name of ['skin', 'theme'] as const) {
+  const asked = new URLSearchParams(location.search).get(name);
+  if (asked) root.dataset[name] = asked;
+}
+draw();

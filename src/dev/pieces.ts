@@ -1,0 +1,114 @@
+/** Every piece of the kit in every state, for the eye. */
+import { icon } from '../foundation/icons';
+import { DRAWINGS } from '../foundation/icon-drawings';
+import { html, type Markup, type Part } from '../foundation/markup';
+import { ui } from '../foundation/ui';
+import { assetRow, assetTable, pill, samples } from './samples';
+
+const PERIODS = [['d', 'День'], ['w', 'Неделя'], ['m', 'Месяц'], ['y', 'Год'], ['a', 'Всё']] as const;
+
+function card(title: string, ...content: Part[]): Markup {
+  return html`<section class="card"><div class="card-head"><h2 class="title">${title}</h2></div>${content}</section>`;
+}
+
+function row(...content: Part[]): Markup {
+  return html`<div class="k-row">${content}</div>`;
+}
+
+function button(text: string, cls = '', name = '', attributes?: Markup): Markup {
+  return html`<button class="btn ${cls}" ${attributes}>${name && icon(name)}${text}</button>`;
+}
+
+function field(label: string, control: Part, extra?: Part): Markup {
+  return html`<div class="field"><span class="field-l">${label}${extra}</span>${control}</div>`;
+}
+
+function input(value: string, cls = '', more?: Part): Markup {
+  return html`<div class="in ${cls}"><input class="num" inputmode="decimal" value="${value}" aria-label="${value}">${more}</div>`;
+}
+
+const buttons = card('Кнопки',
+  row(button('Сохранить', 'primary', 'check'), button('Отмена'), button('Удалить', 'danger', 'trash'), button('Восстановить копию', 'plain')),
+  row(button('Обновить', 'sm', 'refresh'), html`<button class="link">Все операции${icon('chevR')}</button>`,
+    html`<button class="icon-btn" aria-label="Уведомления">${icon('bell')}</button>`,
+    html`<button class="icon-btn" aria-pressed="true" aria-label="Сделки">${icon('layers')}</button>`,
+    html`<button class="mini">Рынок</button>`, button('Добавить', 'primary sm', '', html`disabled`)));
+
+const setting = (title: string, text: string, on: boolean): Markup =>
+  html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${ui.toggle(on, 'flip', title)}</div>`;
+
+const choices = card('Выбор',
+  row(ui.seg(PERIODS, 'm', 'choose'), ui.pick('period', 'w', PERIODS), ui.langPick('ru', 'lang')),
+  ui.chips([['v', 'Стоимость'], ['dp', 'Изм. за день, %'], ['da', 'Изм. в $'], ['gp', 'С покупки, %'], ['g', 'С покупки в $']], 'v', 'choose'),
+  setting('Учитывать в доходности', 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.', true),
+  setting('Анимация фона', 'Останавливается, когда окно не видно.', false));
+
+const net = (state: string, text: string): Markup => html`<span class="k-net"><i class="dot net-${state}"></i>${text}</span>`;
+
+const marks = card('Метки и знаки',
+  row(html`<span class="badge">нет котировки</span><span class="badge">${icon('lock')}120</span><span class="badge warn">в истории Excel</span>`,
+    html`<span class="badge cnt">9+</span><span class="auto-m">авто</span>`, pill(0.0123), pill(-0.005), pill(0)),
+  row(net('on', 'Сервер на связи'), net('part', 'Сервер не отвечает'), net('off', 'Нет подключения'), net('wait', 'Подключение…')));
+
+function stillSheet(title: string, body: Markup, foot: Markup): Markup {
+  return html`<section class="sheet show k-in" aria-label="${title}"><header class="sheet-head"><h2 class="title">${title}</h2>
+    <button class="icon-btn" aria-label="Закрыть">${icon('close')}</button></header>
+    <div class="sheet-body">${body}</div><footer class="sheet-foot">${foot}</footer></section>`;
+}
+
+const sheets = [
+  stillSheet('Удалить операцию?',
+    html`<p class="sub">Покупка 4,2 SOL от 26 дек исчезнет из дневника. В «Валютный фонд» вернётся 787,95 $.</p>`,
+    html`${button('Отмена')}${button('Удалить', 'danger')}`),
+  stillSheet('Новая категория', field('Название', html`<div class="in"><input value="Недвижимость" aria-label="Название"></div>`),
+    html`${button('Отмена')}${button('OK', 'primary')}`),
+];
+
+const empty = card('Пока пусто', html`<div class="empty"><p>Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.</p>
+  ${button('Добавить операцию', 'sm', 'plus')}</div>`);
+
+const select = (value: string): Markup =>
+  html`<div class="in"><select aria-label="${value}"><option>${value}</option><option>Золото</option><option>Акции</option></select>${icon('chevD')}</div>`;
+
+const fields = card('Поля', html`<div class="form">
+  <div class="two">${field('Категория', select('Криптовалюта'))}${field('Количество', input('0,5284', '', html`<span class="unit">BTC</span>`), html`<button class="mini">Всё</button>`)}</div>
+  <div class="two">${field('Зачислить', input('49 785,00', 'auto'), html`<span class="auto-m">авто</span>`)}
+    ${field('Цена, $', html`${input('0', 'bad')}<p class="err">${icon('info')}Укажите цену</p>`)}</div>
+  <div class="two">${field('Дата', html`<div class="in"><input type="date" value="2026-12-26" aria-label="Дата">${icon('calendar')}</div>`)}
+    ${field('Время', html`<div class="in"><input type="time" value="21:47" aria-label="Время"></div>`, html`<button class="mini">сейчас</button>`)}</div>
+  ${field('Заметка', html`<div class="in area"><textarea placeholder="Что произошло…" aria-label="Заметка"></textarea></div>`)}
+  <p class="warnbox">${icon('info')}Недостаточно активов: нужно 0,75 BTC, а есть 0,5284 BTC в «Криптовалюта».</p></div>`);
+
+const answers = card('Ответы', html`<div class="k-st">
+  <div class="toast ok">${icon('check')}<span>Операция добавлена — портфель пересчитан</span></div>
+  <div class="toast err">${icon('info')}<span>Нет котировки для этого актива</span></div>
+  <div class="toast alert"><span>BTC выше 95 000,00 $</span></div>
+  <div class="toast"><span>Рынок онлайн · Котировки 21:47:05</span></div></div>`);
+
+const bar = (day: string, value: string, sign: string, height: number): Markup =>
+  html`<i class="${sign}" style="height:${height}%" data-bartip="${day}" data-barval="${value}" data-barsign="${sign}"></i>`;
+
+const live = card('Живые части',
+  row(button('Окно', 'sm', '', html`data-do="sheet"`), button('Вопрос', 'sm', '', html`data-do="confirm"`),
+    button('Сообщение', 'sm', '', html`data-do="alert"`), button('Строка', 'sm', '', html`data-do="prompt"`),
+    button('Живое окно', 'sm', '', html`data-do="live"`), button('Загрузка', 'sm', '', html`data-do="loading"`)),
+  row(button('Готово', 'sm', 'check', html`data-do="ok"`), button('Ошибка', 'sm', 'info', html`data-do="err"`), button('Сигнал', 'sm', 'bell', html`data-do="fired"`)),
+  html`<div class="bars" style="height:60px;margin-top:16px">${[
+    bar('22 дек', '+1 204,18 $', 'pos', 90), bar('23 дек', '−318,40 $', 'neg', 30), bar('24 дек', '+640,02 $', 'pos', 55), bar('25 дек', '+88,10 $', 'pos', 12)]}</div>`);
+
+const skeleton = html`<div><i class="skeleton c"></i><span><i class="skeleton a"></i><i class="skeleton b"></i></span><i class="skeleton v"></i></div>`;
+const waiting = card('Ожидание', row(html`<i class="spinner"></i><span class="sub">Загрузка…</span>`), html`<div class="k-sk">${[skeleton, skeleton]}</div>`);
+
+const staked = html`<span class="badge" title="В стейкинге">${icon('lock')}2</span>`;
+const list = card('Список', html`<div class="rows">${samples.slice(0, 3).map((sample, i) => assetRow(sample, i === 1 ? staked : undefined))}</div>`);
+
+const pager = html`<nav class="pager"><button aria-label="Назад">${icon('chevL')}</button><button>1</button><span>…</span><button>3</button><button class="on">4</button>
+  <button>5</button><span>…</span><button>12</button><button aria-label="Дальше">${icon('chevR')}</button></nav>`;
+
+const icons = card('Значки', html`<div class="k-icons">${[...DRAWINGS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`);
+
+export const pieces = html`<div class="k-grid">
+  <div class="k-col"><div class="win">${buttons}${choices}${marks}</div>${sheets}<div class="win">${empty}</div></div>
+  <div class="k-col"><div class="win">${live}${fields}${answers}</div><div class="win">${list}${waiting}</div></div>
+  <div class="win k-full k-wide">${card('Таблица', assetTable(), row(pager, html`<span class="hint">61–80 из 236</span>`))}</div>
+  <div class="win k-full">${icons}</div></div>`;
