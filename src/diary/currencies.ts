@@ -53,6 +53,14 @@ function number(value: unknown): number | null {
   return Number.isFinite(read) ? read : null;
 }
 
+/** Every new diary has this number in place of the user's own rate of the ruble. */
+const NOBODYS_RATE = 90;
+
+function ownRuble({ fxMode, fxManual }: Settings): number | null {
+  const own = number(fxManual);
+  return own === NOBODYS_RATE && fxMode !== 'manual' ? null : own;
+}
+
 /** The ruble keeps its source and own rate in keys older than the other currencies. */
 export function fiatCfg(settings: Settings, code: string): CurrencyConfig {
   const own = settings.fiats?.[code] ?? {};
@@ -61,7 +69,7 @@ export function fiatCfg(settings: Settings, code: string): CurrencyConfig {
       src: settings.fxMode || 'cbr',
       bank: own.bank || RUBLE_BANK.bank,
       bankName: own.bankName || RUBLE_BANK.bankName,
-      manual: number(settings.fxManual),
+      manual: ownRuble(settings),
     };
   }
   return { src: own.src || 'cbr', bank: own.bank || null, bankName: own.bankName || null, manual: number(own.manual) };

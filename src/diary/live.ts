@@ -8,7 +8,7 @@ import type { MarketNow } from './market-now';
 import { curSteps } from './rates';
 import { fxNow, rateBuy, ratesNow } from './rates-now';
 import { startsAnew } from './views';
-import type { Day, DayView, Diary, LiveAsset, LiveView, Ms, Ohlc, PriceTable } from './types';
+import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from './types';
 
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
@@ -25,7 +25,7 @@ function valueAssets(book: Book, prices: PriceTable, prev: DayView | null): Reco
     const cash = book.index.isCash(id);
     const p = cash ? 1 : entry?.p || book.index.lastPrice(id);
     assets[id] = {
-      q, p, v: q * p, prevP: prev?.a?.[id]?.p ?? null, live: cash || Boolean(entry?.p), ch24: entry ? entry.ch24 : null,
+      q, p, v: q * p, prevP: prev?.a?.[id]?.p ?? null, live: cash || Boolean(entry?.p && !entry.late), ch24: entry ? entry.ch24 : null,
     };
   }
   return assets;
@@ -80,7 +80,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     d: day, src: 'live', live: true,
     a, assetSum: util.sum(Object.values(a).map(({ v }) => v)), cats, usd,
     fx, fxBuy: rateBuy(book, 'RUB'), fxs: ratesNow(book, market), btcPx,
-    rub: usd * fx, btc: btcPx ? usd / btcPx : null,
+    rub: fx && usd * fx, btc: btcPx ? usd / btcPx : null,
     flow, inflow, pnl, ret: dayReturn(pnl, base, flow, passed), prevUsd: base || null,
     cur: {}, ohlc: todaysOhlc(doc, day, base || usd, usd),
     ...(gap && { gap }), ...(passed && { passed }),
@@ -97,18 +97,26 @@ function lacksPrice({ index }: Book, view: LiveView): boolean {
   });
 }
 
+/** A day's last prices wait for its closing, also when the next day has begun. */
+function endedDays({ doc: { live }, viewByDate }: Book, today: Day): LiveRecord['ended'] {
+  const days = { ...live?.ended, ...(live && { [live.d]: live.prices }) };
+  const waiting = Object.entries(days).filter(([day]) => day < today && !viewByDate.has(day));
+  return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
+}
+
 /** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
 export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: Ms): void {
   const { doc } = book;
   const known = doc.live?.d === view.d ? doc.live : null;
   const seen = amounts(known?.prices);
   for (const id in prices) {
-    const price = prices[id]?.p;
-    if (price) seen[id] = price;
+    const { p, late } = prices[id] ?? {};
+    if (p && !late) seen[id] = p;
   }
+  const ended = endedDays(book, view.d);
   doc.live = {
     d: view.d,
     ...(lacksPrice(book, view) ? known?.ohlc && { ohlc: known.ohlc } : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
-    prices: seen, ts: now, fx: view.fx, btcPx: view.btcPx, fxs: view.fxs,
+    prices: seen, ...(ended && { ended }), ts: now, fx: view.fx, btcPx: view.btcPx, fxs: view.fxs,
   };
 }

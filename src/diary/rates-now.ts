@@ -7,9 +7,6 @@ import type { Amounts } from './types';
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
 
-/** The ruble's rate when nothing is known. */
-const LAST_RESORT = 90;
-
 function firstPositive(...rates: (number | null | undefined | (() => number | null))[]): number | null {
   for (const candidate of rates) {
     const rate = typeof candidate === 'function' ? candidate() : candidate;
@@ -50,9 +47,9 @@ export function rateBuy(book: RateBook, code: string): number | null {
   return fxLive(settings, code).best?.buy?.rate ?? null;
 }
 
-/** Rubles for one dollar; never unknown, the portfolio is valued with it. */
-export function fxNow(book: RateBook, market: MarketNow): number {
-  return rate(book, 'RUB', market) ?? (Number(book.doc.settings.fxManual) || LAST_RESORT);
+/** Rubles for one dollar. */
+export function fxNow(book: RateBook, market: MarketNow): number | null {
+  return rate(book, 'RUB', market);
 }
 
 function collect(codes: readonly string[], rateOf: (code: string) => number | null): Amounts | null {

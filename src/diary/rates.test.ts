@@ -4,7 +4,7 @@ import { DocIndex } from './doc-index';
 import { newDb } from './document';
 import { type MarketNow, NO_MARKET } from './market-now';
 import { backFill, curSteps, inCur, pnlIn, retIn, unitsAt } from './rates';
-import { fxNow, rate, type RateBook, rateBuy, ratesNow } from './rates-now';
+import { rate, type RateBook, rateBuy, ratesNow } from './rates-now';
 import type { DayView, Settings } from './types';
 
 function view(fields: Partial<DayView> = {}): DayView {
@@ -64,7 +64,9 @@ describe('the rate now', () => {
   it.each<[name: string, code: string, fields: Partial<Settings>, views: DayView[], market: MarketNow, expected: number | null]>([
     ['of the ruble at its bank', 'RUB', { fxBest: { sell: { rate: 92 } } }, [day], NO_MARKET, 92],
     ['before a bank answered: the last day has it', 'RUB', {}, [day], NO_MARKET, 88],
-    ['without any day: the own rate', 'RUB', {}, [], NO_MARKET, 90],
+    ['without any day: the own rate', 'RUB', { fxManual: 95 }, [], NO_MARKET, 95],
+    ['the number that new diaries come with is nobody’s rate', 'RUB', {}, [], NO_MARKET, null],
+    ['unless the user counts by it', 'RUB', { fxMode: 'manual' }, [], NO_MARKET, 90],
     ['by the central bank', 'RUB', { fxMode: 'cbr', fxCbr: { value: 91 } }, [day], NO_MARKET, 91],
     ['by an own rate that is missing: the last day', 'KZT', own, [day], NO_MARKET, 440],
     ['then the official one', 'KZT', { ...own, fxLive: { KZT: { cb: { value: 455 } } } }, [], NO_MARKET, 455],
@@ -76,10 +78,6 @@ describe('the rate now', () => {
     ['of USDC without a quote', 'USDC', {}, [], NO_MARKET, 1],
   ])('%s', (_, code, fields, views, market, expected) => {
     expect(rate(book(fields, views), code, market)).toBe(expected);
-  });
-
-  it('values the portfolio in rubles whatever is missing', () => {
-    expect(fxNow(book({ fxManual: undefined }), NO_MARKET)).toBe(90);
   });
 
   it('sells dollars only where a bank does', () => {

@@ -133,6 +133,8 @@ export interface LiveRecord {
   /** Of the portfolio's value; missing until every held asset has a price. */
   ohlc?: Ohlc;
   prices: Amounts;
+  /** The last prices of earlier days that aren't closed yet. */
+  ended?: Record<Day, Amounts>;
   ts: Ms;
   fx: number | null;
   btcPx: number | null;
@@ -389,6 +391,12 @@ export interface PriceEntry {
   ch24?: number | null;
   ts?: Ms;
   src?: string;
+  /** In the instrument's own currency, `cur`. */
   native?: number;
+  cur?: string;
+  /** The exchanges that made an average. */
+  venues?: readonly string[];
+  /** It hasn't come for hours: the asset is still valued with it, but it is no live price. */
+  late?: true;
 }
 export type PriceTable = Record<string, PriceEntry | undefined>;

@@ -132,10 +132,11 @@ export function isIncomplete(keys: readonly MarketKey[]): boolean {
   return keys.some((key) => incomplete.has(key));
 }
 
-/** Every market has its hours, as far back as they are to be had. */
-export function hourlyReady(): boolean {
+/** The market, or every one of the portfolio, has its hours, as far back as they are to be had. */
+export function hourlyReady(market?: MarketKey): boolean {
   const start = startMs();
-  return marketKeys().every((key) => {
+  const keys = market === undefined ? marketKeys() : [market];
+  return keys.every((key) => {
     const first = hourly.rows(key)[0]?.[0];
     return first !== undefined && (first <= start + HOUR || headTried.has(key));
   });

@@ -32,6 +32,12 @@ export interface QuoteEntry {
   /** A fraction. */
   ch24?: number | null;
   ts?: number;
+  /** Of an average: the exchanges that made it, those too far off, those that didn't answer. */
+  venues?: string[];
+  excluded?: string[];
+  failures?: string[];
+  /** The hourly closes of the last day, oldest first. */
+  spark?: number[];
   [key: string]: unknown;
 }
 
