@@ -71,6 +71,7 @@ export interface Modules {
   forms: asked.Forms;
   // views
   setup: asked.Setup;
+  staking: asked.Staking;
   tour: asked.Tour;
   // alerts
   alerts: asked.Alerts;

@@ -114,6 +114,11 @@ export interface Setup {
   redraw(): void;
 }
 
+export interface Staking {
+  /** Answers how many stakes have another rate now. */
+  refreshRates(): Promise<number>;
+}
+
 export interface Tour {
   isOpen(): boolean;
   close(): void;

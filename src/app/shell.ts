@@ -9,7 +9,7 @@ import { FEATURES } from './gates';
 import { go } from './go';
 import { openFeature } from './open-page';
 import { parentView } from './pages';
-import { quoteList } from './quotes';
+import { quoteList } from './quote-list';
 import { shellMarkup } from './shell-markup';
 import { openMenu } from './side-menu';
 import { state } from './state';

@@ -1,7 +1,7 @@
 /** What the running app knows: one record, read and changed in place by everybody. It lives in memory only. */
 import type { LiveView, Ms, PriceTable } from '../diary/types';
-import type { OfficialQuote } from '../market/cbr';
 import type { MarketKey, QuoteEntry, TvQuote } from '../market/types';
+import type { OfficialDollar } from './official-dollar';
 
 /** What the host says of itself; a plain browser has only the platform. */
 export interface HostFacts {
@@ -54,7 +54,7 @@ export interface State {
   tvSpark: Record<string, [Ms, number][] | undefined>;
   /** Dollars for one unit, by currency. */
   tvFx: Record<string, number | undefined>;
-  cbrq: (OfficialQuote & { err?: string; errTs?: Ms }) | null;
+  cbrq: OfficialDollar | null;
   /** Instruments polled while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
 

@@ -1,0 +1,47 @@
+/** What follows every change of the diary. */
+import { engine } from '../diary/engine';
+import { QZ } from '../foundation/qz';
+import { candles } from '../market/candles';
+import { ex } from '../market/ex';
+import type { MarketKey } from '../market/types';
+import { pullDayOpens } from './day-opens';
+import { rerender } from './go';
+import { mapPrices } from './map-prices';
+import { symbolsToPoll } from './market-keys';
+import { quietly } from './patience';
+import { refreshLive } from './refresh-live';
+import { save } from './save';
+import { state } from './state';
+import { tick } from './tick';
+import { pull24 } from './tickers';
+
+const CANDLES_IN = 1500;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Drawings made on an exchange's chart belong to the average's chart now. Answers how many lists moved. */
+export function syncSources(): number {
+  const settings = engine.get()?.settings;
+  return settings ? ex.migrateDrawings(settings) : 0;
+}
+
+/** A new asset shows its change of the day at once, not with the next minute. */
+async function introduce(keys: readonly MarketKey[]): Promise<void> {
+  if (keys.length === 0) return;
+  await pull24(keys);
+  await pullDayOpens(keys);
+}
+
+export function afterDataChange(): void {
+  save();
+  syncSources();
+  mapPrices();
+  refreshLive({ noView: true });
+  rerender();
+  void tick(true);
+  quietly(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
+  QZ.alerts?.sync();
+  QZ.emit('data:changed');
+  clearTimeout(timer);
+  timer = setTimeout(() => quietly(candles.sync()), CANDLES_IN);
+}

@@ -1,0 +1,61 @@
+/** Finished days close by themselves, from the exchanges' hours and the official rates. */
+import { engine } from '../diary/engine';
+import type { Amounts, Day, Diary, LiveRecord } from '../diary/types';
+import { QZ } from '../foundation/qz';
+import { series } from '../market/series';
+import { closesOf } from './day-closes';
+import { ratesOfDays } from './day-rates';
+import { repairDays } from './day-repair';
+import { save } from './save';
+import { state } from './state';
+
+/** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
+function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
+  const days = new Map<Day, Readonly<Amounts>>(Object.entries(live?.ended ?? {}));
+  return live ? days.set(live.d, { ...live.prices }) : days;
+}
+
+function hourClose(key: string | null, day: Day): number | null {
+  return key ? series.dayClose(key, day) : null;
+}
+
+async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
+  const seen = lastPrices(doc.live);
+  await series.ensureHourly().catch(() => {});
+  if (engine.get() !== doc) return;
+  repairDays();
+
+  const closes = (day: Day): Amounts | null => closesOf(doc.assets, engine.qtyForDay(day), {
+    close: (asset) => hourClose(engine.mk(asset), day),
+    live: seen.get(day),
+    known: engine.lastPrice,
+  });
+  const open = engine.missingDays();
+  if (!open.some(closes)) return;
+  const ratesOn = await ratesOfDays(open);
+  if (engine.get() !== doc) return;
+
+  for (const day of open) {
+    const prices = closes(day);
+    if (!prices) continue;
+    const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
+    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx })) closed.push(day);
+  }
+}
+
+/** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
+export async function closeMissing(): Promise<void> {
+  const doc = engine.get();
+  if (!doc || state.closing || engine.missingDays().length === 0) return;
+  const closed: Day[] = [];
+  state.closing = true;
+  try {
+    await closeDays(doc, closed);
+  } finally {
+    state.closing = false;
+    if (closed.length > 0) {
+      save();
+      QZ.emit('days:closed', closed);
+    }
+  }
+}
