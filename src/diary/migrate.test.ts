@@ -14,6 +14,10 @@ function opened(stored: object): Diary {
 
 const settings = (fields: object) => opened({ ...newDb(), settings: { ...newDb().settings, ...fields } }).settings;
 
+const at = (time: string) => momentOf('2024-03-01', time);
+const one = (fields: Partial<Op>) => ({ ...op('2024-03-01', 'buy'), ...fields });
+const compose = (cat: string, fields: Partial<Op> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
+
 describe('opening a stored diary', () => {
   it('leaves a new one as it is, and changes nothing the second time', () => {
     const doc = opened(newDb());
@@ -61,8 +65,6 @@ describe('opening a stored diary', () => {
   });
 
   it('gives operations their time once, and a typed time the end of its minute', () => {
-    const at = (time: string) => momentOf('2024-03-01', time);
-    const one = (fields: Partial<Op>) => ({ ...op('2024-03-01', 'buy'), ...fields });
     const ops = [
       one({ t: at('14:05') + 7000 }), one({ t: at('00:00'), type: 'note', imported: true }),
       one({ t: at('09:30'), time: '09:30' }), one({ t: at('09:30') + 5, time: '09:30' }),
@@ -79,7 +81,6 @@ describe('opening a stored diary', () => {
   });
 
   it('counts what a trading bot won as its own result', () => {
-    const compose = (cat: string, fields: Partial<Op> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
     const doc = opened({ ...newDb(), ops: [compose('Мой БОТ'), compose('Альта'), compose('bot', { source: 'ext' }), compose('bot', { auto: true })] });
     expect(doc.ops.map(({ source, m180 }) => [source, m180])).toEqual([['income', 'fund'], [undefined, undefined], ['ext', undefined], [undefined, undefined]]);
   });

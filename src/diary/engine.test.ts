@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { QZ } from '../foundation/qz';
+import { engine } from './engine';
+import { closed, diary, op } from './fixture';
+import type { Diary, Op } from './types';
+
+const TODAY = '2024-03-07';
+
+beforeEach(() => { vi.useFakeTimers({ now: new Date(`${TODAY}T12:00:00`) }); });
+afterEach(() => {
+  vi.useRealTimers();
+  delete QZ.app;
+});
+
+describe('the open diary', () => {
+  it('is the very document that was opened, and every change makes its figures anew', () => {
+    const doc = diary({ days: [closed('2024-03-06', {})] });
+    const heard = vi.fn<() => void>();
+    const remove = QZ.on('db:rebuilt', heard);
+    expect(engine.set(doc)).toBe(doc);
+    expect(engine.get()).toBe(doc);
+    const rev = engine.rev();
+    const deposit = { d: TODAY, type: 'deposit', asset: 'USDT', qty: 100, price: 1 } as const;
+    const stored = engine.addOp(deposit);
+    expect(stored).toBe(deposit);
+    expect(stored).toMatchObject({ id: expect.any(String), t: Date.now() });
+    expect([engine.qtyNow()['USDT'], engine.rev(), heard.mock.calls.length]).toEqual([100, rev + 1, 2]);
+    remove();
+  });
+
+  it('stays open with its figures when another can\'t be read', () => {
+    const doc = engine.set(diary({ ops: [op(TODAY, 'deposit', { asset: 'USDT', qty: 5 })] }));
+    const rev = engine.rev();
+    const broken = diary();
+    Object.defineProperty(broken, 'days', { get() { throw new Error('unreadable'); }, enumerable: true });
+    expect(() => engine.set(broken)).toThrow('unreadable');
+    expect(engine.get()).toBe(doc);
+    expect([engine.qtyNow(), engine.rev()]).toEqual([{ USDT: 5 }, rev]);
+  });
+});
+
+const conversion = (d: string) => engine.addOp({ d, type: 'transfer', asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 });
+
+describe('a conversion', () => {
+  it('of today keeps the prices of its moment, one of the past takes those of its day', () => {
+    engine.set(diary({ days: [closed('2024-03-05', { BTC: 300, ETH: 15 })], ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 2, price: 100 })] }));
+    QZ.app = { prices: { BTC: { p: 500 }, ETH: { p: 25 } } } as unknown as typeof QZ.app;
+    expect(conversion(TODAY).prices).toEqual({ BTC: 500, ETH: 25 });
+    expect(conversion('2024-03-05')).not.toHaveProperty('prices');
+    expect(engine.costBasis()['ETH']).toMatchObject({ q: 40, cost: 300 + 500 });
+  });
+});
+
+const at = (time: string, d = TODAY) => engine.momentOf(d, time);
+
+describe('the moment of an operation', () => {
+  it.each<[name: string, fields: Partial<Op>, time: string | null, moment: number]>([
+    ['typed', { time: '9:05', t: at('18:00') }, '09:05', at('18:00')],
+    ['taken from the clock', { t: at('10:15') }, '10:15', at('10:15')],
+    ['written down a day later', { t: at('10:15', '2024-03-08') }, '10:15', at('10:15')],
+    ['imported without a time', { t: at('00:00'), imported: true }, null, at('12:00')],
+    ['unknown', { t: 0, time: 'x' }, null, at('12:00')],
+  ])('%s', (_, fields, time, moment) => {
+    const one: Op = { ...op(TODAY, 'buy'), ...fields };
+    expect([engine.opTime(one), engine.opMoment(one)]).toEqual([time, moment]);
+  });
+});
+
+it('tells before and after the report from which the ledger starts', () => {
+  engine.set(diary({ baseline: { d: '2024-03-31', q: {}, alloc: {}, flow: 0 } } satisfies Partial<Diary>));
+  expect(['2024-03-31', '2024-04-01'].map(d => engine.opAffectsHistory({ d }))).toEqual([false, true]);
+});
