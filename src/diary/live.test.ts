@@ -36,11 +36,19 @@ describe('today', () => {
   });
 
   it('is flat when nothing is known yet', () => {
-    const view = live(diary({ ops: [bitcoin(TODAY, 1)] }));
+    const view = live(diary({ ops: [op(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
     expect(view).toMatchObject({
       usd: 0, pnl: 0, ret: 0, prevUsd: null, btc: null, ohlc: { o: 0, h: 0, l: 0, c: 0 },
       a: { BTC: { p: 0, live: false, ch24: null, prevP: null } },
     });
+  });
+
+  it('takes what was paid for a share until its first quote: a purchase is no loss', () => {
+    const doc = diary({
+      ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }), op(TODAY, 'buy', { asset: 'ETH', qty: 4, price: 100, fund: 'USDT' })],
+      days: [closed('2024-03-09', {})],
+    });
+    expect(live(doc)).toMatchObject({ usd: 500, pnl: 0, a: { ETH: { p: 100, live: false } } });
   });
 
   it('takes the last close where there is no live price; cash is always worth a dollar', () => {

@@ -2,19 +2,20 @@ import { util } from '../foundation/util';
 import { catValues } from './allocation';
 import { amounts, type Book } from './book';
 import { dayReturn, passedThrough } from './day-return';
+import { startsAnew } from './day-views';
 import { flowsSince } from './ledger';
 import { isTv } from './live-assets';
 import type { MarketNow } from './market-now';
 import { curSteps } from './rates';
 import { fxNow, rateBuy, ratesNow } from './rates-now';
-import { startsAnew } from './views';
+import { tradePrice } from './trade-prices';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from './types';
 
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
 
-/** What is held now, at live prices; at the last day's where there is none. */
-function valueAssets(book: Book, prices: PriceTable, prev: DayView | null): Record<string, LiveAsset> {
+/** What is held now, at live prices; where there is none at the last close, and before any close at what was paid. */
+function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | null): Record<string, LiveAsset> {
   const assets: Record<string, LiveAsset> = Object.create(null);
   const held = book.walk.final.q;
   for (const id in held) {
@@ -23,7 +24,7 @@ function valueAssets(book: Book, prices: PriceTable, prev: DayView | null): Reco
     if (!q || !asset) continue;
     const entry = prices[id];
     const cash = book.index.isCash(id);
-    const p = cash ? 1 : entry?.p || book.index.lastPrice(id);
+    const p = cash ? 1 : entry?.p || book.index.lastPrice(id) || tradePrice(book, id, day);
     assets[id] = {
       q, p, v: q * p, prevP: prev?.a?.[id]?.p ?? null, live: cash || Boolean(entry?.p && !entry.late), ch24: entry ? entry.ch24 : null,
     };
@@ -66,7 +67,7 @@ function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc 
 export function liveView(book: Book, prices: PriceTable, day: Day, market: MarketNow): LiveView {
   const { doc, index, walk, views } = book;
   const prev = views.at(-1) ?? null;
-  const a = valueAssets(book, prices, prev);
+  const a = valueAssets(book, prices, day, prev);
   const cats = catValues(walk.final.alloc, id =>
     a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)));
   const usd = util.sum(Object.values(cats));
@@ -89,10 +90,10 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   return view;
 }
 
-/** A quoted asset that is held and has no price yet: the portfolio's value isn't whole. */
-function lacksPrice({ index }: Book, view: LiveView): boolean {
-  return Object.entries(view.a).some(([id, { p }]) => {
-    const asset = p ? null : index.asset(id);
+/** A quoted asset that is held and has no price yet: the portfolio's value is a guess. */
+function lacksPrice({ index }: Book, view: LiveView, prices: PriceTable): boolean {
+  return Object.keys(view.a).some(id => {
+    const asset = prices[id]?.p || index.lastPrice(id) ? null : index.asset(id);
     return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
   });
 }
@@ -116,7 +117,7 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
   const ended = endedDays(book, view.d);
   doc.live = {
     d: view.d,
-    ...(lacksPrice(book, view) ? known?.ohlc && { ohlc: known.ohlc } : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
+    ...(lacksPrice(book, view, prices) ? known?.ohlc && { ohlc: known.ohlc } : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
     prices: seen, ...(ended && { ended }), ts: now, fx: view.fx, btcPx: view.btcPx, fxs: view.fxs,
   };
 }
