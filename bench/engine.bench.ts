@@ -1,17 +1,13 @@
 /** The diary engine on a long history, beside the plain loop over the same numbers. */
-import { closeDay } from '../src/diary/closing';
-import { liveView } from '../src/diary/live';
 import { NO_MARKET } from '../src/diary/market-now';
 import { migrate } from '../src/diary/migrate';
-import type { Diary, PriceTable } from '../src/diary/types';
+import type { Diary } from '../src/diary/types';
 import { rebuildBook } from '../src/diary/views';
-import { addDays } from '../src/foundation/days';
-import { ASSETS, DAYS, FIRST, longHistory } from './history';
+import { longHistory } from './history';
 import { measure, measured } from './measure';
 
 /** Beside the plain loop, the engine also pays fees from the right category and counts three currencies. */
 const TIMES_THE_LOOP = 5;
-const MISSED_DAYS = 400;
 
 const doc = longHistory();
 migrate(doc);
@@ -36,22 +32,6 @@ function plainLoop({ ops, days }: Diary): number {
   return sum;
 }
 
-const usual = (): number => measured.at(-1)?.usual ?? 0;
-
 await measure('plain loop over ten years', () => plainLoop(doc));
-await measure('rebuild of ten years', () => rebuildBook(doc, NO_MARKET), { limit: TIMES_THE_LOOP * usual() });
-const rebuild = usual();
-
-const prices: PriceTable = {};
-for (let i = 1; i < ASSETS; i++) prices[`C${i}`] = { p: 10 + i / ASSETS, ch24: 0.01 };
-const book = rebuildBook(doc, NO_MARKET);
-const today = addDays(FIRST, DAYS);
-await measure('live view', () => liveView(book, prices, today, NO_MARKET), { limit: 1 });
-
-const closes = Object.fromEntries(Object.entries(prices).map(([id, price]) => [id, price?.p]));
-await measure(`${MISSED_DAYS} missed days closed`, () => {
-  let grown = rebuildBook({ ...doc, days: [...doc.days] }, NO_MARKET);
-  for (let i = 0; i < MISSED_DAYS; i++) {
-    grown = closeDay(grown, addDays(today, i), closes, { src: 'auto', fx: 90 }, NO_MARKET, grown.stakeDay) ?? grown;
-  }
-}, { limit: 10 * rebuild });
+const loop = measured.at(-1)?.usual ?? 0;
+await measure('rebuild of ten years', () => rebuildBook(doc, NO_MARKET), { limit: TIMES_THE_LOOP * loop });

@@ -12,8 +12,6 @@ import { rate } from './rates-now';
 import { Sweep } from './sweep';
 import type { Day, DayRecord, DayView, Diary } from './types';
 
-export { isReport, startsAnew } from './day-views';
-
 /** A view joins the others: its return and its currencies are counted against the one before it. */
 function addView(book: Book, view: DayView, prev: DayView | null): void {
   const income = view.pnl ?? 0;
