@@ -1,0 +1,127 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeHost } from '../../tests/standins/host';
+import type { FoundSymbol } from './logo-search';
+
+type Search = (text: string) => Promise<FoundSymbol[]>;
+
+const device = new Map<string, string>();
+
+/** The module as a new page has it; what the device keeps stays. */
+async function fresh(search?: Search) {
+  vi.resetModules();
+  vi.stubGlobal('QZ', undefined);
+  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: device }).bridge);
+  const { QZ } = await import('./qz');
+  const { store } = await import('./store');
+  await store.open();
+  QZ.tv = search && ({ search, isCrypto: ({ type }: FoundSymbol) => type === 'spot' } as typeof QZ.tv);
+  const { logos } = await import('./logos');
+  return { logos, QZ, store };
+}
+
+function found(tv: string, logo: string | null, type = 'stock'): FoundSymbol {
+  return { tv, symbol: tv.split(':')[1] ?? '', logo, type, typespecs: '' };
+}
+
+function image(markup: { toString(): string }): HTMLImageElement {
+  document.body.innerHTML = markup.toString();
+  const picture = document.querySelector('img');
+  if (!picture) throw new Error('no picture');
+  return picture;
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  device.clear();
+});
+
+test('a coin goes through its pictures, then shows its letters and asks TradingView', async () => {
+  const search = vi.fn<Search>().mockResolvedValue([found('BINANCE:BTCUSDT', 'crypto/XTVCBTC', 'spot')]);
+  const { logos, QZ } = await fresh(search);
+  const announced = vi.fn<() => void>();
+  QZ.on('logos', announced);
+  const asset = { id: 'BTC', ticker: 'BTC' };
+
+  const picture = image(logos.html(asset));
+  const first = picture.src;
+  expect(first).toMatch(/currency\/icon\/btc\.png$/);
+  logos.err(picture);
+  expect(picture.src).toMatch(/icons\/btc@2x\.png$/);
+  expect(search).not.toHaveBeenCalled();
+  logos.err(picture);
+  expect(document.querySelector('img')).toBeNull();
+
+  await vi.waitFor(() => expect(announced).toHaveBeenCalledOnce());
+  expect(search).toHaveBeenCalledWith('BTCUSDT');
+  expect(logos.urls(asset)).toEqual([expect.stringMatching(/crypto\/XTVCBTC\.svg$/)]);
+});
+
+test('a failed picture rests for a week, on every later page too', async () => {
+  const { logos } = await fresh();
+  const address = logos.urls({ ticker: 'ETH' })[0] ?? '';
+  logos.markBad(address);
+  expect((await fresh()).logos.urls({ ticker: 'ETH' })).not.toContain(address);
+  vi.useFakeTimers({ now: Date.now() + 8 * 86_400_000, toFake: ['Date'] });
+  expect((await fresh()).logos.urls({ ticker: 'ETH' })).toContain(address);
+});
+
+test('a device without a network says nothing about pictures', async () => {
+  const { logos } = await fresh();
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const before = logos.urls({ ticker: 'SOL' });
+  for (const address of before) logos.markBad(address);
+  online.mockRestore();
+  expect(logos.urls({ ticker: 'SOL' })).toEqual(before);
+});
+
+test.each([
+  ['a share token of a known company', { ticker: 'NVDAon' }, /\/nvidia\.svg$/],
+  ['another spelling of it', { ticker: 'XNVDA' }, /\/nvidia\.svg$/],
+  ['and another', { ticker: 'NVDAX' }, /\/nvidia\.svg$/],
+  ['money of a country', { ticker: 'RUB' }, /country\/RU\.svg$/],
+  ['an id of its own', { ticker: 'BTC', logo: 'crypto/XTVCBTC' }, /crypto\/XTVCBTC\.svg$/],
+])('%s has its picture at once', async (_, asset, address) => {
+  expect((await fresh()).logos.urls(asset)).toEqual([expect.stringMatching(address)]);
+});
+
+test('nothing but a logo id gets into an address', async () => {
+  const { logos } = await fresh();
+  for (const id of ['../../secret', 'a b', 'x"onerror="', 'a'.repeat(121), '']) expect(logos.img(id).toString()).toBe('');
+  expect(logos.urls({ ticker: 'AAPL', source: 'tv', logo: '../x' })).toEqual([]);
+});
+
+test('a list of instruments keeps two searches running', async () => {
+  let running = 0;
+  let most = 0;
+  const { logos, QZ } = await fresh(async (text) => {
+    most = Math.max(most, ++running);
+    await new Promise((done) => setTimeout(done, 1));
+    running--;
+    return [found(`NYSE:${text}`, `logo-${text}`)];
+  });
+  const announced = vi.fn<() => void>();
+  QZ.on('logos:quotes', announced);
+  const items = Array.from({ length: 12 }, (_, i) => ({ src: 'tv', sym: `NYSE:T${i}`, name: `T${i}` }));
+  for (const item of [...items, ...items]) logos.quote(item);
+  await vi.waitFor(() => expect(announced.mock.calls.length).toBeGreaterThanOrEqual(12));
+  expect(most).toBe(2);
+  expect(logos.quote(items[11]).toString()).toContain('logo-T11.svg');
+});
+
+test('an asset that TradingView prices gets its logo into the diary, one search a week', async () => {
+  const search = vi.fn<Search>().mockResolvedValue([found('MOEX:SBER', null), found('MOEX:SBER', 'sber')]);
+  const { logos, store } = await fresh(search);
+  const save = vi.spyOn(store, 'save').mockImplementation(() => {});
+  const asset: { id: string; source: string; tv: string; logo?: string } = { id: 'a1', source: 'tv', tv: 'MOEX:SBER' };
+  await Promise.all([logos.resolve(asset), logos.resolve(asset)]);
+  expect(search.mock.calls).toEqual([['SBER']]);
+  expect(asset.logo).toBe('sber');
+  expect(save).toHaveBeenCalled();
+
+  const unknown = { id: 'a2', ticker: 'SPYon' };
+  await logos.resolve(unknown);
+  await logos.resolve(unknown);
+  expect(search.mock.calls.slice(1)).toEqual([['SPY']]);
+});
