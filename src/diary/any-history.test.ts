@@ -32,15 +32,19 @@ const operation = record({
 }).map(fields => ({ ...fields, id: '', t: momentOf(fields.d, fields.time) }) satisfies Op);
 
 const price = integer({ min: 1, max: 5000 }).map(n => n / 100);
-const closedDay = record({ d: day, BTC: price, ETH: option(price, { nil: undefined }) })
-  .map(({ d, BTC, ETH }) => closed(d, ETH ? { BTC, ETH } : { BTC }));
+const closedDay = record({ d: day, BTC: price, ETH: option(price, { nil: undefined }), KZT: option(price) })
+  .map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
 
 /** Operations in any order, some days closed and some left open. */
 const history = record({ ops: array(operation, { maxLength: 25 }), days: array(closedDay, { maxLength: 12 }) })
-  .map(({ ops, days }) => diary({
-    ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
-    days: [...new Map(days.map(one => [one.d, one])).values()],
-  }));
+  .map(({ ops, days }) => {
+    const doc = diary({
+      ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
+      days: [...new Map(days.map(one => [one.d, one])).values()],
+    });
+    doc.settings.curList = ['USD', 'KZT'];
+    return doc;
+  });
 
 function forAny(check: (doc: Diary, book: Book) => void): void {
   assert(property(history, doc => { check(doc, bookOf(doc, TODAY)); }), { numRuns: 300 });

@@ -48,16 +48,24 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
   return book;
 }
 
+/** Whether a currency gets its first rate with a day: the days before would take it over. */
+function bringsFirstRate(book: Book, day: DayRecord, market: MarketNow): boolean {
+  const known = book.views.at(-1)?.fxs;
+  return book.codes.some(code => code !== 'RUB' && code !== 'BTC' && !known?.[code]
+    && Boolean(day.fxs?.[code] || rate(book, code, market)));
+}
+
 /** Whether a day closed after all others leaves every figure before it as it is. */
-function standsAlone({ doc, walk, views, codes, stakeDay }: Book, day: DayRecord, today: Day): boolean {
+function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day): boolean {
+  const { doc, walk, views, codes, stakeDay } = book;
   const prev = views.at(-1);
   return prev !== undefined && !prev.fxGuess && (doc.days.at(-1)?.d ?? '') < day.d && walk.pricedTo < day.d
-    && stakeDay === today && String(codes) === String(curCodes(doc.settings));
+    && stakeDay === today && String(codes) === String(curCodes(doc.settings)) && !bringsFirstRate(book, day, market);
 }
 
 /** Adds a closed day to a diary. The answer is what a rebuild would give, mostly without making one. */
 export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: Day = util.today()): Book {
-  const alone = standsAlone(book, day, today);
+  const alone = standsAlone(book, day, market, today);
   book.doc.days.push(day);
   if (!alone) return rebuildBook(book.doc, market, today);
   book.index.addDay(day);
