@@ -23,6 +23,8 @@ import './market/chartEvents';
 import './market/series';
 import './app/views';
 import './app/app';
+import './app/vc';
+import './charts/charts';
 import './account/server';
 import './themes/logo';
 import './app/first-overview';

@@ -11,7 +11,9 @@ import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
 import type * as asked from './app/neighbours';
 import type { app } from './app/app';
+import type { vc } from './app/vc';
 import type { views } from './app/views';
+import type { charts } from './charts/charts';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
 import type { cbr } from './market/cbr';
@@ -63,10 +65,11 @@ export interface Modules {
   series: typeof series;
   // app
   app: typeof app;
-  vc: asked.ViewKit;
+  vc: typeof vc & Partial<asked.ViewKit>;
   /** The screens by id; see `View`. */
   views: typeof views;
   // charts
+  charts: typeof charts;
   // forms
   forms: asked.Forms;
   // views

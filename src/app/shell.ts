@@ -31,7 +31,7 @@ function openQuote(key: string): void {
   const item = quoteList().find(({ src, sym }) => `${src}|${sym}` === key);
   if (!item) return;
   ui.haptic();
-  QZ.vc?.quoteSheet(item);
+  QZ.vc?.quoteSheet?.(item);
 }
 
 function goUp(): void {

@@ -108,4 +108,9 @@ export default {
   'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам': 'Your data from Excel is loaded: {a} — {b}. Today is counted online from live quotes',
   'Добавлена прошлая отчётность: {a} — {b} ({n} дн.)': 'Earlier reports added: {a} — {b} ({n} days)',
   'В приложении нет встроенных данных': 'The app has no built-in data',
+
+  'Как считается доходность': 'How the return is calculated',
+  'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.': 'The return on investment is the income of the period divided by the capital at work in it: the value at the start plus deposits minus withdrawals, weighted by how many days they were in the portfolio. It always has the same sign as the income in money.',
+  'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.': 'TWR is the return of the assets themselves: the days of the period are multiplied with each other, whenever the money came in. Funds count this way to compare managers. TWR can be below zero while the income is positive: the portfolio fell while it was small and rose once deposits had made it larger.',
+  'Другие валюты — в «Настройки» → «Валюта и курс»': 'Other currencies: “Settings” → “Currency and rate”',
 };
