@@ -1,4 +1,5 @@
 import type { Book } from './book';
+import { kept } from './memo';
 import { lastUpTo } from './search';
 import type { Day, OpType } from './types';
 
@@ -25,8 +26,6 @@ function collect({ walk }: Book): Series {
  * before an operation was dated back into them, until their real closes are known.
  */
 export function tradePrice(book: Book, id: string, day: Day): number {
-  let series = book.memo.get('trade-prices') as Series | undefined;
-  if (!series) book.memo.set('trade-prices', series = collect(book));
-  const prices = series.get(id) ?? [];
+  const prices = kept(book, 'trade-prices', () => collect(book)).get(id) ?? [];
   return prices[Math.max(0, lastUpTo(prices, day))]?.p ?? 0;
 }
