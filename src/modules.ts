@@ -14,6 +14,7 @@ import type { app } from './app/app';
 import type { vc } from './app/vc';
 import type { views } from './app/views';
 import type { charts } from './charts/charts';
+import type { DiaryForms } from './forms/types';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
 import type { cbr } from './market/cbr';
@@ -71,7 +72,7 @@ export interface Modules {
   // charts
   charts: typeof charts;
   // forms
-  forms: asked.Forms;
+  forms: asked.Forms & Partial<DiaryForms>;
   // views
   setup: asked.Setup;
   staking: asked.Staking;
