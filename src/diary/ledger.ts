@@ -186,19 +186,23 @@ export function qtyForDay(book: Book, day: Day): Amounts | null {
   return keepsDay(book, day) ? qtyAt(book, day) : null;
 }
 
-/** The holdings through a day: before it, then after each of its operations. */
+/**
+ * The holdings through a day: before it, then after each of its operations. One whose moment lies on another day
+ * was written down later: it counts from the start of its day.
+ */
 export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
   const view = book.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
-  const state = copyState(stateAt(book.walk, util.addDays(day, -1)));
-  const points = [{ t: -Infinity, q: amounts(state.q) }];
   const start = util.dayStartMs(day);
   const end = util.dayEndMs(day);
-  for (const { op, moves } of entriesOn(book, day)) {
+  const state = copyState(stateAt(book.walk, util.addDays(day, -1)));
+  const points = [{ t: -Infinity, q: amounts(state.q) }];
+  const timed = entriesOn(book, day).map(({ op, moves }) => ({ t: op.t >= start && op.t <= end ? op.t : start, moves }));
+  for (const { t, moves } of timed.toSorted((a, b) => a.t - b.t)) {
     for (const move of moves) moveUnits(state, move);
-    points.push({ t: op.t >= start && op.t <= end ? op.t : start, q: amounts(state.q) });
+    points.push({ t, q: amounts(state.q) });
   }
-  return points.toSorted((a, b) => a.t - b.t);
+  return points;
 }
 
 export function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {

@@ -97,6 +97,12 @@ describe('a baseline', () => {
   });
 });
 
+it('an operation written down later counts from the start of its day, and until its end', () => {
+  const late = { ...op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t: op('2024-03-09', 'note').t };
+  const book = bookOf(diary({ ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }), TODAY);
+  expect(intraday(book, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
+});
+
 describe('the first days', () => {
   it('are those of the first operation, 400 days back at most', () => {
     const started = (d: string, days: DayRecord[] = []) => bookOf(diary({ ops: [op(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
