@@ -2,6 +2,7 @@
 import { engine } from '../diary/engine';
 import type { Amounts, Day, Diary, LiveRecord } from '../diary/types';
 import { QZ } from '../foundation/qz';
+import { util } from '../foundation/util';
 import { series } from '../market/series';
 import { closesOf } from './day-closes';
 import { ratesOfDays } from './day-rates';
@@ -35,12 +36,15 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   const ratesOn = await ratesOfDays(open);
   if (engine.get() !== doc) return;
 
+  const yesterday = util.addDays(util.today(), -1);
   for (const day of open) {
     const prices = closes(day);
     if (!prices) continue;
     const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
     if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx })) closed.push(day);
   }
+  // Today's candle began at an older close; the next live view begins it anew.
+  if (closed.at(-1) === yesterday && doc.live && doc.live.d > yesterday) delete doc.live.ohlc;
 }
 
 /** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
