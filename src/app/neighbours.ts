@@ -2,9 +2,9 @@
  * What the shell asks of modules that stand above it. Each may be missing from a build, and then its
  * call is skipped. When a module is written, its line in `modules.ts` takes the module's own type.
  */
-import type { LiveView } from '../diary/types';
+import type { Asset, LiveView } from '../diary/types';
 import type { Markup } from '../foundation/markup';
-import type { QuoteItem } from '../market/types';
+import type { Instrument, QuoteItem } from '../market/types';
 
 export interface Alerts {
   /** The diary's rules themselves. */
@@ -77,6 +77,7 @@ export interface Portfolios {
   stamp(doc: object): void;
   count?(): number;
   current?(): string;
+  entry?(id: string): { name: string } | null;
   open?(id: string): unknown;
   rowsHtml?(actions?: boolean): Markup;
   dropHtml?(actions?: boolean): Markup;
@@ -114,7 +115,14 @@ export interface Setup {
   redraw(): void;
 }
 
+/** The portfolio that adds others up. */
+export interface SumPortfolio {
+  isSum(): boolean;
+}
+
 export interface Staking {
+  /** Logged changes of a stake in words. */
+  changeText?(changes: readonly (readonly [field: string, from: unknown, to: unknown])[], asset?: Asset | null): string;
   /** Answers how many stakes have another rate now. */
   refreshRates(): Promise<number>;
 }
@@ -124,9 +132,33 @@ export interface Tour {
   close(): void;
 }
 
-/** Of the view kit, until it is there. */
-export interface ViewKit {
-  quoteSheet(item: QuoteItem): void;
+/** A chart of one instrument, as the sheets of the app use it. */
+export interface ChartWidgets {
+  AssetChart: new (host: HTMLElement, options: {
+    inst: Instrument;
+    sym: string;
+    title: string;
+    tf: string;
+    range?: string;
+    tall?: boolean;
+    fmt?: (price: number) => string;
+  }) => { live(): void; destroy(): void };
+}
+
+/** A chart of plain lines. */
+export interface LineCharts {
+  create(host: HTMLElement, options: { kind: 'lines' }): {
+    set(
+      data: {
+        series: { name: string; color: string; area?: boolean; points: { t: number; v: number }[] }[];
+        fmt: (value: number) => string;
+        lastBadge?: boolean;
+        tfMs?: number;
+      },
+      options?: { range?: { from: number } },
+    ): void;
+    destroy(): void;
+  };
 }
 
 /** A living theme, as the folders below see it through `QZ`. Each has the members that its scene needs. */
