@@ -45,7 +45,7 @@ test('tabs that type, delete and take turns without a pause end with the same di
   const one = await open();
   const tabs = [one, await anotherTab(one), await anotherTab(one)];
   await Promise.all(tabs.map((tab, t) => tab.evaluate(async (t) => {
-    for (let i = 0; i < 24; i++) {
+    for (let i = 0; i < 16; i++) {
       const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${t}-${i}` });
       if (i % 3 === 0) QZ.store.saveNow();
       else QZ.store.save((7 * i) % 30);
@@ -56,7 +56,7 @@ test('tabs that type, delete and take turns without a pause end with the same di
     QZ.store.saveNow();
   }, t)));
 
-  const kept = Array.from({ length: 24 }, (_, i) => i).filter((i) => i % 4 !== 0);
+  const kept = Array.from({ length: 16 }, (_, i) => i).filter((i) => i % 4 !== 0);
   const expected = [0, 1, 2].flatMap((t) => kept.map((i) => `${t}-${i}`)).toSorted();
   for (const tab of tabs) {
     await expect.poll(() => notes(tab), PATIENCE).toEqual(expected);

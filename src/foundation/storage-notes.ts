@@ -64,11 +64,11 @@ function blank(doc: Doc): Doc {
   return Object.fromEntries(empty) as Doc;
 }
 
-/** The copy that the next change is measured by. Null when another portfolio has been opened since. */
-function knownOf(doc: Doc): Doc | null {
-  if (typeof known === 'string') known = parsed<Doc>(known);
-  known ??= blank(doc);
-  return idOf(known) === idOf(doc) ? known : null;
+/** The copy that the next change is measured by: of the portfolio that was open at the last one. */
+function knownOf(doc: Doc): Doc {
+  const copy = (typeof known === 'string' ? parsed<Doc>(known) : known) ?? blank(doc);
+  known = copy;
+  return copy;
 }
 
 /** The settings, alerts and their history belong to the app: every tab has them, whichever portfolio it shows. */
@@ -85,8 +85,7 @@ function appWide(patch: Patch): Patch | null {
 }
 
 function change(doc: Doc, patch: Patch): void {
-  const copy = knownOf(doc);
-  if (copy) applied(copy, deepCopy(patch));
+  applied(knownOf(doc), deepCopy(patch));
   applied(doc, deepCopy(patch));
 }
 
@@ -123,7 +122,7 @@ export function hearFile(note: string | null, doc: Doc): boolean {
   if (patch || pf !== idOf(doc)) return false;
   const theirs = parsed<Doc>(readText(DIARY));
   const before = knownOf(doc);
-  if (!theirs || !before || idOf(theirs) !== pf) return false;
+  if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf) return false;
   for (const key of noteKeys()) {
     const later = parsed<Note>(readKey(key));
     if (later?.pf === pf && later.patch) applied(theirs, later.patch);
@@ -137,19 +136,20 @@ export function hearFile(note: string | null, doc: Doc): boolean {
 /** Notes what changed in the open diary since the last time. False when there is no room for it. */
 export function tell(doc: Doc, leading: boolean): boolean {
   const before = knownOf(doc);
-  if (!before) {
-    known = deepCopy(doc);
-    return true;
-  }
-  for (const field of OWN_FIELDS) Object.assign(before, { [field]: Reflect.get(doc, field) });
-  const patch = changesBetween(before, doc);
-  if (!patch) return true;
   const pf = idOf(doc);
+  const switched = idOf(before) !== pf;
+  for (const field of OWN_FIELDS) Object.assign(before, { [field]: Reflect.get(doc, field) });
+  const difference = changesBetween(before, doc);
+  // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
+  const patch = switched && difference ? appWide(difference) : difference;
+  if (switched) known = deepCopy(doc);
+  if (!patch) return true;
   const key = `${NOTE_KEY}${Date.now().toString(36)}-${String(++told).padStart(6, '0')}-${uid()}`;
   const text = JSON.stringify({ pf, patch } satisfies Note);
   done.add(key);
   const noted = writeKey(key, leading && text.length > LONG ? JSON.stringify({ pf } satisfies Note) : text);
-  if (noted || leading) applied(before, deepCopy(patch));
+  // What found no room is told again with the next change.
+  if (!switched && noted) applied(before, deepCopy(patch));
   return noted;
 }
 
