@@ -19,6 +19,7 @@ import { moneyPill, pctPill } from './pills';
 import { quoteKit } from './quote-kit';
 import { retInfo, retInfoBtn, retOf, watchRetInfo } from './returns-shown';
 import { shy } from './soft-hyphens';
+import { StructDonut } from './structure-ring';
 import { wide } from './wide';
 
 export const vc = {
@@ -31,6 +32,7 @@ export const vc = {
   opColor, opIcon, opTitle, opDetails, opAmount, opRow,
   typeMatch, typeOptions, pagerHtml, recentOps,
   depCurOf, depCurs, rubDeposits,
+  StructDonut,
   ...quoteKit,
 };
 QZ.vc = vc;
