@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { commits, modeOf, neighbour } from './swipe-rules';
+
+const ORDER = ['overview', 'assets', 'analytics', 'operations'];
+
+test.each([
+  ['overview', 'assets', null],
+  ['analytics', 'operations', 'assets'],
+  ['operations', null, 'analytics'],
+  ['settings', null, 'analytics'],
+  ['voice', null, 'analytics'],
+  ['themes', null, 'set-look'],
+  ['opsall', null, 'operations'],
+])('beside %s lie %s and %s', (view, next, before) => {
+  const place = { view, lastMain: 'analytics', order: ORDER };
+  expect([neighbour(place, 1), neighbour(place, -1)]).toEqual([next, before]);
+});
+
+test('a swipe counts when it is long, or a quick flick', () => {
+  expect(commits(-86, 2000, 390)).toBe(true);
+  expect(commits(82, 2000, 390)).toBe(false);
+  expect(commits(41, 80, 390)).toBe(true);
+  expect(commits(39, 20, 390)).toBe(false);
+});
+
+test('the first ten pixels decide between a swipe and a scroll', () => {
+  expect(modeOf(7, 7)).toBeNull();
+  expect(modeOf(-12, 7)).toBe('horizontal');
+  expect(modeOf(12, 9)).toBe('vertical');
+});
