@@ -92,35 +92,28 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   await expect.poll(() => stored(one), PATIENCE).toEqual(['meanwhile']);
 });
 
-/** Opens another portfolio as a person's switch does: the open one goes into its own file first. */
-const switchTo = (page: Page, id: string): Promise<boolean> => page.evaluate((id) => {
-  const { engine, store } = QZ;
-  const before = engine.get();
-  const next = store.loadAux<NonNullable<typeof before>>(`pf-${id}`) ?? engine.newDb();
-  if (!before || !store.saveAux(`pf-${before.pfId}`, before)) return false;
-  engine.set(Object.assign(next, { pfId: id, settings: { ...before.settings, portfolioName: id } }));
-  const written = store.saveNow();
-  store.saveAux('portfolios', { v: 1, current: id, list: ['main', 'second'].map((id) => ({ id })) });
-  store.clearAux(`pf-${id}`);
-  return written;
-}, id);
+/** The entries of a portfolio as the files hold them: the main one, or its own. */
 const inFile = (page: Page, pf: string): Promise<string[]> => page.evaluate((pf) => {
   const docs = ['qz-diary-db', `qz-aux-pf-${pf}`].map((key) => JSON.parse(localStorage.getItem(key) ?? 'null') as { pfId: string; ops: { note: string }[] } | null);
   return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note).toSorted();
 }, pf);
 
+/** A second portfolio, made and opened in this tab. */
+async function anotherPortfolio(page: Page): Promise<string> {
+  await page.keyboard.press('Shift');
+  await expect.poll(() => leads(page), PATIENCE).toBe(true);
+  return await page.evaluate(() => QZ.pf.create('Second')) ?? '';
+}
+
 test('two tabs may show two portfolios: each entry lands in its own, settings in both', async () => {
   const one = await open();
-  await one.evaluate(() => Object.assign(QZ.engine.get() ?? {}, { pfId: 'main' }));
   await note(one, 'main 1');
   const two = await anotherTab(one);
-  await two.keyboard.press('Shift');
-  await expect.poll(() => leads(two), PATIENCE).toBe(true);
-  expect(await switchTo(two, 'second')).toBe(true);
+  const second = await anotherPortfolio(two);
   await note(two, 'second 1');
   await two.evaluate(() => {
     const doc = QZ.engine.get();
-    if (doc) doc.settings.theme = 'light';
+    if (doc) doc.settings.upColor = 'green';
     QZ.store.save();
   });
 
@@ -128,13 +121,28 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   await note(one, 'main 2');
   await note(two, 'second 2');
   await expect.poll(() => inFile(one, 'main'), PATIENCE).toEqual(['main 1', 'main 2']);
-  await expect.poll(() => inFile(one, 'second'), PATIENCE).toEqual(['second 1', 'second 2']);
+  await expect.poll(() => inFile(one, second), PATIENCE).toEqual(['second 1', 'second 2']);
   expect(await notes(one)).toEqual(['main 1', 'main 2']);
-  expect(await one.evaluate(() => QZ.engine.get()?.settings.theme)).toBe('light');
+  expect(await one.evaluate(() => QZ.engine.get()?.settings.upColor)).toBe('green');
 
   await one.close();
   await two.keyboard.press('Shift');
   await note(two, 'second 3');
-  await expect.poll(() => inFile(two, 'second'), PATIENCE).toEqual(['second 1', 'second 2', 'second 3']);
+  await expect.poll(() => inFile(two, second), PATIENCE).toEqual(['second 1', 'second 2', 'second 3']);
   expect(await inFile(two, 'main')).toEqual(['main 1', 'main 2']);
+});
+
+test('a tab hears of a change too long for a note, and of one in the file of a portfolio that was left', async () => {
+  const one = await open();
+  const two = await anotherTab(one);
+  const long = 'x'.repeat(200_000);
+  await two.keyboard.press('Shift');
+  await expect.poll(() => leads(two), PATIENCE).toBe(true);
+  await note(two, long);
+  await expect.poll(async () => (await notes(one)).map((text) => text.length), PATIENCE).toEqual([200_000]);
+  await note(two, `${long}y`);
+  await anotherPortfolio(two);
+  await expect.poll(async () => (await notes(one)).map((text) => text.length), PATIENCE).toEqual([200_000, 200_001]);
+  await two.evaluate(() => QZ.pf.rename('main', 'First'));
+  await expect.poll(() => one.evaluate(() => QZ.engine.get()?.settings.portfolioName), PATIENCE).toBe('First');
 });

@@ -7,13 +7,15 @@ import { leads } from './storage-lead';
 import { idOf, remembered, tell, withNotes, type Doc } from './storage-notes';
 
 const SAVE_MS = 600;
+/** Whoever asks for a write themselves hears of its failure again after this while. */
+const AGAIN_MS = 5000;
 
 let owed = false;
 /** Every save asked for since the last write changed live values only. */
 let quietOnly = true;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** The last write failed: the person knows. */
-let failing = false;
+/** When the person was told of a run of failures, ms; 0 while writing works. */
+let toldAt = 0;
 /** A file that couldn't be read and has no copy yet. Nothing is written over it. */
 let unread: string | null = null;
 
@@ -60,7 +62,7 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
     QZ.cloud?.changed();
   }
   clearTimeout(timer);
-  timer = setTimeout(saveNow, delayMs);
+  timer = setTimeout(() => attempt(false), delayMs);
 }
 
 function write(doc: Doc, quiet: boolean): boolean {
@@ -74,12 +76,16 @@ function write(doc: Doc, quiet: boolean): boolean {
 }
 
 /** One message for a run of failures. */
-function report(written: boolean): void {
-  if (!written && !failing) QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
-  failing = !written;
+function report(written: boolean, asked: boolean): void {
+  const now = Date.now();
+  if (written) toldAt = 0;
+  else if (toldAt === 0 || (asked && now - toldAt > AGAIN_MS)) {
+    toldAt = now;
+    QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
+  }
 }
 
-export function saveNow(): boolean {
+function attempt(asked: boolean): boolean {
   const doc = QZ.engine?.get();
   if (!doc) return false;
   const quiet = owed && quietOnly;
@@ -90,9 +96,13 @@ export function saveNow(): boolean {
   const written = write(doc, quiet);
   owed = !written;
   quietOnly = written || quiet;
-  report(written);
+  report(written, asked);
   if (written && !quiet) QZ.cloud?.changed();
   return written;
+}
+
+export function saveNow(): boolean {
+  return attempt(true);
 }
 
 export function flush(): boolean {

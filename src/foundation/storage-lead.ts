@@ -4,7 +4,7 @@
  * the lock passes on by itself. In a native host there is one page only, and it leads.
  */
 import { uid } from './helpers';
-import { readKey, writeKey } from './storage-device';
+import { writeKey } from './storage-device';
 
 interface Change {
   /** This tab leads from now on. False when it can't: the storage has no room for what it must do first. */
@@ -18,7 +18,7 @@ const LOCK = 'jovimar-diary';
 const PATIENCE_MS = 500;
 /** A person who types asks once. */
 const ASK_MS = 300;
-/** The last thing that a leader writes: whose wish it follows. Who reads it sees all that was written before. */
+/** The last thing that a leader writes: whose wish it follows. Who hears of it has heard all that was written before. */
 const WISH_KEY = 'qz-lead';
 /** A leader that closed followed no wish; what it wrote has arrived by then. */
 const ARRIVAL_MS = 200;
@@ -33,6 +33,9 @@ let wish = '';
 /** The last wish of any tab: whose it is may stand further back in the queue. */
 let wanted = '';
 let askedAt = 0;
+/** The wish that a leader followed last, and who waits to hear of it. */
+let followed = '';
+let hears: () => void = () => {};
 
 export function leads(): boolean {
   return leading;
@@ -52,10 +55,14 @@ function hold(): Promise<void> {
 }
 
 /** Tabs read each other's writes a moment later, and a portfolio that moves from file to file must not be seen halfway. */
-async function arrived(): Promise<void> {
-  for (const end = Date.now() + ARRIVAL_MS; readKey(WISH_KEY) !== wish && Date.now() < end;) {
-    await new Promise((done) => { setTimeout(done, 5); });
-  }
+function arrived(): Promise<void> {
+  return new Promise((done) => {
+    hears = () => {
+      if (followed === wish) done();
+    };
+    hears();
+    setTimeout(done, ARRIVAL_MS);
+  });
 }
 
 /** Lets a tab pass whose wish came later than this one's. */
@@ -103,6 +110,11 @@ export async function joinTabs(told: Change): Promise<void> {
   calls.addEventListener('message', ({ data }) => makeWay(String(data)));
   for (const event of ['pointerdown', 'keydown']) addEventListener(event, askForLead, { capture: true, passive: true });
   addEventListener('focus', askForLead);
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key !== WISH_KEY) return;
+    followed = newValue ?? '';
+    hears();
+  });
   await new Promise<void>((known) => {
     change = {
       leaving: told.leaving,

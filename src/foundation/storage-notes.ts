@@ -11,7 +11,7 @@
 import { deepCopy, uid } from './helpers';
 import { applied, changesBetween, type Patch } from './patch';
 import { QZ, type Namespace } from './qz';
-import { deleteKey, DIARY, readKey, readText, writeKey, writeText } from './storage-device';
+import { deleteKey, readKey, readText, writeKey, writeText } from './storage-device';
 
 export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
@@ -116,13 +116,20 @@ export function remembered(text: string): Doc {
   return doc;
 }
 
-/** A long note is gone: the file holds what it didn't say. */
-export function hearFile(note: string | null, doc: Doc): boolean {
-  const { pf, patch } = parsed<Note>(note) ?? {};
-  if (patch || pf !== idOf(doc)) return false;
-  const theirs = parsed<Doc>(readText(DIARY));
+/** A long note says only where to look, once it is gone. */
+export function isLong(note: string | null): boolean {
+  return parsed<Note>(note)?.patch === undefined;
+}
+
+/**
+ * Takes over what another tab changed in the file of the portfolio that is open here. A sum portfolio's
+ * own file holds its members' names only; it is put together anew from them.
+ */
+export function hearFile(name: string, doc: Doc): boolean {
+  const theirs = parsed<Doc>(readText(name));
   const before = knownOf(doc);
-  if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf) return false;
+  const pf = idOf(doc);
+  if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf || doc.settings.pfKind === 'sum') return false;
   for (const key of noteKeys()) {
     const later = parsed<Note>(readKey(key));
     if (later?.pf === pf && later.patch) applied(theirs, later.patch);

@@ -4,7 +4,7 @@ import { QZ } from './qz';
 import { AUX_KEY, deleteText, DIARY, DIARY_KEY, readText, writeText } from './storage-device';
 import { flush, save, saveNow } from './storage-diary';
 import { joinTabs, leads } from './storage-lead';
-import { hear, hearAll, hearFile, idOf, isNote, notesLeft, parsed, type Doc } from './storage-notes';
+import { hear, hearAll, hearFile, idOf, isLong, isNote, notesLeft, parsed, type Doc } from './storage-notes';
 
 /** The open diary was changed from outside: its figures are made anew and the screen shows them. */
 function followed(doc: Doc): void {
@@ -46,7 +46,7 @@ function onStorage({ key, newValue, oldValue }: StorageEvent): void {
   const doc = QZ.engine?.get();
   if (!key || !doc) return;
   if (isNote(key)) {
-    const news = newValue !== null ? hear(key, newValue, doc) : hearFile(oldValue, doc);
+    const news = newValue !== null ? hear(key, newValue, doc) : isLong(oldValue) && hearFile(DIARY, doc);
     if (news) followed(doc);
     if (newValue !== null && leads()) save(0);
   } else if (key === DIARY_KEY) {
@@ -56,6 +56,7 @@ function onStorage({ key, newValue, oldValue }: StorageEvent): void {
     else if (leads()) save(0);
   } else if (key.startsWith(AUX_KEY)) {
     const name = key.slice(AUX_KEY.length);
+    if (!leads() && name === `pf-${idOf(doc)}` && hearFile(name, doc)) followed(doc);
     if (name === 'portfolios' && newValue !== null && isDeleted(doc)) location.reload();
     QZ.emit('aux:changed', name);
   }

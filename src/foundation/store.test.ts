@@ -78,12 +78,20 @@ test('a refused write is told once for a run of failures and stays owed', async 
   expect(store.saveNow()).toBe(false);
   expect(store.flush()).toBe(false);
   expect(toast.mock.calls).toEqual([['Не удалось сохранить портфель', 'err']]);
+  // Nobody is told the same every minute; who asks for a write again wants an answer.
+  vi.advanceTimersByTime(60_000);
+  store.save(0);
+  vi.advanceTimersByTime(1);
+  expect(toast).toHaveBeenCalledTimes(1);
+  expect(store.flush()).toBe(false);
+  expect(toast).toHaveBeenCalledTimes(2);
+
   full = false;
   expect(store.flush()).toBe(true);
   expect(written()).not.toBeNull();
   full = true;
   store.saveNow();
-  expect(toast).toHaveBeenCalledTimes(2);
+  expect(toast).toHaveBeenCalledTimes(3);
 });
 
 test('a file that can’t be read is put aside before anything is written over it, and the person is told', async () => {
