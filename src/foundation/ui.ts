@@ -9,6 +9,7 @@ import { langMenu } from './language-menu';
 import { loading } from './loading';
 import { menu } from './menus';
 import { QZ } from './qz';
+import { renew } from './renew';
 import { watchScroll } from './scroll-marks';
 import { watchSelects } from './selects';
 import { draggable } from './sheet-drag';
@@ -23,7 +24,7 @@ import { toast } from './toasts';
 
 /** The UI kit. Its page-wide handlers are installed once, when it loads. */
 export const ui = {
-  $, $$, el, html, text, haptic, finePointer,
+  $, $$, el, html, renew, text, haptic, finePointer,
   sheet, sheetOpen, sheetDims, closeTopSheet, primaryOf, draggable,
   toast, confirm, alert, prompt, loading,
   popGate, popSet, popDone, closePop,
