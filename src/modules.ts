@@ -66,11 +66,11 @@ export interface Modules {
   series: typeof series;
   // app
   app: typeof app;
-  vc: typeof vc & Partial<asked.ViewKit>;
+  vc: typeof vc & Partial<asked.ChartWidgets>;
   /** The screens by id; see `View`. */
   views: typeof views;
   // charts
-  charts: typeof charts;
+  charts: typeof charts & Partial<asked.LineCharts>;
   // forms
   forms: asked.Forms & Partial<DiaryForms>;
   // views

@@ -30,6 +30,7 @@ export interface Forms {
   donateSheet?(): void;
   dataSheet?(): void;
   quotesEditor?(): void;
+  instrumentSearch?(onPick: (item: QuoteItem) => void): void;
   assetDetail?(id: string, context?: { cat?: string }): void;
 }
 

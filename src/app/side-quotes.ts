@@ -16,5 +16,5 @@ function row(item: QuoteItem): Markup {
 
 export function updateSideQuotes(): void {
   const place = ui.$('#side-quotes');
-  if (place && wide()) ui.html(place, html`${quoteList().map(row)}`);
+  if (place && wide()) ui.renew(place, html`${quoteList().map(row)}`);
 }

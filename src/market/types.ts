@@ -75,6 +75,8 @@ export interface QuoteItem {
   tr?: boolean;
   cur?: string;
   logo?: string;
+  /** What its chart opens with. */
+  tf?: string;
 }
 
 /** One thing whose candles can be asked for. */
