@@ -1,4 +1,7 @@
 import type { engine } from './diary/engine';
+import type { operationActions } from './diary/operationActions';
+import type { pf } from './diary/pf';
+import type { sumpf } from './diary/sumpf';
 import type { i18n, T } from './foundation/i18n';
 import type { coin, icon } from './foundation/icons';
 import type { logos } from './foundation/logos';
@@ -49,7 +52,9 @@ export interface Modules {
   ui: typeof ui;
   // diary
   engine: typeof engine;
-  pf: asked.Portfolios;
+  pf: typeof pf;
+  sumpf: typeof sumpf;
+  operationActions: typeof operationActions;
   // market
   cbr: typeof cbr;
   cb: typeof cb;
@@ -84,7 +89,9 @@ export interface Modules {
   cloud: CloudCopy;
   lock: asked.Lock;
   // linked
-  api: { start(): void };
+  api: asked.LinkedPortfolios;
+  apiui: asked.ConnectSheets;
+  wallet: object;
   apiLinks: { start(): void; onResume(): void };
   // workspace
   term: asked.Workspace;

@@ -29,9 +29,12 @@ export interface Forms {
   supportForm?(): void;
   donateSheet?(): void;
   dataSheet?(): void;
+  restoreBackup?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
   assetDetail?(id: string, context?: { cat?: string }): void;
+  /** The picture of a trade; null for an operation that has none. */
+  tradeCard?(id: string, options?: { fresh?: boolean; cat?: string }): unknown;
 }
 
 export interface Lock {
@@ -72,21 +75,6 @@ export interface WhatsNew {
   maybe(newUser?: boolean): void;
 }
 
-export interface Portfolios {
-  OWN: readonly string[];
-  init(): void;
-  stamp(doc: object): void;
-  count?(): number;
-  current?(): string;
-  entry?(id: string): { name: string } | null;
-  open?(id: string): unknown;
-  rowsHtml?(actions?: boolean): Markup;
-  dropHtml?(actions?: boolean): Markup;
-  toggleDrop?(button: HTMLElement): void;
-  menu?(id: string, after: () => void): void;
-  createDialog?(): void;
-}
-
 export interface User {
   nick?: string;
   mail?: string;
@@ -116,9 +104,28 @@ export interface Setup {
   redraw(): void;
 }
 
-/** The portfolio that adds others up. */
-export interface SumPortfolio {
-  isSum(): boolean;
+/** Portfolios filled from an exchange account or a wallet. */
+export interface LinkedPortfolios {
+  start(): void;
+  /** "API · " and the exchange, or the wallet and its network. */
+  pfLabel?(entry: { ex?: string; chain?: string }): string;
+  locked?(): boolean;
+  /** Tells why nothing is written into the open portfolio by hand, and answers whether that is so. */
+  refuse?(subject?: 'cats'): boolean;
+  /** Puts what came from the account into the categories of its coins. */
+  recat?(): number;
+  /** Nobody writes into the open portfolio by hand. */
+  locked?(): boolean;
+}
+
+/** The sheets that connect an account; each makes its portfolio once the account has answered. */
+export interface ConnectSheets {
+  connect(of: { name: string; after?: (id: string) => void }): void;
+  wallet(of: { name: string; after?: (id: string) => void }): void;
+  /** An operation of a portfolio that nobody writes into by hand. */
+  opSheet?(id: string): unknown;
+  /** The state of the connection that fills the open portfolio. */
+  cardHtml?(): Markup;
 }
 
 export interface Staking {
@@ -126,6 +133,12 @@ export interface Staking {
   changeText?(changes: readonly (readonly [field: string, from: unknown, to: unknown])[], asset?: Asset | null): string;
   /** Answers how many stakes have another rate now. */
   refreshRates(): Promise<number>;
+  /** A new stake, or the edit of one. */
+  form?(id?: string): void;
+  detail?(id: string): void;
+  cardHtml?(): Markup;
+  /** Whether the press was on one of the card's own controls. */
+  handleClick?(pressed: Element): boolean;
 }
 
 export interface Tour {
@@ -144,6 +157,12 @@ export interface ChartWidgets {
     tall?: boolean;
     fmt?: (price: number) => string;
   }) => { live(): void; destroy(): void };
+  /** The value of the whole portfolio. */
+  PortfolioChart: new (host: HTMLElement, options: {
+    tall?: boolean;
+    cur?: () => string;
+    curPick?: (code: string) => void;
+  }) => { live(view: LiveView): void; redraw(): void; destroy(): void };
 }
 
 /** A chart of plain lines. */
@@ -182,4 +201,10 @@ export interface LivingTheme {
   frameUrl?(frame: number): string;
   /** The newspaper's strip under the header. */
   stripHtml?(): Markup;
+  /** The market's mood ("gold", "sun", "clouds", "rain", "storm"), and what stands on the overview's main card in it. */
+  badgeMode?(): string | null;
+  tag?(): string | null;
+  TAG_COLORS?: Readonly<Record<string, string>>;
+  /** One line about the day's risers and fallers. */
+  scoreHtml?(live: LiveView): Markup;
 }

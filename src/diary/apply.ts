@@ -241,6 +241,10 @@ const EFFECTS = new Map<string, (work: Work) => number>(Object.entries({
  * or taken out when it is below zero.
  */
 export function applyOp(index: DocIndex, op: Op, state: LedgerState): LedgerEntry {
+  if (op.did) {
+    for (const move of op.did.moves) moveUnits(state, move);
+    return { op, ...op.did };
+  }
   const work = new Work(index, op, state);
   const flow = EFFECTS.get(op.type)?.(work) || 0;
   // A copy takes the room that it needs: the walk keeps thousands of them.

@@ -73,6 +73,8 @@ export interface Op {
   prices?: Amounts;
   pf?: string;
   api?: string;
+  /** In a sum of portfolios: what it did in its own one, where it isn't replayed over the others' holdings. */
+  did?: OpResult;
 
   asset?: string;
   qty?: number;
@@ -291,7 +293,31 @@ export interface Diary {
   inflowEdits?: InflowEdits;
   api?: ApiLink;
   apiWas?: Record<string, unknown>;
-  sum?: { members: string[]; created: Ms; [key: string]: unknown };
+  sum?: SumInfo;
+}
+
+/** A portfolio that adds others up: which, and how that went the last time. */
+export interface SumInfo {
+  members: string[];
+  created: Ms;
+  built?: Ms;
+  /** Members that couldn't be used. */
+  missing?: string[];
+  info?: MemberInfo[];
+}
+
+export interface MemberInfo {
+  id: string;
+  name: string;
+  kind: 'api' | 'hand';
+  ex?: string;
+  chain?: string;
+  lastOk?: Ms;
+  /** Its stored operations. */
+  n: number;
+  /** It has reports. */
+  base: boolean;
+  d?: Ms;
 }
 
 /** Holdings at one point of the replay. For every asset, `q` is the sum of its units over `alloc`. */
@@ -311,11 +337,15 @@ export interface Move {
   to: string | null;
 }
 
-/** An operation of the walk and what it did. */
-export interface LedgerEntry {
-  op: Op;
+/** What an operation did to the holdings, and the dollars that it brought in (below zero: took out). */
+export interface OpResult {
   flow: number;
   moves: Move[];
+}
+
+/** An operation of the walk and what it did. */
+export interface LedgerEntry extends OpResult {
+  op: Op;
 }
 
 /** A day with operations. The holdings at its end are `stateAt(walk, d)`. */

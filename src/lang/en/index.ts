@@ -7,6 +7,7 @@ import currencies from './currencies';
 import diary from './diary';
 import foundation from './foundation';
 import market from './market';
+import portfolios from './portfolios';
 import themes from './themes';
 
-for (const area of [account, app, common, currencies, diary, foundation, market, themes]) i18n.add('en', area);
+for (const area of [account, app, common, currencies, diary, foundation, market, portfolios, themes]) i18n.add('en', area);

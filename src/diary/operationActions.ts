@@ -1,0 +1,139 @@
+/**
+ * The shortcuts of the operations screen in the groups that the person sorted them into. The settings keep them
+ * for all portfolios; whatever stands there, every shortcut is in exactly one group.
+ */
+import { QZ } from '../foundation/qz';
+import { util } from '../foundation/util';
+import { get } from './open';
+
+export interface ShortcutGroup {
+  id: string;
+  /** As entered; the default one is shown in the chosen language. */
+  name: string;
+  items: string[];
+}
+
+const actions = [
+  ['buy', 'Покупка'],
+  ['sell', 'Продажа'],
+  ['deposit', 'Пополнение'],
+  ['withdraw', 'Вывод'],
+  ['transfer', 'Конвертация'],
+  ['income', 'Доход'],
+  ['loss', 'Убыток'],
+  ['adjust', 'Корректировка'],
+  ['realloc', 'Перераспределение'],
+  ['new-asset', 'Новый актив'],
+  ['stake', 'Стейкинг'],
+] as const;
+
+const IDS: readonly string[] = actions.map(([id]) => id);
+const MOST_GROUPS = 20;
+const LONGEST_NAME = 60;
+const GROUP_ID = /^[\w-]{1,80}$/;
+const DEFAULT = { id: 'main', name: 'Операции' } as const;
+
+function trimmed(name: unknown): string {
+  return String(name ?? '').trim().slice(0, LONGEST_NAME);
+}
+
+function list(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function normal(stored: unknown, order: unknown): ShortcutGroup[] {
+  const groups = new Map<string, ShortcutGroup>();
+  const left = new Set(IDS);
+  const take = (items: unknown): string[] => list(items).map(String).filter((id) => left.delete(id));
+  for (const group of list(stored).slice(0, MOST_GROUPS) as (Partial<ShortcutGroup> | null)[]) {
+    const id = group?.id;
+    if (typeof id !== 'string' || !GROUP_ID.test(id) || groups.has(id)) continue;
+    groups.set(id, { id, name: trimmed(group?.name) || DEFAULT.name, items: take(group?.items) });
+  }
+  const [first = { ...DEFAULT, items: [] }, ...rest] = groups.values();
+  first.items.push(...take(order), ...take(IDS));
+  return [first, ...rest];
+}
+
+function groups(): ShortcutGroup[] {
+  const settings = get()?.settings;
+  return normal(settings?.['opActionGroups'], settings?.['opOrder']);
+}
+
+function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
+  const settings = get()?.settings;
+  const kept = normal(wanted, settings?.['opOrder']);
+  if (settings) {
+    settings['opActionGroups'] = kept;
+    settings['opOrder'] = kept.flatMap(({ items }) => items);
+    QZ.app?.save();
+  }
+  return kept;
+}
+
+/** Changes the arrangement of now; false leaves it as it is. */
+function change(how: (all: ShortcutGroup[]) => boolean): boolean {
+  const all = groups();
+  const changed = how(all);
+  if (changed) replace(all);
+  return changed;
+}
+
+function create(name: string): string | null {
+  const id = `opg_${util.uid()}`;
+  const made = change((all) => {
+    if (!trimmed(name) || all.length >= MOST_GROUPS) return false;
+    return all.push({ id, name: trimmed(name), items: [] }) > 0;
+  });
+  return made ? id : null;
+}
+
+function rename(id: string, name: string): boolean {
+  return change((all) => {
+    const group = all.find((one) => one.id === id);
+    if (!group || !trimmed(name)) return false;
+    group.name = trimmed(name);
+    return true;
+  });
+}
+
+/** Its shortcuts join the first group that remains. */
+function remove(id: string): boolean {
+  return change((all) => {
+    const at = all.findIndex((one) => one.id === id);
+    if (at < 0 || all.length < 2) return false;
+    const [removed] = all.splice(at, 1);
+    all[0]?.items.push(...removed?.items ?? []);
+    return true;
+  });
+}
+
+function moveGroup(id: string, step: number): boolean {
+  return change((all) => {
+    const from = all.findIndex((one) => one.id === id);
+    const to = from + step;
+    if (from < 0 || to < 0 || to >= all.length) return false;
+    all.splice(to, 0, ...all.splice(from, 1));
+    return true;
+  });
+}
+
+/** The place is counted without the shortcut itself; none means the end. */
+function move(action: string, id: string, place?: number): boolean {
+  return change((all) => {
+    const group = all.find((one) => one.id === id);
+    if (!group || !IDS.includes(action)) return false;
+    for (const one of all) one.items = one.items.filter((item) => item !== action);
+    const end = group.items.length;
+    const at = place !== undefined && Number.isFinite(place) ? util.clamp(Math.floor(place), 0, end) : end;
+    group.items.splice(at, 0, action);
+    return true;
+  });
+}
+
+function reset(): ShortcutGroup[] {
+  return replace([{ ...DEFAULT, items: [...IDS] }]);
+}
+
+export const operationActions = { actions, groups, replace, create, rename, remove, moveGroup, move, reset };
+QZ.operationActions = operationActions;

@@ -1,0 +1,66 @@
+/** Which portfolios a sum adds up. */
+import { T } from '../foundation/i18n';
+import { icon } from '../foundation/icons';
+import { html, type Markup } from '../foundation/markup';
+import { ui } from '../foundation/ui';
+import { get } from './open';
+import { readPortfolio } from './portfolio-files';
+import { current, list } from './portfolio-registry';
+import { sourceLabel } from './portfolio-rows';
+import { whenLeading } from './portfolio-switch';
+import { redraw } from './sum-card';
+import { isSum } from './sum-document';
+import { memberIds, setMembers } from './sum-open';
+
+/** Rows to tick: every portfolio that is no sum itself. */
+export function pickHtml(selected: readonly string[], own?: string): Markup {
+  const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
+  if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
+  return html`${offered.map((one) => html`<button type="button" class="pf-pick" role="checkbox"
+    aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
+    <span class="stretch"><b class="ell">${T(one.name)}</b><small class="ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`)}`;
+}
+
+/** One that is ticked again becomes the last. */
+export function toggled(selected: readonly string[], id: string): string[] {
+  return selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id];
+}
+
+function save(id: string, selected: readonly string[], after?: () => void): void {
+  const saved = setMembers(id, selected);
+  redraw();
+  if (saved) ui.toast(T('Состав сохранён'), 'ok');
+  else ui.toast(T('Не удалось сохранить портфель'), 'err');
+  after?.();
+}
+
+export function membersSheet(id = current(), after?: () => void): ReturnType<typeof ui.sheet> | null {
+  const doc = id === current() ? get() : readPortfolio(id);
+  if (!isSum(doc)) return null;
+  // Deleted portfolios stay in it, unseen.
+  let selected = memberIds(doc);
+  const rows = (): Markup => pickHtml(selected, id);
+  const sheet = ui.sheet({
+    title: T('Состав общего портфеля'),
+    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="pf-picks">${rows()}</div>`,
+    buttons: [{
+      text: T('Сохранить'), cls: 'primary', icon: 'check',
+      onClick: (self) => {
+        if (selected.length < 2) {
+          ui.toast(T('Выберите хотя бы два портфеля'), 'err');
+          return;
+        }
+        self.close();
+        whenLeading(() => save(id, selected, after));
+      },
+    }],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const picked = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]')?.dataset['sumpick'] : undefined;
+    if (picked === undefined) return;
+    ui.haptic();
+    selected = toggled(selected, picked);
+    ui.html(ui.$('.pf-picks', sheet.body), rows());
+  });
+  return sheet;
+}

@@ -1,0 +1,17 @@
+/** The portfolio that adds others up. The work is in the `sum-…` files beside this one. */
+import { QZ } from '../foundation/qz';
+import { get } from './open';
+import { build, openable } from './sum-build';
+import { answerCards, cardHtml, handsOffText, redraw } from './sum-card';
+import { isSum, slim } from './sum-document';
+import { memberIds, refresh, setMembers } from './sum-open';
+import { membersSheet, pickHtml } from './sum-sheet';
+
+export const sumpf = {
+  isSum: (doc = get()) => isSum(doc),
+  memberIds, build, slim, openable, refresh, setMembers,
+  handsOffText, cardHtml, redraw, pickHtml, membersSheet,
+};
+QZ.sumpf = sumpf;
+
+if (typeof document !== 'undefined') answerCards(() => void membersSheet());
