@@ -26,6 +26,7 @@ import './market/chartEvents';
 import './market/series';
 import './app/views';
 import './app/app';
+import './app/quotes-editor';
 import './app/vc';
 import './charts/charts';
 import './account/server';
