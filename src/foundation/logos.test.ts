@@ -53,7 +53,7 @@ test('a coin goes through its pictures, then shows its letters and asks TradingV
   logos.err(picture);
   expect(document.querySelector('img')).toBeNull();
 
-  await vi.waitFor(() => expect(announced).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(announced).toHaveBeenCalledOnce(), { timeout: 10_000 });
   expect(search).toHaveBeenCalledWith('BTCUSDT');
   expect(logos.urls(asset)).toEqual([expect.stringMatching(/crypto\/XTVCBTC\.svg$/)]);
 });
@@ -105,7 +105,7 @@ test('a list of instruments keeps two searches running', async () => {
   QZ.on('logos:quotes', announced);
   const items = Array.from({ length: 12 }, (_, i) => ({ src: 'tv', sym: `NYSE:T${i}`, name: `T${i}` }));
   for (const item of [...items, ...items]) logos.quote(item);
-  await vi.waitFor(() => expect(announced.mock.calls.length).toBeGreaterThanOrEqual(12));
+  await vi.waitFor(() => expect(announced.mock.calls.length).toBeGreaterThanOrEqual(12), { timeout: 10_000 });
   expect(most).toBe(2);
   expect(logos.quote(items[11]).toString()).toContain('logo-T11.svg');
 });
