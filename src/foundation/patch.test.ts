@@ -1,4 +1,4 @@
-import fc from 'fast-check';
+import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { applied, changesBetween } from './patch';
 
@@ -24,8 +24,8 @@ test('a patch turns the old version into the new one, in place', () => {
     const old = copy(before);
     const now = copy(after);
     const patch = changesBetween(old, now);
-    if (patch === null) expect(old).toEqual(now);
-    else expect(JSON.stringify(sorted(applied(old, copy(patch))))).toBe(JSON.stringify(sorted(now)));
+    const patched = patch === null ? old : applied(old, copy(patch));
+    expect(JSON.stringify(sorted(patched))).toBe(JSON.stringify(sorted(now)));
   }), { numRuns: 500 });
 });
 
@@ -33,7 +33,7 @@ test('a patch turns the old version into the new one, in place', () => {
 function sorted(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(sorted);
   if (value === null || typeof value !== 'object') return value;
-  return Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)).map(([key, inner]) => [key, sorted(inner)]);
+  return Object.entries(value).toSorted(([a], [b]) => (a < b ? -1 : 1)).map(([key, inner]) => [key, sorted(inner)]);
 }
 
 test('what two sides typed ends in the union', () => {
@@ -63,9 +63,11 @@ test('a record deleted on one side and touched on the other doesn’t come back 
 });
 
 test('a list keeps its order: new records stand where they were put, moved ones where they were moved', () => {
-  const list = (...ids: string[]) => ({ list: ids.map((id) => ({ id })) });
-  const ids = (value: ReturnType<typeof list>) => value.list.map(({ id }) => id).join('');
-  expect(ids(joined(list('a', 'b'), list('n', 'a', 'b'), list('a', 'b', 'c')))).toBe('nabc');
-  expect(ids(joined(list('a', 'b'), list('a', 'n', 'b'), list('a', 'b', 'c')))).toBe('anbc');
-  expect(ids(joined(list('a', 'b', 'c'), list('c', 'a', 'b'), list('a', 'x', 'b', 'c')))).toBe('caxb');
+  const order = (...sides: [string, string, string]): string => {
+    const [base, mine, theirs] = sides.map((ids) => Array.from(ids, (id) => ({ id })));
+    return (joined(base, mine, theirs) ?? []).map(({ id }) => id).join('');
+  };
+  expect(order('ab', 'nab', 'abc')).toBe('nabc');
+  expect(order('ab', 'anb', 'abc')).toBe('anbc');
+  expect(order('abc', 'cab', 'axbc')).toBe('caxb');
 });
