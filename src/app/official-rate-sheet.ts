@@ -58,7 +58,9 @@ export function officialRateSheet(): void {
     onClose: () => free.forEach((end) => end()),
   });
   const place = ui.$('.quote-head', sheet.body);
-  const draw = (): void => place && void ui.renew(place, head());
+  const draw = (): void => {
+    if (place) ui.renew(place, head());
+  };
   free = [QZ.on('quotes', draw)];
   draw();
   void refreshCbr();

@@ -74,7 +74,9 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
     ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
   }) : null;
 
-  const draw = (): void => place && void ui.renew(place, head(item));
+  const draw = (): void => {
+    if (place) ui.renew(place, head(item));
+  };
   const follow = (): void => {
     draw();
     chart?.live();
