@@ -36,7 +36,8 @@ for (const name of readdirSync(ENGLISH)) {
 }
 
 for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' }).toSorted()) {
-  if (!name.endsWith('.ts') || name.endsWith('.test.ts') || name.startsWith('lang')) continue;
+  // The dictionaries themselves, and pages that no build holds.
+  if (!name.endsWith('.ts') || name.endsWith('.test.ts') || /^(?:lang|dev)\b/.test(name)) continue;
   const file = join('src', name);
   const { phrases, unreachable } = phrasesOf(readFileSync(file, 'utf8'));
   for (const { line, text } of unreachable) report(file, line, `«${text.trim()}» stands inside a template; pass it through T`);
