@@ -62,11 +62,13 @@ test('a record deleted on one side and touched on the other doesn’t come back 
   expect(joined(base, touched, { ops: [], fiats: {} } as unknown as typeof base)).toEqual({ ops: [], fiats: {} });
 });
 
+/** Lists of records, each told by a letter. */
+function order(...sides: [string, string, string]): string {
+  const [base, mine, theirs] = sides.map((ids) => Array.from(ids, (id) => ({ id })));
+  return (joined(base, mine, theirs) ?? []).map(({ id }) => id).join('');
+}
+
 test('a list keeps its order: new records stand where they were put, moved ones where they were moved', () => {
-  const order = (...sides: [string, string, string]): string => {
-    const [base, mine, theirs] = sides.map((ids) => Array.from(ids, (id) => ({ id })));
-    return (joined(base, mine, theirs) ?? []).map(({ id }) => id).join('');
-  };
   expect(order('ab', 'nab', 'abc')).toBe('nabc');
   expect(order('ab', 'anb', 'abc')).toBe('anbc');
   expect(order('abc', 'cab', 'axbc')).toBe('caxb');
