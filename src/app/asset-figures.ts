@@ -25,6 +25,11 @@ export function tickerOf({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string 
   return asset.ticker || id;
 }
 
+/** The price shown isn't one of now. */
+export function quoteBadge({ asset, live }: AssetRow): Markup | null {
+  return asset.kind === 'market' && !live ? html`<span class="badge">${T('нет котировки')}</span>` : null;
+}
+
 /** How much of the asset lies in stakes, when any does. */
 export function stakedBadge(id: string): Markup | null {
   const { q, n } = engine.stakedQty(id);

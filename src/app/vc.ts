@@ -1,7 +1,7 @@
 /** The view kit that every screen draws with. The work is in the files beside it. */
 import { QZ } from '../foundation/qz';
 import { assetListItem } from './asset-rows';
-import { assetRowsSorted, bindSort, centerSort, sortBar, sorts } from './asset-sort';
+import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar, sorts } from './asset-sort';
 import { assetTable, assetTotals, watchTableKeys } from './asset-table';
 import { assetsBlock } from './assets-block';
 import { depCurOf, depCurs, rubDeposits } from './country-deposits';
@@ -26,7 +26,7 @@ export const vc = {
   conv, money, totalIn, price, dayView, sym,
   pctPill, moneyPill, retOf, retInfoBtn, retInfo,
   cycleCur, wide, shy,
-  sorts, sortBar, centerSort, bindSort,
+  currentSort, sorts, sortBar, centerSort, bindSort,
   assetRowsSorted, assetListItem, assetTable, assetTotals, assetsBlock, exOptions,
   OP_STYLE, OP_AUTUMN, TYPE_FILTER,
   opColor, opIcon, opTitle, opDetails, opAmount, opRow,

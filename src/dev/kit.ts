@@ -1,11 +1,17 @@
 /**
- * The page that shows the whole kit while one works on it: /kit.html, in a look of your choice
- * (?skin=winter&theme=light). It isn't part of a build.
+ * The page that shows the whole kit while one works on it: /kit.html, in a look of your choice and with a diary
+ * of so many assets (?skin=winter&theme=light&lang=en&cur=RUB&assets=20). It isn't part of a build.
  */
+import '../charts/charts';
+import '../lang';
+import { state } from '../app/state';
+import { vc } from '../app/vc';
+import { i18n } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
 import { html, put } from '../foundation/markup';
 import { ui } from '../foundation/ui';
 import { pieces } from './pieces';
+import { openSample } from './samples';
 
 const SKINS = [
   ['spb', 'Петербург'], ['autumn', 'Осень'], ['winter', 'Зима'], ['spring', 'Весна'],
@@ -20,8 +26,18 @@ function draw(): void {
   const { skin, theme } = root.dataset;
   if (!view) return;
   put(view, html`<header class="k-head"><h1 class="title">Набор деталей</h1>
-    ${ui.chips(SKINS, skin, 'to-skin')}${ui.seg(THEMES, theme, 'to-theme')}</header>${pieces}`);
+    ${ui.chips(SKINS, skin, 'to-skin')}${ui.seg(THEMES, theme, 'to-theme')}</header>${pieces()}`);
   ui.fitAll(view);
+  const assets = ui.$('#k-assets');
+  if (assets) vc.bindSort(assets, draw);
+  vc.centerSort(assets);
+  drawRing('#k-ring', { size: 150, thick: 20 });
+  drawRing('#k-ring-tall', { size: 210, thick: 26, stack: true, money: true });
+}
+
+function drawRing(host: string, options: Parameters<typeof vc.StructDonut>[1]): void {
+  const element = ui.$(host);
+  if (element && state.live) vc.StructDonut(element, options).update(state.live);
 }
 
 const ACTIONS: Record<string, () => unknown> = {
@@ -69,8 +85,8 @@ document.addEventListener('error', ({ target }) => {
   if (target instanceof HTMLImageElement && target.dataset['err'] === 'logo') logos.err(target);
 }, true);
 
-for (const name of ['skin', 'theme'] as const) {
-  const asked = new URLSearchParams(location.search).get(name);
-  if (asked) root.dataset[name] = asked;
-}
+const asked = new URLSearchParams(location.search);
+for (const name of ['skin', 'theme'] as const) root.dataset[name] = asked.get(name) ?? root.dataset[name];
+i18n.set(asked.get('lang') ?? 'ru');
+openSample(Number(asked.get('assets') ?? 12), asked.get('cur') ?? 'USD');
 draw();

@@ -1,9 +1,10 @@
 /** Every piece of the kit in every state, for the eye. */
+import { state } from '../app/state';
+import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
 import { DRAWINGS } from '../foundation/icon-drawings';
 import { html, type Markup, type Part } from '../foundation/markup';
 import { ui } from '../foundation/ui';
-import { assetRow, assetTable, pill, samples } from './samples';
 
 const PERIODS = [['d', 'День'], ['w', 'Неделя'], ['m', 'Месяц'], ['y', 'Год'], ['a', 'Всё']] as const;
 
@@ -47,7 +48,7 @@ const net = (state: string, text: string): Markup => html`<span class="k-net"><i
 
 const marks = card('Метки и знаки',
   row(html`<span class="badge">нет котировки</span><span class="badge">${icon('lock')}120</span><span class="badge warn">в истории Excel</span>`,
-    html`<span class="badge cnt">9+</span><span class="auto-m">авто</span>`, pill(0.0123), pill(-0.005), pill(0)),
+    html`<span class="badge cnt">9+</span><span class="auto-m">авто</span>`, vc.pctPill(0.0123), vc.pctPill(-0.005), vc.pctPill(0), vc.moneyPill(1204.18)),
   row(net('on', 'Сервер на связи'), net('part', 'Сервер не отвечает'), net('off', 'Нет подключения'), net('wait', 'Подключение…')));
 
 function stillSheet(title: string, body: Markup, foot: Markup): Markup {
@@ -99,16 +100,28 @@ const live = card('Живые части',
 const skeleton = html`<div><i class="skeleton c"></i><span><i class="skeleton a"></i><i class="skeleton b"></i></span><i class="skeleton v"></i></div>`;
 const waiting = card('Ожидание', row(html`<i class="spinner"></i><span class="sub">Загрузка…</span>`), html`<div class="k-sk">${[skeleton, skeleton]}</div>`);
 
-const staked = html`<span class="badge" title="В стейкинге">${icon('lock')}2</span>`;
-const list = card('Список', html`<div class="rows">${samples.slice(0, 3).map((sample, i) => assetRow(sample, i === 1 ? staked : undefined))}</div>`);
-
-const pager = html`<nav class="pager"><button aria-label="Назад">${icon('chevL')}</button><button>1</button><span>…</span><button>3</button><button class="on">4</button>
-  <button>5</button><span>…</span><button>12</button><button aria-label="Дальше">${icon('chevR')}</button></nav>`;
-
 const icons = card('Значки', html`<div class="k-icons">${[...DRAWINGS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`);
 
-export const pieces = html`<div class="k-grid">
-  <div class="k-col"><div class="win">${buttons}${choices}${marks}</div>${sheets}<div class="win">${empty}</div></div>
-  <div class="k-col"><div class="win">${live}${fields}${answers}</div><div class="win">${list}${waiting}</div></div>
-  <div class="win k-full k-wide">${card('Таблица', assetTable(), row(pager, html`<span class="hint">61–80 из 236</span>`))}</div>
-  <div class="win k-full">${icons}</div></div>`;
+/** What the view kit makes of the open diary. */
+function assets(): Markup | null {
+  const { live } = state;
+  if (!live) return null;
+  const rows = vc.assetRowsSorted(live);
+  return html`<section class="card" id="k-assets"><div class="card-head"><h2 class="title">Активы</h2></div>${vc.sortBar(vc.currentSort())}
+    ${vc.assetsBlock(rows, live, null, null, vc.assetTotals(rows))}</section>`;
+}
+
+function journal(): Markup {
+  return card('Операции', html`<div class="rows">${vc.recentOps(16).map((record) => vc.opRow(record, true))}</div>`, vc.pagerHtml(3, 12, 236, 20));
+}
+
+const rings = html`${card('Структура', html`<div id="k-ring"></div>`)}${card('Структура с суммами', html`<div id="k-ring-tall"></div>`)}`;
+
+export function pieces(): Markup {
+  return html`<div class="k-grid">
+    <div class="win k-full">${assets()}</div>
+    <div class="k-col"><div class="win">${journal()}</div></div><div class="k-col"><div class="win">${rings}</div></div>
+    <div class="k-col"><div class="win">${buttons}${choices}${marks}</div>${sheets}<div class="win">${empty}</div></div>
+    <div class="k-col"><div class="win">${live}${fields}${answers}${waiting}</div></div>
+    <div class="win k-full">${icons}</div></div>`;
+}

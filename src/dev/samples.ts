@@ -1,68 +1,102 @@
-/** A small portfolio for the page that shows the kit. */
-import { coin, icon } from '../foundation/icons';
-import { html, type Markup } from '../foundation/markup';
+/** A diary for the page that shows the kit: as many assets as asked, every type of operation, two stakes. */
+import { state } from '../app/state';
+import { engine } from '../diary/engine';
+import { newDb } from '../diary/document';
+import { momentOf } from '../diary/moments';
+import type { Asset, Diary, NewOp, Op, OpType } from '../diary/types';
+import { store } from '../foundation/store';
 import { util } from '../foundation/util';
 
-interface Sample {
-  id: string;
-  name: string;
-  color: string;
-  units: number;
-  price: number;
-  day: number;
-  cost: number;
-}
+type Row = readonly [id: string, name: string, cat: string, color: string, units: number, price: number, day: number, paid: number];
 
-const ROWS: [string, string, string, number, number, number, number][] = [
-  ['BTC', 'Bitcoin', '#F7931A', 0.5284, 94218.4, 0.0142, 31240.5],
-  ['ETH', 'Ethereum', '#627EEA', 5.214, 3312.58, -0.0086, 18904.2],
-  ['SOL', 'Solana', '#8A5CF0', 61.8, 187.42, 0.0318, 7416],
-  ['XAUT', 'Tether Gold', '#B8892B', 2.15, 4214.3, 0.0027, 5912.5],
-  ['NVDA', 'NVIDIA Corporation', '#5E9400', 48, 186.24, 0.0094, 5280],
+const CRYPTO = 'Криптовалюта';
+const SHARES = 'Акции';
+const GOLD = 'Золото';
+const FUND = 'Валютный фонд';
+
+const ROWS: readonly Row[] = [
+  ['BTC', 'Bitcoin', CRYPTO, '#F7931A', 0.5284, 94218.4, 0.0142, 59122],
+  ['ETH', 'Ethereum', CRYPTO, '#627EEA', 5.214, 3312.58, -0.0086, 3625.66],
+  ['SOL', 'Solana', CRYPTO, '#8A5CF0', 61.8, 187.42, 0.0318, 120],
+  ['XAUT', 'Tether Gold', GOLD, '#B8892B', 2.15, 4214.3, 0.0027, 2750],
+  ['NVDA', 'NVIDIA Corporation', SHARES, '#5E9400', 48, 186.24, 0.0094, 110],
+  ['SBER', 'Сбербанк России, привилегированные', SHARES, '#21A038', 2100, 3.7104, -0.0041, 3.3],
+  ['LQDT', 'ВИМ — Ликвидность. Управление денежным рынком', 'Облигации', '#3A5FC8', 310000, 0.0229, 0.0004, 0.022],
+  ['BNB', 'BNB', CRYPTO, '#C99400', 7.35, 871.6, 0.0061, 568.8],
+  ['LKOH', 'ЛУКОЙЛ', SHARES, '#C8102E', 62, 78.41, -0.0127, 88],
+  ['TON', 'Toncoin', CRYPTO, '#0088CC', 1450, 3.214, -0.0233, 5],
+  ['AAPL', 'Apple Inc.', SHARES, '#6E7480', 15, 268.12, 0.0016, 193],
+  ['VWCE', 'Vanguard FTSE All-World UCITS ETF', SHARES, '#8E2A2A', 21, 152.58, 0.0009, 142.86],
+  ['PEPE1000000', 'A coin with a very long ticker', CRYPTO, '#3D8130', 91234567.891, 0.0000071234, 0.1241, 0.0000012],
+  ['XMR', 'Monero', CRYPTO, '#FF6600', 3.2, 402.11, 0, 164],
+  ['TRX', 'TRON', CRYPTO, '#EB0029', 4200, 0.2811, 0.004, 0.12],
+  ['DOGE', 'Dogecoin', CRYPTO, '#BA9F33', 3100, 0.1322, -0.0512, 0.31],
+  ['GAZP', 'Газпром', SHARES, '#0079C2', 600, 1.5511, 0.0011, 2.4],
+  ['YDEX', 'Яндекс', SHARES, '#FC3F1D', 9, 51.2, 0.0208, 44],
+  ['MSTRon', 'Strategy', SHARES, '#D9232E', 1.5, 160.2, -0.031, 340],
+  ['DUST', 'Dust', CRYPTO, '', 12, 0.004, 0.5, 0.9],
 ];
-const TOTAL = 151843.66;
 
-export const samples: Sample[] = ROWS.map(([id, name, color, units, price, day, cost]) => ({ id, name, color, units, price, day, cost }));
+/** The last of the list without a quote, so the mark of one shows. */
+const UNQUOTED = 'XMR';
 
-const value = ({ units, price }: Sample): number => units * price;
-const dayAbs = (row: Sample): number => value(row) - value(row) / (1 + row.day);
-const gain = (row: Sample): number => value(row) - row.cost;
-const plus = (sum: number): string => (sum > 0 ? '+' : '') + util.money(sum, 'USD');
-const share = (row: Sample): string => util.pct(value(row) / TOTAL, 1, false);
-
-export function pill(change: number): Markup {
-  const sign = util.signClass(change);
-  return html`<span class="pill num ${sign}">${sign !== 'flat' && icon(sign === 'pos' ? 'chevU' : 'chevD')}${util.pct(change)}</span>`;
+function asset([id, name, cat, color]: Row): Asset {
+  return { id, ticker: id, name, cat, color, sym: `${id}USDT`, kind: 'market', createdAt: 0, archived: false };
 }
 
-export function assetRow(row: Sample, badge?: Markup): Markup {
-  return html`<button class="row as" style="--share:${(value(row) / TOTAL) * 100}">${coin({ id: row.id, ticker: row.id, color: row.color })}
-    <span><span class="row-t"><span class="ell">${row.id}</span>${badge}</span>
-      <span class="row-s ell">${util.fmtQtyShort(row.units)} × ${util.money(row.price, 'USD')}</span></span>
-    <span class="row-r"><b data-fit="11">${util.money(value(row), 'USD')}</b><small>${share(row)}</small> ${pill(row.day)}</span></button>`;
+const stablecoin = (id: string, name: string, color: string): Asset =>
+  ({ id, ticker: id, name, cat: FUND, color, sym: null, kind: 'cash', createdAt: 0, archived: false });
+
+let made = 0;
+function op(daysAgo: number, time: string, type: OpType, fields: Partial<NewOp>): Op {
+  const d = util.addDays(util.today(), -daysAgo);
+  return { id: `sample${++made}`, d, t: momentOf(d, time), time, type, ...fields };
 }
 
-function tableRow(row: Sample): Markup {
-  const day = util.signClass(row.day);
-  const since = util.signClass(gain(row));
-  return html`<tr tabindex="0" style="--share:${(value(row) / TOTAL) * 100}">
-    <td><span class="as-n">${coin({ id: row.id, ticker: row.id, color: row.color }, 'sm')}<span><b class="ell">${row.id}</b><small class="ell">${row.name}</small></span></span></td>
-    <td class="q">${util.fmtQtyShort(row.units)}</td><td class="v">${util.money(value(row), 'USD')}</td><td>${util.money(row.price, 'USD')}</td>
-    <td class="${day}">${plus(dayAbs(row))}</td><td class="${day}">${util.pct(row.day)}</td>
-    <td class="${since}">${plus(gain(row))}</td><td class="${since}">${util.pct(gain(row) / row.cost)}</td><td class="s">${share(row)}</td></tr>`;
+/** One of each type, as people write them. */
+function everyType(): Op[] {
+  return [
+    op(0, '14:32', 'buy', { asset: 'BTC', qty: 0.0042, price: 94100.5, fee: 0.79, fund: 'USDT' }),
+    op(1, '19:05', 'deposit', { asset: 'USDT', qty: 1845.2, price: 1, cur: 'RUB', rub: 150000, rubRate: 81.29, rubFee: 120 }),
+    op(2, '11:48', 'transfer', { asset: 'USDC', qty: 300, toAsset: 'BTC', toQty: 0.00318 }),
+    op(3, '09:00', 'income', { asset: 'BTC', qty: 0.0002, ex: 'okx', note: 'за приглашение друга' }),
+    op(4, '16:20', 'sell', { asset: 'BTC', qty: 0.001, price: 91200, fee: 0.00001, feeIn: 'asset', fund: 'USDT' }),
+    op(5, '08:15', 'withdraw', { asset: 'USDT', qty: 250, price: 1 }),
+    op(6, '08:16', 'loss', { asset: 'USDT', qty: 12.5, price: 1, note: 'Комиссия банка, которую никто не обещал, и длинное объяснение, почему она всё же была списана' }),
+    op(7, '12:00', 'realloc', { fromCat: CRYPTO, toCat: FUND, value: 100 }),
+    op(8, '12:00', 'valuation', { cat: 'Недвижимость', value: 5000, income: true }),
+    op(9, '12:00', 'adjust', { asset: 'USDC', value: 2400 }),
+    op(10, '12:00', 'compose', { cat: GOLD, parts: {} }),
+    op(11, '12:00', 'note', { note: 'Пересмотреть план в январе' }),
+  ];
 }
 
-export function assetTable(): Markup {
-  const sum = (part: (row: Sample) => number): number => util.sum(samples.map(part));
-  return html`<table class="tbl as-tbl">
-    <thead>
-      <tr><th rowspan="2"><button>Актив</button></th><th rowspan="2">Кол-во</th><th rowspan="2" class="sorted"><button>Стоимость ↓</button></th>
-        <th rowspan="2"><button>Курс</button></th><th colspan="2" class="grp"><span>Изм. за день</span></th>
-        <th colspan="2" class="grp"><span>С покупки</span></th><th rowspan="2"><button>Доля</button></th></tr>
-      <tr><th><button>$</button></th><th><button>%</button></th><th><button>$</button></th><th><button>%</button></th></tr>
-    </thead>
-    <tbody>${samples.map(tableRow)}</tbody>
-    <tfoot><tr><td>Итог</td><td></td><td>${util.money(sum(value), 'USD')}</td><td></td><td class="pos">${plus(sum(dayAbs))}</td><td class="pos">+0,64%</td>
-      <td class="pos">${plus(sum(gain))}</td><td class="pos">+27,92%</td><td>100%</td></tr></tfoot>
-  </table>`;
+function build(count: number): Diary {
+  const rows = ROWS.slice(0, count);
+  const bought = rows.map((row) => op(400, '10:00', 'buy', { asset: row[0], qty: row[4], price: row[7], fund: 'ext' }));
+  const cash = [
+    op(400, '10:00', 'deposit', { asset: 'USDT', qty: 14762.4, price: 1 }), op(400, '10:00', 'deposit', { asset: 'USDC', qty: 2396.84, price: 1 }),
+  ];
+  const doc = newDb();
+  const plan = [[CRYPTO, '#F7931A'], [SHARES, '#2F80FF'], [GOLD, '#F2C94C'], ['Облигации', '#7B61FF']] as const;
+  doc.categories.push(...plan.map(([name, color]) => ({ name, color, plan: 0.2 })));
+  doc.assets = [...rows.map(asset), stablecoin('USDT', 'Tether', '#26A17B'), stablecoin('USDC', 'USD Coin', '#2775CA')];
+  doc.ops = [...bought, ...cash, ...everyType()];
+  doc.stakes = [
+    { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: util.addDays(util.today(), -40), payout: 'D' },
+    { id: 's2', asset: 'USDT', qty: 1000, apr: 12, term: 30, start: util.addDays(util.today(), -35), payout: 'N', every: 30, ex: 'bybit' },
+  ];
+  Object.assign(doc.settings, { setup: 'done', fxMode: 'manual', fxManual: 81.3052 });
+  return doc;
+}
+
+/** Opens the sample diary, `cur` on display. Nothing of it is stored. */
+export function openSample(count: number, cur: string): void {
+  Object.assign(store, { save: () => {} });
+  const doc = engine.set(build(count));
+  doc.settings.displayCur = cur;
+  for (const [id, , , , , p, ch24] of ROWS) {
+    if (id !== UNQUOTED) state.prices[id] = { p, ch24, ts: Date.now() };
+  }
+  state.live = engine.liveView(state.prices);
 }
