@@ -86,7 +86,7 @@ function build(count: number): Diary {
     { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: util.addDays(util.today(), -40), payout: 'D' },
     { id: 's2', asset: 'USDT', qty: 1000, apr: 12, term: 30, start: util.addDays(util.today(), -35), payout: 'N', every: 30, ex: 'bybit' },
   ];
-  Object.assign(doc.settings, { setup: 'done', fxMode: 'manual', fxManual: 81.3052 });
+  Object.assign(doc.settings, { setup: 'done', fxMode: 'cbr', fxCbr: { value: 81.3052 } });
   return doc;
 }
 

@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { engine } from '../diary/engine';
+import { diary } from '../diary/fixture';
+import { store } from '../foundation/store';
+import { retOf } from './returns-shown';
+import { vc } from './vc';
+
+it('a tap on a total shows it in the next of the chosen currencies', () => {
+  const save = vi.spyOn(store, 'save').mockReturnValue();
+  document.body.innerHTML = '<div id="toast-root"></div>';
+  const doc = engine.set(diary());
+  Object.assign(doc.settings, { curList: ['USD', 'RUB', 'BTC'], displayCur: 'RUB' });
+  vc.cycleCur();
+  expect(doc.settings.displayCur).toBe('BTC');
+  vc.cycleCur();
+  expect(doc.settings.displayCur).toBe('USD');
+  expect(save).toHaveBeenCalledTimes(2);
+  doc.settings.curList = ['USD'];
+  vc.cycleCur();
+  expect([save.mock.calls.length, document.querySelector('.toast')?.textContent]).toEqual([2, 'Другие валюты — в «Настройки» → «Валюта и курс»']);
+});
+
+it('the button that explains a return doesn’t press the card that it stands on', async () => {
+  document.body.innerHTML = `<div id="card">${String(vc.retInfoBtn())}</div>`;
+  const card = vi.fn<() => void>();
+  document.getElementById('card')?.addEventListener('click', card);
+  document.querySelector<HTMLElement>('#card svg')?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  expect(card).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(document.querySelector('.sheet')?.textContent).toContain('TWR — доходность самих активов'));
+});
+
+it.each([
+  [{ mwr: 0.1, twr: 0.2 }, 0.1],
+  [{ mwr: 0, twr: 0.2 }, 0],
+  [{ mwr: null, twr: 0.2 }, 0.2],
+  [{ mwr: NaN, twr: 0.2 }, 0.2],
+  [null, null],
+])('of the returns %j the one shown is %f', (stats, shown) => expect(retOf(stats)).toBe(shown));
+
+it('an exchange picker offers to leave it open only when asked', () => {
+  expect(String(vc.exOptions('okx', true))).toMatch(/^<option value="" >Не указана.*value="okx" selected>OKX/);
+  expect(String(vc.exOptions(null, true))).toMatch(/^<option value="" selected>/);
+  expect(String(vc.exOptions())).toMatch(/^<option value="mexc" >MEXC/);
+});
