@@ -113,8 +113,9 @@ export function itemMenu(anchor: HTMLElement, given: ItemMenu): HTMLElement | nu
   const menu = openMenu(anchor, {
     content: html`${given.items.map(item)}`,
     cls: given.cls,
-    onKey: (event) => {
-      if (!given.keepFocus) walk(event, list());
+    onKey: (event, close) => {
+      if (given.keepFocus) close();
+      else walk(event, list());
     },
   });
   if (!menu) return null;

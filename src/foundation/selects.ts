@@ -19,7 +19,10 @@ function openList(select: HTMLSelectElement): void {
       tellChange(select);
     },
   });
-  if (element) element.style.maxHeight = `${Math.max(160, Math.min(420, window.innerHeight - 24))}px`;
+  if (!element) return;
+  element.style.maxHeight = `${Math.max(160, Math.min(420, window.innerHeight - 24))}px`;
+  const current = element.querySelector<HTMLElement>('.on');
+  if (current) element.scrollTop = current.offsetTop - element.clientHeight / 2;
 }
 
 /** On a computer the system's white list gives way to one in the app's colours; the keys stay the system's. */
