@@ -31,5 +31,5 @@ import './app/vc';
 import './charts/charts';
 import './account/server';
 import './themes/logo';
-import './app/first-overview';
+import './views/overview/overview';
 import './app/start';

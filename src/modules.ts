@@ -81,6 +81,7 @@ export interface Modules {
   // views
   setup: asked.Setup;
   staking: asked.Staking;
+  marketTiles: asked.MarketTiles;
   tour: asked.Tour;
   // alerts
   alerts: asked.Alerts;

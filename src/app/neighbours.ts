@@ -141,6 +141,12 @@ export interface Staking {
   handleClick?(pressed: Element): boolean;
 }
 
+/** The market's tiles on the overview of the Windows program. */
+export interface MarketTiles {
+  /** Keeps them filled until the answered function is called. */
+  start(host: HTMLElement): () => void;
+}
+
 export interface Tour {
   isOpen(): boolean;
   close(): void;

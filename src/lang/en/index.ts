@@ -9,5 +9,6 @@ import foundation from './foundation';
 import market from './market';
 import portfolios from './portfolios';
 import themes from './themes';
+import views from './views';
 
-for (const area of [account, app, common, currencies, diary, foundation, market, portfolios, themes]) i18n.add('en', area);
+for (const area of [account, app, common, currencies, diary, foundation, market, portfolios, themes, views]) i18n.add('en', area);

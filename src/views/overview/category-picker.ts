@@ -1,0 +1,40 @@
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { Category } from '../../diary/types';
+import { realColor } from '../../foundation/colors';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+import { categoryWorth, isFund, shownCategory } from './category-worth';
+
+const GREY = '#8FA1C4';
+
+function row(category: Category, place: number, shown: boolean): Markup {
+  const { live } = app;
+  return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}"><i class="sw" style="background:${realColor(category.color, GREY)}"></i>
+    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(categoryWorth(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
+}
+
+/** Which category stands beside the return; `redraw` follows the choice. */
+export function pickCategory(redraw: () => void): void {
+  const categories = engine.get()?.categories ?? [];
+  const shown = shownCategory().name;
+  const sheet = ui.sheet({
+    title: T('Карточка в «Обзоре»'),
+    body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>
+      <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === shown))}</div>`,
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pick]') : null;
+    const category = categories[Number(pressed?.dataset['pick'])];
+    const settings = engine.get()?.settings;
+    if (!category || !settings) return;
+    settings.kpiCat = isFund(category) ? null : category.name;
+    app.save();
+    sheet.close();
+    ui.haptic();
+    redraw();
+  });
+}

@@ -1,0 +1,80 @@
+/** What the category card counts. Of the cash fund only its stablecoins are money: a coin kept there is an investment. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
+import { realColor } from '../../foundation/colors';
+import { util } from '../../foundation/util';
+
+const DAYS = 31;
+/** Less than half a cent is nothing. */
+const LEAST = 0.005;
+const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
+
+/** The chosen category, or the cash fund when none is chosen or it is gone. */
+export function shownCategory(): Category {
+  const chosen = engine.category(engine.get()?.settings.kpiCat ?? '');
+  const name = engine.fundName();
+  return chosen ?? engine.category(name) ?? { ...engine.fundCat(), name };
+}
+
+export function isFund({ name }: Pick<Category, 'name'>): boolean {
+  return name === engine.fundName();
+}
+
+/** Units by asset. Who keeps no categories has one purse, wherever an operation has put the money. */
+function holdings({ name }: Category, allocation: Allocation): [id: string, units: number][] {
+  if (!isFund({ name })) return Object.entries(allocation[name]?.a ?? {});
+  const parts = app.categoriesOn() ? [allocation[name]] : Object.values(allocation);
+  const units = new Map<string, number>();
+  for (const [id, held] of parts.flatMap((part) => Object.entries(part?.a ?? {}))) {
+    if (engine.isStablecoin(engine.asset(id))) units.set(id, (units.get(id) ?? 0) + held);
+  }
+  return [...units];
+}
+
+export function categoryWorth(category: Category, view: DayView): number {
+  if (!isFund(category)) return view.cats?.[category.name] ?? 0;
+  const held = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
+  return util.sum(held, ([id, units]) => units * (view.a?.[id]?.p ?? 1));
+}
+
+export interface WorthDay {
+  /** Null for today. */
+  d: Day | null;
+  view: DayView;
+  worth: number;
+}
+
+let closed: { key: string; days: WorthDay[] } | null = null;
+
+/** The last days up to now. Those that are over are counted once for every change of the diary. */
+export function worthByDay(category: Category, live: LiveView): WorthDay[] {
+  const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
+  if (closed?.key !== key) {
+    const past = engine.allViews(live).slice(-DAYS).filter((view) => !view.live);
+    closed = { key, days: past.map((view) => ({ d: view.d, view, worth: categoryWorth(category, view) })) };
+  }
+  const last = closed.days.at(-1)?.d ?? '';
+  return last < live.d ? [...closed.days, { d: null, view: live, worth: categoryWorth(category, live) }] : closed.days;
+}
+
+export interface MixPart {
+  ticker: string;
+  color: string;
+  share: number;
+}
+
+/** What the category holds now, the largest first. */
+export function categoryMix(category: Category, live: LiveView): MixPart[] {
+  const held = holdings(category, engine.allocNow()).flatMap(([id, units]) => {
+    const asset = engine.asset(id);
+    const worth = units * (live.a[id]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
+    return worth > LEAST ? [{ id, asset, worth }] : [];
+  });
+  const total = util.sum(held, ({ worth }) => worth);
+  return held.toSorted((a, b) => b.worth - a.worth).map(({ id, asset, worth }, i) => ({
+    ticker: asset?.ticker || id,
+    color: realColor(asset?.color, COLORS[i % COLORS.length] ?? COLORS[0]),
+    share: worth / total,
+  }));
+}

@@ -1,0 +1,63 @@
+/** What an empty diary shows: what the app does, and the way in. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { followHorizon } from './horizon';
+
+/** Notes alone don't make a portfolio. */
+export function isEmpty(): boolean {
+  const doc = engine.get();
+  return !doc || (doc.days.length === 0 && doc.ops.every(({ type }) => type === 'note'));
+}
+
+type Action = 'setup' | 'asset' | 'shipped' | 'restore';
+
+const ACTIONS: Record<Action, () => void> = {
+  setup: () => QZ.setup?.open('cats'),
+  asset: () => QZ.forms?.assetForm?.(),
+  shipped: () => void app.applyPreload(),
+  restore: () => QZ.forms?.restoreBackup?.(),
+};
+
+function button(action: Action, label: string, name: string, cls = '', hidden = false): Markup {
+  return html`<button type="button" class="btn ${cls}" data-first="${action}" ${hidden && html`hidden`}>${icon(name)}${label}</button>`;
+}
+
+/** What a build lacks isn't offered; the first that is there leads. */
+function buttons(): Markup {
+  const setup = QZ.setup !== undefined;
+  const planned = engine.get()?.categories.some(({ fund }) => !fund);
+  return html`${setup && button('setup', planned ? T('Категории и план') : T('Настроить портфель'), 'layers', 'primary')}
+    ${button('asset', T('Добавить актив'), 'plus', setup ? '' : 'primary')}
+    ${button('shipped', T('Загрузить встроенные данные'), 'database', '', true)}
+    ${QZ.forms?.restoreBackup && button('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;
+}
+
+async function offerShipped(host: HTMLElement): Promise<void> {
+  const shipped = await app.checkPreload();
+  const offer = ui.$('[data-first="shipped"]', host);
+  if (shipped && offer) offer.hidden = false;
+}
+
+/** The place keeps so much room under the card, for its roofs. */
+const ROOFS = 130;
+
+/** Shows it until the answered function is called. */
+export function showFirstStep(host: HTMLElement): () => void {
+  ui.html(host, html`<div id="ov-banner"></div><div class="win onb"><section class="card">
+    <div class="onb-t">${app.logo()}<h2 class="title">Jovimar</h2></div>
+    <p>${T('Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.')}</p>
+    <div class="onb-b">${buttons()}</div></section></div>`);
+  host.addEventListener('click', ({ target }) => {
+    const action = target instanceof Element ? target.closest<HTMLElement>('[data-first]')?.dataset['first'] : undefined;
+    if (!action || !(action in ACTIONS)) return;
+    ui.haptic();
+    ACTIONS[action as Action]();
+  });
+  void offerShipped(host);
+  return followHorizon(host, ui.$('.onb', host), ROOFS);
+}

@@ -1,0 +1,28 @@
+/** Tells the page where the place behind it meets the open figures. */
+import { ui } from '../../foundation/ui';
+
+/** The horizon lies a little above the lower edge of the first card; its tall thing beside the card's right end. */
+const ABOVE_EDGE = 18;
+const BESIDE = { phone: 62, computer: 10 } as const;
+
+function write(name: string, px: number): void {
+  const { style } = document.documentElement;
+  const value = `${Math.round(px)}px`;
+  if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
+}
+
+/** Follows the card until the answered function is called. `room`: what the place keeps between the card and the horizon. */
+export function followHorizon(host: HTMLElement, card: Element | null, room = 0): () => void {
+  if (!card) return () => {};
+  const place = (): void => {
+    const { bottom, right, width } = card.getBoundingClientRect();
+    if (width === 0) return;
+    write('--horizon', bottom + host.scrollTop + room - ABOVE_EDGE);
+    write('--motif', right - (innerWidth < 980 ? BESIDE.phone : BESIDE.computer));
+  };
+  place();
+  // What stands over the card moves it too.
+  const watch = new ResizeObserver(place);
+  for (const element of [card, host, ui.$('#ov-banner', host)]) if (element) watch.observe(element);
+  return () => watch.disconnect();
+}

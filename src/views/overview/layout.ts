@@ -1,0 +1,64 @@
+/** Where everything on the overview stands. The figures come with the first tick. */
+import { app } from '../../app/app';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+
+function headLink(label: string, page: string): Markup {
+  return html`<button type="button" class="link" data-nav="${page}">${T(label)}${icon('chevR')}</button>`;
+}
+
+function card(title: string, link: Markup | false, content: Markup, id = ''): Markup {
+  return html`<section class="card" ${id && html`id="${id}"`}><div class="card-head"><h2 class="title">${T(title)}</h2>${link}</div>${content}</section>`;
+}
+
+const line = (id: string, cls = ''): Markup => html`<div class="spark ${cls}" id="${id}"><canvas></canvas></div>`;
+
+const TOTAL = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>
+  <div class="spark days" id="kpi-total-days"><canvas></canvas><i hidden></i></div></section>`;
+
+const RETURN = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark')}<div class="kpi-p" id="kpi-ret-seg"></div></section>`;
+
+const CATEGORY = html`<section class="card kpi" id="kpi-fund"><div id="kpi-fund-in"></div>${line('kpi-fund-spark')}</section>`;
+
+/** With the market beside the portfolio, the return moves under the total. */
+const TOTAL_WITH_RETURN = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>
+  <div id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark', 'days')}</div></section>`;
+
+const tile = (id: string, page: string): Markup => html`<button type="button" class="card kpi tile" id="${id}" data-market="${page}"></button>`;
+
+function figures(market: boolean): Markup {
+  const row = html`<div class="kpis" id="ov-kpis">${market ? TOTAL_WITH_RETURN : TOTAL}
+    <div class="win">${market ? tile('mkt-cap', 'mk-mcap') : RETURN}${CATEGORY}</div></div>`;
+  return market
+    ? html`${row}<div class="win market" id="ov-mkt">${tile('mkt-liq', 'mk-liq')}${tile('mkt-fng', 'mk-fng')}${tile('mkt-etf', 'mk-etf')}</div>`
+    : row;
+}
+
+function structure(): Markup {
+  const details = app.tabs().some(([id]) => id === 'portfolio') ? 'portfolio' : 'assets';
+  return card('Структура портфеля', headLink('Детализация', details), html`<div id="ov-struct"></div>`, 'ov-struct-card');
+}
+
+function assets(): Markup {
+  return card('Активы', headLink('Все активы', 'assets'), html`<div id="ov-sort"></div><div id="ov-assets"></div>`, 'ov-assets-card');
+}
+
+function quotes(): Markup {
+  const edit = QZ.forms?.quotesEditor !== undefined && html`<button type="button" class="link" data-quotes>${T('Изменить')}${icon('edit')}</button>`;
+  return card('Котировки', edit, html`<div class="rows" id="ov-quotes"></div>`);
+}
+
+function operations(): Markup {
+  return card('Последние операции', headLink('Все операции', 'operations'), html`<div class="rows" id="ov-ops"></div>`, 'ov-ops-card');
+}
+
+/** `market`: tiles of the market stand beside the portfolio. `chart`: there is one of the portfolio; without it the structure takes its place. */
+export function layout({ market, chart }: { market: boolean; chart: boolean }): Markup {
+  const dynamics = card('Динамика портфеля', false, html`<div id="ov-chart"></div>`, 'ov-chart-card');
+  const columns = chart
+    ? html`<div class="win">${dynamics}${assets()}</div><div class="win">${structure()}${quotes()}${operations()}</div>`
+    : html`<div class="win">${structure()}${assets()}</div><div class="win">${quotes()}${operations()}</div>`;
+  return html`<div id="ov-banner"></div>${figures(market)}<div class="cols">${columns}</div>`;
+}

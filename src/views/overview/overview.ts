@@ -1,0 +1,161 @@
+/** The first screen: what the portfolio is worth, how it goes and what it is made of. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { views } from '../../app/views';
+import type { LiveView } from '../../diary/types';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { drawCards } from './cards';
+import { pickCategory } from './category-picker';
+import { isEmpty, showFirstStep } from './first-step';
+import { ALONE, rowsThatFit } from './fit-assets';
+import { followHorizon } from './horizon';
+import { layout } from './layout';
+import { drawAssets, drawOperations, drawQuotes } from './lists';
+import { choosePeriod, offerPeriods } from './return-card';
+
+/** What lives as long as the screen shows. */
+interface Shown {
+  host: HTMLElement;
+  ring: ReturnType<typeof vc.StructDonut> | null;
+  chart: { live(view: LiveView): void; redraw(): void; destroy(): void } | null;
+  leave: (() => void)[];
+}
+
+let shown: Shown | null = null;
+let leaveFirstStep: (() => void) | null = null;
+/** Outlives the screen: the next one begins with as many rows as fitted last. */
+let rows = ALONE;
+let fitting = false;
+
+function redrawCards(): void {
+  if (shown && app.live && ui.$('#ov-kpis', shown.host)) drawCards(shown.host, app.live);
+}
+
+function fitRows(): void {
+  fitting = false;
+  const found = shown && rowsThatFit(shown.host);
+  if (!shown || !app.live || found === null || found === rows) return;
+  rows = found;
+  drawAssets(shown.host, app.live, rows);
+  ui.fitAll(shown.host);
+}
+
+function listAssets(live: LiveView): void {
+  if (!shown || !drawAssets(shown.host, live, rows) || fitting) return;
+  fitting = true;
+  requestAnimationFrame(fitRows);
+}
+
+function update(live: LiveView): void {
+  if (!shown || !ui.$('#ov-kpis', shown.host)) return;
+  const { host, chart, ring } = shown;
+  drawCards(host, live);
+  chart?.live(live);
+  ring?.update(live);
+  listAssets(live);
+  drawQuotes(host);
+  drawOperations(host);
+  ui.fitAll(host);
+}
+
+function openCategory(): void {
+  if (app.tabs().some(([id]) => id === 'portfolio')) app.go('portfolio');
+  else pickCategory(redrawCards);
+}
+
+function openAsset(id: string): void {
+  if (QZ.forms?.assetDetail) QZ.forms.assetDetail(id);
+  else QZ.forms?.assetForm?.(id);
+}
+
+/** A page that this build lacks doesn't open. */
+function openPage(id: string, options?: { dir: 1 }): void {
+  if (!views[id]) return;
+  ui.haptic();
+  app.openFeature(id, options);
+}
+
+/** From the pressed element upwards, the first that is meant. */
+const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLElement) => unknown])[] = [
+  ['[data-cur]', () => vc.cycleCur()],
+  ['[data-ret]', ({ dataset }) => choosePeriod(dataset['ret'] ?? '', redrawCards)],
+  ['[data-retpick]', (button) => offerPeriods(button, redrawCards)],
+  ['[data-market]', ({ dataset }) => openPage(dataset['market'] ?? '', { dir: 1 })],
+  ['[data-quotes]', () => QZ.forms?.quotesEditor?.()],
+  ['[data-quote]', ({ dataset }) => {
+    const item = app.quoteList()[Number(dataset['quote'])];
+    if (item) vc.quoteSheet(item);
+  }],
+  ['[data-asset]', ({ dataset }) => openAsset(dataset['asset'] ?? '')],
+  ['[data-stakeend]', ({ dataset }) => QZ.staking?.detail?.(dataset['stakeend'] ?? '')],
+  ['[data-op]', ({ dataset }) => QZ.forms?.opForm?.(null, dataset['op'])],
+  ['[data-kpipick]', () => {
+    ui.haptic();
+    pickCategory(redrawCards);
+  }],
+  ['#kpi-ret-spark', () => openPage('analytics')],
+  ['[data-category], #kpi-fund-spark', openCategory],
+];
+
+function press({ target }: Event): void {
+  if (!(target instanceof Element)) return;
+  for (const [selector, answer] of PRESSES) {
+    const pressed = target.closest<HTMLElement>(selector);
+    if (!pressed) continue;
+    answer(pressed);
+    return;
+  }
+}
+
+function makeChart(host: HTMLElement): Shown['chart'] {
+  const place = ui.$('#ov-chart', host);
+  const Chart = QZ.vc?.PortfolioChart;
+  return place && Chart ? new Chart(place, { tall: true }) : null;
+}
+
+function render(host: HTMLElement): void {
+  if (isEmpty()) {
+    leaveFirstStep = showFirstStep(host);
+    QZ.cond?.mountBanner(ui.$('#ov-banner', host));
+    return;
+  }
+  const market = native.desktop && vc.wide() ? QZ.marketTiles : undefined;
+  const chart = QZ.vc?.PortfolioChart !== undefined;
+  ui.html(host, layout({ market: market !== undefined, chart }));
+  const structure = ui.$('#ov-struct', host);
+  const ring = structure && vc.StructDonut(structure, chart ? { size: 150, thick: 20 } : { size: 176, thick: 23, money: true });
+  shown = { host, ring, chart: makeChart(host), leave: [followHorizon(host, ui.$('#kpi-total', host))] };
+  host.addEventListener('click', press);
+  if (market) shown.leave.push(market.start(host));
+  QZ.cond?.mountBanner(ui.$('#ov-banner', host));
+  const assets = ui.$('#ov-assets-card', host);
+  if (assets) vc.bindSort(assets, () => app.live && listAssets(app.live));
+  if (app.live) update(app.live);
+}
+
+function destroy(): void {
+  leaveFirstStep?.();
+  leaveFirstStep = null;
+  if (!shown) return;
+  const { chart, ring, leave } = shown;
+  shown = null;
+  chart?.destroy();
+  ring?.destroy();
+  for (const stop of leave) stop();
+  ui.sparkTipHide();
+}
+
+views['overview'] = {
+  render,
+  update,
+  redraw() {
+    shown?.chart?.redraw();
+    if (app.live) update(app.live);
+  },
+  destroy,
+};
+
+/** The living theme has another mood, and a word for it on the main card. */
+QZ.on('weather', redrawCards);

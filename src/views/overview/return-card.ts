@@ -1,0 +1,83 @@
+/** What a period brought: its return, its income and the line of how they came together. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { incomeLine, periodFigures, type PeriodFigures, periodOf, PERIODS, signOf } from './key-figures';
+import { lineOnce } from './line-once';
+import { decimalsOf, signedMoney, trend } from './total-card';
+
+export function chosenPeriod(): (typeof PERIODS)[number] {
+  return periodOf(engine.get()?.settings.returnPeriod);
+}
+
+/** Its words stay on one line: only the dot before them may end one. */
+function heading(): Markup {
+  const [code, , words] = chosenPeriod();
+  return html`<span>${T('Доходность')} · ${T(words).replaceAll(' ', '\u00a0')}</span>${code !== '1D' && vc.retInfoBtn()}`;
+}
+
+function pick(): Markup {
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" aria-label="${T('Период')}">${
+    icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
+}
+
+/** The buttons, and the list that takes their place where there is no room for five. */
+function periodRow(): Markup {
+  const buttons = PERIODS.map(([code, label]) => [code, T(label)] as const);
+  return html`${ui.seg(buttons, chosenPeriod()[0], 'ret')}${pick()}`;
+}
+
+function ownReturn({ own }: PeriodFigures): Markup | false {
+  return own !== null && html` <button type="button" data-ret-info>TWR ${util.pct(own)}</button>`;
+}
+
+function plain(figures: PeriodFigures, cur: string): Markup {
+  const sign = signOf(figures.income, cur);
+  const cls = util.signClass(sign);
+  return html`<p class="kpi-l">${heading()}${trend(sign)}</p>
+    <p class="kpi-v fig ${cls}" data-fit="12">${util.pct(figures.ret)}</p>
+    <p class="kpi-s" data-fit="10"><span class="num ${cls}">${signedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
+}
+
+/** Under the total there is one line for both figures. */
+function underTotal(figures: PeriodFigures, cur: string): Markup {
+  const cls = util.signClass(signOf(figures.income, cur));
+  return html`<p class="kpi-l">${heading()}${pick()}</p>
+    <p class="sum-d" data-fit="11"><b class="num ${cls}">${signedMoney(figures.income, cur)} (${util.pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
+}
+
+/** Answers how the period went. */
+export function drawReturn(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
+  const [code] = chosenPeriod();
+  const figures = periodFigures(code, live, cur);
+  ui.renew(ui.$('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
+  ui.renew(ui.$('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
+
+  const line = figures ? incomeLine(code, live, cur) : [];
+  const colours = QZ.charts?.theme();
+  const fell = (line.at(-1) ?? 0) < (line[0] ?? 0);
+  const canvas = ui.$<HTMLCanvasElement>('#kpi-ret-spark canvas', host);
+  if (colours) lineOnce(canvas, line, { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur), area: !merged });
+  return { sign: signOf(figures?.income ?? null, cur) };
+}
+
+/** The drop-down of the periods; `redraw` follows a choice. */
+export function offerPeriods(anchor: HTMLElement, redraw: () => void): void {
+  const items = PERIODS.map(([code, label]) => [code, label] as const);
+  ui.menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, redraw), 'kpi-ret-menu');
+}
+
+export function choosePeriod(code: string, redraw: () => void): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  settings.returnPeriod = code;
+  app.save();
+  redraw();
+}

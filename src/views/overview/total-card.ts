@@ -1,0 +1,88 @@
+/** The open figure in the sky: what everything is worth, and how the day goes. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import type { SparkCanvas } from '../../foundation/spark-tips';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { signOf } from './key-figures';
+import { lineOnce } from './line-once';
+
+const LINE_DAYS = 30;
+
+export function decimalsOf(cur: string): number {
+  return cur === 'BTC' ? 6 : 2;
+}
+
+/** With a plus only before what is worth one. */
+export function signedMoney(amount: number | null, cur: string): string {
+  return util.money(amount, cur, { dec: decimalsOf(cur), sign: signOf(amount, cur) > 0 });
+}
+
+export function trend(sign: number): Markup {
+  return sign < 0 ? icon('trendDown', 'neg') : icon('trendUp', 'pos');
+}
+
+/** Cents are small print beside a total; of a coin every digit counts. */
+function bigFigure(amount: number | null, cur: string): Markup {
+  const text = util.money(amount, cur, { dec: decimalsOf(cur) });
+  const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(util.latin() ? '.' : ',');
+  return at < 0 ? html`<span class="num">${text}</span>` : html`<span class="num">${text.slice(0, at)}<small>${text.slice(at)}</small></span>`;
+}
+
+function total(live: LiveView, cur: string): Markup {
+  const label = T('Сменить валюту');
+  return html`<button type="button" class="sum fig" data-cur data-fit="18" title="${label}">${bigFigure(vc.totalIn(live, cur), cur)}</button>`;
+}
+
+function day(live: LiveView, cur: string): Markup {
+  const income = engine.pnlIn(live, cur);
+  const sign = signOf(income, cur);
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${
+    signedMoney(income, cur)} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
+}
+
+/** The word that the living theme has for the market's mood; the style sheet writes it into the place. */
+function markMood(card: HTMLElement): void {
+  const theme = app.mood();
+  const mood = theme?.badgeMode?.();
+  const tag = mood ? theme?.tag?.() : null;
+  if (!tag || !mood) {
+    delete card.dataset['tag'];
+    return;
+  }
+  card.dataset['tag'] = T(tag);
+  card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
+}
+
+/** The line of the last days hangs in the open sky; a dot at its end is now. */
+function drawDays(place: HTMLElement | null, live: LiveView): void {
+  const canvas = place?.querySelector<SparkCanvas>('canvas');
+  const colours = QZ.charts?.theme();
+  if (!place || !canvas || !colours) return;
+  const closes = engine.candles(util.addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
+  const down = (live.pnl ?? 0) < 0;
+  lineOnce(canvas, closes, { color: down ? colours.neg : colours.accent, area: false });
+  const now = ui.$('i', place);
+  const end = canvas._spk?.pts.at(-1);
+  place.classList.toggle('neg', down);
+  if (!now) return;
+  now.hidden = !end;
+  if (end) now.style.top = `${canvas.offsetTop + end[1]}px`;
+}
+
+/** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
+export function drawTotal(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
+  const card = ui.$('#kpi-total', host);
+  if (!card) return;
+  const score = app.mood()?.scoreHtml?.(live);
+  ui.renew(ui.$('#kpi-total-in', host), html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}</span>${period && trend(period.sign)}</p>
+    ${total(live, cur)}${!period && day(live, cur)}${score}`);
+  markMood(card);
+  drawDays(ui.$('#kpi-total-days', host), live);
+}
