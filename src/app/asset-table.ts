@@ -67,10 +67,22 @@ function line(row: AssetRow, live: LiveView): Markup {
     ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
 }
 
+/** Assets that belong together, under a head of their own. */
+export interface AssetGroup {
+  head: Markup;
+  rows: readonly AssetRow[];
+}
+
 export function assetTable(rows: readonly AssetRow[], live: LiveView, limit?: number | null, totals?: AssetTotals | null): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
   return html`<table class="tbl as-tbl">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${totals && html`<tfoot><tr>
     <td>${T('Итог')}</td><td></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`}</table>`;
+}
+
+/** One table for all groups keeps their columns in line. */
+export function groupedTable(groups: readonly AssetGroup[], live: LiveView): Markup {
+  return html`<table class="tbl as-tbl">${heads()}${groups.map(({ head: name, rows }) =>
+    html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live))}</tbody>`)}</table>`;
 }
 
 /** A row of a table isn't a button, yet the keyboard opens it like one. */

@@ -3,7 +3,7 @@ import { QZ } from '../foundation/qz';
 import { assetListItem } from './asset-rows';
 import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar, sorts } from './asset-sort';
 import { assetTable, assetTotals, watchTableKeys } from './asset-table';
-import { assetsBlock } from './assets-block';
+import { assetsBlock, groupedBlock } from './assets-block';
 import { depCurOf, depCurs, rubDeposits } from './country-deposits';
 import { exOptions } from './exchange-options';
 import { recentOps } from './journal';
@@ -27,7 +27,7 @@ export const vc = {
   pctPill, moneyPill, retOf, retInfoBtn, retInfo,
   cycleCur, wide, shy,
   currentSort, sorts, sortBar, centerSort, bindSort,
-  assetRowsSorted, assetListItem, assetTable, assetTotals, assetsBlock, exOptions,
+  assetRowsSorted, assetListItem, assetTable, assetTotals, assetsBlock, groupedBlock, exOptions,
   OP_STYLE, OP_AUTUMN, TYPE_FILTER,
   opColor, opIcon, opTitle, opDetails, opAmount, opRow,
   typeMatch, typeOptions, pagerHtml, recentOps,
