@@ -1,5 +1,6 @@
 /** The average of a pair made on the device, from one small request to each exchange that lists it. */
 import { T } from '../foundation/i18n';
+import { QZ } from '../foundation/qz';
 import { isPrice, isPriced, meanQuotes, type PricedAverage } from './average';
 import { keepOpen, recentOpen } from './day-opens';
 import type { ExchangeId } from './exchanges';
@@ -31,6 +32,9 @@ const quotes = new Map<string, VenueQuote>();
 const inFlight = new Map<string, Promise<VenueQuote>>();
 const restUntil = new Map<string, number>();
 const demand = new Map<ExchangeId, Map<string, number>>();
+
+// The device was offline: that was no fault of the exchanges'.
+QZ.on('net:online', () => restUntil.clear());
 
 async function askQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const venue = `${ex}:${sym}`;

@@ -19,6 +19,11 @@ const PAIRS_A_REQUEST = 100;
 const answers = new Map<string, { at: number; quote: PricedAverage | null }>();
 let restsUntil = 0;
 
+// The device was offline: that was no fault of the server's.
+QZ.on('net:online', () => {
+  restsUntil = 0;
+});
+
 /** Whether the server's average may be asked now. */
 export function srvOn(): boolean {
   const server = QZ.server;
