@@ -51,7 +51,7 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
     const ring = ringView(live, inside);
     inside = ring.inside?.cat ?? null;
     rows = ring.parts.length + (inside === null ? 0 : 1);
-    if (ui.html(host, ringMarkup(ring, live, { size, thick, stack, money, opens: categoriesOn() }))) ui.fitAll(host);
+    if (ui.renew(host, ringMarkup(ring, live, { size, thick, stack, money, opens: categoriesOn() }))) ui.fitAll(host);
     const n = ring.parts.length;
     if (pill) ui.text(pill, inside === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
   }
