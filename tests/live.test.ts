@@ -1,0 +1,112 @@
+/** The app alive: figures that move with the market, a header that tells the truth, a quote list of one's own. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { type Look, open as openApp } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+/** Without frosted glass, which costs a browser without a graphics chip seconds. */
+function open(look: Look = {}): Promise<Page> {
+  return openApp({ ...look, globals: { QZ_LOW_GPU: true } });
+}
+
+/** Half a bitcoin since three days, asked for every two seconds. */
+async function holding(look: Look = {}): Promise<Page> {
+  const page = await open(look);
+  await page.evaluate(() => {
+    const { app, engine, util } = QZ;
+    const settings = engine.get()?.settings;
+    if (settings) Object.assign(settings, { pollSec: 2, setup: 'done' });
+    engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
+    engine.addOp({ d: util.addDays(util.today(), -3), type: 'deposit', asset: 'BTC', qty: 0.5, price: 90_000 });
+    app.afterDataChange();
+  });
+  return page;
+}
+
+const value = (page: Page): Promise<number> => page.evaluate(() => QZ.app.live?.usd ?? 0);
+const PATIENCE = { timeout: 30_000 };
+
+test('the value moves with the market and nothing on the page shifts; finished days close by themselves', async () => {
+  const page = await holding();
+  await expect.poll(() => page.evaluate(() => QZ.engine.views().map(({ src }) => src)), PATIENCE).toEqual(['auto', 'auto', 'auto']);
+  const first = await value(page);
+  expect(first).toBeGreaterThan(0);
+
+  const shifts = page.evaluate(() => new Promise<number>((done) => {
+    let total = 0;
+    const note = (list: PerformanceObserverEntryList): void => {
+      for (const entry of list.getEntries()) total += (entry as PerformanceEntry & { value: number }).value;
+    };
+    new PerformanceObserver(note).observe({ type: 'layout-shift' });
+    setTimeout(() => done(total), 8000);
+  }));
+  await expect.poll(() => value(page), PATIENCE).not.toBe(first);
+  expect(await shifts).toBe(0);
+
+  // The same moment again: there is nothing to write.
+  const written = await page.evaluate(() => {
+    QZ.app.refreshLive();
+    const changes = new MutationObserver(() => {});
+    changes.observe(document.documentElement, { subtree: true, childList: true, characterData: true, attributes: true });
+    QZ.app.refreshLive();
+    return changes.takeRecords().map(({ type, target }) => `${type} ${(target as Element).id || target.nodeName}`);
+  });
+  expect(written).toEqual([]);
+});
+
+test('the header says when the connection is gone, and when it is back', async () => {
+  const page = await holding({ expected: /ERR_INTERNET_DISCONNECTED|Failed to load/ });
+  const header = async (): Promise<string[]> => [
+    await page.locator('#status-pill .st-1').innerText(),
+    await page.locator('#side-menu-btn [data-netdot]').getAttribute('class') ?? '',
+  ];
+  await expect.poll(header, PATIENCE).toEqual(['Рынок онлайн', 'brand-dot net-on']);
+  await page.context().setOffline(true);
+  await expect.poll(header, PATIENCE).toEqual(['Нет связи', 'brand-dot net-off']);
+  const last = await value(page);
+  expect(last).toBeGreaterThan(0);
+  await page.context().setOffline(false);
+  await expect.poll(header, PATIENCE).toEqual(['Рынок онлайн', 'brand-dot net-on']);
+});
+
+test('the quote list is put in order, and only what was saved counts', async () => {
+  const page = await open();
+  const side = (): Promise<string[]> => page.locator('#side-quotes .ell').allInnerTexts();
+  const rows = page.locator('.edit-r');
+  const row = (name: string) => rows.filter({ hasText: name });
+  const edit = async (): Promise<void> => {
+    await page.evaluate(() => QZ.forms.quotesEditor?.());
+    await page.locator('.sheet.show').waitFor();
+  };
+  await expect.poll(side, PATIENCE).toHaveLength(7);
+
+  await edit();
+  await row('Nikkei').getByLabel('Удалить').click();
+  await page.keyboard.press('Escape');
+  await page.locator('.sheet').waitFor({ state: 'detached' });
+
+  await edit();
+  expect(await rows.count()).toBe(7);
+  await row('S&P').getByLabel('Выше').click();
+  await page.keyboard.press('Enter');
+  expect((await rows.locator('.row-t').allInnerTexts()).slice(0, 3)).toEqual(['S&P 500', 'Nikkei 225', 'Nasdaq 100']);
+  for (const name of ['Nikkei', 'Nasdaq', 'DXY', 'USTC', 'USDT / USD', 'Доллар США']) await row(name).getByLabel('Удалить').click();
+  await page.getByText('Официальный курс USD/RUB').click();
+
+  for (const [source, words] of [['tv', 'aapl'], ['okx', 'btc-usdt'], ['okx', 'BTCUSDT']] as const) {
+    await page.getByRole('button', { name: 'Добавить', exact: true }).click();
+    await page.getByLabel('Источник').selectOption(source);
+    await page.getByLabel('Поиск').fill(words);
+    await page.locator('.found-r').first().click();
+  }
+  await page.getByRole('button', { name: 'Сохранить' }).click();
+  const wanted = ['S&P 500', 'Доллар США', 'Apple Inc.', 'BTC'];
+  await expect.poll(side, PATIENCE).toEqual(wanted);
+  await expect.poll(() => page.locator('#side-quotes b').allInnerTexts(), PATIENCE).not.toContain('—');
+
+  await page.evaluate(() => QZ.store.saveNow());
+  await page.reload();
+  await expect.poll(side, PATIENCE).toEqual(wanted);
+});
