@@ -5,10 +5,11 @@ import app from './app';
 import common from './common';
 import currencies from './currencies';
 import diary from './diary';
+import forms from './forms';
 import foundation from './foundation';
 import market from './market';
 import portfolios from './portfolios';
 import themes from './themes';
 import views from './views';
 
-for (const area of [account, app, common, currencies, diary, foundation, market, portfolios, themes, views]) i18n.add('en', area);
+for (const area of [account, app, common, currencies, diary, forms, foundation, market, portfolios, themes, views]) i18n.add('en', area);

@@ -1,0 +1,19 @@
+import { sumpf } from '../diary/sumpf';
+import { QZ } from '../foundation/qz';
+import { ui } from '../foundation/ui';
+
+const SHOWN_MS = 3400;
+const QUIET_MS = 3000;
+
+let toldAt = -Infinity;
+
+/** An account or other portfolios fill this one: nothing is written into it by hand. Whoever tries is told why. */
+export function refuseByHand(subject?: 'cats'): boolean {
+  if (QZ.api?.refuse) return QZ.api.refuse(subject);
+  if (!sumpf.isSum()) return false;
+  if (performance.now() - toldAt >= QUIET_MS) {
+    toldAt = performance.now();
+    ui.toast(sumpf.handsOffText(), 'err', SHOWN_MS);
+  }
+  return true;
+}

@@ -1,0 +1,139 @@
+/** What the form does when its fields and buttons are used. */
+import { engine } from '../diary/engine';
+import type { OpType } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { QZ } from '../foundation/qz';
+import { ui } from '../foundation/ui';
+import { util } from '../foundation/util';
+import { above, AMOUNTS, type Draft, held, heldIn } from './draft';
+import { typedNum } from './fields';
+import { NEW_ASSET, NEW_CATEGORY } from './lists';
+import { marketRate } from './national-money';
+import { askCategory } from './new-category';
+import type { OperationEditor } from './operation-editor';
+import { OUTSIDE, stableIds } from './payment';
+import { feeOf } from './shortage';
+
+type Editor = OperationEditor;
+
+const isAmount = (key: string): boolean => (AMOUNTS as readonly string[]).includes(key);
+
+function nothingKnown(): void {
+  ui.toast(T('Нет котировки для этого актива'), 'err');
+}
+
+const BUTTONS = new Map<string, (editor: Editor) => void>(Object.entries({
+  market(editor: Editor) {
+    const price = editor.ground().price(editor.shown().asset ?? '');
+    if (price) editor.entry.setMarketPrice(price);
+    else nothingKnown();
+  },
+  rate(editor: Editor) {
+    const { asset, cur } = editor.shown();
+    const rate = marketRate(asset, cur ?? 'RUB');
+    if (rate) editor.entry.typed.rubRate = util.round(rate, 4) || rate;
+    else nothingKnown();
+  },
+  all(editor: Editor) {
+    const draft = editor.shown();
+    const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? feeOf(draft).a : 0);
+    if (units > 0) editor.entry.set('qty', units);
+  },
+  now(editor: Editor) {
+    const today = util.today();
+    editor.entry.typed.time = engine.hhmm(Date.now());
+    if (editor.entry.typed.d > today) editor.entry.typed.d = today;
+  },
+}));
+
+/** The fee in the other unit, at the price of the trade. */
+function chooseFeeUnit(editor: Editor, inAsset: boolean): void {
+  const { fee, price, feeIn } = editor.shown();
+  if (inAsset === (feeIn === 'asset')) return;
+  if (above(fee) && above(price)) editor.entry.typed.fee = inAsset ? fee / price : fee * price;
+  if (inAsset) editor.entry.typed.feeIn = 'asset';
+  else delete editor.entry.typed.feeIn;
+}
+
+function press(editor: Editor, button: HTMLElement): void {
+  const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
+  const { typed } = editor.entry;
+  if (tab) editor.entry.chooseType(tab as OpType);
+  else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
+  else if (source) typed.source = source as Draft['source'];
+  else if (unit) chooseFeeUnit(editor, unit === 'asset');
+  else if (flow !== undefined) typed.asFlow = !typed.asFlow;
+  else if (income !== undefined) typed.income = typed.income === false;
+  else BUTTONS.get(action ?? '')?.(editor);
+}
+
+async function nameCategory(editor: Editor, key: 'cat' | 'payCat'): Promise<void> {
+  const name = await askCategory();
+  if (name) {
+    if (!engine.category(name) && !editor.fresh.includes(name)) editor.fresh.push(name);
+    editor.entry.typed[key] = name;
+    if (key === 'payCat' && (editor.entry.typed.fund ?? OUTSIDE) === OUTSIDE) {
+      const ground = editor.ground();
+      editor.entry.typed.fund = stableIds(ground)[0] ?? ground.builtins[0] ?? OUTSIDE;
+    }
+  }
+  editor.draw();
+}
+
+function makeAsset(editor: Editor, key: 'asset' | 'toAsset'): void {
+  QZ.forms?.assetForm?.(null, (asset) => {
+    editor.entry.typed[key] = asset.id;
+    if (key === 'asset') editor.priceAnother();
+    editor.draw();
+  }, { cat: editor.entry.typed.cat, noPosition: true });
+}
+
+function choosePay(editor: Editor, value: string): void {
+  const choice = editor.pays[Number(value.slice(1))];
+  if (value === OUTSIDE) editor.entry.typed.fund = OUTSIDE;
+  else if (choice) Object.assign(editor.entry.typed, { fund: choice.coin, payCat: choice.cat });
+}
+
+/** A correction in another category is about something that lies there. */
+function chooseCategory(editor: Editor, cat: string): void {
+  const { typed } = editor.entry;
+  typed.cat = cat;
+  if (typed.type === 'adjust' && !heldIn(editor.ground().before, typed.asset, cat)) delete typed.asset;
+}
+
+function choose(editor: Editor, key: string, value: string): void {
+  if (value === NEW_ASSET) makeAsset(editor, key as 'asset' | 'toAsset');
+  else if (value === NEW_CATEGORY) void nameCategory(editor, key === 'pay' ? 'payCat' : 'cat');
+  else if (key === 'pay') choosePay(editor, value);
+  else if (key === 'cat') chooseCategory(editor, value);
+  else Object.assign(editor.entry.typed, { [key]: value });
+  if (key === 'asset' && value !== NEW_ASSET) editor.priceAnother();
+}
+
+export function answerForm(editor: Editor): void {
+  const { element } = editor;
+  element.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLSelectElement) return;
+    const field = target as HTMLInputElement;
+    const key = field.dataset['f'] ?? '';
+    if (isAmount(key)) editor.entry.set(key as keyof Draft, typedNum(field));
+    else Object.assign(editor.entry.typed, { [key]: field.value });
+    if (key === 'd') editor.dateBack();
+    editor.fields.bad = undefined;
+    editor.draw();
+  });
+  element.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLSelectElement)) return;
+    choose(editor, target.dataset['f'] ?? '', target.value);
+    editor.fields.bad = undefined;
+    editor.draw();
+  });
+  element.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('button');
+    if (!button) return;
+    ui.haptic();
+    press(editor, button);
+    editor.fields.bad = undefined;
+    editor.draw();
+  });
+}

@@ -1,0 +1,110 @@
+/** An operation being written, and the page that shows it. */
+import { engine } from '../diary/engine';
+import type { Op } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { html } from '../foundation/markup';
+import { QZ } from '../foundation/qz';
+import type { Sheet } from '../foundation/sheets';
+import { ui } from '../foundation/ui';
+import type { Problem } from './check-operation';
+import { type Draft, type Ground, isToday } from './draft';
+import { Entry, isTrade } from './entry';
+import { Fields } from './fields';
+import { fillIn } from './fill-in';
+import { Grounds } from './ground';
+import { makeOperation } from './make-operation';
+import { livePrice } from './market-price';
+import { answerForm } from './operation-answers';
+import { operationFields, tabs } from './operation-fields';
+import { type PayChoice, payChoices } from './payment';
+import { shortText } from './shortage';
+import { storeOperation, tellStored } from './store-operation';
+import { summaryHtml, summaryOf } from './summary';
+import { WatchedPrices } from './watch-prices';
+
+export class OperationEditor {
+  readonly entry: Entry;
+  readonly fields = new Fields();
+  /** Categories named here; they are made when the operation is saved. */
+  readonly fresh: string[] = [];
+  /** The places of money as the list shows them. */
+  pays: readonly PayChoice[] = [];
+  private readonly grounds: Grounds;
+  private readonly watched = new WatchedPrices();
+  private readonly unheard: (() => void)[];
+
+  constructor(readonly element: HTMLElement, draft: Draft, private readonly stored?: Op, private readonly keepsExchange = false) {
+    this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
+    if (stored) this.entry.ownPrice = false;
+    const edited = stored && { stored, opened: draft };
+    this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
+    if (edited) edited.opened = this.shown();
+    answerForm(this);
+    this.unheard = ['live', 'quotes'].map((event) => QZ.on(event, () => this.draw()));
+  }
+
+  ground(): Ground {
+    return this.grounds.at(this.entry.typed);
+  }
+
+  /** The operation as the form shows it. */
+  shown(ground = this.ground()): Draft {
+    return fillIn(ground, this.entry.draft);
+  }
+
+  draw(): void {
+    const ground = this.ground();
+    const { entry, fresh, fields } = this;
+    // A coin that isn't held yet gets its price a moment later.
+    if (entry.wantsPrice && isToday(ground, entry.typed.d)) entry.typed.price = livePrice(this.shown(ground).asset);
+    const draft = this.shown(ground);
+    this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
+    this.watched.show([draft.asset, draft.toAsset, draft.fund]);
+    const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
+    ui.renew(this.element, html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`);
+    fields.write(this.element);
+  }
+
+  /** Another asset: a price that the form found itself doesn't belong to it. */
+  priceAnother(): void {
+    const { entry } = this;
+    const { type, asset, d } = entry.typed;
+    const price = isToday(this.ground(), d) ? livePrice(asset) : null;
+    if (entry.ownPrice || (price && isTrade(entry.typed)) || type === 'loss') entry.setMarketPrice(price);
+  }
+
+  /** Today's price says nothing of an earlier day. */
+  dateBack(): void {
+    if (this.entry.ownPrice && !isToday(this.ground(), this.entry.typed.d)) this.entry.setMarketPrice(null);
+  }
+
+  save(sheet: Sheet): void {
+    const ground = this.ground();
+    const draft = this.shown(ground);
+    const ex = this.keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
+    const { op, problem } = makeOperation({ ...draft, ex }, ground);
+    if (problem) {
+      this.refuse(problem, ground.fund);
+      return;
+    }
+    const saved = storeOperation(op, this.fresh);
+    sheet.close();
+    tellStored(saved, !this.stored);
+  }
+
+  leave(): void {
+    this.watched.leave();
+    for (const end of this.unheard) end();
+  }
+
+  private refuse({ text, field, short }: Problem, fund: string): void {
+    if (short) {
+      void ui.alert(T('Операция недоступна'), `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`);
+      return;
+    }
+    ui.toast(T(text ?? ''), 'err');
+    this.fields.bad = field;
+    this.draw();
+    this.fields.showBad(this.element);
+  }
+}

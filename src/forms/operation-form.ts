@@ -1,0 +1,63 @@
+/** The sheet in which an operation is written or changed. */
+import { engine } from '../diary/engine';
+import type { Op, OpType } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { QZ } from '../foundation/qz';
+import type { SheetButton } from '../foundation/sheets';
+import { ui } from '../foundation/ui';
+import { util } from '../foundation/util';
+import { refuseByHand } from './by-hand';
+import { closedTrade } from './closed-trade';
+import { deleteOp } from './delete-operation';
+import { DUST, type Draft, isReported, takesOut } from './draft';
+import { OperationEditor } from './operation-editor';
+import { OUTSIDE } from './payment';
+import type { OpPreset } from './types';
+
+const IN_CATEGORY: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
+
+/** The category in which a stored operation happened that names none. */
+function happenedIn(op: Op): string | undefined {
+  const sign = takesOut(op.type) ? -1 : 1;
+  const own = engine.opEffects(op).list.filter(({ id, dq }) => id === op.asset && dq * sign > DUST);
+  return own.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
+}
+
+function storedDraft(op: Op, preset: OpPreset): Draft {
+  const draft: Draft = { ...util.deepCopy(op), ...preset, time: op.time ?? engine.opTime(op) ?? '' };
+  const doc = engine.get();
+  if (!doc || !(QZ.app?.categoriesOn() ?? true)) return draft;
+  if (IN_CATEGORY.has(op.type) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) draft.cat = happenedIn(op);
+  if ((op.type === 'buy' || op.type === 'sell') && op.fund && op.fund !== OUTSIDE) draft.payCat ??= draft.cat;
+  return draft;
+}
+
+function newDraft(type: OpType, preset: OpPreset): Draft {
+  return { type, d: util.today(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
+}
+
+export function opForm(type?: OpType | null, editId?: string | null, preset: OpPreset = {}): void {
+  const stored = editId ? engine.get()?.ops.find(({ id }) => id === editId) : undefined;
+  if (editId && QZ.apiui?.opSheet && QZ.api?.locked?.()) {
+    QZ.apiui.opSheet(editId);
+    return;
+  }
+  if (refuseByHand() || (editId && !stored)) return;
+
+  const card = stored && closedTrade(stored) && QZ.forms?.tradeCard;
+  const remove: SheetButton[] = stored
+    ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: (sheet) => deleteOp(stored.id, () => sheet.close()) }]
+    : [];
+  const sheet = ui.sheet({
+    title: stored ? T('Операция') : T('Новая операция'),
+    headActions: card ? [{ icon: 'send', label: T('Карточка'), onClick: () => void card(stored.id) }] : [],
+    buttons: [
+      ...remove,
+      { text: stored ? T('Сохранить') : T('Добавить'), cls: 'primary', icon: 'check', onClick: () => editor.save(sheet) },
+    ],
+    onClose: () => editor.leave(),
+  });
+  const draft = stored ? storedDraft(stored, preset) : newDraft(type || 'buy', preset);
+  const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
+  editor.draw();
+}

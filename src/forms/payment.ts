@@ -1,0 +1,92 @@
+/** Where the money of a purchase comes from, and where that of a sale goes. */
+import { engine } from '../diary/engine';
+import { isBuiltin } from './built-in';
+import { richestCat } from './categories';
+import { assetOf, DUST, type Draft, type Ground, hasCategory, held, heldIn, isToday } from './draft';
+
+/** Money from outside the portfolio, or taken out of it. */
+export const OUTSIDE = 'ext';
+
+export function stableIds({ doc }: Pick<Ground, 'doc'>): string[] {
+  return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
+}
+
+/** A coin of the diary pays, or is received. */
+export function paidInCoins({ fund }: Draft): boolean {
+  return Boolean(fund) && fund !== OUTSIDE;
+}
+
+export function payCatOf(ground: Ground, draft: Draft): string | undefined {
+  const { cat, fund, type } = draft;
+  if (ground.catsOn && draft.payCat) return draft.payCat;
+  if (type !== 'buy') return cat;
+  // A category that is made with this purchase has no money yet.
+  if (cat && !hasCategory(ground, cat)) return ground.fund;
+  const lacks = ground.catsOn && fund && fund !== OUTSIDE && heldIn(ground.before, fund, cat) <= DUST;
+  return (lacks && richestCat(ground, fund)) || cat;
+}
+
+/** The stablecoins, those with most in the paying category first, then those with most at all. */
+export function payingCoins(ground: Ground, cat: string | undefined): string[] {
+  const inCat = (id: string): number => heldIn(ground.before, id, cat);
+  const inAll = (id: string): number => heldIn(ground.before, id);
+  return stableIds(ground).toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
+}
+
+/** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
+export function defaultFund(ground: Ground, draft: Draft): string {
+  const coins = payingCoins(ground, payCatOf(ground, { ...draft, fund: undefined }));
+  if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? OUTSIDE;
+  return coins.find((id) => heldIn(ground.before, id) > DUST) ?? OUTSIDE;
+}
+
+/** Dollars for a unit of the coin that pays; null when nobody knows. The price fixed at the first saving stays. */
+export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
+  const asset = assetOf(ground, fund);
+  const { edited } = ground;
+  if (!asset || asset.kind === 'cash') return 1;
+  if (edited?.stored.fund === fund && edited?.stored.fundPrice) return edited.stored.fundPrice;
+  // The operation of an earlier day stores none, and the diary takes a stablecoin for a dollar.
+  return engine.isStable(asset) && !isToday(ground, d) ? 1 : ground.price(asset.id);
+}
+
+/** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */
+export function fundHelps(ground: Ground, draft: Draft, price: number): number {
+  const payer = payCatOf(ground, draft);
+  if (!ground.catsOn || !payer || payer === ground.fund) return 0;
+  const worth = Object.entries(ground.before.alloc[ground.fund]?.a ?? {}).map(([id, units]) => {
+    if (units <= 0) return 0;
+    if (id === draft.fund) return units;
+    return id === 'USDT' || engine.isStable(assetOf(ground, id)) ? units / price : 0;
+  });
+  return worth.reduce((sum, units) => sum + units, 0);
+}
+
+export interface PayChoice {
+  /** None while categories are off. */
+  cat?: string;
+  coin: string;
+  units: number;
+}
+
+/** Every place that has money for a purchase, or can take that of a sale. No pair stands twice. */
+export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
+  const { doc, fund, catsOn, builtins } = ground;
+  const stables = stableIds(ground);
+  const selling = draft.type === 'sell';
+  const pairs: [cat: string | undefined, coin: string][] = [];
+  if (!catsOn) {
+    pairs.push(...[...stables, ...(selling ? builtins : [])].map((coin) => [undefined, coin] as [undefined, string]));
+  } else if (selling) {
+    pairs.push(...[...stables, ...builtins].map((coin) => [draft.cat, coin] as [string | undefined, string]));
+    for (const { name } of doc.categories) pairs.push(...stables.map((coin) => [name, coin] as [string, string]));
+  } else {
+    for (const cat of [draft.cat, fund, ...doc.categories.map(({ name }) => name)]) {
+      pairs.push(...stables.filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => [cat, coin] as [string | undefined, string]));
+    }
+  }
+  if (draft.fund && draft.fund !== OUTSIDE) pairs.push([catsOn ? payCatOf(ground, draft) : undefined, draft.fund]);
+
+  const seen = new Map(pairs.map(([cat, coin]) => [JSON.stringify([cat, coin]), { cat, coin }]));
+  return [...seen.values()].map(({ cat, coin }) => ({ cat, coin, units: isBuiltin(coin) ? 0 : held(ground, coin, cat) }));
+}

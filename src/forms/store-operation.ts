@@ -1,0 +1,28 @@
+import { app } from '../app/app';
+import { engine } from '../diary/engine';
+import type { NewOp, Op } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { QZ } from '../foundation/qz';
+import { ui } from '../foundation/ui';
+import { realize } from './built-in';
+
+/** Writes an operation into the diary, with the coins and the categories that it only named so far. */
+export function storeOperation(op: NewOp, fresh: readonly string[]): Op {
+  for (const key of ['asset', 'toAsset', 'fund'] as const) if (op[key]) op[key] = realize(op[key]);
+  for (const name of [op.cat, op.payCat]) if (name && fresh.includes(name)) engine.ensureCategory(name);
+  const { id } = op;
+  if (!id) return engine.addOp(op);
+  const stored = op as Op;
+  engine.updateOp(stored);
+  return stored;
+}
+
+/** A new sale answers with its card, everything else with a short word. */
+export function tellStored(op: Op, isNew: boolean): void {
+  app.afterDataChange();
+  const card = QZ.forms?.tradeCard;
+  if (isNew && op.type === 'sell' && card?.(op.id, { fresh: true })) return;
+  const trade = isNew && card && (op.type === 'buy' || op.type === 'sell');
+  const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');
+  ui.toast(trade ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
+}
