@@ -29,6 +29,7 @@ import './app/app';
 import './app/quotes-editor';
 import './app/vc';
 import './charts/charts';
+import './forms/forms';
 import './account/server';
 import './themes/logo';
 import './views/overview/overview';
