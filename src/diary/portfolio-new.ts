@@ -59,7 +59,7 @@ function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
   return html`<div class="field"><span class="field-l">${T('Тип портфеля')}</span>
       <div class="pf-kinds" role="radiogroup" aria-label="${T('Тип портфеля')}">${offered.map(card)}</div></div>
     ${chosen.kind === 'sum' && html`<div class="field"><span class="field-l">${T('Какие портфели сложить')}</span>
-      <div class="pf-picks">${pickHtml(chosen.members)}</div></div>`}`;
+      <div class="rows">${pickHtml(chosen.members)}</div></div>`}`;
 }
 
 function help(): void {

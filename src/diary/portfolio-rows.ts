@@ -16,7 +16,7 @@ function valueOf({ id, usd }: PortfolioEntry): string | null {
   return QZ.vc ? QZ.vc.money(usd, id === current() ? QZ.app?.live : null) : util.usd(usd);
 }
 
-/** The second line of a row. */
+/** The second line of a row; a narrow one breaks it between the parts. */
 export function aboutEntry(one: PortfolioEntry): string {
   const open = one.id === current();
   return [
@@ -26,14 +26,14 @@ export function aboutEntry(one: PortfolioEntry): string {
     one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
     valueOf(one),
     !open && one.d ? T('обновлён {t}', { t: util.relTime(one.d) }) : null,
-  ].filter(Boolean).join(' · ');
+  ].flatMap((part) => (part ? [part.replaceAll(' ', '\u00a0')] : [])).join(' · ');
 }
 
 function row(one: PortfolioEntry, withMenu: boolean): Markup {
   const open = one.id === current();
   return html`<div class="pf-row${open && ' on'}">
     <button type="button" class="pf-open" data-pfopen="${one.id}" ${open && html`aria-current="true"`}><i class="pf-mark"></i>
-      <span class="stretch"><b class="ell">${T(one.name)}</b><small class="ell">${aboutEntry(one)}</small></span></button>
+      <span class="stretch"><b class="ell">${T(one.name)}</b><small>${aboutEntry(one)}</small></span></button>
     ${withMenu && html`<button type="button" class="icon-btn" data-pfmenu="${one.id}" aria-label="${T('Действия')}">${icon('edit')}</button>`}
   </div>`;
 }

@@ -44,6 +44,7 @@ export function menu(id: string, after?: () => void): void {
   const only = count() < 2;
   ui.sheet({
     title: T(shown.name),
+    cls: 'pf-sheet',
     body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span>
       <span class="in"><input value="${T(shown.name)}" autocomplete="off"></span></label>
       ${only && html`<p class="hint">${T('Это единственный портфель. Чтобы удалить его, сначала создайте другой.')}</p>`}</div>`,

@@ -30,8 +30,8 @@ function aboutMember(member: MemberInfo): string {
 }
 
 function row(member: MemberInfo): Markup {
-  return html`<button type="button" class="pf-member" data-sumopen="${member.id}">${icon(member.kind === 'api' ? 'zap' : 'edit')}
-    <span class="stretch"><b class="ell">${T(member.name)}</b><small class="ell">${aboutMember(member)}</small></span>${icon('chevR')}</button>`;
+  return html`<button type="button" class="row pf" data-sumopen="${member.id}">${icon(member.kind === 'api' ? 'zap' : 'edit')}
+    <span><b class="row-t"><span class="ell">${T(member.name)}</span></b><small class="row-s ell">${aboutMember(member)}</small></span>${icon('chevR')}</button>`;
 }
 
 function warning(text: string): Markup {
@@ -46,7 +46,7 @@ export function cardHtml(): Markup {
     <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
       <button type="button" class="btn sm" data-sumsync>${icon('refresh')}${T('Обновить')}</button></div>
     <p class="sub">${counted.filter(Boolean).join(' · ')}</p>
-    ${info.length > 0 ? html`<div class="pf-members">${info.map(row)}</div>` : warning(T('В общем портфеле нет портфелей — добавьте их в «Состав».'))}
+    ${info.length > 0 ? html`<div class="rows">${info.map(row)}</div>` : warning(T('В общем портфеле нет портфелей — добавьте их в «Состав».'))}
     ${missing.length > 0 && warning(T('Удалённых портфелей в составе: {n} — они не учитываются.', { n: missing.length }))}
     ${info.some(({ kind }) => kind === 'api') && html`<p class="hint">${T('Портфель API обновляется со счёта, когда открыт он сам: здесь — данные его последнего обновления, цены — текущие.')}</p>`}
     <button type="button" class="btn" data-summembers>${icon('layers')}${T('Состав')}</button>

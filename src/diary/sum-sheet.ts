@@ -16,9 +16,9 @@ import { memberIds, setMembers } from './sum-open';
 export function pickHtml(selected: readonly string[], own?: string): Markup {
   const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
   if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
-  return html`${offered.map((one) => html`<button type="button" class="pf-pick" role="checkbox"
+  return html`${offered.map((one) => html`<button type="button" class="row pf" role="checkbox"
     aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
-    <span class="stretch"><b class="ell">${T(one.name)}</b><small class="ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`)}`;
+    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`)}`;
 }
 
 /** One that is ticked again becomes the last. */
@@ -42,7 +42,7 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
   const rows = (): Markup => pickHtml(selected, id);
   const sheet = ui.sheet({
     title: T('Состав общего портфеля'),
-    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="pf-picks">${rows()}</div>`,
+    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows" id="pf-members">${rows()}</div>`,
     buttons: [{
       text: T('Сохранить'), cls: 'primary', icon: 'check',
       onClick: (self) => {
@@ -60,7 +60,7 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
     if (picked === undefined) return;
     ui.haptic();
     selected = toggled(selected, picked);
-    ui.html(ui.$('.pf-picks', sheet.body), rows());
+    ui.html(ui.$('#pf-members', sheet.body), rows());
   });
   return sheet;
 }

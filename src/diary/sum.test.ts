@@ -22,6 +22,12 @@ const report = (d: string, usd: number, pnl: number, units: Record<string, [q: n
   assets: Object.fromEntries(Object.entries(units).map(([id, [q, p]]) => [id, { q, p }])),
 });
 
+/** A portfolio of one report, whose holdings are worth so much more than it says. */
+const reportedOn = (d: string, flow: number, fx: number): Diary => diary({
+  days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],
+  baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
+});
+
 const day = integer({ min: 1, max: 6 }).map((n) => `2024-03-0${n}`);
 const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = constantFrom(undefined, 'Валютный фонд', 'BTC', 'ETH', 'Трейдинг');
@@ -77,11 +83,7 @@ describe('a sum of portfolios', () => {
   });
 
   it('takes a flow that the youngest baseline brings, and rates of the day before older ones', () => {
-    const member = (d: string, flow: number, fx: number): Diary => diary({
-      days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],
-      baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
-    });
-    const sum = sumOf([member('2024-03-01', 5, 80), member('2024-03-02', 7, 90)]);
+    const sum = sumOf([reportedOn('2024-03-01', 5, 80), reportedOn('2024-03-02', 7, 90)]);
     // The older one's flow counted on the 2nd, of which it has no view: it is still to come.
     expect(sum.baseline).toMatchObject({ d: '2024-03-02', q: { USDT: 212 }, flow: 12 });
     expect(sum.days.map(({ d, usd, fx }) => [d, usd, fx])).toEqual([['2024-03-01', 100, 80], ['2024-03-02', 200, 90]]);
