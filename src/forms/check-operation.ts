@@ -101,7 +101,7 @@ const feeTakesAll: Check = ({ type, feeIn, fee, qty }) =>
   type === 'buy' && feeIn === 'asset' && above(fee) && above(qty) && fee >= qty && { text: 'Комиссия больше количества', field: 'fee' };
 
 const covered: Check = (draft, ground) => {
-  const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
+  const short = ground.mayOwe || isUnchanged(ground, draft) ? null : shortage(ground, draft);
   return short && { short };
 };
 

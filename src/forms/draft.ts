@@ -8,6 +8,10 @@ export const DUST = 1e-12;
 export const AMOUNTS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
 export type AmountKey = (typeof AMOUNTS)[number];
 
+export function isAmount(key: string): key is AmountKey {
+  return (AMOUNTS as readonly string[]).includes(key);
+}
+
 /** Null is an empty field, NaN one that can't be read. */
 export type Amount = number | null | undefined;
 
@@ -32,6 +36,8 @@ export interface Ground {
   before: LedgerState;
   /** Dollars for a unit at that moment; null when nobody knows. */
   price: (id: string) => number | null;
+  /** A lack of money is only shown. */
+  mayOwe?: boolean;
   /** Of an edit: the operation as it is stored, and as the form showed it first. */
   edited?: { stored: Op; opened: Draft };
 }

@@ -1,6 +1,10 @@
-import type { OpType } from '../diary/types';
-import type { Amount, Draft } from './draft';
+import { engine } from '../diary/engine';
+import type { Day, OpType } from '../diary/types';
+import { util } from '../foundation/util';
+import { above, type Amount, type AmountKey, type Draft, isAmount } from './draft';
+import { typedNum } from './fields';
 import { derivedOf, isLinked, linked, type Order, retype } from './linked-sum';
+import { OUTSIDE, type PayChoice } from './payment';
 
 export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
   return type === 'buy' || type === 'sell';
@@ -24,8 +28,15 @@ export class Entry {
     return isTrade(this.typed) ? { ...this.typed, ...linked(this.order, this.typed) } : this.typed;
   }
 
-  set(key: keyof Draft, value: Amount): void {
-    Object.assign(this.typed, { [key]: value });
+  /** Takes what stands in a field. */
+  write(key: string, field: HTMLInputElement): void {
+    if (isAmount(key)) this.set(key, typedNum(field));
+    else if (key === 'd') this.chooseDay(field.value);
+    else Object.assign(this.typed, { [key]: field.value });
+  }
+
+  set(key: AmountKey, value: Amount): void {
+    this.typed[key] = value;
     if (key === 'price') this.ownPrice = false;
     if (!isLinked(key)) return;
     // Without a sum on the page nothing is made from the others.
@@ -54,5 +65,31 @@ export class Entry {
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
     this.typedLast = qty == null ? this.order.filter((key) => key !== 'price') : ['qty'];
     this.ownPrice = type === 'loss';
+  }
+
+  /** The fee in the other unit, at the price of the trade. */
+  chooseFeeUnit(inAsset: boolean): void {
+    const { fee, price, feeIn } = this.draft;
+    if (inAsset === (feeIn === 'asset')) return;
+    if (above(fee) && above(price)) this.typed.fee = inAsset ? fee / price : fee * price;
+    if (inAsset) this.typed.feeIn = 'asset';
+    else delete this.typed.feeIn;
+  }
+
+  /** Without a choice the money comes from outside, or goes there. */
+  choosePay(choice?: PayChoice): void {
+    if (choice) Object.assign(this.typed, { fund: choice.coin, payCat: choice.cat });
+    else this.typed.fund = OUTSIDE;
+  }
+
+  chooseDay(day: Day): void {
+    this.typed.d = day;
+    // Today's price says nothing of an earlier day.
+    if (this.ownPrice && day !== util.today()) this.setMarketPrice(null);
+  }
+
+  chooseNow(): void {
+    this.typed.time = engine.hhmm(Date.now());
+    if (this.typed.d > util.today()) this.typed.d = util.today();
   }
 }

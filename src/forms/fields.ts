@@ -108,6 +108,12 @@ export class Fields {
     return this.field(key, label, html`<input ${this.attributes(key)} autocomplete="off" placeholder="${placeholder}" ${more}>`);
   }
 
+  search(label: string, query: string, placeholder: string, hint?: string): Markup {
+    this.keep('query', query);
+    return this.field('query', label, html`${icon('search')}<input type="search" ${this.attributes('query')} autocomplete="off" autocapitalize="characters"
+      spellcheck="false" placeholder="${placeholder}">`, { hint });
+  }
+
   area(key: string, label: string, value: string | undefined, placeholder: string): Markup {
     this.keep(key, value);
     return html`<div class="field">${this.label(key, label)}<div class="in area"><textarea ${this.attributes(key)} placeholder="${placeholder}"></textarea></div></div>`;

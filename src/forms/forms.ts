@@ -1,9 +1,17 @@
 /** The sheets that write the diary. Other areas add theirs to the same object. */
 import { QZ } from '../foundation/qz';
+import { assetForm } from './asset-form';
+import { assetsManager } from './assets-manager';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete-operation';
 import { guessCat, NO_CAT } from './guess-category';
 import { opForm } from './operation-form';
+import type { DiaryForms } from './types';
+import { exSpread, marketListingHtml } from './where-quoted';
 
-export const forms = { opForm, deleteOp, closedTrade, guessCat, NO_CAT };
+export const forms: DiaryForms = {
+  opForm, deleteOp, closedTrade,
+  assetForm, assetsManager, guessCat, NO_CAT,
+  marketListingHtml, exSpread,
+};
 QZ.forms = Object.assign(QZ.forms ?? {}, forms);

@@ -5,8 +5,7 @@ import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
-import { above, AMOUNTS, type Draft, held, heldIn } from './draft';
-import { typedNum } from './fields';
+import { type Draft, held, heldIn } from './draft';
 import { NEW_ASSET, NEW_CATEGORY } from './lists';
 import { marketRate } from './national-money';
 import { askCategory } from './new-category';
@@ -15,8 +14,6 @@ import { OUTSIDE, stableIds } from './payment';
 import { feeOf } from './shortage';
 
 type Editor = OperationEditor;
-
-const isAmount = (key: string): boolean => (AMOUNTS as readonly string[]).includes(key);
 
 function nothingKnown(): void {
   ui.toast(T('Нет котировки для этого актива'), 'err');
@@ -39,21 +36,8 @@ const BUTTONS = new Map<string, (editor: Editor) => void>(Object.entries({
     const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? feeOf(draft).a : 0);
     if (units > 0) editor.entry.set('qty', units);
   },
-  now(editor: Editor) {
-    const today = util.today();
-    editor.entry.typed.time = engine.hhmm(Date.now());
-    if (editor.entry.typed.d > today) editor.entry.typed.d = today;
-  },
+  now: ({ entry }: Editor) => entry.chooseNow(),
 }));
-
-/** The fee in the other unit, at the price of the trade. */
-function chooseFeeUnit(editor: Editor, inAsset: boolean): void {
-  const { fee, price, feeIn } = editor.shown();
-  if (inAsset === (feeIn === 'asset')) return;
-  if (above(fee) && above(price)) editor.entry.typed.fee = inAsset ? fee / price : fee * price;
-  if (inAsset) editor.entry.typed.feeIn = 'asset';
-  else delete editor.entry.typed.feeIn;
-}
 
 function press(editor: Editor, button: HTMLElement): void {
   const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
@@ -61,7 +45,7 @@ function press(editor: Editor, button: HTMLElement): void {
   if (tab) editor.entry.chooseType(tab as OpType);
   else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
   else if (source) typed.source = source as Draft['source'];
-  else if (unit) chooseFeeUnit(editor, unit === 'asset');
+  else if (unit) editor.entry.chooseFeeUnit(unit === 'asset');
   else if (flow !== undefined) typed.asFlow = !typed.asFlow;
   else if (income !== undefined) typed.income = typed.income === false;
   else BUTTONS.get(action ?? '')?.(editor);
@@ -88,12 +72,6 @@ function makeAsset(editor: Editor, key: 'asset' | 'toAsset'): void {
   }, { cat: editor.entry.typed.cat, noPosition: true });
 }
 
-function choosePay(editor: Editor, value: string): void {
-  const choice = editor.pays[Number(value.slice(1))];
-  if (value === OUTSIDE) editor.entry.typed.fund = OUTSIDE;
-  else if (choice) Object.assign(editor.entry.typed, { fund: choice.coin, payCat: choice.cat });
-}
-
 /** A correction in another category is about something that lies there. */
 function chooseCategory(editor: Editor, cat: string): void {
   const { typed } = editor.entry;
@@ -104,7 +82,7 @@ function chooseCategory(editor: Editor, cat: string): void {
 function choose(editor: Editor, key: string, value: string): void {
   if (value === NEW_ASSET) makeAsset(editor, key as 'asset' | 'toAsset');
   else if (value === NEW_CATEGORY) void nameCategory(editor, key === 'pay' ? 'payCat' : 'cat');
-  else if (key === 'pay') choosePay(editor, value);
+  else if (key === 'pay') editor.entry.choosePay(editor.pays[Number(value.slice(1))]);
   else if (key === 'cat') chooseCategory(editor, value);
   else Object.assign(editor.entry.typed, { [key]: value });
   if (key === 'asset' && value !== NEW_ASSET) editor.priceAnother();
@@ -115,10 +93,7 @@ export function answerForm(editor: Editor): void {
   element.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLSelectElement) return;
     const field = target as HTMLInputElement;
-    const key = field.dataset['f'] ?? '';
-    if (isAmount(key)) editor.entry.set(key as keyof Draft, typedNum(field));
-    else Object.assign(editor.entry.typed, { [key]: field.value });
-    if (key === 'd') editor.dateBack();
+    editor.entry.write(field.dataset['f'] ?? '', field);
     editor.fields.bad = undefined;
     editor.draw();
   });

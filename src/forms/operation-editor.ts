@@ -73,11 +73,6 @@ export class OperationEditor {
     if (entry.ownPrice || (price && isTrade(entry.typed)) || type === 'loss') entry.setMarketPrice(price);
   }
 
-  /** Today's price says nothing of an earlier day. */
-  dateBack(): void {
-    if (this.entry.ownPrice && !isToday(this.ground(), this.entry.typed.d)) this.entry.setMarketPrice(null);
-  }
-
   save(sheet: Sheet): void {
     const ground = this.ground();
     const draft = this.shown(ground);

@@ -78,13 +78,14 @@ export function unitSwitch(money: string, asset: string, inAsset: boolean): Mark
     html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-unit="${unit}">${text}</button>`)}</span>`;
 }
 
-function payField({ fields, ground, draft, pays }: FormView): Markup {
+/** `from`: how a coin of no category is offered for a purchase. */
+export function payField({ fields, ground, draft, pays }: FormView, from = 'Списать {t} ({b})'): Markup {
   const { catsOn } = ground;
   const selling = draft.type === 'sell';
   const text = ({ cat, coin, units }: PayChoice): string => {
     const [t, b] = [tickerOf(coin), util.num(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
-    return T(selling ? 'Зачислить в {t} ({b})' : 'Списать {t} ({b})', { t, b });
+    return T(selling ? 'Зачислить в {t} ({b})' : from, { t, b });
   };
   const choices: Choice[] = pays.map((choice, place) => ({ value: `p${place}`, text: text(choice) }));
   if (selling && catsOn) choices.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
@@ -190,7 +191,7 @@ function realloc({ fields, ground, draft }: FormView): Markup {
     ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
 }
 
-function switchRow(on: boolean, name: string, label: string, text: string): Markup {
+export function switchRow(on: boolean, name: string, label: string, text: string): Markup {
   return html`<div class="set"><span><b>${label}</b><small>${text}</small></span>${ui.toggle(on, name, label)}</div>`;
 }
 
