@@ -33,6 +33,7 @@ export interface Forms {
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
   assetDetail?(id: string, context?: { cat?: string }): void;
+  deleteAsset?(id: string, done?: () => void): void;
   /** The picture of a trade; null for an operation that has none. */
   tradeCard?(id: string, options?: { fresh?: boolean; cat?: string }): unknown;
 }
