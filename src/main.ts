@@ -33,4 +33,7 @@ import './forms/forms';
 import './account/server';
 import './themes/logo';
 import './views/overview/overview';
+import './views/assets/assets';
+import './views/operations/opsJournal';
+import './views/operations/operations';
 import './app/start';

@@ -8,6 +8,7 @@ import type { logos } from './foundation/logos';
 import type { Markup } from './foundation/markup';
 import type { native } from './foundation/native';
 import type { net } from './foundation/net';
+import type { Sheet } from './foundation/sheets';
 import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
@@ -31,6 +32,8 @@ import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
+import type { opsJournal } from './views/operations/opsJournal';
+import type { Drag } from './views/operations/tile-drag';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { LOGO_THEMES } from './themes/logo-themes';
 
@@ -82,6 +85,10 @@ export interface Modules {
   setup: asked.Setup;
   staking: asked.Staking;
   marketTiles: asked.MarketTiles;
+  opsJournal: typeof opsJournal;
+  /** The tile of the operations screen that is pressed or held; the cloud copy waits for it. */
+  opsDrag: () => Drag | null;
+  arrangeOperations: () => Sheet;
   tour: asked.Tour;
   // alerts
   alerts: asked.Alerts;

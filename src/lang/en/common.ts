@@ -21,6 +21,7 @@ export default {
   'Состав': 'Composition',
   'Корректировка': 'Adjustment',
   'Заметка': 'Note',
+  'Новая операция': 'New operation',
 
   'Стоимость портфеля': 'Portfolio value',
   'Изменение за день': 'Day change',

@@ -18,7 +18,7 @@ export function drawAssets(host: HTMLElement, live: LiveView, rows: number): boo
   const bar = ui.$('#ov-sort', host);
   if (ui.renew(bar, vc.sortBar(sort, { noGroup: true }))) vc.centerSort(bar);
   const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
-  const all = held.length > ON_PHONE && html`<button type="button" class="link more only-narrow" data-nav="assets">${
+  const all = !vc.wide() && held.length > ON_PHONE && html`<button type="button" class="link more" data-nav="assets">${
     T('Показать все активы ({n})', { n: held.length })}${icon('chevR')}</button>`;
   return ui.renew(ui.$('#ov-assets', host), html`${vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows)}${all}`);
 }

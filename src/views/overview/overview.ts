@@ -6,6 +6,7 @@ import type { LiveView } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
+import { openAsset } from '../assets/open-asset';
 import { drawCards } from './cards';
 import { pickCategory } from './category-picker';
 import { isEmpty, showFirstStep } from './first-step';
@@ -63,11 +64,6 @@ function update(live: LiveView): void {
 function openCategory(): void {
   if (app.tabs().some(([id]) => id === 'portfolio')) app.go('portfolio');
   else pickCategory(redrawCards);
-}
-
-function openAsset(id: string): void {
-  if (QZ.forms?.assetDetail) QZ.forms.assetDetail(id);
-  else QZ.forms?.assetForm?.(id);
 }
 
 /** A page that this build lacks doesn't open. */

@@ -1,0 +1,121 @@
+/** Every asset held, at live prices. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { views } from '../../app/views';
+import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/rows';
+import type { LiveView } from '../../diary/types';
+import { realColor } from '../../foundation/colors';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { byCategory, matching } from './find';
+import { openAsset } from './open-asset';
+import { sortByFigures } from './sort';
+
+let shown: HTMLElement | null = null;
+/** Stays while the app runs: who comes back finds the same search. */
+let query = '';
+
+function layout(): Markup {
+  const search = T('Поиск по активам…');
+  return html`<div class="win totals" id="as-head"></div>
+    <div class="win"><section class="card" id="as-card">
+      <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
+      <label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${
+        icon('search')}</label>
+      <div id="as-sort"></div><div id="as-list"></div>
+    </section></div>
+    <div id="as-staking"></div>`;
+}
+
+function nothing(title: string, text?: string): Markup {
+  return html`<div class="empty">${icon('assets')}<h3>${title}</h3>${text && html`<p>${text}</p>`}</div>`;
+}
+
+function dayText({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {
+  return engine.get()?.settings['assetsDayPct'] ? util.pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
+}
+
+function figure(action: Markup, label: string, text: string, cls = ''): Markup {
+  return html`<button type="button" class="card" ${action}><span class="kpi-l">${label}</span><span class="kpi-v fig ${cls}" data-fit="12"><span class="num">${text}</span></span></button>`;
+}
+
+function head(rows: readonly AssetRow[], live: LiveView): Markup {
+  const totals = vc.assetTotals(rows);
+  return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
+    ${figure(html`data-daymode`, T('Изменение за день'), dayText(totals, live), util.signClass(totals.dayAbs))}`;
+}
+
+function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string, live: LiveView): Markup {
+  const total = util.sum(all, ({ v }) => v);
+  return vc.groupedBlock(byCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
+    rows: members,
+    head: html`<span class="grp-n"><i class="sw" style="background:${realColor(engine.catColor(cat), '#8FA1C4')}"></i><span class="ell">${T(cat)}</span>
+      <b class="num">${vc.money(worth, live)}</b><span class="num">${util.pct(total ? worth / total : 0, 1, false)}</span></span>`,
+  })), live);
+}
+
+function list(all: readonly AssetRow[], live: LiveView): Markup {
+  const sort = sortByFigures();
+  const rows = query ? matching(all, query) : all;
+  if (rows.length === 0) return nothing(T('Ничего не найдено'));
+  if (sort?.group) return groups(rows, all, sort.dir, live);
+  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all));
+}
+
+function update(live: LiveView): void {
+  const place = shown && ui.$('#as-list', shown);
+  const sort = sortByFigures();
+  if (!shown || !place || !sort) return;
+  const bar = ui.$('#as-sort', shown);
+  if (ui.renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
+  const rows = vc.assetRowsSorted(live);
+  ui.renew(ui.$('#as-head', shown), head(rows, live));
+  ui.renew(place, list(rows, live));
+  const staking = QZ.staking?.cardHtml?.();
+  if (staking) ui.renew(ui.$('#as-staking', shown), staking);
+  ui.fitAll(shown);
+}
+
+function refresh(): void {
+  if (app.live) update(app.live);
+}
+
+function press({ target }: Event): void {
+  if (!(target instanceof Element)) return;
+  const asset = target.closest<HTMLElement>('[data-asset]')?.dataset['asset'];
+  const settings = engine.get()?.settings;
+  if (target.closest('[data-newasset]')) QZ.forms?.assetForm?.();
+  else if (target.closest('[data-cur]')) vc.cycleCur();
+  else if (target.closest('[data-daymode]') && settings) {
+    settings['assetsDayPct'] = !settings['assetsDayPct'];
+    app.save();
+    ui.haptic();
+    refresh();
+  } else if (!QZ.staking?.handleClick?.(target) && asset) openAsset(asset);
+}
+
+views['assets'] = {
+  render(host) {
+    shown = host;
+    ui.html(host, layout());
+    host.addEventListener('click', press);
+    ui.$<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
+      if (target instanceof HTMLInputElement) query = target.value;
+      refresh();
+    });
+    const card = ui.$('#as-card', host);
+    if (card) vc.bindSort(card, refresh);
+    if (app.live) update(app.live);
+    else ui.renew(ui.$('#as-list', host), nothing(T('Активов пока нет'), T('Добавьте первый актив кнопкой «Актив» выше.')));
+  },
+  update,
+  redraw: refresh,
+  destroy() {
+    shown = null;
+  },
+};

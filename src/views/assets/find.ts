@@ -1,0 +1,26 @@
+/** Which assets a search shows, and how they fall into categories. */
+import type { AssetRow } from '../../diary/rows';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+
+/** By ticker, by name, and by category as the screen calls it. */
+export function matching(rows: readonly AssetRow[], query: string): AssetRow[] {
+  const wanted = query.toLowerCase();
+  return rows.filter(({ asset, cat }) => [asset.ticker, asset.name, T(cat)].join(' ').toLowerCase().includes(wanted));
+}
+
+export interface CategoryRows {
+  cat: string;
+  worth: number;
+  rows: AssetRow[];
+}
+
+/** The largest category first, or the smallest; inside each the rows keep their order. */
+export function byCategory(rows: readonly AssetRow[], dir: string): CategoryRows[] {
+  const found = new Map<string, AssetRow[]>();
+  for (const row of rows) found.set(row.cat, [...(found.get(row.cat) ?? []), row]);
+  const sign = dir === 'asc' ? 1 : -1;
+  return [...found]
+    .map(([cat, members]) => ({ cat, rows: members, worth: util.sum(members, ({ v }) => v) }))
+    .toSorted((a, b) => sign * (a.worth - b.worth));
+}

@@ -1,0 +1,80 @@
+/** The sheet that sorts the tiles of the operations screen into groups. */
+import { operationActions, type ShortcutGroup } from '../../diary/operationActions';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import type { Sheet } from '../../foundation/sheets';
+import { ui } from '../../foundation/ui';
+import { labelOf } from './tiles';
+
+function button(act: string, name: string, label: string, disabled: boolean): Markup {
+  return html`<button type="button" class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}" ${disabled && html`disabled`}>${icon(name)}</button>`;
+}
+
+function row(action: string, i: number, group: ShortcutGroup, groups: readonly ShortcutGroup[]): Markup {
+  const options = groups.map(({ id, name }) => html`<option value="${id}" ${id === group.id && html`selected`}>${T(name)}</option>`);
+  return html`<div class="arr-r" data-item="${action}"><span class="ell">${labelOf(action)}</span>
+    <span class="in"><select aria-label="${T('Группа операции')}">${options}</select>${icon('chevD')}</span>
+    ${button('up', 'chevU', T('Выше'), i === 0)}${button('down', 'chevD', T('Ниже'), i === group.items.length - 1)}</div>`;
+}
+
+function section(group: ShortcutGroup, i: number, groups: readonly ShortcutGroup[]): Markup {
+  return html`<section class="arr-g" data-group-id="${group.id}"><header><h3 class="ell">${T(group.name)}</h3>
+    ${button('group-up', 'chevU', T('Выше'), i === 0)}${button('group-down', 'chevD', T('Ниже'), i === groups.length - 1)}
+    ${button('rename', 'edit', T('Переименовать'), false)}${button('remove', 'trash', T('Удалить группу'), groups.length === 1)}</header>
+    ${group.items.map((action, at) => row(action, at, group, groups))}</section>`;
+}
+
+/** What each button does to a group or, in a row, to one of its tiles. */
+const ACTS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
+  'group-up': ({ id }) => operationActions.moveGroup(id, -1),
+  'group-down': ({ id }) => operationActions.moveGroup(id, 1),
+  'remove': ({ id }) => operationActions.remove(id),
+  'rename': async ({ id, name }) => {
+    const given = await ui.prompt(T('Название группы'), T('Название'), name);
+    if (given !== null) operationActions.rename(id, given);
+  },
+  'up': ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) - 1),
+  'down': ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) + 1),
+};
+
+async function addGroup(): Promise<void> {
+  const given = await ui.prompt(T('Новая группа операций'), T('Название'));
+  if (given !== null) operationActions.create(given);
+}
+
+/** The group, and the tile in it, that something on the sheet belongs to. Another device may have removed them meanwhile. */
+function placeOf(target: Element): { group: ShortcutGroup | undefined; item: string } {
+  const id = target.closest<HTMLElement>('[data-group-id]')?.dataset['groupId'];
+  const item = target.closest<HTMLElement>('[data-item]')?.dataset['item'] ?? '';
+  return { group: operationActions.groups().find((one) => one.id === id), item };
+}
+
+/** `changed` follows every change. */
+export function arrangeOperations(changed: () => void): Sheet {
+  const draw = (): void => {
+    if (sheet.closed) return;
+    ui.html(sheet.body, html`${operationActions.groups().map(section)}`);
+    changed();
+  };
+  const sheet = ui.sheet({
+    title: T('Группы и порядок операций'),
+    buttons: [
+      { text: T('Добавить группу'), icon: 'plus', onClick: () => void addGroup().then(draw) },
+      { text: T('Готово'), cls: 'primary', onClick: ({ close }) => close() },
+    ],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-act]') : null;
+    if (!pressed) return;
+    const { group, item } = placeOf(pressed);
+    void Promise.resolve(group && ACTS[pressed.dataset['act'] ?? '']?.(group, item)).then(draw);
+  });
+  sheet.body.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLSelectElement)) return;
+    operationActions.move(placeOf(target).item, target.value);
+    draw();
+  });
+  draw();
+  return sheet;
+}

@@ -1,0 +1,35 @@
+/** What of the journal a search and a type show. */
+import type { JournalRecord } from '../../app/journal';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { ex } from '../../market/ex';
+
+export interface Filter {
+  /** A key of the type filter, or "all". */
+  type: string;
+  query: string;
+}
+
+/** What a search looks through. Thousands of records are asked at every letter typed, so each is put into words once. */
+let words = new WeakMap<JournalRecord, string>();
+let wordsOf = '';
+
+function wordsFor(record: JournalRecord): string {
+  const key = `${engine.rev()} ${i18n.lang}`;
+  if (wordsOf !== key) {
+    words = new WeakMap();
+    wordsOf = key;
+  }
+  const known = words.get(record);
+  if (known !== undefined) return known;
+  const note = 'note' in record ? record.note : '';
+  const made = [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' ').toLowerCase();
+  words.set(record, made);
+  return made;
+}
+
+export function filtered(records: readonly JournalRecord[], { type, query }: Filter): JournalRecord[] {
+  const wanted = query.toLowerCase();
+  return records.filter((record) => (type === 'all' || vc.typeMatch(record, type)) && (!wanted || wordsFor(record).includes(wanted)));
+}

@@ -1,0 +1,84 @@
+/** The journal as every screen lists it: rows under the heads of their groups. */
+import { app } from '../../app/app';
+import type { JournalRecord } from '../../app/journal';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { util } from '../../foundation/util';
+import { arrange, grouped, type Grouping, TYPES, unitFlow } from './groups';
+
+/** Sums that differ from nothing by less are nothing. */
+const NO_MONEY = 1e-9;
+const NO_UNITS = 1e-12;
+
+function sumOf(records: readonly JournalRecord[], amount: (dollars: number) => number): number {
+  return util.sum(records, (record) => {
+    const known = vc.opAmount(record);
+    return known && vc.conv(amount(known.v), vc.dayView(record.d));
+  });
+}
+
+function moneyText(amount: number, sign: boolean): string {
+  const cur = app.displayCur();
+  return util.money(amount, cur, { sign, ...(cur === 'BTC' && Math.abs(amount) >= 1 && { dec: 4 }) });
+}
+
+interface Head {
+  label: Markup | string;
+  figure?: Markup | false;
+}
+
+function dayHead(day: string, members: readonly JournalRecord[]): Head {
+  const today = util.today();
+  const label = day === today ? T('Сегодня') : day === util.addDays(today, -1) ? T('Вчера') : util.fmtDate(day);
+  const outside = sumOf(members.filter(({ type }) => type === 'deposit' || type === 'withdraw'), (dollars) => dollars);
+  return {
+    label,
+    figure: Math.abs(outside) > NO_MONEY && html`<b class="num ${util.signClass(outside)}">${moneyText(outside, true)}</b>`,
+  };
+}
+
+function typeHead(type: string, members: readonly JournalRecord[]): Head {
+  const name = TYPES.find(([known]) => known === type)?.[1] ?? 'Заметки';
+  const turnover = sumOf(members, Math.abs);
+  return {
+    label: html`<i class="sw" style="background:${vc.opColor(type)}"></i>${T(name)}`,
+    figure: turnover > NO_MONEY && html`<b class="num">${moneyText(turnover, false)}</b>`,
+  };
+}
+
+function assetHead(key: string, members: readonly JournalRecord[]): Head {
+  const id = key.slice(2);
+  if (key.startsWith('c:')) return { label: T(id) };
+  const asset = key.startsWith('a:') ? engine.asset(id) : null;
+  if (!asset) return { label: T('Без актива') };
+  const { ticker, name } = asset;
+  const units = unitFlow(members, id);
+  return {
+    label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
+    figure: Math.abs(units) > NO_UNITS && html`<b class="num ${util.signClass(units)}">${units > 0 ? '+' : util.MINUS}${
+      util.fmtQty(Math.abs(units))} ${ticker}</b>`,
+  };
+}
+
+const HEADS = { day: dayHead, type: typeHead, asset: assetHead } as const;
+
+function head(key: string, by: Grouping, members: readonly JournalRecord[]): Markup {
+  const { label, figure } = HEADS[by](key, members);
+  return html`<h3 class="grp-h"><span class="ell">${label}</span><span class="badge num">${members.length}</span>${figure}</h3>`;
+}
+
+/** A page of the journal; its heads count and add up whole groups. `shown` is a part of `all`, or `all` itself in any order. */
+export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: Grouping): Markup {
+  const groups = grouped(all, by);
+  const pages = grouped(shown === all ? arrange(all, by) : shown, by);
+  return html`${[...pages].map(([key, records]) => html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${
+    records.map((record) => vc.opRow(record, by !== 'day'))}</div>`)}`;
+}
+
+export function emptyJournal(): Markup {
+  return html`<div class="empty">${icon('operations')}<h3>${T('Операций нет')}</h3><p>${
+    T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.')}</p></div>`;
+}

@@ -1,0 +1,120 @@
+/** Where a new entry begins, and the latest ones. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { views } from '../../app/views';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/sheets';
+import { ui } from '../../foundation/ui';
+import { arrangeOperations } from './arrange-operations';
+import { helpWithOperations } from './help';
+import { emptyJournal, journal } from './journal';
+import { openRecord } from './open-record';
+import { forgetEmptyFilter } from './opsall';
+import { cancelDrag, held, justDragged } from './tile-drag';
+import { drawTiles, showTiles, startAction } from './tiles';
+import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
+
+const COUNTS = [5, 10, 20] as const;
+
+let shown: HTMLElement | null = null;
+
+function chosenCount(): (typeof COUNTS)[number] {
+  const chosen = engine.get()?.settings['opsRecent'];
+  return COUNTS.find((count) => count === chosen) ?? 10;
+}
+
+/** In place of the tiles where nobody writes by hand. */
+function connection(): Markup | undefined {
+  if (QZ.sumpf?.isSum()) return QZ.sumpf.cardHtml();
+  return QZ.api?.locked?.() ? QZ.apiui?.cardHtml?.() ?? html`` : undefined;
+}
+
+function newEntry(): Markup {
+  const arrange = T('Группы и порядок операций');
+  return html`<section class="card" id="ops-new"><div class="card-head"><h2 class="title">${T('Новая операция')}</h2>${vc.helpBtn('ops')}
+    <button type="button" class="icon-btn sm" data-oparrange title="${arrange}" aria-label="${arrange}">${icon('edit')}</button></div><div id="op-area"></div></section>`;
+}
+
+function choices(): Markup {
+  const counts = COUNTS.map((count) => [count, count] as const);
+  const groupings = GROUPINGS.map(([by, label]) => [by, T(label)] as const);
+  return html`<div><span class="field-l">${T('Показывать')}</span>${ui.seg(counts, chosenCount(), 'count')}</div>
+    <div><span class="field-l">${T('Группировка')}</span>${ui.seg(groupings, chosenGrouping(), 'group')}</div>`;
+}
+
+function layout(): Markup {
+  return html`<div class="ops"><div class="win">${connection() ?? newEntry()}</div><div class="win"><section class="card" id="ops-recent">
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all>${T('Все')}<span class="badge num" id="ops-total"></span>${
+      icon('chevR')}</button></div>
+    <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
+    <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
+}
+
+function drawLatest(): void {
+  if (!shown) return;
+  const all = wholeJournal();
+  const latest = all.slice(0, chosenCount());
+  ui.html(ui.$('#ops-choices', shown), choices());
+  ui.text(ui.$('#ops-total', shown), String(all.length));
+  ui.html(ui.$('#ops-latest', shown), latest.length > 0 ? journal(latest, latest, chosenGrouping()) : emptyJournal());
+  const more = ui.$('#ops-more', shown);
+  if (more) more.hidden = all.length <= latest.length;
+}
+
+function choose(key: string, value: unknown): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  settings[key] = value;
+  app.save();
+  ui.haptic();
+  drawLatest();
+}
+
+function arrange(): Sheet {
+  return arrangeOperations(() => {
+    const area = shown && ui.$('#op-area', shown);
+    if (area) drawTiles(area);
+  });
+}
+
+function press({ target }: Event): void {
+  if (!(target instanceof Element)) return;
+  const pressed = target.closest<HTMLElement>('[data-help], [data-oparrange], [data-all], [data-count], [data-group], [data-action], .row');
+  if (!pressed) return;
+  const { help, oparrange, all, count, group, action } = pressed.dataset;
+  if (help !== undefined) helpWithOperations();
+  else if (all !== undefined) {
+    ui.haptic();
+    app.go('opsall', { dir: 1 });
+  } else if (count !== undefined) choose('opsRecent', Number(count));
+  else if (group !== undefined) choose('opsGroup', group);
+  else if (justDragged()) return;
+  else if (oparrange !== undefined) arrange();
+  else if (action !== undefined) startAction(action);
+  else openRecord(pressed);
+}
+
+views['operations'] = {
+  render(host) {
+    shown = host;
+    forgetEmptyFilter();
+    ui.html(host, layout());
+    host.addEventListener('click', press);
+    const area = ui.$('#op-area', host);
+    if (area) showTiles(area);
+    drawLatest();
+  },
+  update() {},
+  destroy() {
+    cancelDrag();
+    shown = null;
+  },
+};
+
+/** The cloud copy waits while a tile is in the hand. */
+QZ.opsDrag = held;
+QZ.arrangeOperations = arrange;

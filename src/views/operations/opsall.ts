@@ -1,0 +1,97 @@
+/** The page of all operations: a search, a filter, groups, and twenty rows at a time. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { views } from '../../app/views';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { type Filter, filtered } from './filter';
+import { arrange } from './groups';
+import { emptyJournal, journal } from './journal';
+import { openRecord } from './open-record';
+import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
+
+const ON_PAGE = 20;
+
+let shown: HTMLElement | null = null;
+/** These stay while the app runs: who comes back finds the same search. */
+const filter: Filter = { type: 'all', query: '' };
+let page = 0;
+
+/** Nobody looks for notes where there are none. */
+export function forgetEmptyFilter(): void {
+  if (filter.type === 'note' && !engine.get()?.ops.some(({ type }) => type === 'note')) filter.type = 'all';
+}
+
+function groupings(): Markup {
+  return ui.seg(GROUPINGS.map(([by, label]) => [by, T(label)] as const), chosenGrouping(), 'group');
+}
+
+function layout(): Markup {
+  const search = T('Поиск: тикер, заметка…');
+  return html`<div class="win"><section class="card" id="ops-all">
+    <div class="card-head"><h2 class="title">${T('Все операции')}</h2><span class="badge num" id="ops-count"></span></div>
+    <div class="ops-tools"><label class="in search"><input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${
+      filter.query}">${icon('search')}</label>
+      <div class="in"><select id="ops-type" aria-label="${T('Тип')}">${vc.typeOptions(wholeJournal(), filter.type)}</select>${icon('chevD')}</div>
+      <div id="ops-group" aria-label="${T('Группировка')}">${groupings()}</div></div>
+    <div id="ops-list"></div><div id="ops-pages"></div>
+  </section></div>`;
+}
+
+function draw(): void {
+  if (!shown) return;
+  const by = chosenGrouping();
+  const found = arrange(filtered(wholeJournal(), filter), by);
+  const pages = Math.ceil(found.length / ON_PAGE);
+  page = util.clamp(page, 0, Math.max(0, pages - 1));
+  const slice = found.slice(page * ON_PAGE, (page + 1) * ON_PAGE);
+  ui.text(ui.$('#ops-count', shown), T('{n} шт.', { n: found.length }));
+  ui.html(ui.$('#ops-list', shown), slice.length > 0 ? journal(found, slice, by) : emptyJournal());
+  ui.html(ui.$('#ops-pages', shown), vc.pagerHtml(page, pages, found.length, ON_PAGE));
+}
+
+/** Another selection begins with its first page. */
+function drawAnew(): void {
+  page = 0;
+  draw();
+}
+
+function press({ target }: Event): void {
+  const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-group], [data-page], .row') : null;
+  const settings = engine.get()?.settings;
+  if (!pressed || !shown || !settings) return;
+  if (pressed.dataset['group'] !== undefined) {
+    settings['opsGroup'] = pressed.dataset['group'];
+    app.save();
+    ui.haptic();
+    ui.html(ui.$('#ops-group', shown), groupings());
+    drawAnew();
+  } else if (pressed.dataset['page'] !== undefined) {
+    page = Number(pressed.dataset['page']);
+    draw();
+    ui.$('#ops-all', shown)?.scrollIntoView({ behavior: 'smooth' });
+  } else openRecord(pressed);
+}
+
+views['opsall'] = {
+  render(host) {
+    shown = host;
+    forgetEmptyFilter();
+    ui.html(host, layout());
+    host.addEventListener('click', press);
+    host.addEventListener('input', ({ target }) => {
+      if (target instanceof HTMLInputElement) filter.query = target.value;
+      else if (target instanceof HTMLSelectElement) filter.type = target.value || 'all';
+      drawAnew();
+    });
+    draw();
+  },
+  update() {},
+  destroy() {
+    shown = null;
+  },
+};

@@ -1,0 +1,196 @@
+/** A tile that is held can be carried to another place: one way for fingers and mice. */
+import { ui } from '../../foundation/ui';
+import { isInside, placeFor, type Point } from './tile-place';
+
+const HOLD_MS = 300;
+/** A finger and a mouse move so many px before it counts. */
+const FINGER_SLOP = 10;
+const MOUSE_SLOP = 6;
+/** The click that a browser makes of the release comes within this time. */
+const CLICK_MS = 400;
+/** Near the edge of the page it scrolls by so many px with each move. */
+const EDGE = 40;
+const SCROLL = 15;
+
+export interface Drag {
+  area: HTMLElement;
+  tile: HTMLElement;
+  /** The grid that the tile is in now. */
+  grid: HTMLElement;
+  x0: number;
+  y0: number;
+  mouse: boolean;
+  timer: ReturnType<typeof setTimeout>;
+  /** Picked up. */
+  on: boolean;
+  moved: boolean;
+  ghost: HTMLElement | null;
+}
+
+export interface DragAnswers {
+  /** The tiles stand in a new order. */
+  placed(): void;
+  /** They must stand as they did. */
+  cancelled(): void;
+}
+
+let drag: Drag | null = null;
+let endedAt = 0;
+let answers: DragAnswers | null = null;
+
+/** The tile that is pressed or held now. */
+export function held(): Drag | null {
+  return drag;
+}
+
+/** A click right after a tile was carried belongs to the carrying. */
+export function justDragged(): boolean {
+  return Date.now() - endedAt < CLICK_MS;
+}
+
+function pickUp(): void {
+  if (!drag || drag.on) return;
+  const { tile, grid } = drag;
+  clearTimeout(drag.timer);
+  ui.haptic();
+  const { left, top, width, height } = tile.getBoundingClientRect();
+  const ghost = tile.cloneNode(true) as HTMLElement;
+  delete ghost.dataset['action'];
+  ghost.classList.add('ghost');
+  ghost.ariaHidden = 'true';
+  Object.assign(ghost.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
+  document.body.append(ghost);
+  grid.classList.add('dragging');
+  tile.classList.add('held');
+  Object.assign(drag, { on: true, ghost });
+}
+
+function forget(): Drag | null {
+  const ended = drag;
+  drag = null;
+  if (!ended) return null;
+  clearTimeout(ended.timer);
+  ended.ghost?.remove();
+  ended.tile.classList.remove('held');
+  for (const marked of ui.$$('.dragging, .drop', ended.area)) marked.classList.remove('dragging', 'drop');
+  return ended;
+}
+
+export function cancelDrag(): void {
+  if (!forget()?.moved) return;
+  endedAt = Date.now();
+  answers?.cancelled();
+}
+
+function release(event: Event): void {
+  const ended = forget();
+  if (!ended?.on || !ended.moved) return;
+  event.preventDefault();
+  endedAt = Date.now();
+  answers?.placed();
+}
+
+function scrollNearEdge(area: HTMLElement, y: number): void {
+  for (let at = area.parentElement; at && at !== document.body; at = at.parentElement) {
+    if (at.scrollHeight <= at.clientHeight + 2 || !/auto|scroll/.test(getComputedStyle(at).overflowY)) continue;
+    const { top, bottom } = at.getBoundingClientRect();
+    if (y > bottom - EDGE) at.scrollTop += SCROLL;
+    else if (y < top + EDGE) at.scrollTop -= SCROLL;
+    return;
+  }
+}
+
+function carry(carried: Drag, pointer: Point): void {
+  const { area, tile, ghost, x0, y0 } = carried;
+  if (ghost) ghost.style.transform = `translate(${pointer.x - x0}px, ${pointer.y - y0}px) scale(1.04)`;
+  const under = document.elementFromPoint(pointer.x, pointer.y)?.closest<HTMLElement>('.op-group');
+  const section = under && area.contains(under) ? under : null;
+  if (!section) return;
+  for (const other of ui.$$('.op-group', area)) other.classList.toggle('drop', other === section);
+  const grid = ui.$('.op-actions', section);
+  if (!grid || (tile.parentElement === grid && isInside(pointer, tile.getBoundingClientRect()))) return;
+  const others = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
+  const place = placeFor(pointer, others.map((other) => other.getBoundingClientRect()));
+  const beside = place && others[place.tile];
+  if (!beside) grid.append(tile);
+  else if (place.after) beside.after(tile);
+  else beside.before(tile);
+  grid.classList.add('dragging');
+  carried.grid = grid;
+  scrollNearEdge(area, pointer.y);
+}
+
+function move(event: Event, pointer: Point): void {
+  if (!drag) return;
+  const { x0, y0, mouse } = drag;
+  const way = Math.hypot(pointer.x - x0, pointer.y - y0);
+  if (!drag.on) {
+    if (way <= (mouse ? MOUSE_SLOP : FINGER_SLOP)) return;
+    if (!mouse) {
+      forget();
+      return;
+    }
+    pickUp();
+  }
+  event.preventDefault();
+  drag.moved ||= way > (mouse ? MOUSE_SLOP : FINGER_SLOP);
+  if (!drag.moved) return;
+  event.stopPropagation();
+  carry(drag, pointer);
+}
+
+function press(area: HTMLElement, target: EventTarget | null, { x, y }: Point, mouse: boolean): void {
+  if (drag && (!drag.tile.isConnected || drag.area !== area)) cancelDrag();
+  const tile = target instanceof Element ? target.closest<HTMLElement>('[data-action]') : null;
+  const grid = tile?.closest<HTMLElement>('.op-actions');
+  if (drag || !tile || !grid) return;
+  drag = { area, tile, grid, x0: x, y0: y, mouse, timer: setTimeout(pickUp, HOLD_MS), on: false, moved: false, ghost: null };
+}
+
+function finger({ touches }: TouchEvent): Point | null {
+  const [touch] = touches;
+  return touch && touches.length === 1 ? { x: touch.clientX, y: touch.clientY } : null;
+}
+
+let watching = false;
+
+/** A mouse may leave the tiles with its button down, so the whole window is heard; once, whatever area is shown. */
+function watchWindow(): void {
+  if (watching) return;
+  watching = true;
+  addEventListener('mousemove', (event) => {
+    if (drag?.mouse) move(event, { x: event.clientX, y: event.clientY });
+  });
+  addEventListener('mouseup', (event) => {
+    if (drag?.mouse) release(event);
+  });
+  addEventListener('blur', cancelDrag);
+  addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !drag) return;
+    event.preventDefault();
+    event.stopPropagation();
+    cancelDrag();
+  }, true);
+}
+
+/** Lets the tiles of an area be carried. */
+export function dragTiles(area: HTMLElement, told: DragAnswers): void {
+  answers = told;
+  watchWindow();
+  area.addEventListener('mousedown', (event) => {
+    if (event.button === 0) press(area, event.target, { x: event.clientX, y: event.clientY }, true);
+  });
+  area.addEventListener('touchstart', (event) => {
+    const point = finger(event);
+    if (point) press(area, event.target, point, false);
+  }, { passive: true });
+  area.addEventListener('touchmove', (event) => {
+    const point = finger(event);
+    if (point && drag && !drag.mouse) move(event, point);
+  }, { passive: false });
+  area.addEventListener('touchend', release);
+  area.addEventListener('touchcancel', cancelDrag);
+  area.addEventListener('contextmenu', (event) => {
+    if (drag) event.preventDefault();
+  });
+}

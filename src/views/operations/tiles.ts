@@ -1,0 +1,63 @@
+/** A tile for each kind of entry, in the groups and the order that the person gave them. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { operationActions } from '../../diary/operationActions';
+import type { OpType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { cancelDrag, dragTiles } from './tile-drag';
+
+const LABELS: ReadonlyMap<string, string> = new Map(operationActions.actions);
+/** Where most people begin. */
+const FIRST_STEPS: readonly string[] = ['buy', 'new-asset'];
+
+export function labelOf(action: string): string {
+  return T(LABELS.get(action) ?? action);
+}
+
+/** What can't be entered now keeps its place in the settings, unseen. */
+function offered(action: string): boolean {
+  if (action === 'realloc') return app.categoriesOn();
+  return action !== 'stake' || QZ.staking?.form !== undefined;
+}
+
+function tile(action: string): Markup {
+  const color = action === 'stake' ? QZ.charts?.theme().accent : vc.opColor(action);
+  const name = action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : vc.OP_STYLE[action]?.icon ?? 'plus';
+  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${
+    icon(name)}</span><span>${vc.shy(labelOf(action))}</span></button>`;
+}
+
+export function drawTiles(area: HTMLElement): void {
+  cancelDrag();
+  const groups = operationActions.groups();
+  ui.html(area, html``);
+  ui.html(area, html`${groups.map(({ id, name, items }) => html`<section class="op-group" data-group-id="${id}">${
+    groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`}<div class="op-actions no-swipe">${items.filter(offered).map(tile)}</div></section>`)}`);
+}
+
+/** The order on screen becomes the stored one; tiles that aren't offered stay in their groups, at the end. */
+function storeOrder(area: HTMLElement): void {
+  const groups = new Map(operationActions.groups().map((group) => [group.id, group]));
+  const onScreen = new Set(ui.$$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));
+  operationActions.replace(ui.$$('.op-group', area).flatMap((section) => {
+    const group = groups.get(section.dataset['groupId'] ?? '');
+    const tiles = ui.$$('[data-action]', section).map(({ dataset }) => dataset['action'] ?? '');
+    return group ? [{ ...group, items: [...tiles, ...group.items.filter((action) => !onScreen.has(action))] }] : [];
+  }));
+}
+
+export function showTiles(area: HTMLElement): void {
+  drawTiles(area);
+  dragTiles(area, { placed: () => storeOrder(area), cancelled: () => drawTiles(area) });
+}
+
+export function startAction(action: string): void {
+  ui.haptic();
+  if (action === 'new-asset') QZ.forms?.assetForm?.();
+  else if (action === 'stake') QZ.staking?.form?.();
+  else QZ.forms?.opForm?.(action as OpType);
+}
