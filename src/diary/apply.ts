@@ -92,14 +92,20 @@ class Work {
     return this.priceOf(id) || (this.index.isStable(id) ? 1 : 0);
   }
 
-  /** A purchase is paid from a category, then from the fund; what both lack is owed by `debtor`. */
-  payFrom(cat: string, id: string, units: number, debtor: string): void {
-    const own = Math.min(Math.max(0, this.holds(cat, id)), units);
-    this.exactly(cat, id, -own);
+  /**
+   * A purchase is paid from a category, then from the fund, and the category owes the rest. One that names no
+   * category takes the coin wherever it lies before the fund helps, and owes.
+   */
+  payFrom(cat: string, id: string, units: number, named: boolean): void {
+    const lying = named ? [cat] : Object.keys(this.state.alloc);
+    const held = lying.reduce((sum, one) => sum + Math.max(0, this.holds(one, id)), 0);
+    const own = Math.min(held, units);
+    if (named) this.exactly(cat, id, -own);
+    else for (const move of throughCategory(this.index, this.state.alloc, id, -own, cat)) this.move(move);
     let left = units - own;
-    const price = left > DUST && cat !== this.index.fund ? this.unitPrice(id) : 0;
+    const price = left > DUST && !(named && cat === this.index.fund) ? this.unitPrice(id) : 0;
     if (price > 0) left = this.fundGives(left * price, id) / price;
-    if (left > DUST) this.exactly(debtor, id, -left);
+    if (left > DUST) this.exactly(named ? cat : this.index.fund, id, -left);
   }
 
   /** The units that pay for a trade; null when the money comes from outside, or goes there. */
@@ -120,8 +126,7 @@ function buy(work: Work): number {
   const cost = work.qty * work.price + fee.q;
   const paid = work.paidUnits(cost);
   if (paid === null) return cost;
-  const payer = op.payCat || cat;
-  work.payFrom(payer, op.fund ?? '', paid, op.cat || op.payCat ? payer : index.fund);
+  work.payFrom(op.payCat || cat, op.fund ?? '', paid, Boolean(op.cat || op.payCat));
   return 0;
 }
 
