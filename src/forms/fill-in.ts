@@ -113,8 +113,10 @@ function valuation({ doc }: Ground, draft: Draft): Draft {
 }
 
 /** Gives every choice that was left open its usual value. The user's own stay. */
-export function fillIn(ground: Ground, draft: Draft): Draft {
-  const { type } = draft;
+export function fillIn(ground: Ground, typed: Draft): Draft {
+  const { type } = typed;
+  // While categories are off a new operation happens in none.
+  const draft = ground.catsOn || ground.edited ? typed : { ...typed, cat: undefined, payCat: undefined };
   if (type === 'realloc') return realloc(ground, draft);
   if (type === 'adjust') return adjust(ground, draft);
   if (type === 'valuation') return valuation(ground, draft);

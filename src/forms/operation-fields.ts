@@ -7,7 +7,7 @@ import { html, type Markup, type Part } from '../foundation/markup';
 import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
 import { isBuiltin } from './built-in';
-import { type Amount, type AmountKey, assetOf, type Draft, type Ground, held } from './draft';
+import { type Amount, type AmountKey, assetOf, type Draft, type Ground, heldIn } from './draft';
 import { type AmountOptions, autoMark, type Choice, type Fields, mini, options } from './fields';
 import { assetsFor, builtinsFor } from './fill-in';
 import { derivedOf, type Linked, type Order, type Trio } from './linked-sum';
@@ -200,7 +200,7 @@ function adjust(view: FormView): Markup {
   const byCategory = ground.catsOn && !(ground.edited && !draft.cat);
   const label = byCategory ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') }) : T('Фактическое количество');
   return html`${two(byCategory && categoryField(view), assetField(view, T('Актив')))}
-    ${fields.amount('value', label, draft.value, { note: now(`${util.fmtQty(held(ground, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
+    ${fields.amount('value', label, draft.value, { note: now(`${util.fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
     ${switchRow(!draft.asFlow, 'flow', T('Учитывать в доходности'), T(draft.asFlow
       ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
       : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.'))}`;

@@ -55,10 +55,10 @@ export function catWorth(ground: Ground, cat: string | undefined): number {
   return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
 }
 
-function worthShort(ground: Ground, { value, fromCat, asset, qty }: Draft): Shortage | null {
+function worthShort(ground: Ground, { value, fromCat, asset }: Draft): Shortage | null {
   if (!above(value) || !hasCategory(ground, fromCat)) return null;
-  // One coin that was moved by its units needs no other worth.
-  const have = asset ? Math.min(qty ?? 0, heldIn(ground.before, asset, fromCat)) * (ground.price(asset) ?? 0) : catWorth(ground, fromCat);
+  // One coin that was moved by its units is all that can move.
+  const have = asset ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0) : catWorth(ground, fromCat);
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 

@@ -5,7 +5,7 @@ import { icon } from '../foundation/icons';
 import { html, type Markup, type Part } from '../foundation/markup';
 import { util } from '../foundation/util';
 import { isBuiltin } from './built-in';
-import { above, type Amount, assetOf, type Draft, type Ground, held, isReported, isUnchanged } from './draft';
+import { above, type Amount, assetOf, type Draft, type Ground, held, heldIn, isReported, isUnchanged } from './draft';
 import { nationalPrice } from './make-operation';
 import { fiatOf, fxOf, rateOf } from './national-money';
 import { fundPx, paidInCoins, payCatOf } from './payment';
@@ -50,7 +50,8 @@ function afterwards(ground: Ground, draft: Draft, total: number): (Line | false)
   const before = isBuiltin(draft.fund) ? 0 : held(ground, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
   const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
-  const lent = after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
+  // What a sale costs more than it brings is owed where its money goes.
+  const lent = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
   return [
     { label, value: util.num(after), cls: after < -0.005 ? 'neg' : '' },
     lent && { label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: util.num(-after), t, f: T(fund) }), value: '' },
@@ -101,7 +102,7 @@ function averages(ground: Ground, { asset, asFlow }: Draft, units: number): [bef
 const adjust: Lines = (ground, draft) => {
   const { value, asset, cat } = draft;
   if (value == null) return [];
-  const units = value - held(ground, asset, cat);
+  const units = value - heldIn(ground.before, asset, cat);
   const prices = ground.edited ? undefined : averages(ground, draft, units);
   const rises = prices && prices[1] > prices[0];
   const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
