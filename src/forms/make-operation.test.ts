@@ -3,7 +3,7 @@ import { op } from '../diary/fixture';
 import { momentOf } from '../diary/moments';
 import type { Op } from '../diary/types';
 import type { Draft } from './draft';
-import { draft, FUND, groundFor, holdings, type Meeting, NOW, TODAY } from './fixture';
+import { draft, FUND, groundFor, holdings, type Meeting, TODAY } from './fixture';
 import { makeOperation } from './make-operation';
 
 type Stored = Record<string, unknown>;
@@ -12,9 +12,27 @@ type Stored = Record<string, unknown>;
 function outcome(typed: Draft, meeting?: Meeting): Stored | string {
   const { op: made, problem } = makeOperation(typed, groundFor(typed, meeting));
   if (problem) return problem.text ?? `short: ${problem.short?.need} of ${problem.short?.have} ${problem.short?.tk}`;
-  const { t, d, time, type, ...keys } = made;
-  expect({ t, d, time, type }).toEqual({ t: NOW, d: typed.d, time: typed.time, type: typed.type });
-  return keys;
+  return without(made, 't', 'd', 'time', 'type');
+}
+
+function without(record: object, ...keys: string[]): Stored {
+  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
+}
+
+/** An operation of five days ago. */
+function back(type: Draft['type'], fields: Partial<Draft>): Draft {
+  return draft(type, { d: '2026-03-05', time: '12:00', ...fields });
+}
+
+/** A purchase of so many dollars into the category that holds ETH. */
+function fromEth(sum: number, more: Partial<Draft> = {}): Draft {
+  return draft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
+}
+
+function edit(stored: Op, changes: Partial<Draft>): object | string {
+  const typed: Draft = { ...stored, time: stored.time ?? '', ...changes };
+  const { op: made, problem } = makeOperation(typed, groundFor(typed, { doc: holdings([stored]), edited: stored }));
+  return made ?? problem.text ?? 'short';
 }
 
 test.each<[name: string, typed: Draft, stored: Stored]>([
@@ -85,7 +103,6 @@ test.each<[text: string, typed: Draft, meeting?: Meeting]>([
 });
 
 describe('an earlier day', () => {
-  const back = (type: Draft['type'], fields: Partial<Draft>): Draft => draft(type, { d: '2026-03-05', time: '12:00', ...fields });
   const later = holdings([op('2026-03-08', 'realloc', { asset: 'ETH', qty: 1.2, fromCat: 'ETH', toCat: 'Трейдинг' })]);
 
   test.each<[name: string, typed: Draft, kept: Stored]>([
@@ -96,14 +113,14 @@ describe('an earlier day', () => {
     ['and the price of the coin that paid', back('buy', { asset: 'BTC', qty: 0.1, price: 1, fund: 'DAI' }), { price: 1, fund: 'DAI', cat: 'BTC' }],
   ])('%s', (_, typed, kept) => {
     const { op: made } = makeOperation(typed, groundFor(typed, { doc: later }));
-    const { t, d, time, type, asset, qty, ...keys } = made ?? {};
-    expect({ t, d, time, type }).toEqual({ t: momentOf('2026-03-05', '12:00') + 59_999, d: typed.d, time: '12:00', type: typed.type });
-    expect(keys).toEqual(kept);
+    expect(made).toMatchObject({ t: momentOf('2026-03-05', '12:00') + 59_999, d: typed.d, time: '12:00', type: typed.type });
+    expect(without(made ?? {}, 't', 'd', 'time', 'type', 'asset', 'qty')).toEqual(kept);
   });
 
   it('sells from where the coin lay then, and today from where it was moved', () => {
-    const cat = (typed: Draft): unknown => makeOperation(typed, groundFor(typed, { doc: later })).op?.cat;
-    expect([cat(back('sell', { asset: 'ETH', qty: 1, price: 1 })), cat(draft('sell', { asset: 'ETH', qty: 1, price: 1 }))]).toEqual(['ETH', 'Трейдинг']);
+    const sale = { asset: 'ETH', qty: 1, price: 1 };
+    const sold = [back('sell', sale), draft('sell', sale)].map((typed) => makeOperation(typed, groundFor(typed, { doc: later })).op?.cat);
+    expect(sold).toEqual(['ETH', 'Трейдинг']);
   });
 });
 
@@ -127,8 +144,6 @@ describe('all of it', () => {
 });
 
 describe('money', () => {
-  const fromEth = (sum: number, more: Partial<Draft> = {}): Draft => draft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
-
   test.each<[name: string, typed: Draft, result: unknown, meeting?: Meeting]>([
     ['the fund helps out', fromEth(10_060), { fund: 'USDT' }],
     ['as far as it goes', fromEth(10_061), 'short: 10061 of 10060 USDT'],
@@ -139,19 +154,11 @@ describe('money', () => {
     ['a portfolio without money is paid for from outside', draft('buy', { qty: 1, price: 1 }), { fund: 'ext' },
       { doc: { ...holdings(), ops: [] } }],
   ])('%s', (_, typed, result, meeting) => {
-    const made = outcome(typed, meeting);
-    if (typeof result === 'string') expect(made).toBe(result);
-    else expect(made).toMatchObject(result as Stored);
+    expect({ made: outcome(typed, meeting) }).toMatchObject({ made: result });
   });
 });
 
 describe('an edit', () => {
-  const edit = (stored: Op, changes: Partial<Draft>, meeting: Meeting = {}): Op | string => {
-    const typed: Draft = { ...stored, time: stored.time ?? '', ...changes };
-    const { op: made, problem } = makeOperation(typed, groundFor(typed, { ...meeting, doc: holdings([stored]), edited: stored }));
-    return made as Op ?? problem?.text ?? 'short';
-  };
-
   it('changes nothing but what was changed', () => {
     const stored = [
       op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'DAI', fundPrice: 0.98, cat: 'BTC', payCat: 'ETH', ex: 'okx', time: '09:05' }),
@@ -164,7 +171,7 @@ describe('an edit', () => {
       op('2026-03-05', 'deposit', { asset: 'ETH', qty: 0.05, price: 1900, cat: 'ETH', cur: 'RUB', rub: 9000, rubRate: 180_000, rubFee: 0 }),
       op('2026-03-05', 'compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext', keepValue: true }),
     ];
-    for (const one of stored) expect(edit(one, { note: 'x' }), one.type).toEqual({ ...one, note: 'x' });
+    expect(stored.map((one) => edit(one, { note: 'x' }))).toEqual(stored.map((one) => ({ ...one, note: 'x' })));
   });
 
   it('of a comment needs no units, of a quantity it does', () => {

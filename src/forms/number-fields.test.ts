@@ -35,20 +35,20 @@ test('a field keeps the number behind its rounded text until somebody types', ()
   expect(typedNum(field)).toBeNull();
 });
 
-describe('quantity × price = sum', () => {
-  /** Types into one field after another, as the form does. */
-  function type(...steps: [field: Linked, value: number | null][]): Trio {
-    let order: Order = ['price'];
-    const trio: Trio = { price: 10 };
-    for (const [field, value] of steps) {
-      trio[field] = value;
-      const { order: now, gone } = retype(order, field, value);
-      order = now;
-      if (gone) trio[gone] = null;
-    }
-    return { ...linked(order, trio), [`${derivedOf(order)} is auto`]: true };
+/** Types into one field after another, as the form does. */
+function type(...steps: [field: Linked, value: number | null][]): Trio {
+  let order: Order = ['price'];
+  const trio: Trio = { price: 10 };
+  for (const [field, value] of steps) {
+    trio[field] = value;
+    const { order: now, gone } = retype(order, field, value);
+    order = now;
+    if (gone) trio[gone] = null;
   }
+  return { ...linked(order, trio), [`${derivedOf(order)} is auto`]: true };
+}
 
+describe('quantity × price = sum', () => {
   test.each<[steps: [Linked, number | null][], trio: object]>([
     [[['qty', 4]], { qty: 4, price: 10, sum: 40, 'sum is auto': true }],
     [[['qty', 4], ['sum', 50]], { qty: 4, price: 12.5, sum: 50, 'price is auto': true }],
