@@ -71,11 +71,22 @@ test('the header says when the connection is gone, and when it is back', async (
   await expect.poll(header, PATIENCE).toEqual(['Рынок онлайн', 'brand-dot net-on']);
 });
 
+test('the tray of Windows tells the value and the day', async () => {
+  const page = await holding({ host: 'windows' });
+  const told: string[] = [];
+  page.on('console', (message) => {
+    const [, text] = /^host trayStatus (.*)/.exec(message.text()) ?? [];
+    if (text) told.push(text);
+  });
+  await expect.poll(() => told.at(-1), PATIENCE).toMatch(/^[\d\s]+,\d\d\s\$ · [+−]?\d+,\d\d% за день$/);
+});
+
 test('the quote list is put in order, and only what was saved counts', async () => {
   const page = await open();
   const side = (): Promise<string[]> => page.locator('#side-quotes .ell').allInnerTexts();
   const rows = page.locator('.edit-r');
   const row = (name: string) => rows.filter({ hasText: name });
+  const top = page.locator('.sheet:not([inert])').last();
   const edit = async (): Promise<void> => {
     await page.evaluate(() => QZ.forms.quotesEditor?.());
     await page.locator('.sheet.show').waitFor();
@@ -97,9 +108,9 @@ test('the quote list is put in order, and only what was saved counts', async () 
 
   for (const [source, words] of [['tv', 'aapl'], ['okx', 'btc-usdt'], ['okx', 'BTCUSDT']] as const) {
     await page.getByRole('button', { name: 'Добавить', exact: true }).click();
-    await page.getByLabel('Источник').selectOption(source);
-    await page.getByLabel('Поиск').fill(words);
-    await page.locator('.found-r').first().click();
+    await top.getByLabel('Источник').selectOption(source);
+    await top.getByLabel('Поиск').fill(words);
+    await top.locator('.found-r').first().click();
   }
   await page.getByRole('button', { name: 'Сохранить' }).click();
   const wanted = ['S&P 500', 'Доллар США', 'Apple Inc.', 'BTC'];

@@ -1,4 +1,5 @@
 /** The live loops, and all that the rest of the app asks of them. */
+import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { candles } from '../market/candles';
 import { background } from './background';
@@ -27,6 +28,7 @@ import { state } from './state';
 import { statusText } from './status';
 import { tick } from './tick';
 import { fill24, pull24 } from './tickers';
+import { tellTray } from './tray-text';
 import { tvTick, tvTickers, yahooFill } from './tv-loop';
 import { watchMarket } from './watched-markets';
 
@@ -41,6 +43,7 @@ function follow(): void {
   if (following) return;
   following = true;
   followNetwork();
+  if (native.desktop) QZ.on('live', tellTray);
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);

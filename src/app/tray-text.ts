@@ -1,0 +1,27 @@
+/** The portfolio in a few words, for the icon in the tray of Windows. */
+import { engine } from '../diary/engine';
+import type { Ms } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { native } from '../foundation/native';
+import { util } from '../foundation/util';
+import { displayCur } from './display-currency';
+import { totalIn } from './money-shown';
+import { state } from './state';
+
+const EVERY = 5000;
+
+let toldAt: Ms = -Infinity;
+
+export function trayText(): string {
+  const cur = displayCur();
+  const value = util.money(totalIn(state.live, cur), cur);
+  if (!engine.lastClosed()) return value;
+  return `${value} · ${util.pct(engine.retIn(state.live, cur))} ${T('за день')}`;
+}
+
+/** On every live view, but not more often than anybody reads. */
+export function tellTray(): void {
+  if (!state.live || Date.now() - toldAt < EVERY) return;
+  toldAt = Date.now();
+  native.sync('trayStatus', trayText());
+}
