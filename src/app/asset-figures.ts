@@ -25,9 +25,9 @@ export function tickerOf({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string 
   return asset.ticker || id;
 }
 
-/** The price shown isn't one of now. */
-export function quoteBadge({ asset, live }: AssetRow): Markup | null {
-  return asset.kind === 'market' && !live ? html`<span class="badge">${T('нет котировки')}</span>` : null;
+/** Whether the price is one of now. */
+export function isQuoted({ asset, live }: AssetRow): boolean {
+  return asset.kind !== 'market' || live;
 }
 
 /** How much of the asset lies in stakes, when any does. */

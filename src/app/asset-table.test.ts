@@ -62,8 +62,9 @@ it('a table row, its totals, and what has no quote', () => {
     '₿BTCBitcoin', '1', '110,00 $', '110,00 $', '+10,00 $', '+10,00%', '+10,00 $', '+10,00%', '16,5%',
   ]);
   expect(textOf(table, 'tfoot td')).toEqual(['Итог', '', '666,00 $', '', '−40,00 $', '−5,67%', '−40,00 $', '−5,67%', '100%']);
-  expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge')).toEqual(['нет котировки']);
-  expect(textOf(assetsBlock(rows, live), '[data-asset=USDT] .badge')).toEqual([]);
+  expect(textOf(assetsBlock(rows, live), 'small')).toEqual(['Bitcoin', 'нет котировки']);
+  media(false);
+  expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual(['нет котировки']);
 });
 
 describe('a list row shows what the list is sorted by', () => {

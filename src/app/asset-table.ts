@@ -4,7 +4,7 @@ import { T } from '../foundation/i18n';
 import { coin } from '../foundation/icons';
 import { html, type Markup } from '../foundation/markup';
 import { util } from '../foundation/util';
-import { gainText, quoteBadge, ruleLength, shareText, tickerOf } from './asset-figures';
+import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './asset-figures';
 import { currentSort } from './asset-sort';
 import { cents, money, price, sym } from './money-shown';
 
@@ -60,9 +60,9 @@ function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Ma
 function line(row: AssetRow, live: LiveView): Markup {
   const ticker = tickerOf(row);
   const { name } = row.asset;
+  const about = [!isQuoted(row) && T('нет котировки'), name !== ticker && name].filter(Boolean).join(' · ');
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">
-    <td><span class="as-n">${coin(row.asset, 'sm')}<span><span class="row-t"><b class="ell">${ticker}</b>${quoteBadge(row)}</span>${
-      name && name !== ticker && html`<small class="ell">${name}</small>`}</span></span></td>
+    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${about && html`<small class="ell">${about}</small>`}</span></span></td>
     <td class="q">${util.fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
     ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
 }
