@@ -1,0 +1,169 @@
+/** A person keeps several portfolios, and one that adds them up. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+const PATIENCE = { timeout: 20_000 };
+
+/** Money brought in on a day, as the operation form enters it. */
+const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> => page.evaluate(([qty, d]) => {
+  QZ.engine.ensureBuiltin('USDT');
+  QZ.engine.addOp({ d, type: 'deposit', asset: 'USDT', qty });
+  QZ.app.afterDataChange();
+}, [qty, d] as const);
+const worth = (page: Page): Promise<number | undefined> => page.evaluate(() => QZ.app.live?.usd);
+const shown = (page: Page): Promise<string> => page.locator('#pf-name').innerText();
+const said = (page: Page, text: string): Promise<void> => page.locator('.toast', { hasText: text }).first().waitFor();
+
+async function menu(page: Page): Promise<void> {
+  await page.locator('#side-menu-btn, #menu-btn').locator('visible=true').click();
+  await page.locator('.drawer.show').waitFor();
+}
+
+async function choose(page: Page, name: string): Promise<void> {
+  await menu(page);
+  await page.locator('[data-pftoggle]').click();
+  await page.locator('[data-pfopen]', { hasText: name }).click();
+  await said(page, `Открыт портфель «${name}»`);
+}
+
+async function make(page: Page, name: string, kind = 'Обычный'): Promise<void> {
+  await menu(page);
+  await page.locator('[data-pfnew]').click();
+  await page.locator('#pf-new-name').fill(name);
+  if (kind !== 'Обычный') await page.locator('[data-pfkind]', { hasText: kind }).click();
+  await page.locator('.sheet .btn.primary').click();
+}
+
+/** Two portfolios with money in them, the first open. */
+async function two(page: Page): Promise<string> {
+  await deposit(page, 100);
+  const id = await page.evaluate(() => QZ.pf.create('Долгосрок')) ?? '';
+  await deposit(page, 20);
+  await page.evaluate(() => QZ.pf.switchTo('main'));
+  return id;
+}
+
+const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
+/** The tab in which the person does something leads a moment later. */
+async function turnTo(page: Page): Promise<void> {
+  await page.bringToFront();
+  await page.keyboard.press('Shift');
+  await expect.poll(() => leads(page), PATIENCE).toBe(true);
+}
+
+async function anotherTab(page: Page): Promise<Page> {
+  const tab = await page.context().newPage();
+  await tab.goto(page.url());
+  await tab.waitForSelector('#view[data-view]');
+  return tab;
+}
+
+test('portfolios are made in the menu; the sum is worth all of them', async () => {
+  const page = await open();
+  await deposit(page, 100);
+  await make(page, 'Долгосрок');
+  await said(page, 'Создан портфель «Долгосрок»');
+  expect(await shown(page)).toBe('Долгосрок');
+  expect(await worth(page)).toBeUndefined();
+  await deposit(page, 20);
+
+  await make(page, 'долгосрок');
+  await said(page, 'Портфель с таким названием уже есть');
+  await page.locator('#pf-new-name').fill('Вместе');
+  await page.locator('[data-pfkind="sum"]').click();
+  await page.locator('.sheet .btn.primary').click();
+  await said(page, 'Создан общий портфель «Вместе»');
+  await expect.poll(() => worth(page), PATIENCE).toBe(120);
+
+  await choose(page, 'Основной');
+  await expect.poll(() => worth(page), PATIENCE).toBe(100);
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+  expect(await shown(page)).toBe('Основной');
+});
+
+test('a portfolio is renamed and deleted on a phone; the open one gives way to the next', async () => {
+  const page = await open({ width: 390, height: 844 });
+  await two(page);
+  await menu(page);
+  await page.locator('[data-pftoggle]').click();
+  await page.locator('.pf-row', { hasText: 'Долгосрок' }).locator('[data-pfmenu]').click();
+  await page.locator('.sheet input').fill('Наш');
+  await page.locator('.sheet .btn.primary').click();
+  await page.locator('.pf-row b', { hasText: 'Наш' }).waitFor({ state: 'attached' });
+
+  await page.locator('.pf-row.on [data-pfmenu]').click();
+  await page.locator('.sheet .btn.danger').click();
+  await page.getByText('Он сейчас открыт — после удаления откроется «Наш».').waitFor();
+  await page.locator('.sheet', { hasText: 'Удалить портфель' }).locator('.btn.danger').click();
+  await said(page, 'Портфель удалён — открыт «Наш»');
+  await expect.poll(() => worth(page), PATIENCE).toBe(20);
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qz-aux-pf-')))).toEqual([]);
+});
+
+test('the sum’s card refreshes it, changes its members and opens them', async () => {
+  const page = await open();
+  await two(page);
+  await page.evaluate(() => {
+    QZ.pf.create('Вместе', { sum: QZ.pf.list().map(({ id }) => id) });
+    QZ.pf.switchTo('main');
+  });
+  await deposit(page, 5);
+  await choose(page, 'Вместе');
+  await expect.poll(() => worth(page), PATIENCE).toBe(125);
+  await page.evaluate(() => document.querySelector('#view')?.after(QZ.ui.el(QZ.sumpf.cardHtml())));
+  await page.locator('[data-sumsync]').click();
+  await said(page, 'Общий портфель обновлён');
+  await page.locator('[data-summembers]').click();
+  await page.locator('[data-sumpick="main"]').click();
+  await page.locator('.sheet .btn.primary').click();
+  await said(page, 'Выберите хотя бы два портфеля');
+  await page.locator('[data-sumpick="main"]').click();
+  await page.locator('.sheet .btn.primary').click();
+  await said(page, 'Состав сохранён');
+  await page.locator('[data-sumopen="main"]').click();
+  await said(page, 'Открыт портфель «Основной»');
+  await expect.poll(() => worth(page), PATIENCE).toBe(105);
+});
+
+test('two tabs: the one in which somebody acts may switch, and a portfolio deleted there closes here', async () => {
+  const one = await open();
+  const id = await two(one);
+  const other = await anotherTab(one);
+  await turnTo(other);
+  expect(await leads(one)).toBe(false);
+
+  await one.bringToFront();
+  await choose(one, 'Долгосрок');
+  await deposit(one, 1);
+  expect(await worth(other)).toBe(100);
+  await turnTo(other);
+  expect(await other.evaluate((id) => QZ.pf.remove(id), id)).toBe(true);
+  await expect.poll(() => one.evaluate(() => QZ.pf.current()).catch(() => ''), PATIENCE).toBe('main');
+  expect(await other.evaluate(() => [QZ.pf.count(), QZ.app.live?.usd])).toEqual([1, 100]);
+});
+
+test('a copy that is restored in one tab reaches the other ones, whichever portfolio they show', async () => {
+  const one = await open();
+  const id = await two(one);
+  const copy = await one.evaluate(() => JSON.stringify({ db: QZ.engine.get(), portfolios: QZ.pf.others() }));
+  await deposit(one, 7);
+  const other = await anotherTab(one);
+  await turnTo(other);
+  expect(await other.evaluate((id) => QZ.pf.switchTo(id), id)).toBe(true);
+  await deposit(other, 8);
+
+  await turnTo(one);
+  await one.evaluate((copy) => {
+    QZ.pf.restoreSet(JSON.parse(copy) as object);
+    QZ.app.afterDataChange();
+  }, copy);
+  await expect.poll(() => worth(one), PATIENCE).toBe(100);
+  await expect.poll(() => worth(other), PATIENCE).toBe(20);
+  await turnTo(other);
+  expect(await other.evaluate(() => QZ.pf.others().map(({ db }) => db.ops.length))).toEqual([1]);
+});
