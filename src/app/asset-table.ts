@@ -60,9 +60,11 @@ function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Ma
 function line(row: AssetRow, live: LiveView): Markup {
   const ticker = tickerOf(row);
   const { name } = row.asset;
-  const about = [!isQuoted(row) && T('нет котировки'), name !== ticker && name].filter(Boolean).join(' · ');
+  const named = Boolean(name) && name !== ticker;
+  const unquoted = !isQuoted(row) && T('нет котировки');
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">
-    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${about && html`<small class="ell">${about}</small>`}</span></span></td>
+    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${
+      (named || unquoted) && html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`}</span></span></td>
     <td class="q">${util.fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
     ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
 }
