@@ -103,7 +103,7 @@ class Work {
     if (named) this.exactly(cat, id, -own);
     else for (const move of throughCategory(this.index, this.state.alloc, id, -own, cat)) this.move(move);
     let left = units - own;
-    const price = left > DUST && !(named && cat === this.index.fund) ? this.unitPrice(id) : 0;
+    const price = left > DUST && cat !== this.index.fund ? this.unitPrice(id) : 0;
     if (price > 0) left = this.fundGives(left * price, id) / price;
     if (left > DUST) this.exactly(named ? cat : this.index.fund, id, -left);
   }
