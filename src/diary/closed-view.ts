@@ -4,7 +4,7 @@ import { amounts, type Book } from './book';
 import { fiatCfg } from './currencies';
 import { passedThrough } from './day-return';
 import { ratesOf, startsAnew } from './day-views';
-import { flowsSince, stateAt } from './ledger';
+import { flowOn, flowsSince, stateAt } from './ledger';
 import type { Sweep } from './sweep';
 import { tradePrice } from './trade-prices';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from './types';
@@ -104,7 +104,7 @@ export class ClosedView implements DayView {
     this.prevUsd = prev?.usd ?? null;
     const anew = startsAnew(book, prev);
     if (anew && prev) this.gap = util.diffDays(prev.d, day.d);
-    this.flow = anew ? 0 : flowsSince(book, prev?.d ?? null, day.d);
+    this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
     this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperties(this, ClosedView.#onDemand);

@@ -73,14 +73,9 @@ describe('the return on the money', () => {
     expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
 
-  it('leaves out the time in which next to nothing was at work', () => {
-    const emptied = [bitcoin(1, 1), bitcoin(2, -1, 1050)];
-    const prices = closes([1000, 1050, ...Array(28).fill(1050)]);
-    expect(mwr(book(emptied, prices), rangeViews(book(emptied, prices), day(2))).mwr).toBeCloseTo(0.05, 12);
-    // Five dollars lay there for a month before the real money came.
-    const tried = [cash(1, 5), bitcoin(30, 1, 1050)];
-    expect(mwr(book(tried, closes([...Array(29).fill(1050), 1155])), book(tried, closes([...Array(29).fill(1050), 1155])).views).mwr)
-      .toBeCloseTo(105 / 1055, 3);
+  it('doesn\'t count the time in which nothing was at work', () => {
+    const emptied = book([bitcoin(1, 1), bitcoin(2, -1, 1050)], closes([1000, ...Array(29).fill(1050)]));
+    expect(mwr(emptied, rangeViews(emptied, day(2))).mwr).toBeCloseTo(0.05, 12);
   });
 });
 

@@ -1,4 +1,5 @@
 import { util } from '../foundation/util';
+import { averageCapital } from './average-capital';
 import type { Book } from './book';
 import { ownCur } from './currencies';
 import { kept } from './memo';
@@ -50,54 +51,13 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
   return ownCur(doc.settings, cur) ? cur : 'USD';
 }
 
-/** With less than this part of the period's largest capital, next to nothing was at work. */
-const IDLE = 0.01;
-
-/** A view's day with the open days before it, in one currency. */
-interface Stretch {
-  before: number;
-  flow: number;
-  /** At work on the day itself. */
-  capital: number;
-  /** Days since the view before, without the day itself. */
-  open: number;
-}
-
-function stretches(vs: readonly DayView[], code: string, start: number): Stretch[] {
-  const valueIn = (view: DayView) => inCur(view, view.usd, code) ?? 0;
-  return vs.map((view, i) => {
-    const prev = vs[i - 1];
-    const before = prev ? valueIn(prev) : start;
-    // Nobody knows what happened in a gap: the time doesn't count, and what is there after it works from then on.
-    const flow = view.gap && prev ? valueIn(view) - before : inCur(view, view.flow, code) ?? 0;
-    const capital = inCur(view, view.passed, code) ?? before + Math.max(0, flow);
-    return { before, flow, capital, open: prev && !view.gap ? util.diffDays(prev.d, view.d) - 1 : 0 };
-  });
-}
-
-/**
- * The average capital: money brought in works from the start of its day, money taken out until the end of its day,
- * what only passed through for one. Days on which next to nothing was at work don't thin it out.
- */
-function averageCapital(days: readonly Stretch[], start: number): number {
-  const least = days.reduce((most, { capital }) => Math.max(most, capital), 0) * IDLE;
-  let left = 0;
-  let weighed = 0;
-  for (const { before, flow, capital, open } of days.toReversed()) {
-    const own = capital < least ? 0 : 1;
-    weighed += flow * left + (capital - before) * own;
-    left += own + (before < least ? 0 : open);
-  }
-  return Math.max(0, start) + weighed / Math.max(1, left);
-}
-
 /** The return on the money (Modified Dietz): the income on the average capital at work. */
 export function mwr(book: Book, vs: readonly DayView[], cur?: string | null): MoneyReturn {
   const first = vs[0];
   if (!first) return { mwr: null, base: null };
   const code = figuresIn(book, cur);
   const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
-  const base = averageCapital(stretches(vs, code, start), start);
+  const base = averageCapital(vs, code, start);
   return { mwr: base > 1e-9 ? util.sum(vs, view => pnlIn(view, code)) / base : null, base };
 }
 
