@@ -3,6 +3,7 @@ import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
 import { candles } from '../market/candles';
 import { ex } from '../market/ex';
+import { tv } from '../market/tv';
 import type { MarketKey } from '../market/types';
 import { pullDayOpens } from './day-opens';
 import { rerender } from './go';
@@ -14,6 +15,7 @@ import { save } from './save';
 import { state } from './state';
 import { tick } from './tick';
 import { pull24 } from './tickers';
+import { tvTick, tvTickers } from './tv-loop';
 
 const CANDLES_IN = 1500;
 
@@ -25,8 +27,9 @@ export function syncSources(): number {
   return settings ? ex.migrateDrawings(settings) : 0;
 }
 
-/** A new asset shows its change of the day at once, not with the next minute. */
+/** A new asset shows its price and its change of the day at once, not with the next turn of the slower loops. */
 async function introduce(keys: readonly MarketKey[]): Promise<void> {
+  if (tvTickers().some((ticker) => !state.tvq[ticker] && !tv.notFound[ticker])) void tvTick();
   if (keys.length === 0) return;
   await pull24(keys);
   await pullDayOpens(keys);
