@@ -1,5 +1,4 @@
-/** The members' operations, stakes and corrections, under names of the sum. */
-import { util } from '../foundation/util';
+/** The members' operations, stakes and corrections, under names of the sum. The members were read for it alone. */
 import { amounts } from './book';
 import type { NamedMember, Names } from './sum-member';
 import type { Amounts, Day, Diary, InflowEdits, Move, Op, OpResult, Stake } from './types';
@@ -41,7 +40,7 @@ export function opsOf({ id: member, doc, book, names }: NamedMember, after: Day)
     book.walk.steps.flatMap(({ d, entries }) => (d > after ? entries.map((entry) => [entry.op, entry] as const) : [])),
   );
   return doc.ops.map((stored) => {
-    const op: Op = { ...util.deepCopy(stored), id: `${member}~${stored.id}`, pf: member };
+    const op: Op = { ...stored, id: `${member}~${stored.id}`, pf: member };
     for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
     for (const field of CAT_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
     if (op.parts) op.parts = addedUp(op.parts, names.asset);
@@ -55,7 +54,7 @@ export function opsOf({ id: member, doc, book, names }: NamedMember, after: Day)
 
 export function stakesOf({ id: member, doc, names }: NamedMember): Stake[] {
   return doc.stakes.map((stake) => ({
-    ...util.deepCopy(stake), id: `${member}~${stake.id}`, asset: names.asset(stake.asset), pf: member,
+    ...stake, id: `${member}~${stake.id}`, asset: names.asset(stake.asset), pf: member,
   }));
 }
 
