@@ -21,9 +21,8 @@ function hasNothing({ days, ops }: Diary): boolean {
   return days.length === 0 && ops.every(({ type }) => type === 'note');
 }
 
-/** While finished days are being closed the day before them stands in their place: today's record would begin wrongly. */
 function track(live: LiveView): void {
-  if (state.closing || Object.keys(state.prices).length === 0) return;
+  if (Object.keys(state.prices).length === 0) return;
   engine.trackLive(live, state.prices);
   if (Date.now() - savedAt <= SAVE_EVERY) return;
   savedAt = Date.now();
