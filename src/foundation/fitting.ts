@@ -13,11 +13,11 @@ interface Tight {
   size: number;
 }
 
-/** Text and width at the last fitting: while they stand, there is nothing to do. */
+/** Text and width at the last fitting: while they stand, there is nothing to do. All digits are equally wide. */
 const fitted = new WeakMap<Element, string>();
 
 function keyOf(el: Element): string {
-  return `${el.textContent}|${el.clientWidth}`;
+  return `${el.textContent.replace(/\d/g, '0')}|${el.clientWidth}`;
 }
 
 function tooWide({ available, needed }: Tight): boolean {

@@ -2,13 +2,13 @@ import { type Markup, put } from './markup';
 
 interface Written {
   text: string;
-  /** The markup as it was written, untouched by what the page did to its elements since. */
+  /** The markup as it was written last, untouched by what the page did to its elements since. */
   shape: Node;
 }
 
 const written = new WeakMap<Element, Written>();
 /** From a node of a shape to the one that the page shows for it. */
-const shown = new WeakMap<Node, Node>();
+const shown = new WeakMap<Node, ChildNode>();
 
 function parse(markup: Markup): Node {
   const template = document.createElement('template');
@@ -17,44 +17,58 @@ function parse(markup: Markup): Node {
 }
 
 /** What an element stands for is told by its data: with other data it is another one. */
-function meaning(element: Element): string {
-  let text = element.nodeName;
-  for (const { name, value } of element.attributes) if (name === 'id' || name.startsWith('data-')) text += `|${name}=${value}`;
-  return text;
+function tellsWho(name: string): boolean {
+  return name === 'id' || name.startsWith('data-');
+}
+
+function isSameElement(before: Element, after: Element): boolean {
+  if (before.nodeName !== after.nodeName) return false;
+  for (const { name, value } of after.attributes) if (tellsWho(name) && before.getAttribute(name) !== value) return false;
+  for (const { name } of before.attributes) if (tellsWho(name) && !after.hasAttribute(name)) return false;
+  return true;
 }
 
 function isSame(before: Node, after: Node): boolean {
-  if (before instanceof Element && after instanceof Element) return meaning(before) === meaning(after);
-  return before.nodeType === after.nodeType && !(after instanceof Element);
+  if (before.nodeType !== after.nodeType) return false;
+  return !(before instanceof Element && after instanceof Element) || isSameElement(before, after);
 }
 
 function pair(shape: Node, live: Node): void {
-  shown.set(shape, live);
   shape.childNodes.forEach((child, i) => {
     const other = live.childNodes[i];
-    if (other) pair(child, other);
+    if (!other) return;
+    shown.set(child, other);
+    pair(child, other);
   });
 }
 
-function fresh(shape: Node): Node {
-  const live = document.importNode(shape, true);
+function fresh(shape: Node): ChildNode {
+  const live = document.importNode(shape, true) as ChildNode;
+  shown.set(shape, live);
   pair(shape, live);
   return live;
 }
 
 function renewAttributes(before: Element, after: Element, live: Element): void {
-  for (const { name, value } of after.attributes) if (before.getAttribute(name) !== value) live.setAttribute(name, value);
-  for (const { name } of before.attributes) if (!after.hasAttribute(name)) live.removeAttribute(name);
+  for (const { name, value } of after.attributes) {
+    if (before.getAttribute(name) === value) continue;
+    before.setAttribute(name, value);
+    live.setAttribute(name, value);
+  }
+  for (const name of before.getAttributeNames()) {
+    if (after.hasAttribute(name)) continue;
+    before.removeAttribute(name);
+    live.removeAttribute(name);
+  }
 }
 
 function renewNode(before: Node, after: Node, live: Node): void {
-  shown.set(after, live);
   if (before instanceof Element && after instanceof Element && live instanceof Element) renewAttributes(before, after, live);
-  else if (before.nodeValue !== after.nodeValue) live.nodeValue = after.nodeValue;
-  renewChildren(before, after, live);
+  else if (before.nodeValue !== after.nodeValue) before.nodeValue = live.nodeValue = after.nodeValue;
+  if (after.hasChildNodes() || before.hasChildNodes()) renewChildren(before, after, live);
 }
 
-/** The page may have taken elements away itself: the first of these that is still there. */
+/** Where a new node goes: before the first of these that the page hasn't taken away itself. */
 function firstThere(shapes: readonly Node[], from: number, live: Node): Node | null {
   for (const shape of shapes.slice(from)) {
     const node = shown.get(shape);
@@ -63,21 +77,26 @@ function firstThere(shapes: readonly Node[], from: number, live: Node): Node | n
   return null;
 }
 
+/** Brings a shape and what the page shows for it to the new markup. */
 function renewChildren(before: Node, after: Node, live: Node): void {
   const old = [...before.childNodes];
-  after.childNodes.forEach((child, i) => {
+  [...after.childNodes].forEach((child, i) => {
     const was = old[i];
+    if (was?.isEqualNode(child)) return;
     const there = was && shown.get(was);
     if (was && there && isSame(was, child)) {
       renewNode(was, child, there);
       return;
     }
     live.insertBefore(fresh(child), firstThere(old, i, live));
-    if (there?.parentNode === live) live.removeChild(there);
+    if (was) was.replaceWith(child);
+    else before.appendChild(child);
+    if (there?.parentNode === live) there.remove();
   });
   for (const gone of old.slice(after.childNodes.length)) {
     const there = shown.get(gone);
-    if (there?.parentNode === live) live.removeChild(there);
+    if (there?.parentNode === live) there.remove();
+    gone.remove();
   }
 }
 
@@ -89,9 +108,13 @@ export function renew(element: Element | null | undefined, markup: Markup): bool
   const text = markup.toString();
   const before = element ? written.get(element) : undefined;
   if (!element || before?.text === text) return false;
-  const shape = parse(markup);
-  if (before) renewChildren(before.shape, shape, element);
-  else element.replaceChildren(...[...shape.childNodes].map(fresh));
-  written.set(element, { text, shape });
+  const next = parse(markup);
+  if (before) {
+    renewChildren(before.shape, next, element);
+    before.text = text;
+  } else {
+    element.replaceChildren(...[...next.childNodes].map(fresh));
+    written.set(element, { text, shape: next });
+  }
   return true;
 }

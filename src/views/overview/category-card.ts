@@ -42,17 +42,23 @@ function card(category: Category, days: readonly WorthDay[], live: LiveView, dec
     ${mix(categoryMix(category, live))}${change(days, live, dec)}`;
 }
 
-export function drawCategory(host: HTMLElement, live: LiveView, cur: string): void {
-  const category = shownCategory();
-  const days = worthByDay(category, live);
-  const dec = cur === 'BTC' ? 5 : 2;
-  ui.renew(ui.$('#kpi-fund-in', host), card(category, days, live, dec));
+function decimalsOf(cur: string): number {
+  return cur === 'BTC' ? 5 : 2;
+}
 
+export function writeCategory(host: HTMLElement, live: LiveView, cur: string): void {
+  const category = shownCategory();
+  ui.renew(ui.$('#kpi-fund-in', host), card(category, worthByDay(category, live), live, decimalsOf(cur)));
+}
+
+export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
   const canvas = ui.$<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const colours = QZ.charts?.theme();
+  const days = worthByDay(shownCategory(), live);
   if (colours) lineOnce(canvas, days.length > 1 ? days.map(({ worth }) => worth) : [], { color: colours.accent });
   ui.sparkTip(canvas, (i) => {
     const day = days[i];
+    const dec = decimalsOf(cur);
     return day ? { t: day.d ? util.fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) } : null;
   });
 }

@@ -12,7 +12,7 @@ const ON_PHONE = 6;
 const OPERATIONS = 5;
 
 /** Stablecoins are money, not investments: they show in the card of the cash fund. `rows`: how many the table has room for. */
-export function drawAssets(host: HTMLElement, live: LiveView, rows: number): boolean {
+export function writeAssets(host: HTMLElement, live: LiveView, rows: number): boolean {
   const sort = sortByFigures();
   if (!sort) return false;
   const bar = ui.$('#ov-sort', host);
@@ -23,12 +23,12 @@ export function drawAssets(host: HTMLElement, live: LiveView, rows: number): boo
   return ui.renew(ui.$('#ov-assets', host), html`${vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows)}${all}`);
 }
 
-export function drawQuotes(host: HTMLElement): void {
-  const list = ui.$('#ov-quotes', host);
-  if (list && ui.renew(list, vc.quotesHtml())) vc.drawSparks(list);
+/** Answers whether their lines must be drawn anew. */
+export function writeQuotes(host: HTMLElement): boolean {
+  return ui.renew(ui.$('#ov-quotes', host), vc.quotesHtml());
 }
 
-export function drawOperations(host: HTMLElement): void {
+export function writeOperations(host: HTMLElement): void {
   const latest = vc.recentOps(OPERATIONS);
   const none = html`<p class="hint pad">${T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.')}</p>`;
   ui.renew(ui.$('#ov-ops', host), latest.length > 0 ? html`${latest.map((record) => vc.opRow(record, true))}` : none);

@@ -7,13 +7,13 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { openAsset } from '../assets/open-asset';
-import { drawCards } from './cards';
+import { drawLines, writeFigures } from './cards';
 import { pickCategory } from './category-picker';
 import { isEmpty, showFirstStep } from './first-step';
 import { ALONE, rowsThatFit } from './fit-assets';
 import { followHorizon } from './horizon';
 import { layout } from './layout';
-import { drawAssets, drawOperations, drawQuotes } from './lists';
+import { writeAssets, writeOperations, writeQuotes } from './lists';
 import { choosePeriod, offerPeriods } from './return-card';
 
 /** What lives as long as the screen shows. */
@@ -31,7 +31,10 @@ let rows = ALONE;
 let fitting = false;
 
 function redrawCards(): void {
-  if (shown && app.live && ui.$('#ov-kpis', shown.host)) drawCards(shown.host, app.live);
+  if (!shown || !app.live) return;
+  writeFigures(shown.host, app.live);
+  ui.fitAll(shown.host);
+  drawLines(shown.host, app.live);
 }
 
 function fitRows(): void {
@@ -39,26 +42,29 @@ function fitRows(): void {
   const found = shown && rowsThatFit(shown.host);
   if (!shown || !app.live || found === null || found === rows) return;
   rows = found;
-  drawAssets(shown.host, app.live, rows);
+  writeAssets(shown.host, app.live, rows);
   ui.fitAll(shown.host);
 }
 
 function listAssets(live: LiveView): void {
-  if (!shown || !drawAssets(shown.host, live, rows) || fitting) return;
+  if (!shown || !writeAssets(shown.host, live, rows) || fitting) return;
   fitting = true;
   requestAnimationFrame(fitRows);
 }
 
+/** Everything is written before anything is measured. */
 function update(live: LiveView): void {
-  if (!shown || !ui.$('#ov-kpis', shown.host)) return;
+  if (!shown) return;
   const { host, chart, ring } = shown;
-  drawCards(host, live);
+  writeFigures(host, live);
+  listAssets(live);
+  const quotes = writeQuotes(host);
+  writeOperations(host);
   chart?.live(live);
   ring?.update(live);
-  listAssets(live);
-  drawQuotes(host);
-  drawOperations(host);
   ui.fitAll(host);
+  drawLines(host, live);
+  if (quotes) vc.drawSparks(host);
 }
 
 function openCategory(): void {

@@ -54,18 +54,20 @@ function underTotal(figures: PeriodFigures, cur: string): Markup {
 }
 
 /** Answers how the period went. */
-export function drawReturn(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
-  const [code] = chosenPeriod();
-  const figures = periodFigures(code, live, cur);
+export function writeReturn(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
+  const figures = periodFigures(chosenPeriod()[0], live, cur);
   ui.renew(ui.$('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
   ui.renew(ui.$('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
-
-  const line = figures ? incomeLine(code, live, cur) : [];
-  const colours = QZ.charts?.theme();
-  const fell = (line.at(-1) ?? 0) < (line[0] ?? 0);
-  const canvas = ui.$<HTMLCanvasElement>('#kpi-ret-spark canvas', host);
-  if (colours) lineOnce(canvas, line, { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur), area: !merged });
   return { sign: signOf(figures?.income ?? null, cur) };
+}
+
+export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, merged: boolean): void {
+  const colours = QZ.charts?.theme();
+  if (!colours) return;
+  const line = incomeLine(chosenPeriod()[0], live, cur);
+  const fell = (line.at(-1) ?? 0) < 0;
+  const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur), area: !merged };
+  lineOnce(ui.$<HTMLCanvasElement>('#kpi-ret-spark canvas', host), line, look);
 }
 
 /** The drop-down of the periods; `redraw` follows a choice. */

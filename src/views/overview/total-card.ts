@@ -61,7 +61,8 @@ function markMood(card: HTMLElement): void {
 }
 
 /** The line of the last days hangs in the open sky; a dot at its end is now. */
-function drawDays(place: HTMLElement | null, live: LiveView): void {
+export function drawDays(host: HTMLElement, live: LiveView): void {
+  const place = ui.$('#kpi-total-days', host);
   const canvas = place?.querySelector<SparkCanvas>('canvas');
   const colours = QZ.charts?.theme();
   if (!place || !canvas || !colours) return;
@@ -77,12 +78,11 @@ function drawDays(place: HTMLElement | null, live: LiveView): void {
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
-export function drawTotal(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
+export function writeTotal(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
   const card = ui.$('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
   ui.renew(ui.$('#kpi-total-in', host), html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}</span>${period && trend(period.sign)}</p>
     ${total(live, cur)}${!period && day(live, cur)}${score}`);
   markMood(card);
-  drawDays(ui.$('#kpi-total-days', host), live);
 }
