@@ -8,7 +8,7 @@ import { create, type NewPortfolio } from './portfolio-changes';
 import { list } from './portfolio-registry';
 import { nameTaken } from './portfolio-rows';
 import { whenLeading } from './portfolio-switch';
-import { pickHtml, toggled } from './sum-sheet';
+import { pickHtml, ticked } from './sum-sheet';
 
 type Sheet = ReturnType<typeof ui.sheet>;
 type Kind = 'hand' | 'api' | 'wallet' | 'sum';
@@ -58,8 +58,13 @@ function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
       <span class="stretch"><b>${T(title)}</b><small>${T(about)}</small></span></button>`;
   return html`<div class="field"><span class="field-l">${T('Тип портфеля')}</span>
       <div class="pf-kinds" role="radiogroup" aria-label="${T('Тип портфеля')}">${offered.map(card)}</div></div>
-    ${chosen.kind === 'sum' && html`<div class="field"><span class="field-l">${T('Какие портфели сложить')}</span>
-      <div class="rows">${pickHtml(chosen.members)}</div></div>`}`;
+    <div class="field" id="pf-new-members" hidden><span class="field-l">${T('Какие портфели сложить')}</span>
+      <div class="rows">${pickHtml(chosen.members)}</div></div>`;
+}
+
+function showKind(body: HTMLElement, kind: Kind): void {
+  for (const card of ui.$$('[data-pfkind]', body)) card.setAttribute('aria-checked', String(card.dataset['pfkind'] === kind));
+  ui.$('#pf-new-members', body)?.toggleAttribute('hidden', kind !== 'sum');
 }
 
 function help(): void {
@@ -104,28 +109,23 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
 export function createDialog(after?: After): void {
   const offered = KINDS.filter((one) => one.offered());
   const choice: Choice = { kind: 'hand', members: summable() };
-  const options = (): Markup => (offered.length > 1 ? kindsMarkup(offered, choice) : html``);
   const sheet = ui.sheet({
     title: T('Новый портфель'),
     body: html`<div class="form">
-      <div class="field"><label class="field-l" for="pf-new-name">${T('Название')}
-          <button type="button" class="mini" data-pfhelp aria-label="${T('Что это?')}">?</button></label>
-        <span class="in"><input id="pf-new-name" autocomplete="off" placeholder="${T('Например, «Долгосрок» или «Семейный»')}"></span></div>
-      <div class="form" id="pf-new-kind">${options()}</div></div>`,
+      <div class="field"><span class="field-l">${T('Название')}<button type="button" class="mini" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
+        <span class="in"><input id="pf-new-name" autocomplete="off" aria-label="${T('Название')}" placeholder="${T('Например, «Долгосрок» или «Семейный»')}"></span></div>
+      ${offered.length > 1 && kindsMarkup(offered, choice)}</div>`,
     buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],
   });
   setTimeout(() => ui.$('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
   sheet.body.addEventListener('click', ({ target }) => {
     const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pfhelp], [data-pfkind], [data-sumpick]') : null;
-    if (!pressed) return;
-    const { pfkind, sumpick } = pressed.dataset;
-    if (pfkind === undefined && sumpick === undefined) {
-      help();
-      return;
+    const kind = pressed?.dataset['pfkind'] as Kind | undefined;
+    if (pressed?.dataset['pfhelp'] !== undefined) help();
+    else if (pressed) {
+      ui.haptic();
+      if (kind) showKind(sheet.body, choice.kind = kind);
+      else choice.members = ticked(pressed, choice.members);
     }
-    ui.haptic();
-    if (pfkind !== undefined) choice.kind = pfkind as Kind;
-    if (sumpick !== undefined) choice.members = toggled(choice.members, sumpick);
-    ui.html(ui.$('#pf-new-kind', sheet.body), options());
   });
 }

@@ -21,9 +21,12 @@ export function pickHtml(selected: readonly string[], own?: string): Markup {
     <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`)}`;
 }
 
-/** One that is ticked again becomes the last. */
-export function toggled(selected: readonly string[], id: string): string[] {
-  return selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id];
+/** After a press on a row. One that is ticked again becomes the last. */
+export function ticked(row: HTMLElement, selected: readonly string[]): string[] {
+  const id = row.dataset['sumpick'] ?? '';
+  const off = selected.includes(id);
+  row.setAttribute('aria-checked', String(!off));
+  return off ? selected.filter((one) => one !== id) : [...selected, id];
 }
 
 function save(id: string, selected: readonly string[], after?: () => void): void {
@@ -39,10 +42,9 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
   if (!isSum(doc)) return null;
   // Deleted portfolios stay in it, unseen.
   let selected = memberIds(doc);
-  const rows = (): Markup => pickHtml(selected, id);
   const sheet = ui.sheet({
     title: T('Состав общего портфеля'),
-    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows" id="pf-members">${rows()}</div>`,
+    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows">${pickHtml(selected, id)}</div>`,
     buttons: [{
       text: T('Сохранить'), cls: 'primary', icon: 'check',
       onClick: (self) => {
@@ -56,11 +58,10 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
     }],
   });
   sheet.body.addEventListener('click', ({ target }) => {
-    const picked = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]')?.dataset['sumpick'] : undefined;
-    if (picked === undefined) return;
+    const row = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]') : null;
+    if (!row) return;
     ui.haptic();
-    selected = toggled(selected, picked);
-    ui.html(ui.$('#pf-members', sheet.body), rows());
+    selected = ticked(row, selected);
   });
   return sheet;
 }
