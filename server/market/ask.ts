@@ -5,10 +5,12 @@ import type { Source, SourceAnswer } from '../source';
 const REST_MS = 60_000;
 /** A source that refuses this server's country won't change its mind soon. */
 const REFUSED_REST_MS = 3_600_000;
+/** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
+const TURNED_AWAY = new Set([403, 418, 429]);
 
 function restAfter(status: number): number {
   if (status === 451) return REFUSED_REST_MS;
-  return status === 429 || status >= 500 ? REST_MS : 0;
+  return TURNED_AWAY.has(status) || status >= 500 ? REST_MS : 0;
 }
 
 /** The exchanges' answers as the client's own code reads them. A source that failed is left alone for a while. */

@@ -1,3 +1,4 @@
+import { meanQuotes } from '../../src/market/average';
 import { NAMES } from '../../src/market/exchanges';
 import { candlesOfVenues, lightVenues } from '../../src/market/mean-of-venues';
 import { align, lengthOf } from '../../src/market/timeframes';
@@ -65,7 +66,7 @@ export class CandleLists {
     const lists = [...await this.venues.all()];
     const listed = lists.flatMap(([ex, list]) => {
       const found = list?.get(pair);
-      return found ? [{ ex, sym: found.sym }] : [];
+      return found ? [{ ex, sym: found.sym, p: found.p }] : [];
     });
     if (listed.length === 0) {
       const unknown = lists.filter(([, list]) => !list).length;
@@ -73,7 +74,10 @@ export class CandleLists {
       throw new Refusal(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
     const { adapters } = this.venues;
-    const chosen = lightVenues(listed, range.tf, range, adapters);
+    // Where the ticker belongs to another coin, its candles must not count even in times when few others traded.
+    const { excluded } = meanQuotes(listed);
+    const agreeing = listed.filter(({ ex }) => !excluded.includes(ex));
+    const chosen = lightVenues(agreeing.length > 0 ? agreeing : listed, range.tf, range, adapters);
     const candles = await candlesOfVenues(chosen, range.tf, range, adapters, (venue) => this.ofVenue(venue, range));
     // A gap means that nothing was traded, and clients remember it for good.
     if (candles.partial) throw new Refusal(502, 'source', 'The exchanges did not answer in full');

@@ -52,7 +52,7 @@ async function backgroundCandles(pair: string, tf: string, range: Range, length:
       await new Promise((next) => setTimeout(next, wait ?? 0));
     }
   }
-  return deviceCandles(pair, tf, range);
+  return deviceCandles(pair, tf, range, { quiet: true });
 }
 
 /** The server gets a head start, then the exchanges are asked too. The first success wins. */
@@ -73,7 +73,7 @@ function racedCandles(pair: string, tf: string, range: Range, length: number, on
       clearTimeout(headStart);
       if (deviceAsked || !open) return;
       deviceAsked = true;
-      deviceCandles(pair, tf, range, (candles) => open && onFirst?.(candles)).then(win, lose);
+      deviceCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
     };
     const headStart = setTimeout(askDevice, HEAD_START_MS);
     serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
@@ -94,6 +94,6 @@ export async function klinesRange(
   if (!(range.from < range.to)) return [];
   const code = fromMexc(tf);
   const length = intervalMs(code);
-  if (!length || code === '1s' || !srvOn()) return deviceCandles(market.sym, tf, range, bg ? undefined : onFirst);
+  if (!length || code === '1s' || !srvOn()) return deviceCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
   return bg ? backgroundCandles(market.sym, code, range, length) : racedCandles(market.sym, code, range, length, onFirst);
 }

@@ -36,7 +36,16 @@ function once(draw: DrawFirst | undefined): DrawFirst {
   };
 }
 
-export async function deviceCandles(pair: string, tf: string, range: Range, onFirst?: DrawFirst): Promise<Candles> {
+/** An exchange that lists the pair was silent a moment ago: it wasn't asked, and may know what the others don't. */
+function someUnheard(pair: string, listings: readonly Venue[]): boolean {
+  const silent = aggregateInfo(pair)?.failures ?? [];
+  return listings.some(({ ex }) => silent.includes(ex) && !blocked(ex));
+}
+
+/** `quiet`: a time without trades is an empty answer, as it is to the server; a chart is told that there is nothing. */
+export async function deviceCandles(
+  pair: string, tf: string, range: Range, { quiet, onFirst }: { quiet?: boolean; onFirst?: DrawFirst | undefined } = {},
+): Promise<Candles> {
   const { listings } = await pairVenues(pair);
   const venues = lightVenues(usable(pair, listings), fromMexc(tf), range, adapters);
   const drawFirst = once(onFirst);
@@ -45,6 +54,6 @@ export async function deviceCandles(pair: string, tf: string, range: Range, onFi
     drawFirst(list);
     return list;
   });
-  if (candles.length === 0) throw new Error(T('Нет доступных сопоставимых котировок'));
-  return candles;
+  if (candles.length > 0 || (quiet && !candles.partial && !someUnheard(pair, listings))) return candles;
+  throw new Error(T('Нет доступных сопоставимых котировок'));
 }

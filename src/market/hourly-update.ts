@@ -39,6 +39,8 @@ export const repair = { healed: false };
 const refreshed = new Map<MarketKey, number>();
 /** The first hour and the beginning for which the head was asked since the app started. */
 const headTried = new Map<MarketKey, string>();
+/** Markets whose hours of closed days came while their beginning was still missing: the repair passed them over. */
+const passedOver = new Set<MarketKey>();
 /** Markets of which the last update missed a part. */
 let incomplete: ReadonlySet<MarketKey> = new Set();
 let running: Promise<boolean> | null = null;
@@ -89,10 +91,14 @@ async function run(job: HourJob, now: number): Promise<boolean> {
   await calm();
   const candles = await ex.klinesRange(key, '60m', from, to, { bg: true });
   const changed = hourly.merge(key, candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]));
-  if (!repair.healed && changed.some(isClosedDay)) repair.healed = true;
+  if (changed.some(isClosedDay)) {
+    repair.healed = true;
+    if (!hourlyReady(key)) passedOver.add(key);
+  }
   if (candles.partial) return false;
   if (to >= now) refreshed.set(key, now);
   if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
+  if (hourlyReady(key) && passedOver.delete(key)) repair.healed = true;
   if (job.hole !== undefined) hourly.setTried(key, job.hole);
   return true;
 }

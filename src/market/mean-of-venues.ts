@@ -36,9 +36,12 @@ export async function candlesOfVenues<V extends Venue>(
 ): Promise<Candles> {
   const lists = await settle(venues.map(ask), WAIT_MS);
   const candles: Candles = meanCandles(tf, lists.map((list) => list ?? []));
-  // A gap says that nothing was traded only when somebody who reaches back so far answered in full.
+  // A gap says that nothing was traded only when somebody who reaches back so far answered in full,
+  // and an empty answer only when all of them did: the coin may be new at the one that answered.
   const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);
-  const whole = lists.some((list, place) => list && !list.partial && (reaching[place] || !reaching.includes(true)));
+  const witnesses = lists.filter((_, place) => reaching[place] || !reaching.includes(true));
+  const inFull = witnesses.filter((list) => list && !list.partial).length;
+  const whole = inFull > 0 && (candles.length > 0 || inFull === witnesses.length);
   if (!whole) candles.partial = true;
   return candles;
 }

@@ -69,10 +69,15 @@ export function forgetPastHours(): void {
   past = [];
 }
 
+/** The hour of a moment. In some zones midnight lies within an hour, which then belongs to the day before. */
+function firstHour(from: number): number {
+  const hour = Math.floor(from / HOUR) * HOUR;
+  return align(hour, '1D') === align(from, '1D') ? hour : hour + HOUR;
+}
+
 function hours(from: number, to: number, now: number): PortfolioCandle[] {
   const rows: Rows = new Map(marketKeys().map((key) => [key, hourly.rows(key)]));
-  const start = Math.floor(from / HOUR) * HOUR;
-  // In some zones midnight lies within an hour of the grid.
+  const start = firstHour(from);
   const today = Math.floor(util.dayStartMs(util.isoDate(new Date(now))) / HOUR) * HOUR;
   if (start >= today || to <= today) return valuation(now).build(rows, start, to, HOUR);
   return [...pastHours(rows, start, today, now), ...valuation(now).build(rows, today, to, HOUR)];

@@ -243,6 +243,21 @@ describe('candles of the average', () => {
     expect(venues.okx.klines).not.toHaveBeenCalled();
   });
 
+  it('say that nothing was traded only when no exchange failed, and only to the background', async () => {
+    const { ex, mexc, venues } = await start();
+    vi.mocked(mexc.klinesRange).mockResolvedValue([]);
+    for (const { klines } of Object.values(venues)) klines.mockResolvedValue([]);
+    const ask = (options?: { bg: true }) => ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, options);
+    expect(await ask({ bg: true })).toEqual([]);
+    await expect(ask()).rejects.toThrow(NONE);
+    venues.bybit.klines.mockRejectedValue(new Error('HTTP 500'));
+    await expect(ask({ bg: true })).rejects.toThrow(NONE);
+
+    venues.bybit.ticker.mockRejectedValue(new Error('HTTP 500'));
+    await ex.price('aggregate:BTCUSDT');
+    await expect(ask({ bg: true })).rejects.toThrow(NONE);
+  });
+
   it('are partial when nobody answered for the whole range', async () => {
     const { ex, mexc, venues } = await start();
     vi.mocked(mexc.klinesRange).mockRejectedValue(new Error('HTTP 500'));

@@ -143,6 +143,8 @@ describe('the portfolio by the hour', () => {
     const hours = await series.portfolio('1h');
     expect(hours.at(-1)).toMatchObject({ t: at('2024-03-06T10:30'), live: true, d: '2024-03-06' });
     expect(hours.every(({ t }, i) => i === 0 || t - (hours[i - 1]?.t ?? 0) === HOUR)).toBe(true);
+    const days = await series.portfolio('1D', at('2024-03-05T00:00'));
+    expect(days.map(({ d }) => d)).toEqual(['2024-03-05', '2024-03-06']);
   });
 
   it('says that it is partial while a market has a hole that was not answered', async () => {
@@ -238,6 +240,17 @@ describe('hourly prices', () => {
     later(61_000);
     await series.ensureHourly();
     expect(asked()).not.toContain(hole);
+  });
+
+  it('tells of closed days again once the beginning of a younger coin is known', async () => {
+    const young = (call: Call): Candle[] => trade(call).filter(({ t }) => t >= at('2024-03-05T10:00'));
+    market.answer = (call) => Object.assign(young(call), { partial: true });
+    await series.ensureHourly();
+    expect([series.hourlyReady(ETH), series.healed]).toEqual([false, true]);
+    series.healed = false;
+    market.answer = young;
+    await series.ensureHourly();
+    expect([series.hourlyReady(ETH), series.healed]).toEqual([true, true]);
   });
 
   it('corrects the close of a day whose last hour was stored while it ran', async () => {
