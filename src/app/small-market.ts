@@ -3,6 +3,8 @@ import { vi } from 'vitest';
 import type { Diary, Ms } from '../diary/types';
 import type { RateDay } from '../market/cbr';
 import type { Candle } from '../market/types';
+// Read before the first test begins: that takes longer than all tests together.
+import './app';
 
 const HOUR = 3_600_000;
 
