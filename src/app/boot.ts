@@ -37,12 +37,13 @@ function takeLink(): void {
   if (link) setTimeout(() => QZ.server?.oauthLink(String(link)), 600);
 }
 
+/** The first screen is painted before the long history is gone through. */
 function tellHistory(splash: Splash): void {
   splash.status(T('Загрузка котировок…'));
-  series.ensureHourly().then(
+  setTimeout(() => series.ensureHourly().then(
     () => splash.status(T('Готово')),
     () => splash.status(T('Нет связи — работаем офлайн')),
-  );
+  ), 100);
 }
 
 function begin(splash: Splash): void {
@@ -52,8 +53,9 @@ function begin(splash: Splash): void {
       save();
       loop.mapPrices();
     },
+    // First, so that the page is drawn once, with its figures.
+    () => refreshLive({ noView: true }),
     () => go(location.hash.slice(1) || 'overview', { noHash: true }),
-    refreshLive,
     loop.startLoop,
     () => QZ.alerts?.pullNative(),
     () => QZ.alerts?.sync(),

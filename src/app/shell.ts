@@ -12,6 +12,7 @@ import { parentView } from './pages';
 import { quoteList } from './quote-list';
 import { shellMarkup } from './shell-markup';
 import { openMenu } from './side-menu';
+import { updateSideQuotes } from './side-quotes';
 import { state } from './state';
 import { serverText, statusText, updateStatus } from './status';
 import { bindSwipe } from './swipe';
@@ -78,6 +79,7 @@ export function renderShell(): void {
   }
   ui.text(ui.$('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
   updateStatus();
+  updateSideQuotes();
   updateBell();
   QZ.update?.mark();
   QZ.term?.mount();

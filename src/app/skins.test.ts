@@ -49,12 +49,14 @@ test('the seasonal skin follows the season, a closed one gives way to the standa
   expect(skin().id).toBe('spb');
 });
 
+/** What the user hears when the owner's season is this one. */
+function hears(season: string, closed?: string[]): string | null {
+  QZ.cond = conditions(season, closed);
+  return seasonCheck();
+}
+
 test('who wears the season hears of its change once', () => {
   settings().skin = 'autumn';
-  const hears = (season: string, closed?: string[]): string | null => {
-    QZ.cond = conditions(season, closed);
-    return seasonCheck();
-  };
   expect(hears('autumn')).toBeNull();
   expect(hears('winter')).toBe('Пришла зима: осенняя тема сменилась зимней');
   expect(hears('winter')).toBeNull();

@@ -4,11 +4,23 @@ import { html, put } from '../foundation/markup';
 import { store } from '../foundation/store';
 import { boot } from './boot';
 
-/** The first frame waits a little for the interface's font, so that nothing changes its width. */
-async function fontReady(): Promise<void> {
+// As written: any letters of the two scripts do.
+const LETTERS = 'Jovimar Обзор';
+
+/** The faces of the first frames: the interface's and those of the skin's titles. */
+function faces(): string[] {
+  const style = getComputedStyle(document.documentElement);
+  const weight = style.getPropertyValue('--w-title') || '400';
+  const titles = ['--font-title', '--font-mast'].map((name) => style.getPropertyValue(name)).filter(Boolean);
+  return ['600 16px Inter', ...titles.map((family) => `${weight} 16px ${family}`)];
+}
+
+/** The first frame waits a little for its fonts, so that no text changes its width. */
+async function fontsReady(): Promise<void> {
   if (!('fonts' in document)) return;
+  const loaded = faces().map((face) => document.fonts.load(face, LETTERS).catch(() => {}));
   const limit = new Promise((finish) => { setTimeout(finish, 600); });
-  await Promise.race([document.fonts.load('600 16px Inter').catch(() => {}), limit]);
+  await Promise.race([Promise.all(loaded), limit]);
 }
 
 function showFailure(error: unknown): void {
@@ -19,7 +31,7 @@ function showFailure(error: unknown): void {
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([fontReady(), store.open()]);
+    await Promise.all([fontsReady(), store.open()]);
     boot();
   } catch (error) {
     console.error('start', error);

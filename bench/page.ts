@@ -1,0 +1,49 @@
+/** The built page in Chromium, with a server and the simulated market of its own. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type CDPSession, chromium, type Page } from 'playwright-core';
+import { findChromium, installChromium } from '../scripts/chromium';
+import { makePage } from '../scripts/page';
+import { createServer } from '../server/app';
+
+const sessions = new WeakMap<Page, CDPSession>();
+
+/** Milliseconds that the page's scripts have worked so far; what other programs take of the processor doesn't count. */
+export async function scriptTime(page: Page): Promise<number> {
+  const { metrics } = await sessions.get(page)?.send('Performance.getMetrics') ?? { metrics: [] };
+  return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Infinity);
+}
+
+/** Opens the page anew, with these records in the device's storage; ready when the first screen stands. */
+export type Open = (storage?: Readonly<Record<string, unknown>>) => Promise<Page>;
+
+export async function inPage(work: (open: Open) => Promise<void>): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
+  await makePage(join(folder, 'page'));
+  const server = await createServer({
+    port: 0, host: '127.0.0.1', dataDir: join(folder, 'data'), pageDir: join(folder, 'page'), simulated: true, marketRate: 1000,
+  });
+  const address = await server.listen({ port: 0, host: '127.0.0.1' });
+  const browser = await chromium.launch({ executablePath: findChromium() ?? installChromium() });
+  try {
+    await work(async (storage = {}) => {
+      const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+      await context.addInitScript((records) => {
+        Object.assign(globalThis, { QZ_SPLASH_MS: 1 });
+        for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
+      }, storage);
+      const page = await context.newPage();
+      const session = await context.newCDPSession(page);
+      sessions.set(page, session);
+      await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+      await page.goto(address, { waitUntil: 'commit' });
+      await page.waitForSelector('#view[data-view]');
+      return page;
+    });
+  } finally {
+    await browser.close();
+    await server.close();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,182 @@
+/** The frame: start, pages, side menu, Back, swipes, skins, theme and language. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { type Look, open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'];
+
+/** The frame with plain pages of its own, so that it is tried whatever the screens do. */
+async function frame(look: Look = {}): Promise<Page> {
+  const page = await open(look);
+  await page.evaluate((ids) => {
+    for (const id of ids) {
+      QZ.views[id] = {
+        render(host) {
+          host.innerHTML = `<section class="card" style="min-height: 3000px">${id}<button id="on-page">${id}</button></section>`;
+          host.addEventListener('click', () => { document.body.dataset['clicks'] = String(Number(document.body.dataset['clicks'] ?? 0) + 1); });
+        },
+        update() {},
+        destroy() {},
+      };
+    }
+    QZ.app.renderShell();
+    QZ.app.go('overview');
+  }, [...TABS, 'opsall', 'settings', 'set-look', 'themes', 'markets', 'voice']);
+  return page;
+}
+
+const shown = (page: Page): Promise<string | null> => page.getAttribute('#view', 'data-view');
+const lit = (page: Page): Promise<string[]> =>
+  page.locator('[data-nav].active:visible').evaluateAll((buttons) => buttons.map((button) => (button as HTMLElement).dataset['nav'] ?? ''));
+const hash = (page: Page): string => new URL(page.url()).hash;
+
+test('the first screen is the one of the address, and only what exists is offered', async () => {
+  const page = await open({ path: '#constructor' });
+  expect(await shown(page)).toBe('overview');
+  const offered = await page.locator('[data-nav]').evaluateAll((buttons) => buttons.map((button) => (button as HTMLElement).dataset['nav'] ?? ''));
+  const there = await page.evaluate(() => Object.keys(QZ.views));
+  expect(offered.filter((id) => !there.includes(id))).toEqual([]);
+  await page.waitForSelector('#splash', { state: 'detached' });
+});
+
+test('nothing moves while the app starts', async () => {
+  const page = await open({ width: 390 });
+  await page.waitForSelector('#splash', { state: 'detached' });
+  const moved = await page.evaluate(async () => {
+    const shifts: PerformanceEntry[] = [];
+    new PerformanceObserver((list) => shifts.push(...list.getEntries())).observe({ type: 'layout-shift', buffered: true });
+    await new Promise((done) => { setTimeout(done, 300); });
+    return shifts.reduce((sum, shift) => sum + (shift as PerformanceEntry & { value: number }).value, 0);
+  });
+  expect(moved).toBeLessThan(0.01);
+});
+
+test('on a desk the side bar leads from page to page', async () => {
+  const page = await frame({ width: 1440 });
+  await page.click('.side-nav [data-nav=assets]');
+  expect([await shown(page), await lit(page), hash(page), await page.textContent('#top-title')]).toEqual(['assets', ['assets'], '#assets', 'Активы']);
+
+  // A page drawn again keeps one handler.
+  await page.evaluate(() => QZ.app.rerender());
+  await page.click('#on-page');
+  expect(await page.evaluate(() => document.body.dataset['clicks'])).toBe('1');
+
+  await page.evaluate(() => QZ.app.go('themes', { dir: 1 }));
+  expect(await lit(page)).toEqual(['settings']);
+  await page.click('#env-back');
+  expect(await shown(page)).toBe('set-look');
+
+  await page.evaluate(() => { location.hash = '#operations'; });
+  await expect.poll(() => shown(page)).toBe('operations');
+  await page.evaluate(() => { location.hash = '#nowhere'; });
+  expect(await shown(page)).toBe('operations');
+
+  await page.evaluate(() => QZ.app.setCategories(false));
+  expect(await page.locator('.side-nav [data-nav=portfolio]').count()).toBe(0);
+  await page.evaluate(() => QZ.app.go('portfolio'));
+  expect(await shown(page)).toBe('overview');
+});
+
+test('the side menu opens, leads on, and closes with Escape and a tap beside it', async () => {
+  const page = await frame({ width: 1000 });
+  const panel = page.locator('.drawer.show');
+  await page.click('#side-menu-btn');
+  await panel.waitFor();
+  expect(await panel.locator('.active').getAttribute('data-menu')).toBe('overview');
+  await panel.locator('[data-menu=markets]').click();
+  await expect.poll(() => shown(page)).toBe('markets');
+
+  await page.click('#side-menu-btn');
+  await panel.waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.drawer').count()).toBe(0);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('side-menu-btn');
+
+  await page.click('#side-menu-btn');
+  await panel.waitFor();
+  await page.mouse.click(900, 400);
+  await expect.poll(() => page.locator('.drawer').count()).toBe(0);
+  expect(await shown(page)).toBe('markets');
+});
+
+const at = ([x, y]: readonly [number, number]): { x: number; y: number }[] => [{ x, y }];
+
+/** One finger, from its first place on by these steps. */
+async function drag(page: Page, from: [number, number], steps: readonly [number, number][]): Promise<void> {
+  const touch = await page.context().newCDPSession(page);
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(from) });
+  for (const step of steps) await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+test('on a phone a finger turns the pages', async () => {
+  const page = await frame({ width: 390 });
+  expect(await page.locator('.sidebar').isVisible()).toBe(false);
+  const left = () => drag(page, [300, 400], [[280, 401], [200, 403], [100, 404]]);
+  const right = () => drag(page, [100, 400], [[120, 401], [200, 403], [300, 404]]);
+
+  await left();
+  await expect.poll(() => shown(page)).toBe('portfolio');
+  expect(await lit(page)).toEqual(['portfolio']);
+  await right();
+  await expect.poll(() => shown(page)).toBe('overview');
+  await right();
+  await drag(page, [200, 600], [[202, 560], [160, 300]]);
+  await page.waitForTimeout(500);
+  expect(await shown(page)).toBe('overview');
+  expect(await page.locator('#view').evaluate((view) => [view.style.transform, view.style.opacity, view.className])).toEqual(['', '', 'view']);
+
+  await page.evaluate(() => QZ.app.go('themes'));
+  await page.waitForTimeout(300);
+  await right();
+  await expect.poll(() => shown(page)).toBe('set-look');
+
+  await page.evaluate(() => QZ.app.go('voice'));
+  expect(await page.locator('.tabbar').isVisible()).toBe(false);
+  expect(await page.evaluate(() => [QZ.onBack(), QZ.app.view, QZ.onBack(), QZ.app.view])).toEqual([true, 'overview', false, 'overview']);
+});
+
+test('skin, look and language change at once and are there at the next start', async () => {
+  const page = await frame({ width: 1440 });
+  const root = () => page.evaluate(() => {
+    const { skin, theme } = document.documentElement.dataset;
+    return [skin, theme, document.querySelector('meta[name=theme-color]')?.getAttribute('content')];
+  });
+  await page.evaluate(() => QZ.app.setSkin('winter'));
+  expect(await root()).toEqual(['winter', 'dark', '#0A1426']);
+
+  await page.evaluate(() => {
+    const settings = QZ.engine.get()?.settings;
+    if (settings) settings.theme = 'system';
+    QZ.app.applyTheme();
+  });
+  await page.emulateMedia({ colorScheme: 'light' });
+  await expect.poll(root).toEqual(['winter', 'light', '#EAF2FA']);
+
+  await page.evaluate(() => QZ.app.setLanguage('en'));
+  expect([await page.textContent('.side-nav [data-nav=assets]'), await page.getAttribute('html', 'lang')]).toEqual(['Assets', 'en']);
+
+  await page.evaluate(() => QZ.store.saveNow());
+  // Before any script of the app: what the first paint wears.
+  await page.route('**/*.js', (route) => (/early|server/.test(route.request().url()) ? route.continue() : route.fulfill({ contentType: 'text/javascript', body: '' })));
+  await page.reload();
+  expect((await root()).slice(0, 2)).toEqual(['winter', 'light']);
+});
+
+test('a window that crosses the wide layout draws its page once more', async () => {
+  const page = await frame({ width: 1000 });
+  await page.evaluate(() => {
+    const view = QZ.views['assets'];
+    QZ.app.go('assets');
+    if (view) view.render = () => { document.body.dataset['drawn'] = `${document.body.dataset['drawn'] ?? ''}x`; };
+  });
+  const drawn = () => page.evaluate(() => document.body.dataset['drawn'] ?? '');
+  await page.setViewportSize({ width: 1200, height: 800 });
+  await page.waitForTimeout(300);
+  expect(await drawn()).toBe('');
+  await page.setViewportSize({ width: 700, height: 800 });
+  await expect.poll(drawn).toBe('x');
+});
