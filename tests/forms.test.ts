@@ -131,9 +131,12 @@ it('with the keyboard alone', async () => {
   await sheet.getByRole('button', { name: 'SOLUSDT' }).waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.type('3');
+  await sheet.getByLabel('Название').focus();
+  await page.keyboard.type(' for long');
   await page.keyboard.press('Enter');
   await sheet.waitFor({ state: 'detached' });
   expect((await kept(page)).held).toEqual({ SOL: 3 });
+  expect(await page.evaluate(() => QZ.engine.asset('SOL')?.name)).toMatch(/ for long$/);
 });
 
 it('without categories money is paid from wherever it lies', async () => {

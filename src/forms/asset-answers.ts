@@ -13,7 +13,7 @@ const OWN: ReadonlySet<string> = new Set<keyof Asset>(['ticker', 'name', 'sym', 
 function write(editor: AssetEditor, field: HTMLInputElement): void {
   const key = field.dataset['f'] ?? '';
   if (key === 'query') editor.search.type(field.value);
-  else if (OWN.has(key)) Object.assign(editor.asset, { [key]: field.value.trim() });
+  else if (OWN.has(key)) Object.assign(editor.asset, { [key]: field.value });
   else editor.entry.write(key, field);
 }
 

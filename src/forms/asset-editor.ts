@@ -72,6 +72,7 @@ export class AssetEditor {
     const { builtin, ...asset } = this.asset;
     this.asset = { ...asset, kind: 'market', source: market === 'crypto' ? 'aggregate' : 'tv', sym: null, tv: undefined, ticker: '', name: '' };
     if (builtin) this.entry.chooseType('buy');
+    else if (this.entry.ownPrice) this.entry.setMarketPrice(null);
   }
 
   pick(found: Found): void {

@@ -1,3 +1,4 @@
+import { engine } from '../diary/engine';
 import type { Op } from '../diary/types';
 import { isBuiltin } from './built-in';
 import { above, assetOf, DUST, type Draft, type Ground, hasCategory, heldIn, takesOut } from './draft';
@@ -45,4 +46,10 @@ export function autoCat(ground: Ground, draft: Draft): string {
   if (holds(home) > DUST && holds(home) >= units - 1e-9) return home;
   const richest = richestCat(ground, asset);
   return richest && holds(richest) > holds(home) + DUST ? richest : home;
+}
+
+/** What a category holds now. */
+export function heldNow(cat: string): { id: string; q: number }[] {
+  const units = Object.entries(engine.allocNow()[cat]?.a ?? {});
+  return units.filter(([, q]) => q > DUST).map(([id, q]) => ({ id, q }));
 }

@@ -75,7 +75,8 @@ function trade(ground: Ground, draft: Draft): Draft {
   const filled = { ...draft };
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   if (filled.type === 'buy' && isBuiltin(filled.fund)) filled.fund = OUTSIDE;
-  filled.fund ||= defaultFund(ground, filled);
+  // A stored trade that names no money was paid from outside.
+  filled.fund ||= ground.edited ? OUTSIDE : defaultFund(ground, filled);
   if (ground.catsOn) filled.payCat = payCatOf(ground, filled);
   return filled;
 }

@@ -167,11 +167,18 @@ describe('an edit', () => {
       op('2026-03-05', 'realloc', { fromCat: 'ETH', toCat: 'Трейдинг', asset: 'ETH', qty: 0.2 }),
       op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, toQty: 0.003, cat: 'ETH', prices: { ETH: 1800 } }),
       op('2026-03-05', 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 1700 }),
+      op(TODAY, 'withdraw', { asset: 'ETH', qty: 0.1, cat: 'ETH' }),
+      op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, fund: 'ext', cat: 'BTC' }),
       op('2026-03-05', 'deposit', { asset: 'OLD', qty: 1, price: 3, cat: 'ETH', imported: true, api: 'move' }),
       op('2026-03-05', 'deposit', { asset: 'ETH', qty: 0.05, price: 1900, cat: 'ETH', cur: 'RUB', rub: 9000, rubRate: 180_000, rubFee: 0 }),
       op('2026-03-05', 'compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext', keepValue: true }),
     ];
     expect(stored.map((one) => edit(one, { note: 'x' }))).toEqual(stored.map((one) => ({ ...one, note: 'x' })));
+  });
+
+  it('of what an old report left out says what the diary took for it', () => {
+    expect(edit(op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {})).toMatchObject({ fund: 'ext' });
+    expect(edit(op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, cat: 'ETH' }), {})).toMatchObject({ toQty: 0.1 });
   });
 
   it('of a comment needs no units, of a quantity it does', () => {

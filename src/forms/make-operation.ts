@@ -28,6 +28,8 @@ function isCash(ground: Ground, id: string | undefined): boolean {
 function keptPrice(ground: Ground, { asset, price, d }: Draft): number | null {
   if (isCash(ground, asset)) return 1;
   if (above(price)) return price;
+  // Neither does an edit find one that the first saving had not.
+  if (ground.edited?.stored.asset === asset) return null;
   return isToday(ground, d) ? ground.price(asset ?? '') : null;
 }
 
@@ -35,13 +37,13 @@ function trade(ground: Ground, draft: Draft): Keys {
   const { asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = ground;
   const coins = paidInCoins(draft);
-  const fixed = edited?.stored.fund === fund ? edited?.stored.fundPrice : undefined;
+  const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
   const onMarket = coins && assetOf(ground, fund)?.kind === 'market' && isToday(ground, d);
   return {
     asset, qty, price, fund, cat,
     fee: fee || null,
     feeIn: above(fee) ? feeIn : null,
-    fundPrice: fixed ?? (onMarket ? fundPx(ground, draft) : null),
+    fundPrice: onMarket && !stored ? fundPx(ground, draft) : stored?.fundPrice,
     payCat: coins && (!catsOn || payCat !== cat) ? payCat : null,
   };
 }

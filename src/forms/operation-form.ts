@@ -9,7 +9,9 @@ import { util } from '../foundation/util';
 import { refuseByHand } from './by-hand';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete-operation';
-import { DUST, type Draft, isReported, takesOut } from './draft';
+import { type AmountKey, AMOUNTS, DUST, type Draft, isReported, takesOut } from './draft';
+import { priceOn } from './market-price';
+import { fiatOf, unitsOf } from './national-money';
 import { OperationEditor } from './operation-editor';
 import { OUTSIDE } from './payment';
 import type { OpPreset } from './types';
@@ -23,8 +25,21 @@ function happenedIn(op: Op): string | undefined {
   return own.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
 }
 
+/** The amounts as the fields show them. */
+function amountsOf(op: Op): Partial<Draft> {
+  const amounts: Partial<Record<AmountKey, number>> = {};
+  // Old reports wrote some of them as texts.
+  for (const key of AMOUNTS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
+  const { qty = 0 } = amounts;
+  const units = fiatOf(op) && unitsOf({ ...op, ...amounts });
+  // What the sum and the rate give stands there as made from them.
+  if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
+  const moved = op.type === 'realloc' && op.asset && amounts.value === undefined ? priceOn(op.d, op.asset) : null;
+  return moved ? { ...amounts, value: util.round(qty * moved, 2) } : amounts;
+}
+
 function storedDraft(op: Op, preset: OpPreset): Draft {
-  const draft: Draft = { ...util.deepCopy(op), ...preset, time: op.time ?? engine.opTime(op) ?? '' };
+  const draft: Draft = { ...util.deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
   const doc = engine.get();
   if (!doc || !(QZ.app?.categoriesOn() ?? true)) return draft;
   if (IN_CATEGORY.has(op.type) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) draft.cat = happenedIn(op);

@@ -45,9 +45,10 @@ export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
   const asset = assetOf(ground, fund);
   const { edited } = ground;
   if (!asset || asset.kind === 'cash') return 1;
-  if (edited?.stored.fund === fund && edited?.stored.fundPrice) return edited.stored.fundPrice;
-  // The operation of an earlier day stores none, and the diary takes a stablecoin for a dollar.
-  return engine.isStable(asset) && !isToday(ground, d) ? 1 : ground.price(asset.id);
+  const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
+  if (stored?.fundPrice) return stored.fundPrice;
+  // Where none is stored, as on earlier days, the diary takes a stablecoin for a dollar.
+  return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
 }
 
 /** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */

@@ -16,8 +16,11 @@ export type Pending = Partial<Asset> & {
 
 /** An asset that the diary doesn't hold yet, for the questions that are asked of one. */
 export function asAsset(pending: Pending): Asset {
-  const { ticker = '' } = pending;
-  return { id: ticker, name: ticker, sym: null, cat: '', color: '', kind: 'market', createdAt: 0, archived: false, ...pending, ticker };
+  const ticker = pending.ticker?.trim() ?? '';
+  return {
+    id: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false, ...pending,
+    ticker, name: pending.name?.trim() || ticker, sym: pending.sym?.trim() || null, tv: pending.tv?.trim(),
+  };
 }
 
 function pairKind({ base, sym, stock }: PairEntry): Kind {

@@ -33,6 +33,10 @@ export function settle(ground: Ground, draft: Draft): Draft {
     const fee = type === 'sell' ? feeOf(draft).a : 0;
     settled.qty = snapQty(qty, held(ground, draft.asset, draft.cat) - fee);
   }
-  if (type === 'transfer') settled.toQty = typedOr(draft.toQty, () => converted(ground, settled));
+  if (type === 'transfer') {
+    // A stored conversion that names no amount gave as many units as it took.
+    const oneForOne = isUnchanged(ground, draft) && ground.edited?.stored.toQty == null;
+    settled.toQty = typedOr(draft.toQty, () => (oneForOne ? qty ?? null : converted(ground, settled)));
+  }
   return settled;
 }

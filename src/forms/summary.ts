@@ -5,6 +5,7 @@ import { icon } from '../foundation/icons';
 import { html, type Markup, type Part } from '../foundation/markup';
 import { util } from '../foundation/util';
 import { isBuiltin } from './built-in';
+import { autoCat } from './categories';
 import { above, type Amount, assetOf, type Draft, type Ground, held, heldIn, isReported, isUnchanged } from './draft';
 import { nationalPrice } from './make-operation';
 import { fiatOf, fxOf, rateOf } from './national-money';
@@ -119,7 +120,7 @@ const transfer: Lines = (ground, draft) => {
   const { asset, toAsset, qty, toQty, cat } = draft;
   const given = ground.price(asset ?? '');
   const received = ground.price(toAsset ?? '');
-  const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? ground.fund)];
+  const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? autoCat(ground, draft))];
   const auto = converted(ground, draft);
   const drift = auto && above(toQty) ? toQty / auto - 1 : 0;
   return [

@@ -1,0 +1,12 @@
+import { engine } from '../diary/engine';
+import { ui } from '../foundation/ui';
+
+/** Whether anything was renamed; null when the name is taken, which the user is told. */
+export function renameOrToast(from: string, to: string): boolean | null {
+  try {
+    return engine.renameCategory(from, to);
+  } catch (error) {
+    ui.toast(error instanceof Error ? error.message : String(error), 'err');
+    return null;
+  }
+}
