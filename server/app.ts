@@ -1,12 +1,16 @@
-import Fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import { join } from 'node:path';
+import Fastify, { type FastifyError, type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
 import { health } from './health';
 import { limited } from './limits';
 import { marketData } from './market';
+import { askOver } from './market/ask';
+import { bigTrades } from './market/big-trades';
 import { bankRates } from './market/exchangers';
-import { recorded } from './market/recordings';
-import { outside } from './outside';
+import { FUTURES_HOST, FuturesTrades } from './market/futures-trades';
+import { liquidations } from './market/liquidations';
+import { only, outside } from './outside';
 import { page } from './page';
 import { Refusal } from './refusal';
 import { relay } from './relay';
@@ -34,6 +38,22 @@ function answerFailures(server: FastifyInstance): void {
   server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));
 }
 
+const simulatedRecords: FastifyPluginAsync = async (api) => {
+  const record = simulatedRecordings();
+  await api.register(bigTrades(record));
+  await api.register(liquidations(record));
+};
+
+/** Nobody writes down real liquidations yet: without their paths a client knows that there are none to be had. */
+function liveRecords(dataDir: string): FastifyPluginAsync {
+  return async (api) => {
+    const trades = new FuturesTrades(join(dataDir, 'big-trades'), askOver(only(FUTURES_HOST)));
+    api.addHook('onReady', () => trades.start());
+    api.addHook('onClose', () => trades.stop());
+    await api.register(bigTrades(trades));
+  };
+}
+
 /** The whole server, not listening yet. */
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
   const server = Fastify({ bodyLimit: BODY_LIMIT });
@@ -54,7 +74,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       await shared.register(relay(source));
       await shared.register(market.routes);
       await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
-      if (settings.simulated) await shared.register(recorded(simulatedRecordings()));
+      await shared.register(settings.simulated ? simulatedRecords : liveRecords(settings.dataDir));
     });
   }, { prefix: PREFIX });
 

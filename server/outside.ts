@@ -98,12 +98,12 @@ export function isListed(address: string): boolean {
 }
 
 /** A source may send us on, but only to another listed host. */
-export function following(send: Send, limitMs = LIMIT_MS): Source {
+export function following(send: Send, limitMs = LIMIT_MS, allowed = isListed): Source {
   return async (request) => {
     const signal = AbortSignal.timeout(limitMs);
     let { url } = request;
     for (let hop = 0; hop <= REDIRECTS; hop++) {
-      if (!isListed(url)) throw new Error('The source leads to a host that is not listed');
+      if (!allowed(url)) throw new Error('The source leads to a host that is not listed');
       const { location, ...answer } = await send({ ...request, url }, signal);
       if (!location || answer.status < 300 || answer.status > 399) return answer;
       if (request.method !== 'GET') throw new Error('The source moved');
@@ -113,6 +113,11 @@ export function following(send: Send, limitMs = LIMIT_MS): Source {
   };
 }
 
-export const outside = following(
-  sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup: publicLookup(systemLookup) }),
-);
+const send = sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup: publicLookup(systemLookup) });
+
+export const outside = following(send);
+
+/** One host more, which only the server itself asks: clients can't reach it through the relay. */
+export function only(host: string): Source {
+  return following(send, LIMIT_MS, (address) => address.startsWith(`https://${host}/`));
+}

@@ -1,5 +1,6 @@
 /** Large trades and liquidations as if somebody had written them down: they follow the moves of the price. */
-import type { BigTrade, Liquidation, Recordings, Wanted } from '../market/recordings';
+import type { BigTrade, TradeRecord } from '../market/big-trades';
+import type { Liquidation, LiquidationRecord, Wanted } from '../market/liquidations';
 import { type Future, FUTURES } from './coins';
 import { chance, normal } from './random';
 
@@ -62,15 +63,16 @@ function* hours({ from, to, newestFirst }: Pick<Wanted, 'from' | 'to' | 'newestF
   for (let at = 0; at <= last - first; at += HOUR) yield newestFirst ? last - at : first + at;
 }
 
-export function simulatedRecordings(clock: () => number = Date.now): Recordings {
+export function simulatedRecordings(clock: () => number = Date.now): TradeRecord & LiquidationRecord {
+  const since = () => Math.floor(clock() / HOUR) * HOUR - KEEP_DAYS * 24 * HOUR;
   return {
-    since: () => Math.floor(clock() / HOUR) * HOUR - KEEP_DAYS * 24 * HOUR,
+    since,
     keepDays: KEEP_DAYS,
     source: 'Binance Futures',
     smallest: SMALLEST_TRADE,
-    bigTrades(coin, from, to) {
+    trades(coin, from, to) {
       const future = FUTURES.find(({ base }) => base === coin);
-      const starts = future ? [...hours({ from, to, newestFirst: false })] : [];
+      const starts = future ? [...hours({ from: Math.max(from, since()), to, newestFirst: false })] : [];
       return starts.flatMap((start) => (future ? tradesOf(future, start) : [])).filter(([t]) => t >= from && t <= to);
     },
     * liquidations(wanted) {

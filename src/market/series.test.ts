@@ -190,6 +190,7 @@ describe('the portfolio by the minute', () => {
   });
 });
 
+const young = (call: Call): Candle[] => trade(call).filter(({ t }) => t >= at('2024-03-05T10:00'));
 const withHole = (call: Call): Candle[] =>
   trade(call).filter(({ t }) => t < at('2024-03-05T20:00') || t >= at('2024-03-05T23:00'));
 
@@ -243,7 +244,6 @@ describe('hourly prices', () => {
   });
 
   it('tells of closed days again once the beginning of a younger coin is known', async () => {
-    const young = (call: Call): Candle[] => trade(call).filter(({ t }) => t >= at('2024-03-05T10:00'));
     market.answer = (call) => Object.assign(young(call), { partial: true });
     await series.ensureHourly();
     expect([series.hourlyReady(ETH), series.healed]).toEqual([false, true]);

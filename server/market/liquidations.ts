@@ -1,5 +1,6 @@
 import type { FastifyPluginAsync } from 'fastify';
 import { Refusal } from '../refusal';
+import { coinOf, number, type Query } from './query';
 
 export interface Liquidation {
   /** Rises in the order of recording. */
@@ -13,9 +14,6 @@ export interface Liquidation {
   ex: string;
   pair: string;
 }
-
-/** One large taker order: time, side, mean price, dollars, fills. */
-export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];
 
 export interface Wanted {
   from: number;
@@ -31,15 +29,9 @@ export interface Wanted {
   before?: number;
 }
 
-/** What the exchanges tell only once and somebody has to write down: large trades and liquidations. */
-export interface Recordings {
+/** Liquidations are told only once: somebody has to write them down. */
+export interface LiquidationRecord {
   since(): number;
-  keepDays: number;
-  /** Where the large trades come from. */
-  source: string;
-  /** The smallest large trade on record, in dollars. */
-  smallest: number;
-  bigTrades(coin: string, from: number, to: number): BigTrade[];
   liquidations(wanted: Wanted): Iterable<Liquidation>;
 }
 
@@ -51,20 +43,6 @@ const LONGEST_BUCKET = 86_400_000;
 /** A cursor further back than this is not walked up from; whoever holds it begins with the newest anew. */
 const WALK_MS = 3_600_000;
 
-type Query = Readonly<Record<string, string | undefined>>;
-
-function number(value: string | undefined, missing: number): number {
-  const read = value === undefined || value === '' ? missing : Number(value);
-  if (Number.isNaN(read)) throw new Refusal(400, 'bad_request', `"${value}" is no number`);
-  return read;
-}
-
-function coinOf(query: Query): string {
-  const coin = query['sym'] ?? '';
-  if (!/^[A-Z0-9]{2,15}$/.test(coin)) throw new Refusal(400, 'bad_symbol', 'Which coin?');
-  return coin;
-}
-
 function filters(query: Query): Pick<Wanted, 'exchanges' | 'side' | 'min'> {
   return { exchanges: query['ex'] ? query['ex'].split(',') : undefined, side: query['side'] || undefined, min: number(query['min'], 0) };
 }
@@ -74,18 +52,18 @@ function first<T>(items: Iterable<T>): T | undefined {
   return undefined;
 }
 
-function isFarBehind(recordings: Recordings, after: number, now: number): boolean {
-  const reached = first(recordings.liquidations({ from: now - WALK_MS, to: now, newestFirst: false }));
+function isFarBehind(record: LiquidationRecord, after: number, now: number): boolean {
+  const reached = first(record.liquidations({ from: now - WALK_MS, to: now, newestFirst: false }));
   return reached !== undefined && after < reached.id;
 }
 
 /** Newest first; from a cursor on, oldest first. */
-function feed(recordings: Recordings, query: Query) {
+function feed(record: LiquidationRecord, query: Query) {
   const now = Date.now();
   const upwards = query['after'] !== undefined;
-  const newest = first(recordings.liquidations({ from: recordings.since(), to: now, newestFirst: true }));
+  const newest = first(record.liquidations({ from: record.since(), to: now, newestFirst: true }));
   const last = newest?.id ?? 0;
-  if (upwards && isFarBehind(recordings, number(query['after'], 0), now)) return { items: [], last, more: true, gap: true };
+  if (upwards && isFarBehind(record, number(query['after'], 0), now)) return { items: [], last, more: true, gap: true };
 
   const limit = Math.max(1, Math.min(PAGE, number(query['limit'], PAGE)));
   const offset = number(query['offset'], 0);
@@ -94,7 +72,7 @@ function feed(recordings: Recordings, query: Query) {
   const wanted: Wanted = {
     ...filters(query),
     coin: query['sym'] || undefined,
-    from: number(query['from'], recordings.since()),
+    from: number(query['from'], record.since()),
     to: number(query['to'], now),
     newestFirst: !upwards,
     after: number(query['after'], 0),
@@ -102,7 +80,7 @@ function feed(recordings: Recordings, query: Query) {
   };
   const items: Liquidation[] = [];
   let total = 0;
-  for (const event of recordings.liquidations(wanted)) {
+  for (const event of record.liquidations(wanted)) {
     total += 1;
     if (total > offset && items.length < limit) items.push(event);
     if (total >= enough) break;
@@ -118,13 +96,13 @@ interface Bucket {
   n: number;
 }
 
-function buckets(recordings: Recordings, query: Query): Bucket[] {
+function buckets(record: LiquidationRecord, query: Query): Bucket[] {
   const length = number(query['tf'], SHORTEST_BUCKET);
   if (!(length >= SHORTEST_BUCKET && length <= LONGEST_BUCKET)) throw new Refusal(400, 'bad_request', 'Which length?');
   const to = Math.min(number(query['to'], Infinity), Date.now());
-  const from = Math.max(number(query['from'], 0), recordings.since(), to - BUCKETS * length);
+  const from = Math.max(number(query['from'], 0), record.since(), to - BUCKETS * length);
   const found = new Map<string, Bucket>();
-  for (const event of recordings.liquidations({ ...filters(query), coin: coinOf(query), from, to, newestFirst: false })) {
+  for (const event of record.liquidations({ ...filters(query), coin: coinOf(query), from, to, newestFirst: false })) {
     const t = Math.floor(event.at / length) * length;
     const key = `${t}/${event.side}`;
     const bucket = found.get(key) ?? { t, side: event.side, usd: 0, price: 0, n: 0 };
@@ -137,18 +115,9 @@ function buckets(recordings: Recordings, query: Query): Bucket[] {
   return [...found.values()];
 }
 
-export function recorded(recordings: Recordings): FastifyPluginAsync {
+export function liquidations(record: LiquidationRecord): FastifyPluginAsync {
   return async (api) => {
-    api.get<{ Querystring: Query }>('/bigtrades', async ({ query }) => {
-      const min = Math.max(recordings.smallest, number(query['min'], 0));
-      const from = Math.max(recordings.since(), number(query['from'], 0));
-      const trades = recordings.bigTrades(coinOf(query), from, Math.min(Date.now(), number(query['to'], Infinity)));
-      return {
-        items: trades.filter(([, , , usd]) => usd >= min),
-        min, since: recordings.since(), keepDays: recordings.keepDays, source: recordings.source,
-      };
-    });
-    api.get<{ Querystring: Query }>('/liq', async ({ query }) => feed(recordings, query));
-    api.get<{ Querystring: Query }>('/liq/bars', async ({ query }) => ({ bars: buckets(recordings, query) }));
+    api.get<{ Querystring: Query }>('/liq', async ({ query }) => feed(record, query));
+    api.get<{ Querystring: Query }>('/liq/bars', async ({ query }) => ({ bars: buckets(record, query) }));
   };
 }

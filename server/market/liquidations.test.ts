@@ -1,13 +1,12 @@
 import Fastify from 'fastify';
 import { expect, test, vi } from 'vitest';
-import type { Liquidation } from './recordings';
-import { recorded } from './recordings';
 import { simulatedRecordings } from '../simulated/recordings';
+import { type Liquidation, liquidations } from './liquidations';
 
 const HOUR = 3_600_000;
 vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date'] });
 const api = Fastify();
-void api.register(recorded(simulatedRecordings()));
+void api.register(liquidations(simulatedRecordings()));
 const get = async (url: string) => (await api.inject(url)).json();
 
 const sum = (list: readonly { usd: number }[]) => list.reduce((total, { usd }) => total + usd, 0);
@@ -62,20 +61,8 @@ test('buckets add up to the single events', async () => {
   }
 });
 
-test('large trades keep to the asked size and time', async () => {
-  const from = Date.now() - 6 * HOUR;
-  const { items, since, keepDays } = await get(`/bigtrades?sym=BTC&from=${from}&to=${Date.now()}&min=150000`);
-  expect(items.length).toBeGreaterThan(5);
-  for (const [t, side, , usd] of items) {
-    expect(t).toBeGreaterThanOrEqual(from);
-    expect(['buy', 'sell']).toContain(side);
-    expect(usd).toBeGreaterThanOrEqual(150_000);
-  }
-  expect(Date.now() - since).toBeGreaterThan((keepDays - 1) * 24 * HOUR);
-});
-
 test('nonsense is refused, and an unknown coin simply has nothing', async () => {
   expect((await api.inject('/liq/bars?sym=BTC&tf=5')).statusCode).toBe(400);
-  expect((await api.inject('/bigtrades?sym=b')).statusCode).toBe(400);
-  expect((await get('/bigtrades?sym=NOSUCH')).items).toEqual([]);
+  expect((await api.inject('/liq/bars?sym=b')).statusCode).toBe(400);
+  expect(await get('/liq/bars?sym=NOSUCH')).toEqual({ bars: [] });
 });
