@@ -16,21 +16,24 @@ function parse(markup: Markup): Node {
   return template.content;
 }
 
-/** What an element stands for is told by its data: with other data it is another one. */
-function tellsWho(name: string): boolean {
-  return name === 'id' || name.startsWith('data-');
+type Changes = [name: string, value: string | null][];
+
+/** What an element stands for is told by its id and its data: with others it is another one. Null then. */
+function attributeChanges(before: Element, after: Element): Changes | null {
+  const changes: Changes = [];
+  if (before.nodeName !== after.nodeName) return null;
+  for (const { name, value } of after.attributes) if (before.getAttribute(name) !== value) changes.push([name, value]);
+  if (before.attributes.length > after.attributes.length - changes.length) {
+    for (const name of before.getAttributeNames()) if (!after.hasAttribute(name)) changes.push([name, null]);
+  }
+  return changes.some(([name]) => name === 'id' || name.startsWith('data-')) ? null : changes;
 }
 
-function isSameElement(before: Element, after: Element): boolean {
-  if (before.nodeName !== after.nodeName) return false;
-  for (const { name, value } of after.attributes) if (tellsWho(name) && before.getAttribute(name) !== value) return false;
-  for (const { name } of before.attributes) if (tellsWho(name) && !after.hasAttribute(name)) return false;
-  return true;
-}
-
-function isSame(before: Node, after: Node): boolean {
-  if (before.nodeType !== after.nodeType) return false;
-  return !(before instanceof Element && after instanceof Element) || isSameElement(before, after);
+function apply(changes: Changes, element: Element): void {
+  for (const [name, value] of changes) {
+    if (value === null) element.removeAttribute(name);
+    else element.setAttribute(name, value);
+  }
 }
 
 function pair(shape: Node, live: Node): void {
@@ -49,23 +52,17 @@ function fresh(shape: Node): ChildNode {
   return live;
 }
 
-function renewAttributes(before: Element, after: Element, live: Element): void {
-  for (const { name, value } of after.attributes) {
-    if (before.getAttribute(name) === value) continue;
-    before.setAttribute(name, value);
-    live.setAttribute(name, value);
-  }
-  for (const name of before.getAttributeNames()) {
-    if (after.hasAttribute(name)) continue;
-    before.removeAttribute(name);
-    live.removeAttribute(name);
-  }
-}
-
-function renewNode(before: Node, after: Node, live: Node): void {
-  if (before instanceof Element && after instanceof Element && live instanceof Element) renewAttributes(before, after, live);
-  else if (before.nodeValue !== after.nodeValue) before.nodeValue = live.nodeValue = after.nodeValue;
-  if (after.hasChildNodes() || before.hasChildNodes()) renewChildren(before, after, live);
+/** Brings a node of the shape, and what the page shows for it, to the new markup. False for a node that can't become it. */
+function renewNode(before: Node, after: Node, live: Node): boolean {
+  if (before.nodeType !== after.nodeType) return false;
+  if (before instanceof Element && after instanceof Element && live instanceof Element) {
+    const changes = attributeChanges(before, after);
+    if (!changes) return false;
+    apply(changes, before);
+    apply(changes, live);
+    renewChildren(before, after, live);
+  } else if (before.nodeValue !== after.nodeValue) before.nodeValue = live.nodeValue = after.nodeValue;
+  return true;
 }
 
 /** Where a new node goes: before the first of these that the page hasn't taken away itself. */
@@ -77,17 +74,13 @@ function firstThere(shapes: readonly Node[], from: number, live: Node): Node | n
   return null;
 }
 
-/** Brings a shape and what the page shows for it to the new markup. */
 function renewChildren(before: Node, after: Node, live: Node): void {
   const old = [...before.childNodes];
   [...after.childNodes].forEach((child, i) => {
     const was = old[i];
     if (was?.isEqualNode(child)) return;
     const there = was && shown.get(was);
-    if (was && there && isSame(was, child)) {
-      renewNode(was, child, there);
-      return;
-    }
+    if (was && there && renewNode(was, child, there)) return;
     live.insertBefore(fresh(child), firstThere(old, i, live));
     if (was) was.replaceWith(child);
     else before.appendChild(child);

@@ -74,7 +74,7 @@ export function drawDays(host: HTMLElement, live: LiveView): void {
   place.classList.toggle('neg', down);
   if (!now) return;
   now.hidden = !end;
-  if (end) now.style.top = `${canvas.offsetTop + end[1]}px`;
+  if (end) now.style.transform = `translateY(${(canvas.offsetTop + end[1]).toFixed(1)}px)`;
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
