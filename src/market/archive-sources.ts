@@ -64,7 +64,7 @@ export async function exRows(
 }
 
 /** The average stands in for an exchange that refuses this place. */
-export async function exOrAverage(
+async function exOrAverage(
   inst: Instrument, tf: ChartTimeframe, from: number, to: number, options: CandleOptions = {},
 ): Promise<Rows> {
   const pair = inst.src === AVERAGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);

@@ -19,7 +19,7 @@ const SHARE_EXCHANGES = new Set(['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', '
 const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
 
 /** A TradingView ticker as Yahoo Finance writes it. */
-export function yahooSymbol(ticker: string): string | null {
+function yahooSymbol(ticker: string): string | null {
   const colon = ticker.indexOf(':');
   const exchange = ticker.slice(0, Math.max(0, colon));
   const symbol = ticker.slice(colon + 1);

@@ -8,7 +8,7 @@ import { eventsOf, TRADE_LISTS } from './trade-lists';
 
 const TIMEOUT = 12_000;
 
-export function listsTrades(exchange: string): boolean {
+function listsTrades(exchange: string): boolean {
   return Object.hasOwn(TRADE_LISTS, exchange);
 }
 
