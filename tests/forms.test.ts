@@ -83,7 +83,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     for (const [type, fields, held] of steps) {
       await send(page, type, fields);
       if (type !== 'newest') ops++;
-      expect(await kept(page), type).toEqual({ ops, held });
+      expect({ type, ...await kept(page) }).toEqual({ type, ops, held });
     }
 
     await (await form(page, 'newest')).getByRole('button', { name: 'Удалить' }).click();

@@ -7,12 +7,13 @@ import { logos } from '../foundation/logos';
 import { html, type Markup, type Part } from '../foundation/markup';
 import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
+import { above } from './draft';
 import type { Entry } from './entry';
 import { type Fields, options } from './fields';
 import { KNOWN } from './known-coins';
 import { NEW_CATEGORY } from './lists';
 import { equation, type FormView, payField, switchRow, unitSwitch } from './operation-fields';
-import { decimals, fmtIn } from './number-text';
+import { decimals } from './number-text';
 import { paidInCoins } from './payment';
 import type { Pending } from './pick-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
@@ -134,7 +135,7 @@ function firstPosition({ asset, position, fields }: AssetView): Part {
   return html`${equation(fields, entry.order, draft, labels)}
     <div class="src">${fields.amount('fee', T('Комиссия'), draft.fee, { format: decimals(inAsset ? 8 : 4), more: unit })}
       ${payField(view, 'Из {t} ({b})')}</div>${when}
-    ${fmtIn(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
+    ${above(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
 }
 
 export function assetFields(view: AssetView): Markup {

@@ -75,8 +75,9 @@ function makeAsset(editor: Editor, key: 'asset' | 'toAsset'): void {
 /** A correction in another category is about something that lies there. */
 function chooseCategory(editor: Editor, cat: string): void {
   const { typed } = editor.entry;
+  const { before, edited } = editor.ground();
   typed.cat = cat;
-  if (typed.type === 'adjust' && !heldIn(editor.ground().before, typed.asset, cat)) delete typed.asset;
+  if (typed.type === 'adjust' && !edited && !heldIn(before, typed.asset, cat)) delete typed.asset;
 }
 
 function choose(editor: Editor, key: string, value: string): void {

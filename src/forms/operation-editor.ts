@@ -65,6 +65,13 @@ export class OperationEditor {
     fields.write(this.element);
   }
 
+  /** On a phone the row of types is longer than the screen. */
+  showType(): void {
+    const chip = this.element.querySelector<HTMLElement>('.chip.active');
+    const row = chip?.parentElement;
+    if (row) row.scrollLeft = chip.offsetLeft - row.offsetLeft - (row.clientWidth - chip.offsetWidth) / 2;
+  }
+
   /** Another asset: a price that the form found itself doesn't belong to it. */
   priceAnother(): void {
     const { entry } = this;

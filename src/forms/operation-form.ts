@@ -75,4 +75,5 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
   const draft = stored ? storedDraft(stored, preset) : newDraft(type || 'buy', preset);
   const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
   editor.draw();
+  editor.showType();
 }

@@ -42,9 +42,9 @@ function deviation(share: number): Part {
   return Math.abs(share) >= 0.0005 && html` <span class="${util.signClass(share)}">(${util.pct(share)})</span>`;
 }
 
-function afterwards(ground: Ground, draft: Draft, total: number): (Line | false)[] {
+function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {
   const price = fundPx(ground, draft);
-  if (!paidInCoins(draft) || !price) return [];
+  if (!paidInCoins(draft) || !price || total === null) return [];
   const { catsOn, fund } = ground;
   const cat = payCatOf(ground, draft) ?? '';
   const t = tickerOf(draft.fund);
@@ -64,8 +64,9 @@ const trade: Lines = (ground, draft) => {
   const buying = type === 'buy';
   const qty = draft.qty || 0;
   const { a, q } = feeOf(draft);
-  const sum = qty * (price || 0);
-  const total = buying ? sum + q : sum - q;
+  // Without a price nobody knows what so many units cost.
+  const sum = qty && !price ? null : qty * (price || 0);
+  const total = sum === null ? null : sum + (buying ? q : -q);
   const t = tickerOf(asset);
   const market = ground.price(asset ?? '');
   const units = (value: number): string => `${util.fmtQty(value)} ${t}`;
