@@ -35,6 +35,7 @@ import type { yahoo } from './market/yahoo';
 import type { opsJournal } from './views/operations/opsJournal';
 import type { Drag } from './views/operations/tile-drag';
 import type { jvLogo, voiceMark } from './themes/logo';
+import type { autumnLogo } from './themes/logo-autumn';
 import type { LOGO_THEMES } from './themes/logo-themes';
 
 /**
@@ -114,6 +115,7 @@ export interface Modules {
   // themes
   jvLogo: typeof jvLogo;
   voiceMark: typeof voiceMark;
+  autumnLogo: typeof autumnLogo;
   LOGO_THEMES: typeof LOGO_THEMES;
   wx: asked.LivingTheme;
   snow: asked.LivingTheme;

@@ -1,6 +1,7 @@
 /** The app's logo and the community's mark in the colours of a skin. */
 import { html, type Markup } from '../foundation/markup';
 import { QZ } from '../foundation/qz';
+import { autumnLogo } from './logo-autumn';
 import { type LogoOptions, mark } from './logo-mark';
 import { medal } from './logo-medal';
 import { LOGO_THEMES } from './logo-themes';
@@ -16,4 +17,4 @@ export function voiceMark(skin: string): Markup {
   return skin === 'wallst' ? medal() : voice(skin);
 }
 
-Object.assign(QZ, { jvLogo, voiceMark, LOGO_THEMES });
+Object.assign(QZ, { jvLogo, voiceMark, autumnLogo, LOGO_THEMES });
