@@ -25,6 +25,11 @@ function afterCalm(ms: number, run: () => void): () => void {
   };
 }
 
+/** A page drawn anew would take the field from under the person's fingers. */
+function typing(): boolean {
+  return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
+}
+
 /** Another tab of the browser changed the diary: its settings count here too. Nothing is saved. */
 function followDiary(): void {
   if (state.view === null) return;
@@ -57,8 +62,10 @@ export function follow(): void {
   QZ.on('notice', () => {
     if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner(ui.$('#ov-banner'));
   });
-  QZ.on('logos', afterCalm(400, () => {
-    if (!ui.sheetOpen()) rerender();
-  }));
+  const showLogos = afterCalm(400, () => {
+    if (typing()) showLogos();
+    else if (!ui.sheetOpen()) rerender();
+  });
+  QZ.on('logos', showLogos);
   QZ.on('diary:followed', followDiary);
 }

@@ -46,11 +46,13 @@ function layer(): LivingTheme | undefined {
 function run(host: HTMLElement): void {
   const bar = ui.$('.splash-bar i', host);
   const theme = layer();
+  // In these two the scene itself shows how far the start has come.
+  const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
   const start = performance.now();
   const frame = (): void => {
     const share = Math.min(1, (performance.now() - start) / state.SPLASH_MS);
     if (bar) bar.style.width = `${(100 * share).toFixed(1)}%`;
-    attempt('splash', () => theme?.splashProgress?.(share));
+    attempt('splash', () => scene?.splashProgress?.(share));
     if (share < 1) requestAnimationFrame(frame);
   };
   requestAnimationFrame(frame);
