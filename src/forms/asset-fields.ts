@@ -1,5 +1,6 @@
 /** The asset form as it is drawn. */
 import { app } from '../app/app';
+import { typeName } from '../app/instrument-types';
 import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
 import { coin, icon } from '../foundation/icons';
@@ -18,7 +19,7 @@ import { paidInCoins } from './payment';
 import type { Pending } from './pick-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
 import { summaryHtml, summaryOf } from './summary';
-import { tickerOf, typeName } from './tickers';
+import { tickerOf } from './tickers';
 
 export interface AssetView {
   asset: Pending;

@@ -30,7 +30,7 @@ export function matchingPairs(pairs: readonly PairEntry[], query: string): PairE
     .toSorted((a, b) => exact(b) - exact(a) || a.base.length - b.base.length);
 }
 
-export function matchingMoney(query: string): Found[] {
+function matchingMoney(query: string): Found[] {
   const wanted = query.trim().toLowerCase();
   return currency.MONEY
     .map(([code]) => ({ kind: 'money' as const, code, name: currency.name(code) }))
