@@ -180,3 +180,31 @@ test('a window that crosses the wide layout draws its page once more', async () 
   await page.setViewportSize({ width: 700, height: 800 });
   await expect.poll(drawn).toBe('x');
 });
+
+test('Android sleeps while it is away, Windows works on in the tray', async () => {
+  const android = await frame({ host: 'android', width: 390, expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
+  const asleep = await android.evaluate(() => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'just typed' });
+    localStorage.setItem('host:fg.json', '1');
+    QZ.onPause();
+    QZ.onPause();
+    return [QZ.app.paused, localStorage.getItem('host:qz-diary.json')?.includes('just typed'), localStorage.getItem('host:fg.json')];
+  });
+  expect(asleep).toEqual([true, true, null]);
+  expect(await android.evaluate(() => {
+    QZ.onResume();
+    return QZ.app.paused;
+  })).toBe(false);
+
+  const windows = await frame({ host: 'windows', width: 1440, expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
+  expect(await windows.evaluate(() => {
+    QZ.onPause();
+    return [QZ.app.paused, QZ.ui.hiddenWin()];
+  })).toEqual([false, true]);
+  await windows.evaluate(() => {
+    QZ.onResume();
+    QZ.app.go('themes');
+  });
+  await windows.keyboard.press('Escape');
+  expect(await shown(windows)).toBe('set-look');
+});
