@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
-import { html, type Markup } from './markup';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { html, type Markup, put } from './markup';
 import { renew } from './renew';
 
 let host: HTMLElement;
@@ -33,7 +33,7 @@ test('an element that stands for something else is another one', () => {
 test('whatever comes after whatever, the page shows the latest', () => {
   const states = [
     html``, html`text`, html`<p>a</p><p>b</p>`, html`a <b>b</b> c`, html`<p title="x">a</p>`, html`<p>a<i data-n="1">1</i></p><p>c</p><p>d</p>`,
-    html`<p><i data-n="2">1</i></p>tail`, html`<table><tbody><tr><td>1</td></tr></tbody></table>`,
+    html`<p><i data-n="2">1</i></p>tail`, html`&nbsp;<b>b</b>`, html`<table><tbody><tr><td>1</td></tr></tbody></table>`,
   ];
   for (const first of states) {
     for (const next of states) {
@@ -43,4 +43,23 @@ test('whatever comes after whatever, the page shows the latest', () => {
       expect(renew(host, next)).toBe(false);
     }
   }
+});
+
+const cell = (name: string, price: string, cls: string): Markup =>
+  html`<table><tbody><tr data-asset="A" class="${cls}" title="${name}"><td>${name}</td><td>${price}<br></td></tr></tbody></table>`;
+
+test('where only texts and looks change, nothing is parsed', () => {
+  const expected = document.createElement('div');
+  renew(host, cell('A & "B" <i>', '1', 'pos'));
+  const first = host.querySelector('td');
+  const parse = vi.spyOn(document, 'createElement');
+  renew(host, cell('<b>&amp;', '2', 'neg'));
+  expect(parse).not.toHaveBeenCalled();
+  parse.mockRestore();
+  for (const state of [cell('<b>&amp;', '2', 'neg'), cell('', '', ''), cell('A & "B" <i>', '3', 'pos')]) {
+    renew(host, state);
+    put(expected, state);
+    expect(host.innerHTML).toBe(expected.innerHTML);
+  }
+  expect(host.querySelector('td')).toBe(first);
 });

@@ -1,9 +1,12 @@
 import { type Markup, put } from './markup';
+import { pieces, said, tagChanges, tellsWho } from './markup-pieces';
 
 interface Written {
   text: string;
   /** The markup as it was written last, untouched by what the page did to its elements since. */
   shape: Node;
+  /** The text cut into pieces, and the node of the shape that each one made; null until they are needed. */
+  cut: { parts: string[]; nodes: (Node | null)[] } | null;
 }
 
 const written = new WeakMap<Element, Written>();
@@ -18,7 +21,7 @@ function parse(markup: Markup): Node {
 
 type Changes = [name: string, value: string | null][];
 
-/** What an element stands for is told by its id and its data: with others it is another one. Null then. */
+/** Null when the second is another element. */
 function attributeChanges(before: Element, after: Element): Changes | null {
   const changes: Changes = [];
   if (before.nodeName !== after.nodeName) return null;
@@ -26,7 +29,7 @@ function attributeChanges(before: Element, after: Element): Changes | null {
   if (before.attributes.length > after.attributes.length - changes.length) {
     for (const name of before.getAttributeNames()) if (!after.hasAttribute(name)) changes.push([name, null]);
   }
-  return changes.some(([name]) => name === 'id' || name.startsWith('data-')) ? null : changes;
+  return changes.some(([name]) => tellsWho(name)) ? null : changes;
 }
 
 function apply(changes: Changes, element: Element): void {
@@ -93,6 +96,44 @@ function renewChildren(before: Node, after: Node, live: Node): void {
   }
 }
 
+/** Null when the parser made something else of the markup than it says. */
+function cut({ text, shape }: Written): Written['cut'] {
+  const parts = pieces(text);
+  const walker = document.createTreeWalker(shape);
+  const nodes: (Node | null)[] = [];
+  for (const [i, part] of parts.entries()) {
+    const made = part === '' || part.startsWith('</') ? null : walker.nextNode();
+    if (i % 2 === 0 ? made && made.nodeValue !== said(part) : made && made.nodeType !== Node.ELEMENT_NODE) return null;
+    nodes.push(made);
+  }
+  return walker.nextNode() ? null : { parts, nodes };
+}
+
+/** Where only texts and looks have changed there is nothing to parse. False when more has. */
+function rewrite(before: Written, text: string): boolean {
+  before.cut ??= cut(before);
+  const parts = pieces(text);
+  if (!before.cut || before.cut.parts.length !== parts.length) return false;
+  const { parts: old, nodes } = before.cut;
+  const changed: [node: Node, changes: string | Changes][] = [];
+  for (const [i, part] of parts.entries()) {
+    const was = old[i] ?? '';
+    if (part === was) continue;
+    const node = nodes[i];
+    const changes = i % 2 === 0 ? said(part) : tagChanges(was, part);
+    if (!node || changes === null || part === '') return false;
+    changed.push([node, changes]);
+  }
+  for (const [node, changes] of changed) {
+    for (const one of [node, shown.get(node)]) {
+      if (typeof changes !== 'string') apply(changes, one as Element);
+      else if (one) one.nodeValue = changes;
+    }
+  }
+  before.cut.parts = parts;
+  return true;
+}
+
 /**
  * Writes markup that changes every few seconds. Elements that stay remain the same ones: a press under way, the focus,
  * the mouse over them and a loaded picture outlive the change, and only what differs costs a layout.
@@ -101,13 +142,16 @@ export function renew(element: Element | null | undefined, markup: Markup): bool
   const text = markup.toString();
   const before = element ? written.get(element) : undefined;
   if (!element || before?.text === text) return false;
-  const next = parse(markup);
   if (before) {
-    renewChildren(before.shape, next, element);
+    if (!rewrite(before, text)) {
+      renewChildren(before.shape, parse(markup), element);
+      before.cut = null;
+    }
     before.text = text;
   } else {
-    element.replaceChildren(...[...next.childNodes].map(fresh));
-    written.set(element, { text, shape: next });
+    const shape = parse(markup);
+    element.replaceChildren(...[...shape.childNodes].map(fresh));
+    written.set(element, { text, shape, cut: null });
   }
   return true;
 }

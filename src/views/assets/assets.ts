@@ -78,7 +78,8 @@ function update(live: LiveView): void {
   ui.renew(place, list(rows, live));
   const staking = QZ.staking?.cardHtml?.();
   if (staking) ui.renew(ui.$('#as-staking', shown), staking);
-  ui.fitAll(shown);
+  // The next frame lays the page out anyway.
+  requestAnimationFrame(() => shown && ui.fitAll(shown));
 }
 
 function refresh(): void {

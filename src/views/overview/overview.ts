@@ -28,43 +28,52 @@ let shown: Shown | null = null;
 let leaveFirstStep: (() => void) | null = null;
 /** Outlives the screen: the next one begins with as many rows as fitted last. */
 let rows = ALONE;
-let fitting = false;
+
+/** What waits for the next frame, which lays the page out anyway: all that measures, and all that is drawn to measure. */
+const due = { frame: false, rows: false, quotes: false };
+
+function settle(): void {
+  due.frame = false;
+  const { live } = app;
+  if (!shown || !live) return;
+  const { host, ring } = shown;
+  ring?.update(live);
+  const fitting = due.rows ? rowsThatFit(host) : null;
+  if (fitting !== null && fitting !== rows) {
+    rows = fitting;
+    writeAssets(host, live, rows);
+  }
+  ui.fitAll(host);
+  drawLines(host, live);
+  if (due.quotes) vc.drawSparks(host);
+  Object.assign(due, { rows: false, quotes: false });
+}
+
+function settleSoon(): void {
+  if (due.frame) return;
+  due.frame = true;
+  requestAnimationFrame(settle);
+}
 
 function redrawCards(): void {
   if (!shown || !app.live) return;
   writeFigures(shown.host, app.live);
-  ui.fitAll(shown.host);
-  drawLines(shown.host, app.live);
+  settleSoon();
 }
 
-function fitRows(): void {
-  fitting = false;
-  const found = shown && rowsThatFit(shown.host);
-  if (!shown || !app.live || found === null || found === rows) return;
-  rows = found;
-  writeAssets(shown.host, app.live, rows);
-  ui.fitAll(shown.host);
+function listAssets(): void {
+  if (!shown || !app.live) return;
+  due.rows = writeAssets(shown.host, app.live, rows) || due.rows;
+  settleSoon();
 }
 
-function listAssets(live: LiveView): void {
-  if (!shown || !writeAssets(shown.host, live, rows) || fitting) return;
-  fitting = true;
-  requestAnimationFrame(fitRows);
-}
-
-/** Everything is written before anything is measured. */
 function update(live: LiveView): void {
   if (!shown) return;
-  const { host, chart, ring } = shown;
-  writeFigures(host, live);
-  listAssets(live);
-  const quotes = writeQuotes(host);
-  writeOperations(host);
-  chart?.live(live);
-  ring?.update(live);
-  ui.fitAll(host);
-  drawLines(host, live);
-  if (quotes) vc.drawSparks(host);
+  writeFigures(shown.host, live);
+  listAssets();
+  due.quotes = writeQuotes(shown.host) || due.quotes;
+  writeOperations(shown.host);
+  shown.chart?.live(live);
 }
 
 function openCategory(): void {
@@ -133,7 +142,7 @@ function render(host: HTMLElement): void {
   if (market) shown.leave.push(market.start(host));
   QZ.cond?.mountBanner(ui.$('#ov-banner', host));
   const assets = ui.$('#ov-assets-card', host);
-  if (assets) vc.bindSort(assets, () => app.live && listAssets(app.live));
+  if (assets) vc.bindSort(assets, listAssets);
   if (app.live) update(app.live);
 }
 
@@ -153,6 +162,7 @@ views['overview'] = {
   render,
   update,
   redraw() {
+    due.quotes = true;
     shown?.chart?.redraw();
     if (app.live) update(app.live);
   },
