@@ -139,6 +139,17 @@ it('with the keyboard alone', async () => {
   expect(await page.evaluate(() => QZ.engine.asset('SOL')?.name)).toMatch(/ for long$/);
 });
 
+it('a price that the quantity and the sum give stays when the instrument is found', async () => {
+  const page = await open(STILL);
+  await page.evaluate(() => QZ.forms.assetForm?.());
+  const sheet = page.getByRole('dialog', { name: 'Новый актив' });
+  await sheet.getByLabel('Количество').fill('2');
+  await sheet.getByLabel('Сумма, $').fill('100');
+  await sheet.getByLabel('Поиск инструмента').fill('eth');
+  await sheet.getByRole('button', { name: 'ETHUSDT' }).click();
+  expect(await sheet.getByLabel('Цена покупки, $').inputValue()).toBe('50');
+});
+
 it('without categories money is paid from wherever it lies', async () => {
   const page = await open(STILL);
   await addCoin(page, 'eth');

@@ -59,6 +59,7 @@ export class AssetEditor {
 
   draw(): void {
     const { asset, search, fields, entry } = this;
+    if (entry.wantsPrice && entry.typed.d === util.today()) entry.typed.price = this.marketPrice;
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
     const markup = assetFields({ asset, isNew: this.stored === null, search, fields, position: view && { entry, view } });
@@ -88,12 +89,12 @@ export class AssetEditor {
     this.asset = { ...this.asset, ...picked, cat: this.asset.cat || picked.cat };
     this.search.pick(found.kind === 'pair' ? found.pair.base : ticker);
     this.fields.bad = undefined;
-    this.entry.chooseType(picked.builtin ? 'deposit' : 'buy');
+    const type = picked.builtin ? 'deposit' : 'buy';
+    if (type !== this.entry.typed.type) this.entry.chooseType(type);
     this.takePrice(found.kind === 'pair' ? found.pair.p : null, true);
     if (!picked.builtin) void this.findPrice(this.asset);
   }
 
-  /** One click saves, and a second finds the sheet closed. */
   save(sheet: Sheet): void {
     const position = this.hasPosition && this.stored === null;
     const asset = filed(asAsset(this.asset));

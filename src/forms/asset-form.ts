@@ -29,5 +29,5 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
   const asset = stored ? util.deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
   const editor = new AssetEditor(sheet.body, asset, stored, !stored && !noPosition, { created, close: () => sheet.close() });
   editor.draw();
-  if (!stored && ui.finePointer()) editor.element.querySelector<HTMLElement>('[data-f="query"]')?.focus({ preventScroll: true });
+  if (!stored) editor.fields.begin(sheet.body, ['query']);
 };

@@ -90,6 +90,12 @@ export class Fields {
     this.writes.clear();
   }
 
+  /** At a computer one types at once; a phone's keyboard would hide the form. */
+  begin(root: Element, keys: readonly string[]): void {
+    if (!ui.finePointer()) return;
+    root.querySelector<HTMLElement>(keys.map((key) => `[data-f="${key}"]`).join())?.focus({ preventScroll: true });
+  }
+
   /** Leads the eye, and on a computer the keyboard, to the field that keeps the form from being saved. */
   showBad(root: Element): void {
     const field = root.querySelector<HTMLElement>('[aria-invalid]');

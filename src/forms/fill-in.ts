@@ -82,10 +82,12 @@ function trade(ground: Ground, draft: Draft): Draft {
 }
 
 function realloc(ground: Ground, draft: Draft): Draft {
-  const { doc, fund } = ground;
+  const { doc, fund, edited } = ground;
   const fromCat = draft.fromCat ?? fund;
   const others = doc.categories.filter(({ name }) => name !== fromCat);
-  return { ...draft, fromCat, toCat: draft.toCat ?? (others.find(({ manual }) => manual) ?? others[0])?.name };
+  const toCat = draft.toCat ?? (others.find(({ manual }) => manual) ?? others[0])?.name;
+  // Only a stored one may move the units of an asset; what is written here moves a value.
+  return edited ? { ...draft, fromCat, toCat } : { ...draft, fromCat, toCat, asset: undefined, qty: undefined };
 }
 
 /** The category that holds the asset, as a sale of nothing would find it. */

@@ -58,7 +58,7 @@ test.each<[name: string, typed: Draft, stored: Stored]>([
   ['a withdrawal', draft('withdraw', { asset: 'ETH', qty: 1 }), { asset: 'ETH', qty: 1, price: 2000, cat: 'ETH' }],
   ['an income without a price', draft('income', { asset: 'ETH', qty: 0.1 }), { asset: 'ETH', qty: 0.1, cat: 'ETH' }],
   ['a loss', draft('loss', { asset: 'ETH', qty: 0.1, note: ' бот ' }), { asset: 'ETH', qty: 0.1, price: 2000, cat: 'ETH', note: 'бот' }],
-  ['a value that moves', draft('realloc', { value: 100, asset: undefined }),
+  ['a value that moves, whatever a purchase was going to be', draft('realloc', { value: 100, asset: 'BTC', qty: 2 }),
     { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } }],
   ['a correction of what the category holds', draft('adjust', { asset: 'ETH', value: 1 }), { asset: 'ETH', cat: 'ETH', value: 1 }],
   ['a correction that was money from outside', draft('adjust', { asset: 'ETH', value: 2, asFlow: true }),

@@ -76,4 +76,5 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
   const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
   editor.draw();
   editor.showType();
+  if (!stored) editor.fields.begin(sheet.body, ['qty', 'rub', 'value']);
 }
