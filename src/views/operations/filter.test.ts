@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import '../../app/app';
+import '../../market/ex';
+import { engine } from '../../diary/engine';
+import { diary, op } from '../../diary/fixture';
+import { filtered } from './filter';
+import { wholeJournal } from './whole-journal';
+
+const OPS = [
+  op('2026-01-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext', note: 'Первая покупка', ex: 'okx' }),
+  op('2026-01-04', 'sell', { asset: 'ETH', qty: 1, price: 100, fund: 'ext' }),
+  op('2026-01-03', 'transfer', { asset: 'ETH', qty: 1, toAsset: 'BTC', toQty: 1 }),
+  op('2026-01-02', 'note', { note: 'Купить позже' }),
+  op('2026-01-01', 'income', { asset: 'GONE', qty: 1 }),
+];
+
+test.each([
+  ['all', '', 'buy sell transfer note income'],
+  ['sell', '', 'sell'],
+  ['all', 'BTC', 'buy transfer'],
+  ['all', 'первая', 'buy'],
+  ['all', 'OKX', 'buy'],
+  ['all', 'продажа eth', 'sell'],
+  ['all', 'эфир', 'sell transfer'],
+  ['note', 'купить', 'note'],
+  ['buy', 'eth', ''],
+  ['stake', '', 'stake-end'],
+])('of the type "%s", «%s» finds %s', (type, query, found) => {
+  const doc = diary({ ops: [...OPS] });
+  Object.assign(doc.assets.find(({ id }) => id === 'ETH') ?? {}, { name: 'Эфириум' });
+  if (type === 'stake') doc.stakes.push({ id: 's', asset: 'ETH', qty: 1, apr: 5, term: 30, start: '2025-01-01', payout: 'M', ended: '2025-01-20' });
+  engine.set(doc);
+  expect(filtered(wholeJournal(), { type, query }).map((record) => record.type).join(' ')).toBe(found);
+});

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import '../../app/app';
+import { engine } from '../../diary/engine';
+import { closed, diary, op } from '../../diary/fixture';
+import { util } from '../../foundation/util';
+import { categoryMix, categoryWorth, shownCategory, worthByDay } from './category-worth';
+
+const FUND = 'Валютный фонд';
+const yesterday = util.addDays(util.today(), -1);
+
+function open(settings: object = {}): void {
+  const doc = diary({
+    ops: [
+      op(yesterday, 'deposit', { asset: 'USDT', qty: 1000 }),
+      op(yesterday, 'deposit', { asset: 'BTC', qty: 1, price: 500, cat: FUND }),
+      op(util.today(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
+      op(util.today(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
+    ],
+    days: [closed(yesterday, { BTC: 500, ETH: 100 })],
+  });
+  Object.assign(doc.settings, settings);
+  engine.set(doc);
+}
+
+const CASES: [what: string, settings: object, name: string, now: number, before: number, mix: string][] = [
+  ['the fund counts its stablecoins, not the coin kept there', {}, FUND, 800, 1000, 'USDT 1'],
+  ['without categories it counts those of all', { useCats: false }, FUND, 1100, 1000, 'USDT 1'],
+  ['a chosen category counts whole', { kpiCat: 'BTC' }, 'BTC', 300, 0, 'USDT 1'],
+  ['one that is gone gives way to the fund', { kpiCat: 'constructor' }, FUND, 800, 1000, 'USDT 1'],
+  ['another shows what it holds', { kpiCat: 'ETH' }, 'ETH', 220, 0, 'ETH 1'],
+];
+test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
+  open(settings);
+  const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
+  const category = shownCategory();
+  expect([category.name, categoryWorth(category, live)]).toEqual([name, now]);
+  expect(worthByDay(category, live).map(({ d, worth }) => [d, worth])).toEqual([[yesterday, before], [null, now]]);
+  expect(categoryMix(category, live).map(({ ticker, share }) => `${ticker} ${share}`).join()).toBe(mix);
+});

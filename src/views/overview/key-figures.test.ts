@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import '../../app/app';
+import { engine } from '../../diary/engine';
+import { closed, diary, op } from '../../diary/fixture';
+import type { LiveView } from '../../diary/types';
+import { incomeLine, periodFigures, type PeriodCode, periodOf, signOf, thinned } from './key-figures';
+
+const TODAY = '2026-03-10';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00:00`) });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Ten bitcoins bought for 1000 dollars; a dollar cost 80 rubles until yesterday and costs 100 now. */
+function tenCoins(): LiveView {
+  const closes = { '2025-12-30': 100, '2025-12-31': 110, '2026-02-28': 120, '2026-03-01': 130, '2026-03-08': 150, '2026-03-09': 160 };
+  const doc = diary({
+    ops: [op('2025-12-30', 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' })],
+    days: Object.entries(closes).map(([day, price]) => closed(day, { BTC: price }, { fx: 80 })),
+  });
+  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 100 } });
+  engine.set(doc);
+  return engine.liveView({ BTC: { p: 165 } });
+}
+
+describe('a period', () => {
+  /** The line of a day shows thirty. */
+  const CASES: [PeriodCode, string, income: number, ret: number, line?: number][] = [
+    ['1D', 'USD', 50, 50 / 1600, 550],
+    ['1W', 'USD', 350, 350 / 1300],
+    ['MTD', 'USD', 450, 450 / 1200],
+    ['YTD', 'USD', 550, 550 / 1100],
+    ['ALL', 'USD', 650, 650 / 1000],
+    ['1D', 'RUB', 165_000 - 128_000, 37_000 / 128_000, 165_000 - 88_000],
+    ['YTD', 'RUB', 165_000 - 88_000, 77_000 / 88_000],
+    ['ALL', 'BTC', 0, 0],
+  ];
+  test.each(CASES)('%s in %s', (code, cur, income, ret, line = income) => {
+    const live = tenCoins();
+    const figures = periodFigures(code, live, cur);
+    expect(figures?.income).toBeCloseTo(income, 6);
+    expect(figures?.ret).toBeCloseTo(ret, 6);
+    expect(incomeLine(code, live, cur).at(-1)).toBeCloseTo(line, 6);
+  });
+
+  test.each([
+    ['halved while it was small, a quarter up once it was large', 100, -0.375],
+    ['a quarter up all the time', 50, null],
+  ])('tells the assets’ own return only where it says something else: %s', (_, first, own) => {
+    const small = op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
+    const days = [closed('2026-03-01', { BTC: first }), closed('2026-03-04', { BTC: 50 }), closed('2026-03-05', { BTC: 50 })];
+    engine.set(diary({ ops: [small, op('2026-03-05', 'deposit', { asset: 'BTC', qty: 99, price: 50 })], days }));
+    const figures = periodFigures('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
+    expect(figures?.own).toBe(own);
+  });
+
+  test('that nobody knows is the day, and one without a day has no figures', () => {
+    expect(periodOf('2Y')[0]).toBe('1D');
+    engine.set(diary());
+    expect(periodFigures('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
+  });
+});
+
+test('a long line keeps its ends and 120 points', () => {
+  const points = Array.from({ length: 400 }, (_, i) => i);
+  const line = thinned(points);
+  expect([line.length, line[0], line[1], line.at(-1)]).toEqual([120, 0, 3, 399]);
+  expect(thinned(points.slice(0, 120))).toHaveLength(120);
+});
+
+test('an amount too small to be shown is neither a gain nor a loss', () => {
+  expect([signOf(0.004, 'USD'), signOf(-0.005, 'USD'), signOf(-0.006, 'USD'), signOf(0.0000001, 'BTC'), signOf(null, 'USD')]).toEqual([0, 0, -1, 1, 0]);
+});
