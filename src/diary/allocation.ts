@@ -1,4 +1,5 @@
 import { amounts } from './book';
+import { isManualCat } from './categories';
 import type { DocIndex } from './doc-index';
 import type { Allocation, Amounts, LedgerState, Move } from './types';
 
@@ -43,6 +44,11 @@ export function moveUnits(state: LedgerState, move: Move): void {
   state.q[move.id] = Math.abs(held) < DUST ? 0 : held;
 }
 
+/** How many units moves of one asset take along. */
+export function movedUnits(moves: readonly Move[]): number {
+  return moves.reduce((sum, { units }) => sum + units, 0);
+}
+
 /** What the moves did to the holdings: units by asset, moves between categories left out. */
 export function unitChanges(moves: readonly Move[]): Map<string, number> {
   const changes = new Map<string, number>();
@@ -64,14 +70,32 @@ export function catValues(alloc: Allocation, priceOf: PriceOf): Amounts {
   return values;
 }
 
-/** The categories that give units when the first lacks them; those valued by hand come last. */
-function givers(index: DocIndex, alloc: Allocation, id: string, first: string): Set<string> {
-  const manual = new Set(index.doc.categories.filter(category => category.manual).map(category => category.name));
-  const others = Object.keys(alloc);
-  return new Set([
-    first, index.home(id), index.fund,
-    ...others.filter(cat => !manual.has(cat)), ...others.filter(cat => manual.has(cat)),
-  ]);
+/** Takes units out of categories, one after the other, as far as they hold any; answers how many are still missing. */
+function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units: number, moves: Move[]): number {
+  let missing = units;
+  for (const cat of cats) {
+    if (missing <= DUST) break;
+    const held = moves.some(({ from }) => from === cat) ? 0 : unitsIn(alloc, cat, id);
+    if (held <= 0) continue;
+    const given = Math.min(missing, held);
+    moves.push(entering(cat, id, -given));
+    missing -= given;
+  }
+  return missing;
+}
+
+/**
+ * Takes units wherever they lie: from the given category, the asset's own, the fund, then from the others,
+ * those valued by hand last. No category goes below zero.
+ */
+export function takenUnits(index: DocIndex, alloc: Allocation, id: string, units: number, first: string): Move[] {
+  const moves: Move[] = [];
+  const missing = takeFrom([first, index.home(id), index.fund], alloc, id, units, moves);
+  if (missing > DUST) {
+    const byHand = (cat: string): number => Number(isManualCat(index.doc, cat));
+    takeFrom(Object.keys(alloc).toSorted((a, b) => byHand(a) - byHand(b)), alloc, id, missing, moves);
+  }
+  return moves;
 }
 
 /**
@@ -83,15 +107,9 @@ export function throughCategory(index: DocIndex, alloc: Allocation, id: string, 
   if (!units || !id) return [];
   if (unitsIn(alloc, first, id) + units >= -DUST || units > 0) return [entering(first, id, units)];
 
-  const moves: Move[] = [];
-  let missing = -units;
-  for (const giver of givers(index, alloc, id, first)) {
-    const given = Math.min(missing, Math.max(0, unitsIn(alloc, giver, id)));
-    if (given > 0) moves.push(entering(giver, id, -given));
-    missing -= given;
-    if (missing <= DUST) return moves;
-  }
-  return [...moves, entering(first, id, -missing)];
+  const moves = takenUnits(index, alloc, id, -units, first);
+  const missing = -units - movedUnits(moves);
+  return missing > DUST ? [...moves, entering(first, id, -missing)] : moves;
 }
 
 /** Moves a dollar amount between categories: stablecoins first, then the largest holdings; the rest as a debt in USDT. */

@@ -1,4 +1,6 @@
-import { DUST, catValue, entering, moveUnits, NO_MONEY, throughCategory, unitsIn, valueMoves } from './allocation';
+import {
+  DUST, catValue, entering, movedUnits, moveUnits, NO_MONEY, takenUnits, throughCategory, unitsIn, valueMoves,
+} from './allocation';
 import { amounts } from './book';
 import type { DocIndex } from './doc-index';
 import { feeSplit, opPrice, positive, tradeCat } from './operations';
@@ -97,12 +99,12 @@ class Work {
    * category takes the coin wherever it lies before the fund helps, and owes.
    */
   payFrom(cat: string, id: string, units: number, named: boolean): void {
-    const lying = named ? [cat] : Object.keys(this.state.alloc);
-    const held = lying.reduce((sum, one) => sum + Math.max(0, this.holds(one, id)), 0);
-    const own = Math.min(held, units);
-    if (named) this.exactly(cat, id, -own);
-    else for (const move of throughCategory(this.index, this.state.alloc, id, -own, cat)) this.move(move);
-    let left = units - own;
+    const { alloc } = this.state;
+    const own = named
+      ? [entering(cat, id, -Math.min(Math.max(0, this.holds(cat, id)), units))]
+      : takenUnits(this.index, alloc, id, units, cat);
+    for (const move of own) this.move(move);
+    let left = units - movedUnits(own);
     const price = left > DUST && cat !== this.index.fund ? this.unitPrice(id) : 0;
     if (price > 0) left = this.fundGives(left * price, id) / price;
     if (left > DUST) this.exactly(named ? cat : this.index.fund, id, -left);
