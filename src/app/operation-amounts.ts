@@ -1,4 +1,5 @@
 import { engine } from '../diary/engine';
+import type { Op } from '../diary/types';
 import { depCurOf } from './country-deposits';
 import { displayCur } from './display-currency';
 import type { JournalRecord } from './journal';
@@ -23,6 +24,11 @@ function priceNow(id = ''): number | undefined {
   return state.prices[id]?.p;
 }
 
+/** Money that came or went without a price: a dollar only for what is worth one, as the ledger counts it. */
+function flowPrice(op: Op): number {
+  return op.price || (engine.isStable(engine.asset(op.asset)) ? 1 : engine.opPrice(op, op.asset ?? ''));
+}
+
 /** What an operation brought or took; null for those that only move things. */
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
@@ -35,8 +41,8 @@ export function opAmount(record: JournalRecord): OpAmount | null {
   switch (type) {
     case 'buy': return { v: -(qty * price + engine.feeSplit(record).q), cls: 'neg' };
     case 'sell': return { v: qty * price - engine.feeSplit(record).q, cls: 'pos' };
-    case 'deposit': return { v: qty * (price || 1), cls: 'pos' };
-    case 'withdraw': return { v: -qty * (price || 1), cls: 'neg' };
+    case 'deposit': return { v: qty * flowPrice(record), cls: 'pos' };
+    case 'withdraw': return { v: -qty * flowPrice(record), cls: 'neg' };
     case 'income':
     case 'loss': {
       const worth = price || priceNow(asset) || (isCash(asset) ? 1 : 0);

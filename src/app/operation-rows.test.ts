@@ -50,6 +50,7 @@ describe('a row says of', () => {
     ['deposit', { asset: 'USDT', qty: 10, price: 1, cur: 'RUB', rub: 1000, rubRate: 100, rubFee: 5, note: 'Подарок' },
       'Пополнение USDT', '09:05 · 10 USDT · за 1 000,00 ₽ по 100,00 ₽ · комиссия 5,00 ₽ · Подарок', '+10,00 $'],
     ['withdraw', { asset: 'BTC', qty: 1, price: 200 }, 'Вывод BTC', '09:05 · 1 BTC × 200,00 $', '−200,00 $'],
+    ['withdraw', { asset: 'BTC', qty: 0.5 }, 'Вывод BTC', '09:05 · 0,5 BTC', '−25 000,00 $'],
     ['transfer', { asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 }, 'Конвертация BTC → ETH', '09:05 · 1 BTC → 20'],
     ['realloc', { fromCat: 'BTC', toCat: 'Валютный фонд', value: 50 }, 'BTC → Валютный фонд', '09:05 · Перераспределено 50,00 $'],
     ['realloc', { fromCat: 'BTC', toCat: 'ETH', asset: 'BTC', qty: 1 }, 'BTC → ETH', '09:05 · 1 BTC'],
