@@ -1,6 +1,7 @@
 /** With which prices a finished day is closed, and whether it can be. */
 import { engine } from '../diary/engine';
 import type { Amounts, Asset } from '../diary/types';
+import { onExchange } from './market-keys';
 
 /** What is known of one day's prices. */
 export interface DayPrices {
@@ -10,10 +11,6 @@ export interface DayPrices {
   live: Readonly<Amounts> | undefined;
   /** The newest of the days closed already. */
   known(id: string): number | null | undefined;
-}
-
-function onExchange(asset: Asset): boolean {
-  return asset.kind === 'market' && Boolean(asset.sym) && !engine.isTv(asset);
 }
 
 /**

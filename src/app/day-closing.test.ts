@@ -156,6 +156,28 @@ it('corrects closed days when their hours come, whichever coin nobody lists any 
   expect(doc.settings['repair150']).toBe(true);
 });
 
+it('corrects a close taken without the network, also when another portfolio was open as it came back', async () => {
+  vi.setSystemTime(at('2024-03-05T22:30'));
+  const [doc, other] = [holding([deposit, bitcoin]), holding([deposit, bitcoin], { pfId: 'other' })];
+  const { app, engine, market, QZ } = await startApp(doc);
+  market.risesBy = 10;
+  await QZ.series?.ensureHourly();
+  app.repairDays();
+  vi.setSystemTime(at('2024-03-06T09:00'));
+  market.reachable = false;
+  await app.closeMissing();
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_220 } });
+
+  market.reachable = true;
+  engine.set(other);
+  await QZ.series?.ensureHourly();
+  app.repairDays();
+  engine.set(doc);
+  app.repairDays();
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230 } });
+  expect(doc.days.at(-1)).not.toHaveProperty('awaits');
+});
+
 it('finds the closes of a purchase dated back', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
   const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, { BTC: 50_000 }));

@@ -7,6 +7,7 @@ import { series } from '../market/series';
 import { closesOf } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { repairDays } from './day-repair';
+import { onExchange } from './market-keys';
 import { save } from './save';
 import { state } from './state';
 
@@ -18,6 +19,16 @@ function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
 
 function hourClose(key: string | null, day: Day): number | null {
   return key ? series.dayClose(key, day) : null;
+}
+
+/** Held that day, and more hours of it may come: the network was gone, or an exchange didn't answer. */
+function awaited({ assets }: Diary, day: Day): string[] {
+  const held = engine.qtyForDay(day) ?? {};
+  const unsure = assets.filter((asset) => {
+    const key = held[asset.id] && onExchange(asset) ? engine.mk(asset) : null;
+    return key && !series.hasDay(key, day);
+  });
+  return unsure.map(({ id }) => id);
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
@@ -41,7 +52,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const prices = closes(day);
     if (!prices) continue;
     const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
-    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx })) closed.push(day);
+    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day) })) closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.
   if (closed.at(-1) === yesterday && doc.live && doc.live.d > yesterday) delete doc.live.ohlc;

@@ -8,11 +8,15 @@ import type { MarketKey } from '../market/types';
 import { quoteList } from './quote-list';
 import { state } from './state';
 
+/** Whether an exchange prices the asset. */
+export function onExchange(asset: Asset): boolean {
+  return asset.kind === 'market' && Boolean(asset.sym) && !engine.isTv(asset);
+}
+
 /** What is held now and priced by an exchange. */
 export function marketAssets(): Asset[] {
   const held = engine.qtyNow();
-  return engine.get()?.assets.filter((asset) =>
-    asset.kind === 'market' && asset.sym && !engine.isTv(asset) && held[asset.id]) ?? [];
+  return engine.get()?.assets.filter((asset) => onExchange(asset) && held[asset.id]) ?? [];
 }
 
 /** Assets named by the alerts that are on. */

@@ -17,11 +17,10 @@ const SAME_PRICE = 1e-6;
 /** The close of an asset on a day; nothing when unknown. */
 export type CloseOf = (id: string, day: Day) => number | null | undefined;
 
-export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'btcPx' | 'ohlc'>> & {
+export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'btcPx' | 'ohlc' | 'awaits'>> & {
   fxs?: Amounts | null;
   fxb?: Amounts | null;
 };
-
 
 function daysUpTo(list: Day[], from: Day, end: Day): void {
   for (let day = from; day < end && list.length < MOST_DAYS; day = util.addDays(day, 1)) list.push(day);
@@ -77,6 +76,7 @@ export function closeDay(
     ...(fxs && { fxs }),
     ...(fxb && { fxb }),
     ...(extra.ohlc && { ohlc: extra.ohlc }),
+    ...(extra.awaits?.length && { awaits: extra.awaits }),
   };
   // A day that was closed before the first operation has a record without a view.
   const others = doc.days.filter(one => one.d !== day);

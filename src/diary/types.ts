@@ -122,6 +122,8 @@ export interface DayRecord {
   fxs?: Amounts;
   fxb?: Amounts;
   ohlc?: Ohlc;
+  /** Assets whose last hour wasn't known for certain when the day was closed: their closes may have to be corrected. */
+  awaits?: string[];
   usd?: number;
   pnl?: number | null;
   rub?: number | null;

@@ -96,6 +96,11 @@ export class HourlyPrices {
     return row && row[0] >= util.dayStartMs(day) && row[0] + HOUR <= Date.now() + 1 ? row[4] : null;
   }
 
+  /** Whether a later hour has come: then the day's own are as they stay. */
+  hasDay(key: MarketKey, day: Day): boolean {
+    return (this.rows(key).at(-1)?.[0] ?? -Infinity) >= util.dayEndMs(day);
+  }
+
   /** Writes a little later when there is something to write: the file holds years of hours. */
   write(): void {
     if (!this.dirty) return;

@@ -15,6 +15,7 @@ export const series = {
   ensureHourly, hourlyReady, btcHours,
   portfolio, portfolioCached, prefetch, older, fineRows, liveCandle, convert,
   dayClose: (key: MarketKey, day: Day): number | null => hourly.dayClose(key, day),
+  hasDay: (key: MarketKey, day: Day): boolean => hourly.hasDay(key, day),
   flushHourly: (): void => hourly.flush(),
   clearCache(): void {
     hourly.clear();
