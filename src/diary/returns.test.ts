@@ -73,6 +73,12 @@ describe('the return on the money', () => {
     expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
 
+  it('measures money that joined late by itself', () => {
+    const joined = book([bitcoin(1, 1), cash(91, 8000), op(day(91), 'buy', { asset: 'BTC', qty: 8, price: 1000, fund: 'USDT' })],
+      closes([...Array(95).fill(1000), 800]));
+    expect(stats(joined)).toMatchObject({ pnl: -1800, mwr: -0.2 });
+  });
+
   it('doesn\'t count the time in which nothing was at work', () => {
     const emptied = book([bitcoin(1, 1), bitcoin(2, -1, 1050)], closes([1000, ...Array(29).fill(1050)]));
     expect(mwr(emptied, rangeViews(emptied, day(2))).mwr).toBeCloseTo(0.05, 12);
