@@ -23,8 +23,6 @@ const stored = (page: Page): Promise<string[]> => page.evaluate(() => {
   const doc = JSON.parse(localStorage.getItem('qz-diary-db') ?? '{"ops":[]}') as { ops: { note: string }[] };
   return doc.ops.map((op) => op.note).toSorted();
 });
-/** A busy machine takes its time; what is lost never comes. */
-const PATIENCE = { timeout: 20_000 };
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
 
 test('what is typed in either tab reaches the other one and the file', async () => {
@@ -35,8 +33,8 @@ test('what is typed in either tab reaches the other one and the file', async () 
 
   await Promise.all([note(one, 'left'), note(two, 'right')]);
   for (const tab of [one, two]) {
-    await expect.poll(() => notes(tab), PATIENCE).toEqual(['left', 'one', 'right']);
-    await expect.poll(() => stored(tab), PATIENCE).toEqual(['left', 'one', 'right']);
+    await expect.poll(() => notes(tab)).toEqual(['left', 'one', 'right']);
+    await expect.poll(() => stored(tab)).toEqual(['left', 'one', 'right']);
   }
   expect([await leads(one), await leads(two)].toSorted()).toEqual([false, true]);
 });
@@ -59,8 +57,8 @@ test('tabs that type, delete and take turns without a pause end with the same di
   const kept = Array.from({ length: 16 }, (_, i) => i).filter((i) => i % 4 !== 0);
   const expected = [0, 1, 2].flatMap((t) => kept.map((i) => `${t}-${i}`)).toSorted();
   for (const tab of tabs) {
-    await expect.poll(() => notes(tab), PATIENCE).toEqual(expected);
-    await expect.poll(() => stored(tab), PATIENCE).toEqual(expected);
+    await expect.poll(() => notes(tab)).toEqual(expected);
+    await expect.poll(() => stored(tab)).toEqual(expected);
   }
 });
 
@@ -71,7 +69,7 @@ test('a tab that closes right after typing loses nothing, and another one takes 
   await two.evaluate(() => QZ.store.flush());
   await two.close();
   await note(one, 'goes on');
-  await expect.poll(() => stored(one), PATIENCE).toEqual(['goes on', 'last words']);
+  await expect.poll(() => stored(one)).toEqual(['goes on', 'last words']);
   expect(await leads(one)).toBe(true);
 });
 
@@ -79,17 +77,24 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   const one = await open();
   const two = await anotherTab(one);
   await one.keyboard.press('Shift');
-  await expect.poll(() => leads(one), PATIENCE).toBe(true);
+  await expect.poll(() => leads(one)).toBe(true);
   const hanging = one.evaluate(() => {
     const end = Date.now() + 2000;
     while (Date.now() < end);
   });
   await note(two, 'meanwhile');
-  expect(await two.evaluate(() => QZ.store.flush())).toBe(true);
+  expect(await two.evaluate(() => {
+    const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'deleted after the clock was put back' });
+    QZ.store.saveNow();
+    const now = Date.now();
+    Date.now = () => now - 3_600_000;
+    QZ.engine.removeOp(op.id);
+    return QZ.store.saveNow();
+  })).toBe(true);
   await two.close();
   await hanging;
-  await expect.poll(() => notes(one), PATIENCE).toEqual(['meanwhile']);
-  await expect.poll(() => stored(one), PATIENCE).toEqual(['meanwhile']);
+  await expect.poll(() => notes(one)).toEqual(['meanwhile']);
+  await expect.poll(() => stored(one)).toEqual(['meanwhile']);
 });
 
 /** The entries of a portfolio as the files hold them: the main one, or its own. */
@@ -101,7 +106,7 @@ const inFile = (page: Page, pf: string): Promise<string[]> => page.evaluate((pf)
 /** A second portfolio, made and opened in this tab. */
 async function anotherPortfolio(page: Page): Promise<string> {
   await page.keyboard.press('Shift');
-  await expect.poll(() => leads(page), PATIENCE).toBe(true);
+  await expect.poll(() => leads(page)).toBe(true);
   return await page.evaluate(() => QZ.pf.create('Second')) ?? '';
 }
 
@@ -120,15 +125,15 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   await one.keyboard.press('Shift');
   await note(one, 'main 2');
   await note(two, 'second 2');
-  await expect.poll(() => inFile(one, 'main'), PATIENCE).toEqual(['main 1', 'main 2']);
-  await expect.poll(() => inFile(one, second), PATIENCE).toEqual(['second 1', 'second 2']);
+  await expect.poll(() => inFile(one, 'main')).toEqual(['main 1', 'main 2']);
+  await expect.poll(() => inFile(one, second)).toEqual(['second 1', 'second 2']);
   expect(await notes(one)).toEqual(['main 1', 'main 2']);
   expect(await one.evaluate(() => QZ.engine.get()?.settings.upColor)).toBe('green');
 
   await one.close();
   await two.keyboard.press('Shift');
   await note(two, 'second 3');
-  await expect.poll(() => inFile(two, second), PATIENCE).toEqual(['second 1', 'second 2', 'second 3']);
+  await expect.poll(() => inFile(two, second)).toEqual(['second 1', 'second 2', 'second 3']);
   expect(await inFile(two, 'main')).toEqual(['main 1', 'main 2']);
 });
 
@@ -137,12 +142,12 @@ test('a tab hears of a change too long for a note, and of one in the file of a p
   const two = await anotherTab(one);
   const long = 'x'.repeat(200_000);
   await two.keyboard.press('Shift');
-  await expect.poll(() => leads(two), PATIENCE).toBe(true);
+  await expect.poll(() => leads(two)).toBe(true);
   await note(two, long);
-  await expect.poll(async () => (await notes(one)).map((text) => text.length), PATIENCE).toEqual([200_000]);
+  await expect.poll(async () => (await notes(one)).map((text) => text.length)).toEqual([200_000]);
   await note(two, `${long}y`);
   await anotherPortfolio(two);
-  await expect.poll(async () => (await notes(one)).map((text) => text.length), PATIENCE).toEqual([200_000, 200_001]);
+  await expect.poll(async () => (await notes(one)).map((text) => text.length)).toEqual([200_000, 200_001]);
   await two.evaluate(() => QZ.pf.rename('main', 'First'));
-  await expect.poll(() => one.evaluate(() => QZ.engine.get()?.settings.portfolioName), PATIENCE).toBe('First');
+  await expect.poll(() => one.evaluate(() => QZ.engine.get()?.settings.portfolioName)).toBe('First');
 });

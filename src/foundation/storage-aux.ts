@@ -1,5 +1,6 @@
 /** The records kept beside the diary, each under a name of its own. */
 import { QZ } from './qz';
+import { keepCopy } from './storage-copy';
 import { deleteText, DIARY, readText, writeText } from './storage-device';
 import { leads } from './storage-lead';
 import { idOf, parsed, type Doc } from './storage-notes';
@@ -21,12 +22,17 @@ export function loadAux<Value = unknown>(name: string): Value | null {
   return parsed<Value>(isSealed(name) ? readSealed(name) : readText(name)) ?? openElsewhere(name) as Value | null;
 }
 
+function told(): void {
+  keepCopy();
+  QZ.cloud?.changed();
+}
+
 /** Only the tab that leads changes the portfolios' files. */
 export function saveAux(name: string, value: unknown): boolean {
   if (isDiaryData(name) && !leads()) return false;
   const text = JSON.stringify(value) ?? 'null';
   const written = isSealed(name) ? writeSealed(name, text) : writeText(name, text);
-  if (written && isDiaryData(name)) QZ.cloud?.changed();
+  if (written && isDiaryData(name)) told();
   return written;
 }
 
@@ -34,5 +40,5 @@ export function clearAux(name: string): void {
   if (isDiaryData(name) && !leads()) return;
   if (isSealed(name)) deleteSealed(name);
   else deleteText(name);
-  if (isDiaryData(name)) QZ.cloud?.changed();
+  if (isDiaryData(name)) told();
 }

@@ -4,6 +4,7 @@
  * answers later, therefore it is read whole at the start: from then on reading is at once, and what
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
+import { answerOf, openDatabase, patiently, tableOf } from './database';
 import { QZ } from './qz';
 
 const REMAKEABLE = new RegExp(`^qz-(?:${[
@@ -11,9 +12,7 @@ const REMAKEABLE = new RegExp(`^qz-(?:${[
   'tv-logos', 'logo-bad',
   'liq-(?!seen).*', 'mk-(?!seen).*',
 ].join('|')})$`);
-/** A database that is slow to open doesn't hold the start back for longer. */
 const PATIENCE_MS = 1500;
-const TABLE = 'texts';
 
 const texts = new Map<string, string>();
 /** Changed before the database answered: its older text is of no use any more. */
@@ -26,17 +25,10 @@ export function isRemakeable(name: string): boolean {
   return REMAKEABLE.test(name);
 }
 
-function answer<Result>(request: IDBRequest<Result>): Promise<Result> {
-  return new Promise((done, fail) => {
-    request.addEventListener('success', () => done(request.result));
-    request.addEventListener('error', () => fail(request.error));
-  });
-}
-
 function change(name: string, text: string | null): void {
   touched.add(name);
   try {
-    const table = database?.transaction(TABLE, 'readwrite').objectStore(TABLE);
+    const table = database && tableOf(database, 'readwrite');
     if (text === null) table?.delete(name);
     else table?.put(text, name);
   } catch (error) {
@@ -45,13 +37,9 @@ function change(name: string, text: string | null): void {
 }
 
 async function read(): Promise<void> {
-  const opening = indexedDB.open('jovimar-caches', 1);
-  opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
-  const opened = await answer(opening);
-  // Another tab that brings a newer form of it, or deletes it, needn't wait for this one.
-  opened.addEventListener('versionchange', () => opened.close());
-  const table = opened.transaction(TABLE).objectStore(TABLE);
-  const [names, found] = await Promise.all([answer(table.getAllKeys()), answer(table.getAll())]);
+  const opened = await openDatabase('jovimar-caches');
+  const table = tableOf(opened);
+  const [names, found] = await Promise.all([answerOf(table.getAllKeys()), answerOf(table.getAll())]);
   database = opened;
   names.forEach((name, i) => {
     if (!touched.has(String(name))) texts.set(String(name), String(found[i]));
@@ -71,8 +59,7 @@ export async function openCaches(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
   others = new BroadcastChannel('jovimar-caches');
   others.addEventListener('message', follow);
-  const reading = read().catch((error: unknown) => console.warn('caches', error));
-  await Promise.race([reading, new Promise((done) => { setTimeout(done, PATIENCE_MS); })]);
+  await patiently(read(), PATIENCE_MS);
 }
 
 export function readCache(name: string): string | null {

@@ -6,6 +6,8 @@ import { deleteCache, isRemakeable, readCache, writeCache } from './storage-cach
 export const DIARY = 'qz-diary';
 export const DIARY_KEY = 'qz-diary-db';
 export const AUX_KEY = 'qz-aux-';
+/** Changes on their way from one tab to the others. */
+export const NOTE_KEY = 'qz-note-';
 
 function keyOf(name: string): string {
   return name === DIARY ? DIARY_KEY : AUX_KEY + name;

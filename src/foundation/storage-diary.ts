@@ -2,6 +2,7 @@
 import { T } from './i18n';
 import { native } from './native';
 import { QZ } from './qz';
+import { keepCopy } from './storage-copy';
 import { deleteText, DIARY, readText, writeText } from './storage-device';
 import { leads } from './storage-lead';
 import { idOf, remembered, tell, withNotes, type Doc } from './storage-notes';
@@ -14,10 +15,12 @@ let owed = false;
 /** Every save asked for since the last write changed live values only. */
 let quietOnly = true;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** When the person was told of a run of failures, ms; 0 while writing works. */
-let toldAt = 0;
+/** When the person was told of a run of failures; null while writing works. */
+let toldAt: number | null = null;
 /** A file that couldn't be read and has no copy yet. Nothing is written over it. */
 let unread: string | null = null;
+/** The host had no file at the start. It may only have failed to read it. */
+let missing = false;
 
 /** The copy has a name of its own, so a later one never takes its place. */
 function putAside(text: string): string | null {
@@ -43,6 +46,7 @@ function keepUnread(text: string): void {
 
 export function load(): Doc | null {
   const text = readText(DIARY);
+  missing = text === null && native.available;
   if (text === null) return null;
   try {
     return native.available ? JSON.parse(text) as Doc : remembered(text);
@@ -66,20 +70,24 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
 }
 
 function write(doc: Doc, quiet: boolean): boolean {
+  if (missing) unread = readText(DIARY);
+  missing = false;
   if (unread !== null) keepUnread(unread);
   if (unread !== null) return false;
   const toFile = () => writeText(DIARY, JSON.stringify(doc));
   if (native.available) return toFile();
   if (!leads()) return quiet || tell(doc, false);
-  if (!quiet) tell(doc, true);
+  if (quiet) return withNotes(idOf(doc), toFile);
+  tell(doc, true);
+  keepCopy();
   return withNotes(idOf(doc), toFile);
 }
 
 /** One message for a run of failures. */
 function report(written: boolean, asked: boolean): void {
-  const now = Date.now();
-  if (written) toldAt = 0;
-  else if (toldAt === 0 || (asked && now - toldAt > AGAIN_MS)) {
+  const now = performance.now();
+  if (written) toldAt = null;
+  else if (toldAt === null || (asked && now - toldAt > AGAIN_MS)) {
     toldAt = now;
     QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
   }
@@ -115,5 +123,7 @@ export function clear(): void {
   timer = undefined;
   owed = false;
   quietOnly = true;
+  unread = null;
   deleteText(DIARY);
+  keepCopy();
 }

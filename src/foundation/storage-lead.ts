@@ -7,6 +7,8 @@ import { uid } from './helpers';
 import { writeKey } from './storage-device';
 
 interface Change {
+  /** Completes when this tab sees all that the leader before it has written. */
+  caughtUp(): Promise<void>;
   /** This tab leads from now on. False when it can't: the storage has no room for what it must do first. */
   taken(): boolean;
   /** Another tab is to lead: everything must be written first. False keeps the lead here. */
@@ -24,7 +26,7 @@ const WISH_KEY = 'qz-lead';
 const ARRIVAL_MS = 200;
 
 let leading = true;
-let change: Change = { taken: () => true, leaving: () => true };
+let change: Change = { caughtUp: () => Promise.resolve(), taken: () => true, leaving: () => true };
 let calls: BroadcastChannel | null = null;
 /** Lets go of the lock; null while this tab doesn't hold it. */
 let release: (() => void) | null = null;
@@ -32,7 +34,7 @@ let release: (() => void) | null = null;
 let wish = '';
 /** The last wish of any tab: whose it is may stand further back in the queue. */
 let wanted = '';
-let askedAt = 0;
+let askedAt = -Infinity;
 /** The wish that a leader followed last, and who waits to hear of it. */
 let followed = '';
 let hears: () => void = () => {};
@@ -42,9 +44,14 @@ export function leads(): boolean {
 }
 
 function lead(): void {
-  askedAt = 0;
+  askedAt = -Infinity;
   leading = true;
-  leading = change.taken();
+  try {
+    leading = change.taken();
+  } catch (error) {
+    leading = false;
+    console.error('lead', error);
+  }
 }
 
 function hold(): Promise<void> {
@@ -75,6 +82,7 @@ function passes(): boolean {
 async function takeOver(): Promise<void> {
   if (passes()) return;
   await arrived();
+  await change.caughtUp();
   if (!passes()) await hold();
 }
 
@@ -94,8 +102,8 @@ function makeWay(asking: string): void {
 }
 
 export function askForLead(): void {
-  if (leading || Date.now() - askedAt < ASK_MS) return;
-  askedAt = Date.now();
+  if (leading || performance.now() - askedAt < ASK_MS) return;
+  askedAt = performance.now();
   wish = uid();
   wanted = wish;
   calls?.postMessage(wish); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
@@ -117,7 +125,7 @@ export async function joinTabs(told: Change): Promise<void> {
   });
   await new Promise<void>((known) => {
     change = {
-      leaving: told.leaving,
+      ...told,
       taken: () => {
         known();
         return told.taken();

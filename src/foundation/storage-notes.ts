@@ -11,7 +11,7 @@
 import { deepCopy, uid } from './helpers';
 import { applied, changesBetween, type Patch } from './patch';
 import { QZ, type Namespace } from './qz';
-import { deleteKey, readKey, readText, writeKey, writeText } from './storage-device';
+import { deleteKey, NOTE_KEY, readKey, readText, writeKey, writeText } from './storage-device';
 
 export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
@@ -22,7 +22,6 @@ interface Note {
   patch?: Patch;
 }
 
-const NOTE_KEY = 'qz-note-';
 /** A long note would take the place that the diary needs. */
 const LONG = 100_000;
 /** Every tab keeps these by itself. */
@@ -32,7 +31,6 @@ const OWN_FIELDS = ['updatedAt', 'live'];
 let known: string | Doc | null = null;
 /** Notes whose change stands in the diary open here. */
 const done = new Set<string>();
-let told = 0;
 
 export function idOf(doc: Doc): string {
   return doc.pfId ?? 'main';
@@ -56,6 +54,12 @@ function noteKeys(): string[] {
 
 export function isNote(key: string): boolean {
   return key.startsWith(NOTE_KEY);
+}
+
+/** A new note stands behind those that are there, also when the clock was put back. */
+function nextKey(): string {
+  const last = Number.parseInt(noteKeys().at(-1)?.slice(NOTE_KEY.length) ?? '0', 36);
+  return `${NOTE_KEY}${Math.max(Date.now(), last + 1).toString(36)}-${uid()}`;
 }
 
 /** The forms of its lists and records, all of them empty. */
@@ -84,6 +88,12 @@ function appWide(patch: Patch): Patch | null {
   return entries.length > 0 ? { entries } : null;
 }
 
+/** What of a note concerns the portfolio. */
+function partFor(pf: string, note: Note | null): Patch | null {
+  if (!note?.patch) return null;
+  return note.pf === pf ? note.patch : appWide(note.patch);
+}
+
 function change(doc: Doc, patch: Patch): void {
   applied(knownOf(doc), deepCopy(patch));
   applied(doc, deepCopy(patch));
@@ -93,10 +103,9 @@ function change(doc: Doc, patch: Patch): void {
 export function hear(key: string, text: string, doc: Doc): boolean {
   if (done.has(key)) return false;
   done.add(key);
-  const note = parsed<Note>(text);
-  const patch = note?.patch && (note.pf === idOf(doc) ? note.patch : appWide(note.patch));
+  const patch = partFor(idOf(doc), parsed<Note>(text));
   if (patch) change(doc, patch);
-  return Boolean(patch);
+  return patch !== null;
 }
 
 /** Makes the changes of every note that is still there. */
@@ -125,16 +134,16 @@ export function isLong(note: string | null): boolean {
  * Takes over what another tab changed in the file of the portfolio that is open here. A sum portfolio's
  * own file holds its members' names only; it is put together anew from them.
  */
-export function hearFile(name: string, doc: Doc): boolean {
+export function hearFile(name: string, doc: Doc, except: readonly string[] = []): boolean {
   const theirs = parsed<Doc>(readText(name));
   const before = knownOf(doc);
   const pf = idOf(doc);
   if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf || doc.settings.pfKind === 'sum') return false;
   for (const key of noteKeys()) {
-    const later = parsed<Note>(readKey(key));
-    if (later?.pf === pf && later.patch) applied(theirs, later.patch);
+    const later = partFor(pf, parsed<Note>(readKey(key)));
+    if (later) applied(theirs, later);
   }
-  for (const field of OWN_FIELDS) Object.assign(theirs, { [field]: Reflect.get(before, field) });
+  for (const field of [...OWN_FIELDS, ...except]) Object.assign(theirs, { [field]: Reflect.get(before, field) });
   const difference = changesBetween(before, theirs);
   if (difference) change(doc, difference);
   return difference !== null;
@@ -151,7 +160,7 @@ export function tell(doc: Doc, leading: boolean): boolean {
   const patch = switched && difference ? appWide(difference) : difference;
   if (switched) known = deepCopy(doc);
   if (!patch) return true;
-  const key = `${NOTE_KEY}${Date.now().toString(36)}-${String(++told).padStart(6, '0')}-${uid()}`;
+  const key = nextKey();
   const text = JSON.stringify({ pf, patch } satisfies Note);
   done.add(key);
   const noted = writeKey(key, leading && text.length > LONG ? JSON.stringify({ pf } satisfies Note) : text);
@@ -168,11 +177,19 @@ function fileAway({ pf, patch }: Note): boolean {
 
 /** Writes the diary's file; the notes that the files hold then are taken away. */
 export function withNotes(pf: string, write: () => boolean): boolean {
-  const held = noteKeys().filter((key) => {
-    const note = done.has(key) ? parsed<Note>(readKey(key)) : null;
+  const notes = noteKeys().filter((key) => done.has(key)).map((key) => ({ key, text: readKey(key) ?? '' }));
+  const held = notes.filter(({ text }) => {
+    const note = parsed<Note>(text);
     return note && (note.pf === pf || fileAway(note));
   });
-  if (!write()) return false;
-  held.forEach(deleteKey);
-  return true;
+  const clear = (): void => held.forEach(({ key }) => deleteKey(key));
+  if (write()) {
+    clear();
+    return true;
+  }
+  // In a storage that is nearly full the notes may lie where the diary would go.
+  clear();
+  if (held.length > 0 && write()) return true;
+  for (const { key, text } of held) writeKey(key, text);
+  return false;
 }

@@ -1,6 +1,7 @@
 /** The tabs of one browser: following the others, and taking over from them. */
 import { native } from './native';
 import { QZ } from './qz';
+import { caughtUp } from './storage-copy';
 import { AUX_KEY, deleteText, DIARY, DIARY_KEY, readText, writeText } from './storage-device';
 import { flush, save, saveNow } from './storage-diary';
 import { joinTabs, leads } from './storage-lead';
@@ -33,7 +34,9 @@ function taken(): boolean {
     return false;
   }
   if (away && !writeText(`pf-${idOf(main)}`, text ?? '')) return false;
-  if (hearAll(doc)) followed(doc);
+  const heard = hearAll(doc);
+  // What found no room for a note stands in the file only. Rates in the settings change all the time, unnoted.
+  if (hearFile(away ? `pf-${idOf(doc)}` : DIARY, doc, ['settings']) || heard) followed(doc);
   if (!(away || notesLeft() ? saveNow() : flush())) return false;
   if (away) {
     deleteText(`pf-${idOf(doc)}`);
@@ -69,5 +72,5 @@ export async function openTabs(): Promise<void> {
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
   });
-  await joinTabs({ taken, leaving: flush });
+  await joinTabs({ caughtUp, taken, leaving: flush });
 }

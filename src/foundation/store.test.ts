@@ -114,6 +114,17 @@ test('a file that can’t be read is put aside before anything is written over i
   expect(copies()).toEqual(['{"ops":[{"id":', 'broken anew']);
 });
 
+test('a file that the host couldn’t read at the start isn’t written over', async () => {
+  const files: Files = new Map([['qz-diary.json', '{"ops":["old"]}']]);
+  let reads = false;
+  const { store } = await inside(files, { answer: { readFile: (name: string) => (reads ? files.get(name) : null) } });
+  expect(store.load()).toBeNull();
+  reads = true;
+  store.saveNow();
+  store.saveNow();
+  expect([...files].flatMap(([name, text]) => (name.includes('unread') ? [text] : []))).toEqual(['{"ops":["old"]}']);
+});
+
 test('other records: only the portfolios concern the cloud copy, a broken one reads as nothing', async () => {
   const files: Files = new Map([['qz-term.json', '{broken']]);
   const { store, changed } = await inside(files);

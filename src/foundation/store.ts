@@ -4,16 +4,22 @@ import { QZ } from './qz';
 import { clearAux, loadAux, saveAux } from './storage-aux';
 import { clear, flush, load, save, saveNow } from './storage-diary';
 import { openCaches } from './storage-caches';
+import { openCopy } from './storage-copy';
 import { leads } from './storage-lead';
 import { isSealed } from './storage-sealed';
 import { openTabs } from './storage-tabs';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './store-files';
 
-let opening: Promise<unknown> | null = null;
+let opening: Promise<void> | null = null;
+
+async function openBrowser(): Promise<void> {
+  await Promise.all([openCaches(), openTabs()]);
+  await openCopy();
+}
 
 /** To be awaited before anything is read: gets the browser's storage ready. A host's files always are. */
 async function open(): Promise<void> {
-  if (!native.available) await (opening ??= Promise.all([openCaches(), openTabs()]));
+  if (!native.available) await (opening ??= openBrowser());
 }
 
 export const store = {
