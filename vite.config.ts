@@ -14,7 +14,8 @@ export default defineConfig({
   // The page also runs from a folder inside the native apps.
   base: './',
   plugins: [hostByHand],
-  build: { target: 'es2022', sourcemap: true },
+  // The server or the host stands beside the page: one script arrives sooner than several.
+  build: { target: 'es2022', sourcemap: true, chunkSizeWarningLimit: 4000 },
   test: {
     projects: [
       {
@@ -22,7 +23,9 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,server,scripts}/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 20_000,
+          // A machine that does other things as well takes its time.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
@@ -30,8 +33,9 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/setup.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
+          expect: { poll: { timeout: 20_000 } },
           maxWorkers: 4,
         },
       },

@@ -23,7 +23,11 @@ async function holding(page: Page): Promise<void> {
 }
 
 test('candles stay on the device: after a restart a chart needs no network', async () => {
-  const page = await open({ host: 'android', expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
+  // Without quotes beside the portfolio: their candles would fill the stand-in's small storage.
+  const diary = { schema: 3, settings: { quotes: [], quotes115: true, quotes360: true } };
+  const page = await open({
+    host: 'android', storage: { 'host:qz-diary.json': diary }, expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/,
+  });
   await holding(page);
   const stored = await page.evaluate(async () => {
     // The app may be in the middle of a run that began without the coin.

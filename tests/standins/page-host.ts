@@ -6,11 +6,21 @@ import { relayable } from '../../src/foundation/hosts';
 import { makeHost, type Answer, type Texts } from './host';
 
 const FILES = 'host:';
+/** A device has room for years of candles, the browser for a few million letters: the archive leaves some to the diary. */
+const CANDLES = /^qz-c-/;
+const CANDLES_UP_TO = 4_000_000;
 const page = globalThis as { QZAndroid?: unknown; QZ_SERVER_BASE?: string };
+
+function lettersStored(): number {
+  return Object.entries<string>(localStorage).reduce((sum, [key, text]) => sum + key.length + text.length, 0);
+}
 
 const store: Texts = {
   get: (name) => localStorage.getItem(FILES + name),
-  set: (name, text) => localStorage.setItem(FILES + name, text),
+  set: (name, text) => {
+    if (CANDLES.test(name) && lettersStored() + text.length > CANDLES_UP_TO) throw new Error('No room for candles');
+    localStorage.setItem(FILES + name, text);
+  },
   delete: (name) => localStorage.removeItem(FILES + name),
 };
 
