@@ -6,6 +6,7 @@ import { ex } from '../market/ex';
 import { mexc } from '../market/mexc';
 import type { Instrument, MarketKey } from '../market/types';
 import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
+import { longAgo } from './long-ago';
 import { mapPrices } from './map-prices';
 import { quietly } from './patience';
 import { refreshLive } from './refresh-live';
@@ -51,14 +52,13 @@ async function ask(key: MarketKey, midnight: Ms): Promise<boolean> {
 
 /** Answers how many had to be asked for and came. */
 export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
-  const now = Date.now();
-  const midnight = utcDay(now);
+  const midnight = utcDay(Date.now());
   const unknown: MarketKey[] = [];
   for (const key of keys) {
     if (dayOpen(key) !== null) continue;
     const base = archived(instrumentOf(key), midnight);
     if (base) keepDayOpen(key, midnight, base);
-    else if (now - (askedAt.get(key) ?? -Infinity) > ASK_AGAIN) unknown.push(key);
+    else if (longAgo(askedAt.get(key), ASK_AGAIN)) unknown.push(key);
   }
   const answers = await mexc.pool(unknown, AT_ONCE, (key) => ask(key, midnight));
   const found = answers.filter((answer) => answer === true).length;
@@ -72,8 +72,7 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
 
 /** A new day in UTC: its bases are looked for at once, not with the next turn of the slow loop. */
 export function renewDayOpens(keys: readonly MarketKey[]): void {
-  const now = Date.now();
-  const due = keys.filter((key) => isOutdated(key) && now - (lookedAt.get(key) ?? -Infinity) > LOOK_AGAIN);
-  for (const key of due) lookedAt.set(key, now);
+  const due = keys.filter((key) => isOutdated(key) && longAgo(lookedAt.get(key), LOOK_AGAIN));
+  for (const key of due) lookedAt.set(key, Date.now());
   if (due.length > 0) quietly(pullDayOpens(due));
 }

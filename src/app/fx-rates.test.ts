@@ -39,6 +39,9 @@ it('asks a central bank every three hours, ten minutes after it refused, and nob
   vi.advanceTimersByTime(170 * MINUTE);
   expect([await app.refreshFx(), official.mock.calls.length]).toEqual([null, 2]);
   expect([await app.refreshFx(true), app.fxError('RUB', 'cb')]).toEqual([true, null]);
+  // A clock that was wrong by a year doesn't keep the rate for so long.
+  vi.setSystemTime(new Date('2023-03-06T12:00'));
+  expect(await app.refreshFx()).toBe(true);
 });
 
 it('keeps an exchanger’s rate while the next one is being asked for, and looks again after a minute', async () => {

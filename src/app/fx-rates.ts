@@ -8,6 +8,7 @@ import { cb } from '../market/cb';
 import { currency } from '../market/currency';
 import { fx } from '../market/fx';
 import { noteFxError, type RateKind } from './fx-errors';
+import { longAgo } from './long-ago';
 import { refreshLive } from './refresh-live';
 
 const MINUTE = 60_000;
@@ -20,9 +21,8 @@ const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 const tried = new Map<string, number>();
 
 function mayTry(name: string, rest: number, force: boolean): boolean {
-  const now = Date.now();
-  if (!force && now - (tried.get(name) ?? -Infinity) <= rest) return false;
-  tried.set(name, now);
+  if (!force && !longAgo(tried.get(name), rest)) return false;
+  tried.set(name, Date.now());
   return true;
 }
 
@@ -33,7 +33,7 @@ function bankOf(rate: BankRate | null): number | null {
 
 async function official(code: string, force: boolean): Promise<boolean> {
   const known = engine.fxLive(code).cb;
-  const old = !known?.value || Date.now() - (known.ts ?? 0) > OFFICIAL_GOOD_FOR;
+  const old = !known?.value || longAgo(known.ts, OFFICIAL_GOOD_FOR);
   if (!(force || old) || !mayTry(`${code}:cb`, TRY_AGAIN, force)) return false;
   engine.setFxLive(code, 'cb', await cb.today(code));
   return true;
@@ -55,7 +55,7 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const { bank } = engine.fiatCfg(code);
   const known = engine.fxLive(code).best;
   const pending = known?.pending === true;
-  const old = !known || pending || Date.now() - (known.at ?? known.ts ?? 0) > BEST_GOOD_FOR;
+  const old = !known || pending || longAgo(known.at ?? known.ts, BEST_GOOD_FOR);
   if (!bank || !(force || old) || !mayTry(`${code}:bc`, pending ? MINUTE : TRY_AGAIN, force)) return false;
   try {
     const best = await currency.bestRate(bank);

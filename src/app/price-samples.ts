@@ -1,6 +1,7 @@
 /** What TradingView said over the last day, one price for every five minutes: it has no small charts of its own. */
 import type { Ms } from '../diary/types';
 import { store } from '../foundation/store';
+import { longAgo } from './long-ago';
 import { state } from './state';
 
 const FILE = 'qz-tvspark';
@@ -22,8 +23,8 @@ export function addSample(ticker: string, price: number, now: Ms): void {
   while ((samples[0]?.[0] ?? now) < now - KEEP) samples.shift();
 }
 
-export function writeSamples(now: Ms): void {
-  if (now - writtenAt < EVERY) return;
-  writtenAt = now;
+export function writeSamples(): void {
+  if (!longAgo(writtenAt, EVERY)) return;
+  writtenAt = Date.now();
   store.saveAux(FILE, state.tvSpark);
 }

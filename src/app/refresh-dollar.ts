@@ -1,5 +1,6 @@
 import { QZ } from '../foundation/qz';
 import { cbr } from '../market/cbr';
+import { longAgo } from './long-ago';
 import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';
 import { quoteList } from './quote-list';
 import { refreshLive } from './refresh-live';
@@ -11,9 +12,7 @@ let asking = false;
 
 function isDue(quote: OfficialDollar | null): boolean {
   if (!quote) return true;
-  const now = Date.now();
-  if (quote.err) return now - (quote.errTs ?? quote.ts) >= REST;
-  return now - quote.ts >= GOOD_FOR;
+  return quote.err ? longAgo(quote.errTs ?? quote.ts, REST) : longAgo(quote.ts, GOOD_FOR);
 }
 
 /** Brings the official rate up to date while the quote list shows it. Never fails. */

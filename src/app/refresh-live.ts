@@ -6,6 +6,7 @@ import { store } from '../foundation/store';
 import { util } from '../foundation/util';
 import { attempt } from './attempt';
 import { background } from './background';
+import { longAgo } from './long-ago';
 import { updateSideQuotes } from './side-quotes';
 import { state } from './state';
 import { updateStatus } from './status';
@@ -24,7 +25,7 @@ function hasNothing({ days, ops }: Diary): boolean {
 function track(live: LiveView): void {
   if (Object.keys(state.prices).length === 0) return;
   engine.trackLive(live, state.prices);
-  if (Date.now() - savedAt <= SAVE_EVERY) return;
+  if (!longAgo(savedAt, SAVE_EVERY)) return;
   savedAt = Date.now();
   store.save(SAVE_IN, true);
 }

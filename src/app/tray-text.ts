@@ -5,6 +5,7 @@ import { T } from '../foundation/i18n';
 import { native } from '../foundation/native';
 import { util } from '../foundation/util';
 import { displayCur } from './display-currency';
+import { longAgo } from './long-ago';
 import { totalIn } from './money-shown';
 import { state } from './state';
 
@@ -21,7 +22,7 @@ export function trayText(): string {
 
 /** On every live view, but not more often than anybody reads. */
 export function tellTray(): void {
-  if (!state.live || Date.now() - toldAt < EVERY) return;
+  if (!state.live || !longAgo(toldAt, EVERY)) return;
   toldAt = Date.now();
   native.sync('trayStatus', trayText());
 }

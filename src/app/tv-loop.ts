@@ -6,6 +6,7 @@ import { tv } from '../market/tv';
 import type { QuoteItem, TvQuote } from '../market/types';
 import { yahoo } from '../market/yahoo';
 import { background } from './background';
+import { longAgo } from './long-ago';
 import { mapPrices } from './map-prices';
 import { alertAssets } from './market-keys';
 import { atMost } from './patience';
@@ -70,21 +71,21 @@ async function askTradingView(): Promise<void> {
     if (rate) state.tvFx[code] = rate;
   }
   for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
-  writeSamples(now);
+  writeSamples();
   mapPrices();
   refreshLive();
   QZ.emit('quotes');
 }
 
-function isSilent({ sym, alt = [] }: QuoteItem, now: Ms): boolean {
-  return ![sym, ...alt].some((ticker) => hasPrice(ticker) && now - (state.tvq[ticker]?.ts ?? 0) < SILENT);
+function isSilent({ sym, alt = [] }: QuoteItem): boolean {
+  return [sym, ...alt].every((ticker) => !hasPrice(ticker) || longAgo(state.tvq[ticker]?.ts, SILENT));
 }
 
 /** Its quotes never price an asset, only the instruments of the list. */
 export async function yahooFill(): Promise<void> {
   const now = Date.now();
-  const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item, now) ? [item.yf] : []));
-  const due = [...new Set(symbols)].filter((symbol) => now - (yahooAsked.get(symbol) ?? -Infinity) >= YAHOO_EVERY);
+  const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item) ? [item.yf] : []));
+  const due = [...new Set(symbols)].filter((symbol) => longAgo(yahooAsked.get(symbol), YAHOO_EVERY));
   for (const symbol of due) yahooAsked.set(symbol, now);
   const answers = await Promise.allSettled(due.map(async (symbol) => {
     const quote = await yahoo.quote(symbol);
@@ -106,10 +107,9 @@ async function turn(): Promise<void> {
 
 /** One turn at a time; never fails. */
 export async function tvTick(): Promise<void> {
-  const now = Date.now();
-  if (running || state.paused || (background() && now - ranAt < IN_TRAY_EVERY)) return;
+  if (running || state.paused || (background() && !longAgo(ranAt, IN_TRAY_EVERY))) return;
   running = true;
-  ranAt = now;
+  ranAt = Date.now();
   await atMost(PATIENCE, turn());
   running = false;
 }
