@@ -24,7 +24,7 @@ function priceNow(id = ''): number | undefined {
   return state.prices[id]?.p;
 }
 
-/** Money that came or went without a price: a dollar only for what is worth one, as the ledger counts it. */
+/** What came or went without a price: a dollar only for what is worth one, as the ledger counts it. */
 function flowPrice(op: Op): number {
   return op.price || (engine.isStable(engine.asset(op.asset)) ? 1 : engine.opPrice(op, op.asset ?? ''));
 }
@@ -45,7 +45,7 @@ export function opAmount(record: JournalRecord): OpAmount | null {
     case 'withdraw': return { v: -qty * flowPrice(record), cls: 'neg' };
     case 'income':
     case 'loss': {
-      const worth = price || priceNow(asset) || (isCash(asset) ? 1 : 0);
+      const worth = price || priceNow(asset) || engine.opPrice(record, asset ?? '');
       return type === 'income' ? { v: qty * worth, cls: 'pos' } : { v: -qty * worth, cls: 'neg' };
     }
     default: return null;

@@ -54,9 +54,10 @@ describe('a row says of', () => {
     ['transfer', { asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 }, 'Конвертация BTC → ETH', '09:05 · 1 BTC → 20'],
     ['realloc', { fromCat: 'BTC', toCat: 'Валютный фонд', value: 50 }, 'BTC → Валютный фонд', '09:05 · Перераспределено 50,00 $'],
     ['realloc', { fromCat: 'BTC', toCat: 'ETH', asset: 'BTC', qty: 1 }, 'BTC → ETH', '09:05 · 1 BTC'],
-    // Without a price of its own an income is worth what the asset costs now.
+    // Without a price of its own an income is worth what the asset costs now, else what it cost last.
     ['income', { asset: 'BTC', qty: 0.5 }, 'Доход BTC', '09:05 · 0,5 BTC', '+30 000,00 $'],
-    ['income', { asset: 'ETH', qty: 1 }, 'Доход ETH', '09:05 · 1 ETH', '0,00 $'],
+    ['income', { asset: 'ETH', qty: 1 }, 'Доход ETH', '09:05 · 1 ETH', '+2 000,00 $'],
+    ['income', { asset: 'GONE', qty: 1 }, 'Доход GONE', '09:05 · 1', '0,00 $'],
     ['loss', { asset: 'USDT', qty: 3 }, 'Убыток USDT', '09:05 · 3 USDT', '−3,00 $'],
     ['valuation', { cat: 'ETH', value: 70, income: true }, 'Оценка: ETH', '09:05 · Новая стоимость 70,00 $ · разница — доход'],
     ['compose', { cat: 'ETH', parts: { ETH: 2, GONE: 1 } }, 'Состав: ETH', '09:05 · 2 ETH, 1 GONE'],
