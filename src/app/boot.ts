@@ -37,16 +37,23 @@ function takeLink(): void {
   if (link) setTimeout(() => QZ.server?.oauthLink(String(link)), 600);
 }
 
-/** The first screen is painted before the long history is gone through. */
 function tellHistory(splash: Splash): void {
   splash.status(T('Загрузка котировок…'));
-  setTimeout(() => series.ensureHourly().then(
+  series.ensureHourly().then(
     () => splash.status(T('Готово')),
     () => splash.status(T('Нет связи — работаем офлайн')),
-  ), 100);
+  );
 }
 
-function begin(splash: Splash): void {
+/** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */
+function painted(): Promise<void> {
+  return new Promise((done) => {
+    requestAnimationFrame(() => setTimeout(done));
+    setTimeout(done, 100);
+  });
+}
+
+function showFirstScreen(): void {
   inOrder('start', [
     () => {
       if (!loop.syncSources()) return;
@@ -56,6 +63,11 @@ function begin(splash: Splash): void {
     // First, so that the page is drawn once, with its figures.
     () => refreshLive({ noView: true }),
     () => go(location.hash.slice(1) || 'overview', { noHash: true }),
+  ]);
+}
+
+function startServices(splash: Splash): void {
+  inOrder('start', [
     loop.startLoop,
     () => QZ.alerts?.pullNative(),
     () => QZ.alerts?.sync(),
@@ -74,6 +86,12 @@ function begin(splash: Splash): void {
     () => QZ.apiLinks?.start(),
     () => tellHistory(splash),
   ]);
+}
+
+async function begin(splash: Splash): Promise<void> {
+  showFirstScreen();
+  await painted();
+  startServices(splash);
 }
 
 function noticeDelay(): number {
