@@ -83,8 +83,9 @@ function write(doc: Doc, quiet: boolean): boolean {
   return withNotes(idOf(doc), toFile);
 }
 
-/** One message for a run of failures. */
+/** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
 function report(written: boolean, asked: boolean): void {
+  if (!written && globalThis.document?.getElementById('splash')) return;
   const now = performance.now();
   if (written) toldAt = null;
   else if (toldAt === null || (asked && now - toldAt > AGAIN_MS)) {

@@ -131,7 +131,8 @@ export async function joinTabs(told: Change): Promise<void> {
         return told.taken();
       },
     };
-    if (navigator.locks) void queue();
+    // Where the storage is closed, locks are too.
+    if (navigator.locks) queue().catch((error: unknown) => console.warn('lead', error));
     askForLead();
     setTimeout(known, PATIENCE_MS);
   });
