@@ -25,9 +25,9 @@ function layout(): Markup {
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
       <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
-      <label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${
-        icon('search')}</label>
-      <div id="as-sort"></div><div id="as-list"></div>
+      <div class="as-tools"><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${
+        icon('search')}</label><div id="as-sort"></div></div>
+      <div id="as-list"></div>
     </section></div>
     <div id="as-staking"></div>`;
 }

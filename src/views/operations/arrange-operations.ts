@@ -59,9 +59,10 @@ export function arrangeOperations(changed: () => void): Sheet {
   };
   const sheet = ui.sheet({
     title: T('Группы и порядок операций'),
+    stack: true,
     buttons: [
-      { text: T('Добавить группу'), icon: 'plus', onClick: () => void addGroup().then(draw) },
       { text: T('Готово'), cls: 'primary', onClick: ({ close }) => close() },
+      { text: T('Добавить группу'), icon: 'plus', onClick: () => void addGroup().then(draw) },
     ],
   });
   sheet.body.addEventListener('click', ({ target }) => {

@@ -136,7 +136,7 @@ function render(host: HTMLElement): void {
   const chart = QZ.vc?.PortfolioChart !== undefined;
   ui.html(host, layout({ market: market !== undefined, chart }));
   const structure = ui.$('#ov-struct', host);
-  const ring = structure && vc.StructDonut(structure, chart ? { size: 150, thick: 20 } : { size: 176, thick: 23, money: true });
+  const ring = structure && vc.StructDonut(structure, chart || !vc.wide() ? { size: 150, thick: 20 } : { size: 176, thick: 23, money: true });
   shown = { host, ring, chart: makeChart(host), leave: [followHorizon(host, ui.$('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(market.start(host));
