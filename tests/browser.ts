@@ -70,7 +70,8 @@ async function started(page: Page, { skin, theme }: Look): Promise<void> {
   }, { skin, theme });
 }
 
-export async function open(look: Look = {}): Promise<Page> {
+/** `atEnd` takes what closes the page: at the end of the test, unless the tests of a file share one. */
+export async function open(look: Look = {}, atEnd: (close: () => Promise<void>) => void = onTestFinished): Promise<Page> {
   const { width = 1440, height = 900, skin = 'spb', theme = 'dark', locale = 'ru-RU', timezone = 'UTC', path = '' } = look;
   const address = inject('address');
   browser ??= chromium.connect(inject('browser'));
@@ -105,7 +106,7 @@ export async function open(look: Look = {}): Promise<Page> {
     if (message.type() === 'error' && !refused) note(`${message.text()} (${url})`);
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));
-  onTestFinished(async () => {
+  atEnd(async () => {
     await context.close();
     if (errors.length > 0) throw new Error(`The page reported:\n${errors.join('\n')}`);
   });

@@ -33,6 +33,11 @@ export function popDone(element: Element): void {
   if (open?.element === element) open = null;
 }
 
+/** What hangs from a button that leaves the page leaves with it. */
+export function closePopOf(leaving: Element): void {
+  if (open?.anchor && leaving.contains(open.anchor)) popGate();
+}
+
 export function closePop(): boolean {
   const was = open !== null;
   popGate();

@@ -31,14 +31,21 @@ export interface OpenMenu {
 interface MenuShape {
   content: Markup;
   cls?: string;
+  /** What the list stands under and is as wide as; the anchor itself unless given. */
+  box?: HTMLElement;
   onKey: (event: KeyboardEvent, close: () => void) => void;
+}
+
+/** A screen reader names the list as it names its button. */
+function nameOf(anchor: HTMLElement): string {
+  return anchor.getAttribute('aria-label') ?? (anchor instanceof HTMLSelectElement ? '' : anchor.textContent.trim());
 }
 
 /** Null when the press only closed the list that was open on this anchor. */
 export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null {
   if (!popGate(anchor)) return null;
-  const element = el(html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox">${shape.content}</div>`);
-  element.style.minWidth = `${anchor.offsetWidth}px`;
+  const element = el(html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox" aria-label="${nameOf(anchor)}">${shape.content}</div>`);
+  element.style.minWidth = `${(shape.box ?? anchor).offsetWidth}px`;
 
   const close = (): void => {
     element.remove();
@@ -99,6 +106,7 @@ export interface ItemMenu {
   value: string;
   onPick: (value: string) => void;
   cls?: string;
+  box?: HTMLElement;
   /** The focus stays where it is: a select keeps its own keys. */
   keepFocus?: boolean;
 }
@@ -113,13 +121,16 @@ export function itemMenu(anchor: HTMLElement, given: ItemMenu): HTMLElement | nu
   const menu = openMenu(anchor, {
     content: html`${given.items.map(item)}`,
     cls: given.cls,
+    box: given.box,
     onKey: (event, close) => {
-      if (given.keepFocus) close();
-      else walk(event, list());
+      if (!given.keepFocus) return walk(event, list());
+      // It takes the list away, and isn't meant for the sheet under it.
+      if (event.key === 'Enter') event.preventDefault();
+      close();
     },
   });
   if (!menu) return null;
-  placeUnder(menu.element, anchor);
+  placeUnder(menu.element, given.box ?? anchor);
   menu.element.addEventListener('click', (event) => {
     const chosen = (event.target as Element).closest<HTMLElement>('.vm-item');
     if (!chosen) return;

@@ -1,6 +1,11 @@
 import { finePointer } from './elements';
 import { itemMenu } from './menus';
 
+/** The box that a field is drawn in, or the field itself: what hangs from it stands under the box. */
+export function boxOf(field: HTMLElement): HTMLElement {
+  return field.closest<HTMLElement>('.in') ?? field;
+}
+
 /** Its own handlers run as after the system's choice. */
 export function tellChange(field: HTMLElement): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -12,7 +17,7 @@ function openList(select: HTMLSelectElement): void {
     .filter((option) => !option.disabled && !option.hidden)
     .map((option) => [option.value, option.text] as const);
   const element = itemMenu(select, {
-    items, value: select.value, cls: 'ui-selmenu', keepFocus: true,
+    items, value: select.value, cls: 'ui-selmenu', box: boxOf(select), keepFocus: true,
     onPick: (value) => {
       if (value === select.value) return;
       select.value = value;

@@ -1,5 +1,5 @@
 import { el, haptic } from './elements';
-import { closePop } from './floating';
+import { closePop, closePopOf } from './floating';
 import { giveFocusBack, takeFocus } from './focus';
 import { T } from './i18n';
 import { icon } from './icon';
@@ -7,6 +7,7 @@ import { html, Markup, put } from './markup';
 import { draggable } from './sheet-drag';
 import { enter, leave, openSheets, sheetDims } from './sheet-stack';
 import { skLive } from './shimmer';
+import { closeTimePop } from './time-picker';
 import { wakeThemes } from './wake-themes';
 
 export type SheetPress = (sheet: Sheet, button: HTMLButtonElement) => void;
@@ -67,10 +68,10 @@ let named = 0;
 function sheetElement(title: string, modeless: boolean): HTMLElement {
   const id = `sheet-title-${++named}`;
   return el(html`<section class="sheet" role="dialog" tabindex="-1" ${modeless ? '' : html`aria-modal="true"`} aria-labelledby="${id}">
-    <header class="sheet-head"><h2 class="title ell" id="${id}">${title}</h2>
-      <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>
+    <div class="sheet-head"><h2 class="title ell" id="${id}">${title}</h2>
+      <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></div>
     <div class="sheet-body"></div>
-    <footer class="sheet-foot"></footer>
+    <div class="sheet-foot"></div>
   </section>`);
 }
 
@@ -145,6 +146,8 @@ export function sheet(options: SheetOptions): Sheet {
       if (handle.closed) return;
       handle.closed = true;
       leave(handle);
+      closePopOf(element);
+      closeTimePop();
       for (const leaving of [element, veil]) {
         leaving.classList.remove('show');
         leaving.inert = true;

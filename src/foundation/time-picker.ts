@@ -1,7 +1,7 @@
 import { el, finePointer, haptic } from './elements';
 import { pad } from './helpers';
 import { html, type Markup } from './markup';
-import { tellChange } from './selects';
+import { boxOf, tellChange } from './selects';
 
 interface Picker {
   field: HTMLInputElement;
@@ -27,8 +27,8 @@ function column(part: 'h' | 'm', count: number, current: string | undefined): Ma
     html`<button type="button" tabindex="-1" class="${cell === current && 'on'}" data-${part}="${cell}">${cell}</button>`)}</div>`;
 }
 
-function place(element: HTMLElement, field: Element): void {
-  const from = field.getBoundingClientRect();
+function place(element: HTMLElement, box: Element): void {
+  const from = box.getBoundingClientRect();
   const high = window.innerHeight || 800;
   const wide = window.innerWidth || 1200;
   const top = from.bottom + 4;
@@ -65,7 +65,7 @@ export function timePop(field: HTMLInputElement): void {
   const [hour, minute] = timeOf(field);
   const element = el(html`<div class="time-pop" aria-hidden="true">${column('h', 24, hour)}${column('m', 60, minute)}</div>`);
   document.body.append(element);
-  place(element, field);
+  place(element, boxOf(field));
   for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
     const list = cell.parentElement;
     if (list) list.scrollTop = cell.offsetTop - (list.clientHeight - cell.offsetHeight) / 2;
