@@ -1,6 +1,11 @@
 import { T } from './i18n';
 import { html } from './markup';
-import { sheet } from './sheets';
+import { sheet, type SheetOptions } from './sheets';
+
+/** A title that is read whole, and a text that a screen reader tells together with it. */
+function telling(text: string, options: SheetOptions): void {
+  sheet({ ...options, body: html`<p class="sub">${text}</p>` }).el.setAttribute('aria-description', text);
+}
 
 /** False however the sheet closes but by its confirming button. */
 export function confirm(title: string, text: string, okText = 'OK', danger = false): Promise<boolean> {
@@ -9,9 +14,9 @@ export function confirm(title: string, text: string, okText = 'OK', danger = fal
       answer(yes);
       dialog.close();
     };
-    sheet({
+    telling(text, {
       title,
-      body: html`<p class="sub">${text}</p>`,
+      cls: 'confirm-sheet',
       buttons: [
         { text: T('Отмена'), onClick: end(false) },
         { text: okText, cls: danger ? 'danger' : 'primary', onClick: end(true) },
@@ -24,10 +29,9 @@ export function confirm(title: string, text: string, okText = 'OK', danger = fal
 /** True however the sheet closes. */
 export function alert(title: string, text: string, okText = 'OK'): Promise<true> {
   return new Promise((answer) => {
-    sheet({
+    telling(text, {
       title,
       cls: 'alert-sheet',
-      body: html`<p class="sub">${text}</p>`,
       buttons: [{ text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],
       onClose: () => answer(true),
     });
