@@ -1,4 +1,4 @@
-import { realColor, shade } from './colors';
+import { hexA, realColor, shade } from './colors';
 import { icon } from './icon';
 import { type LogoAsset, logos } from './logos';
 import { html, type Markup } from './markup';
@@ -16,8 +16,8 @@ const GLYPHS = new Map([
   ['COINon', 'C'], ['MSTRon', 'M'], ['CRCLon', '◯'], ['TON', 'T'], ['XRP', 'X'], ['DOGE', 'Ð'], ['TRX', 'T'],
 ]);
 
-/** For one, two and three letters. */
-const SIZES = ['1em', '.74em', '.62em'];
+/** For one, two and three letters, in small badges too: they have to be read. */
+const SIZES = ['1rem', '.74rem', '.62rem'];
 
 function letters(ticker: string): string {
   const known = GLYPHS.get(ticker);
@@ -41,5 +41,5 @@ function face(asset: CoinAsset): Markup {
 /** The round badge of an asset: its letters, and its logo over them as soon as there is one. */
 export function coin(asset?: CoinAsset | null, cls = ''): Markup {
   const color = realColor(asset?.color, NO_COLOR);
-  return html`<span class="coin ${cls}" style="--c:${color};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
+  return html`<span class="coin ${cls}" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
 }

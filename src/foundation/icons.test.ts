@@ -34,7 +34,7 @@ test('an asset kept by hand shows what it is', () => {
 });
 
 test('only a real colour reaches the style of a badge', () => {
-  expect(style('#F7931A')).toBe('--c:#F7931A;--c2:rgb(136,81,14)');
-  expect(style('rgba(10, 20, 30, .5)')).toContain('--c:rgba(10, 20, 30, .5)');
-  for (const color of ['red;background:url(//x)', '#12', 'var(--x)', 'rgb(1,2)', '']) expect(style(color)).toContain('--c:#5A6E96;');
+  expect(style('#F7931A')).toBe('--c:rgba(247,147,26,1);--c2:rgb(136,81,14)');
+  expect(style('rgba(10, 20, 30, .5)')).toContain('--c:rgba(10,20,30,1);');
+  for (const color of ['red;background:url(//x)', '#12', 'var(--x)', 'rgb(1,2)', '']) expect(style(color)).toContain('--c:rgba(90,110,150,1);');
 });

@@ -72,7 +72,7 @@ function quote(item: Quoted | null | undefined): Markup {
 function badge(item: Quoted, cls = 'sm'): Markup {
   const name = item.name ? (item.tr ? T(item.name) : item.name) : item.sym || '?';
   const letters = name.replace(/[^A-Za-z0-9А-Яа-яЁё]/g, '').slice(0, 2).toUpperCase();
-  return html`<span class="coin ${cls}" style="--c:#24365C;--c2:#24365C"><span style="font-size:.62em">${letters}</span>${quote(item)}</span>`;
+  return html`<span class="coin ${cls}" style="--c:#24365C;--c2:#24365C"><span style="font-size:.62rem">${letters}</span>${quote(item)}</span>`;
 }
 
 /** A picture failed to load: the next address, else the letters. */
@@ -81,6 +81,7 @@ function err(image: HTMLImageElement): void {
   const [next, ...others] = (image.dataset['alt'] ?? '').split('|').filter(Boolean);
   const base = image.dataset['lgbase'];
   if (next) {
+    image.classList.add('failed');
     image.dataset['alt'] = others.join('|');
     image.src = next;
     return;
@@ -124,6 +125,8 @@ QZ.logos = logos;
 if (typeof document !== 'undefined') {
   // The letters stay until their picture is there: only then does it get its ground. Loading doesn't bubble.
   document.addEventListener('load', ({ target }) => {
-    if (target instanceof Element && target.matches('.coin-logo')) target.classList.add('in');
+    if (!(target instanceof Element && target.matches('.coin-logo'))) return;
+    target.classList.remove('failed');
+    target.classList.add('in');
   }, true);
 }
