@@ -49,18 +49,22 @@ async function copied(from: IDBDatabase): Promise<number> {
   return await answerOf<number | undefined>(tableOf(from).get(CHANGE)) ?? 0;
 }
 
-function aMoment(): Promise<void> {
-  return new Promise((done) => { setTimeout(done, LOOK_MS); });
+/** What another tab has written arrives in this one a moment later, in order. */
+async function arrival(change: number, enough: () => boolean = () => false): Promise<void> {
+  const end = performance.now() + PATIENCE_MS;
+  while (lastChange() < change && !enough() && performance.now() < end) {
+    await new Promise((done) => { setTimeout(done, LOOK_MS); });
+  }
 }
 
 async function read(): Promise<void> {
   const opened = await openDatabase('jovimar-diary');
   const change = await copied(opened);
   // While another tab lives, so does the browser: its storage is whole, and arrives here.
-  while (!late && !leads() && lastChange() < change) await aMoment();
+  await arrival(change, leads);
   const texts = lastChange() < change ? await answerOf<Texts>(tableOf(opened).get(TEXTS)) : null;
   database = opened;
-  if (!texts || late) return;
+  if (!texts || late || !leads()) return;
   const before = textsNow();
   if (fill(texts)) count(change);
   else fill(before);
@@ -71,11 +75,9 @@ export async function openCopy(): Promise<void> {
   late = true;
 }
 
-/** What a tab that closed has written arrives in the others a moment later, in order. */
+/** Completes when this tab sees what the others have written, those that closed a moment ago too. */
 export async function caughtUp(): Promise<void> {
-  const end = performance.now() + PATIENCE_MS;
-  const change = database ? await copied(database).catch(() => 0) : 0;
-  while (lastChange() < change && performance.now() < end) await aMoment();
+  if (database) await arrival(await copied(database).catch(() => 0));
 }
 
 function write(): void {
