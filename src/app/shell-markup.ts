@@ -5,7 +5,7 @@ import { html, type Markup } from '../foundation/markup';
 import { QZ } from '../foundation/qz';
 import { featureOk } from './gates';
 import { logo, voiceLogo } from './logo';
-import type { NAV } from './pages';
+import { headingOf, type NAV } from './pages';
 import { skin } from './skins';
 import { state } from './state';
 import { views } from './views';
@@ -30,11 +30,12 @@ function sidebar(tabs: readonly Tab[]): Markup {
 }
 
 function header(): Markup {
+  const [title, subtitle] = headingOf(state.view ?? 'overview');
   return html`<header class="topbar">
     <div class="brand" id="brand">
       <button type="button" class="icon-btn" id="env-back" aria-label="${T('Назад')}">${icon('back')}</button>
       <button type="button" id="menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${logo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" id="bell-badge" hidden></i></button>
-      <div class="brand-txt"><h1 id="top-title" class="ell"></h1><p id="top-sub" class="ell"></p></div>
+      <div class="brand-txt"><h1 id="top-title" class="ell">${T(title)}</h1><p id="top-sub" class="ell">${T(subtitle)}</p></div>
     </div>
     <div class="status-pill" id="status-pill"><b class="st-1">${T('Подключение…')}</b><span class="st-2">${T('Котировки')}</span></div>
     ${views['voice'] && featureOk('voice') && html`<button type="button" id="voice-btn" data-nav="voice" aria-label="${T('Ruzer')}">${voiceLogo()}</button>`}
