@@ -78,7 +78,11 @@ async function readIn(code: string): Promise<boolean> {
   }
   loading.delete(code);
   const there = dict[code] !== undefined;
-  if (there && state.lang === code) i18n.onLoad?.(code);
+  try {
+    if (there && state.lang === code) i18n.onLoad?.(code);
+  } catch (error) {
+    console.error('language', error);
+  }
   return there;
 }
 

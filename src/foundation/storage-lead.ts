@@ -101,7 +101,7 @@ function makeWay(asking: string): void {
   }
 }
 
-export function askForLead(): void {
+function askForLead(): void {
   if (leading || performance.now() - askedAt < ASK_MS) return;
   askedAt = performance.now();
   wish = uid();
