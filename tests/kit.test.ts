@@ -128,6 +128,17 @@ describe('a sheet', () => {
     expect(list).toEqual(['asked', 'asked', 'asked', 'closed']);
   });
 
+  test('lets no second tap through to the page', async () => {
+    await place('<button id="under" style="position:fixed;inset:0">under</button>');
+    await sheet('<p>text</p>', ['save']);
+    await page.evaluate(() => {
+      document.querySelector('#under')?.addEventListener('click', () => heard.push('under'));
+      document.querySelector('.sheet-foot .btn')?.addEventListener('click', () => QZ.ui.closeTopSheet());
+    });
+    await page.getByRole('button', { name: 'save' }).dblclick();
+    expect(await told()).toEqual(['save', 'closed']);
+  });
+
   test('takes the list along that hangs from one of its fields', async () => {
     await sheet('<select id="at"><option>one</option></select>');
     await page.click('#at');

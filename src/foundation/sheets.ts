@@ -148,9 +148,10 @@ export function sheet(options: SheetOptions): Sheet {
       leave(handle);
       closePopOf(element);
       closeTimePop();
+      // The backdrop still catches taps: the second one of a double tap isn't meant for the page.
+      element.inert = true;
       for (const leaving of [element, veil]) {
         leaving.classList.remove('show');
-        leaving.inert = true;
         setTimeout(() => leaving.remove(), LEAVING_MS);
       }
       giveFocusBack(element, opener);
