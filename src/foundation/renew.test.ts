@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import * as fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { html, type Markup, put } from './markup';
 import { renew } from './renew';
@@ -30,19 +31,27 @@ test('an element that stands for something else is another one', () => {
   expect(host.contains(btc ?? null)).toBe(false);
 });
 
+/** Any few elements in each other, with texts, looks and meanings. */
+const { part } = fc.letrec<{ part: Markup }>((tie) => ({
+  part: fc.oneof(
+    { maxDepth: 4 },
+    fc.constantFrom('', 'a', '<b> & "c"', ' ').map((text) => html`${text}`),
+    fc.record({ id: fc.nat(2), cls: fc.constantFrom('', 'pos', '<'), inside: fc.array(tie('part'), { maxLength: 4 }), row: fc.boolean() })
+      .map(({ id, cls, inside, row }) => (row ? html`<div data-id="${id}" class="${cls}">${inside}</div>` : html`<b ${cls && html`title="${cls}"`}>${inside}</b>`)),
+  ),
+}));
+
 test('whatever comes after whatever, the page shows the latest', () => {
-  const states = [
-    html``, html`text`, html`<p>a</p><p>b</p>`, html`a <b>b</b> c`, html`<p title="x">a</p>`, html`<p>a<i data-n="1">1</i></p><p>c</p><p>d</p>`,
-    html`<p><i data-n="2">1</i></p>tail`, html`&nbsp;<b>b</b>`, html`<table><tbody><tr><td>1</td></tr></tbody></table>`,
-  ];
-  for (const first of states) {
-    for (const next of states) {
-      renew(host, first);
-      renew(host, next);
-      expect(host.innerHTML).toBe(next.toString());
-      expect(renew(host, next)).toBe(false);
+  fc.assert(fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
+    const place = document.createElement('div');
+    const expected = document.createElement('div');
+    for (const state of states) {
+      renew(place, state);
+      put(expected, state);
+      expect(place.innerHTML).toBe(expected.innerHTML);
+      expect(renew(place, state)).toBe(false);
     }
-  }
+  }), { numRuns: 2000 });
 });
 
 const cell = (name: string, price: string, cls: string): Markup =>

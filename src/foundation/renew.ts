@@ -79,7 +79,8 @@ function firstThere(shapes: readonly Node[], from: number, live: Node): Node | n
 
 function renewChildren(before: Node, after: Node, live: Node): void {
   const old = [...before.childNodes];
-  [...after.childNodes].forEach((child, i) => {
+  const next = [...after.childNodes];
+  next.forEach((child, i) => {
     const was = old[i];
     if (was?.isEqualNode(child)) return;
     const there = was && shown.get(was);
@@ -89,7 +90,7 @@ function renewChildren(before: Node, after: Node, live: Node): void {
     else before.appendChild(child);
     if (there?.parentNode === live) there.remove();
   });
-  for (const gone of old.slice(after.childNodes.length)) {
+  for (const gone of old.slice(next.length)) {
     const there = shown.get(gone);
     if (there?.parentNode === live) there.remove();
     gone.remove();
