@@ -73,7 +73,8 @@ function press({ target }: Event): void {
   } else if (pressed.dataset['page'] !== undefined) {
     page = Number(pressed.dataset['page']);
     draw();
-    ui.$('#ops-all', shown)?.scrollIntoView({ behavior: 'smooth' });
+    const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    ui.$('#ops-all', shown)?.scrollIntoView({ behavior: still ? 'instant' : 'smooth' });
   } else openRecord(pressed);
 }
 

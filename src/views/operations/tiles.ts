@@ -5,7 +5,7 @@ import { operationActions } from '../../diary/operationActions';
 import type { OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup, put } from '../../foundation/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { cancelDrag, dragTiles } from './tile-drag';
@@ -34,8 +34,7 @@ function tile(action: string): Markup {
 export function drawTiles(area: HTMLElement): void {
   cancelDrag();
   const groups = operationActions.groups();
-  ui.html(area, html``);
-  ui.html(area, html`${groups.map(({ id, name, items }) => html`<section class="op-group" data-group-id="${id}">${
+  put(area, html`${groups.map(({ id, name, items }) => html`<section class="op-group" data-group-id="${id}">${
     groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`}<div class="op-actions no-swipe">${items.filter(offered).map(tile)}</div></section>`)}`);
 }
 

@@ -12,15 +12,15 @@ const ON_PHONE = 6;
 const OPERATIONS = 5;
 
 /** Stablecoins are money, not investments: they show in the card of the cash fund. `rows`: how many the table has room for. */
-export function writeAssets(host: HTMLElement, live: LiveView, rows: number): boolean {
+export function writeAssets(host: HTMLElement, live: LiveView, rows: number): void {
   const sort = sortByFigures();
-  if (!sort) return false;
+  if (!sort) return;
   const bar = ui.$('#ov-sort', host);
   if (ui.renew(bar, vc.sortBar(sort, { noGroup: true }))) vc.centerSort(bar);
   const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
   const all = !vc.wide() && held.length > ON_PHONE && html`<button type="button" class="link more" data-nav="assets">${
     T('Показать все активы ({n})', { n: held.length })}${icon('chevR')}</button>`;
-  return ui.renew(ui.$('#ov-assets', host), html`${vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows)}${all}`);
+  ui.renew(ui.$('#ov-assets', host), html`${vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows)}${all}`);
 }
 
 /** Answers whether their lines must be drawn anew. */

@@ -30,7 +30,7 @@ let leaveFirstStep: (() => void) | null = null;
 let rows = ALONE;
 
 /** What waits for the next frame, which lays the page out anyway: all that measures, and all that is drawn to measure. */
-const due = { frame: false, rows: false, quotes: false };
+const due = { frame: false, quotes: false };
 
 function settle(): void {
   due.frame = false;
@@ -38,7 +38,7 @@ function settle(): void {
   if (!shown || !live) return;
   const { host, ring } = shown;
   ring?.update(live);
-  const fitting = due.rows ? rowsThatFit(host) : null;
+  const fitting = rowsThatFit(host);
   if (fitting !== null && fitting !== rows) {
     rows = fitting;
     writeAssets(host, live, rows);
@@ -46,7 +46,7 @@ function settle(): void {
   ui.fitAll(host);
   drawLines(host, live);
   if (due.quotes) vc.drawSparks(host);
-  Object.assign(due, { rows: false, quotes: false });
+  due.quotes = false;
 }
 
 function settleSoon(): void {
@@ -63,7 +63,7 @@ function redrawCards(): void {
 
 function listAssets(): void {
   if (!shown || !app.live) return;
-  due.rows = writeAssets(shown.host, app.live, rows) || due.rows;
+  writeAssets(shown.host, app.live, rows);
   settleSoon();
 }
 
