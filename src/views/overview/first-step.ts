@@ -43,8 +43,8 @@ async function offerShipped(host: HTMLElement): Promise<void> {
   if (shipped && offer) offer.hidden = false;
 }
 
-/** The place keeps so much room under the card, for its roofs. */
-const ROOFS = 130;
+/** The roofs stand under the card, the tall thing of the place beside it. */
+const ROOM = { under: 150, beside: 190 };
 
 /** Shows it until the answered function is called. */
 export function showFirstStep(host: HTMLElement): () => void {
@@ -59,5 +59,5 @@ export function showFirstStep(host: HTMLElement): () => void {
     ACTIONS[action as Action]();
   });
   void offerShipped(host);
-  return followHorizon(host, ui.$('.onb', host), ROOFS);
+  return followHorizon(host, ui.$('.onb', host), ROOM);
 }

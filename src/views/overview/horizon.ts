@@ -11,14 +11,20 @@ function write(name: string, px: number): void {
   if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
 }
 
-/** Follows the card until the answered function is called. `room`: what the place keeps between the card and the horizon. */
-export function followHorizon(host: HTMLElement, card: Element | null, room = 0): () => void {
+/** How far the place stands off the card, in px: its horizon under it, its tall thing beside it. */
+interface Room {
+  under: number;
+  beside: number;
+}
+
+/** Follows the card until the answered function is called. */
+export function followHorizon(host: HTMLElement, card: Element | null, { under, beside }: Room = { under: 0, beside: 0 }): () => void {
   if (!card) return () => {};
   const place = (): void => {
     const { bottom, right, width } = card.getBoundingClientRect();
     if (width === 0) return;
-    write('--horizon', bottom + host.scrollTop + room - ABOVE_EDGE);
-    write('--motif', right - (innerWidth < 980 ? BESIDE.phone : BESIDE.computer));
+    write('--horizon', bottom + host.scrollTop + under - ABOVE_EDGE);
+    write('--motif', innerWidth < 980 ? right - BESIDE.phone : right + beside - BESIDE.computer);
   };
   place();
   // What stands over the card moves it too.

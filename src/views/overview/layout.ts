@@ -13,10 +13,10 @@ function card(title: string, link: Markup | false, content: Markup, id = ''): Ma
   return html`<section class="card" ${id && html`id="${id}"`}><div class="card-head"><h2 class="title">${T(title)}</h2>${link}</div>${content}</section>`;
 }
 
-const line = (id: string, cls = ''): Markup => html`<div class="spark ${cls}" id="${id}"><canvas></canvas></div>`;
+const line = (id: string): Markup => html`<div class="spark" id="${id}"><canvas></canvas></div>`;
+const openLine = (id: string): Markup => html`<div class="spark days" id="${id}"><canvas></canvas><i hidden></i></div>`;
 
-const TOTAL = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>
-  <div class="spark days" id="kpi-total-days"><canvas></canvas><i hidden></i></div></section>`;
+const TOTAL = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>${openLine('kpi-total-days')}</section>`;
 
 const RETURN = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark')}<div class="kpi-p" id="kpi-ret-seg"></div></section>`;
 
@@ -24,7 +24,7 @@ const CATEGORY = html`<section class="card kpi" id="kpi-fund"><div id="kpi-fund-
 
 /** With the market beside the portfolio, the return moves under the total. */
 const TOTAL_WITH_RETURN = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>
-  <div id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark', 'days')}</div></section>`;
+  <div id="kpi-ret"><div id="kpi-ret-in"></div>${openLine('kpi-ret-spark')}</div></section>`;
 
 const tile = (id: string, page: string): Markup => html`<button type="button" class="card kpi tile" id="${id}" data-market="${page}"></button>`;
 

@@ -1,4 +1,6 @@
 import { QZ } from '../../foundation/qz';
+import type { SparkCanvas } from '../../foundation/spark-tips';
+import { ui } from '../../foundation/ui';
 
 /** What each canvas shows. */
 const drawn = new WeakMap<HTMLCanvasElement, string>();
@@ -22,4 +24,16 @@ export function lineOnce(canvas: HTMLCanvasElement | null, values: readonly numb
   const [first = 0] = values;
   const flat = values.length > 1 && values.every((value) => Math.abs(value - first) < EQUAL);
   QZ.charts?.spark(canvas, values, color, { area: area && !flat });
+}
+
+/** A line that hangs in the open sky: nothing under it, and a dot at its end for now. */
+export function openLine(place: HTMLElement | null, values: readonly number[], look: LineLook): void {
+  const canvas = place?.querySelector<SparkCanvas>('canvas');
+  const now = ui.$('i', place ?? undefined);
+  if (!place || !canvas || !now) return;
+  lineOnce(canvas, values, { ...look, area: false });
+  const end = canvas._spk?.pts.at(-1);
+  now.hidden = !end;
+  now.style.color = look.color;
+  if (end) now.style.transform = `translateY(${(canvas.offsetTop + end[1]).toFixed(1)}px)`;
 }

@@ -10,7 +10,7 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { incomeLine, periodFigures, type PeriodFigures, periodOf, PERIODS, signOf } from './key-figures';
-import { lineOnce } from './line-once';
+import { lineOnce, openLine } from './line-once';
 import { decimalsOf, signedMoney, trend } from './total-card';
 
 export function chosenPeriod(): (typeof PERIODS)[number] {
@@ -66,8 +66,10 @@ export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, m
   if (!colours) return;
   const line = incomeLine(chosenPeriod()[0], live, cur);
   const fell = (line.at(-1) ?? 0) < 0;
-  const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur), area: !merged };
-  lineOnce(ui.$<HTMLCanvasElement>('#kpi-ret-spark canvas', host), line, look);
+  const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) };
+  const place = ui.$('#kpi-ret-spark', host);
+  if (merged) openLine(place, line, look);
+  else lineOnce(place?.querySelector('canvas') ?? null, line, look);
 }
 
 /** The drop-down of the periods; `redraw` follows a choice. */

@@ -7,11 +7,10 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/markup';
 import { QZ } from '../../foundation/qz';
-import type { SparkCanvas } from '../../foundation/spark-tips';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { signOf } from './key-figures';
-import { lineOnce } from './line-once';
+import { openLine } from './line-once';
 
 const LINE_DAYS = 30;
 
@@ -60,21 +59,12 @@ function markMood(card: HTMLElement): void {
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
-/** The line of the last days hangs in the open sky; a dot at its end is now. */
 export function drawDays(host: HTMLElement, live: LiveView): void {
-  const place = ui.$('#kpi-total-days', host);
-  const canvas = place?.querySelector<SparkCanvas>('canvas');
   const colours = QZ.charts?.theme();
-  if (!place || !canvas || !colours) return;
+  const place = ui.$('#kpi-total-days', host);
+  if (!colours || !place) return;
   const closes = engine.candles(util.addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
-  const down = (live.pnl ?? 0) < 0;
-  lineOnce(canvas, closes, { color: down ? colours.neg : colours.accent, area: false });
-  const now = ui.$('i', place);
-  const end = canvas._spk?.pts.at(-1);
-  place.classList.toggle('neg', down);
-  if (!now) return;
-  now.hidden = !end;
-  if (end) now.style.transform = `translateY(${(canvas.offsetTop + end[1]).toFixed(1)}px)`;
+  openLine(place, closes, { color: (live.pnl ?? 0) < 0 ? colours.neg : colours.accent });
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
