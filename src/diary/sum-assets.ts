@@ -60,7 +60,7 @@ function copyAs(id: string, { member, asset }: Held, group: readonly Held[], cat
 export function joinAssets(members: readonly Member[], catIn: (member: Member) => (name: string) => string): SumAssets {
   const assets: Asset[] = [];
   const taken = new Set<string>();
-  const ids = new Map<Member, Map<string, string>>(members.map((member) => [member, new Map<string, string>()]));
+  const ids = new Map(members.map((member) => [member, new Map<string, string>()]));
   for (const group of grouped(members)) {
     const best = bestOf(group);
     if (!best) continue;
@@ -69,5 +69,9 @@ export function joinAssets(members: readonly Member[], catIn: (member: Member) =
     assets.push(copyAs(id, best, group, catIn));
     for (const { member, asset } of group) ids.get(member)?.set(asset.id, id);
   }
-  return { assets, idIn: (member) => (id) => ids.get(member)?.get(id) ?? id };
+  const idIn = (member: Member): ((id: string) => string) => {
+    const own = ids.get(member);
+    return (id) => own?.get(id) ?? id;
+  };
+  return { assets, idIn };
 }

@@ -2,7 +2,7 @@
 import { util } from '../foundation/util';
 import { joinAssets } from './sum-assets';
 import { joinCategories } from './sum-categories';
-import { closedDays, joinBaselines, lastBaseline, summedDays } from './sum-days';
+import { closedDays, joinBaselines, summedDays } from './sum-days';
 import { isSum, underived } from './sum-document';
 import { joinInflowEdits, joinSubPlans, opsOf, stakesOf } from './sum-journal';
 import { infoOf, type Loader, membersOf, type NamedMember } from './sum-member';
@@ -10,12 +10,11 @@ import type { Diary } from './types';
 
 /** The document to open. The given one isn't changed. */
 export function build(sum: Diary, load?: Loader): Diary {
-  const { members: found, missing } = membersOf(sum, load);
+  const { members: found, missing, reported: start } = membersOf(sum, load);
   const { categories, catAlias, nameIn } = joinCategories(found);
   const { assets, idIn } = joinAssets(found, nameIn);
   const members = found.map((member): NamedMember => ({ ...member, names: { asset: idIn(member), cat: nameIn(member) } }));
 
-  const start = lastBaseline(members);
   const own = sum.days.filter(({ d, m }) => d && !m);
   const { needsReimport: _, ...kept } = sum;
   return {

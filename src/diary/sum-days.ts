@@ -15,12 +15,7 @@ function addRates(day: DayRecord, from: DayRecord | DayView): void {
   for (const key of RATES) if (from[key] != null) day[key] ??= from[key] as never;
 }
 
-/** The latest day that a member's reports settle; empty when none has any. */
-export function lastBaseline(members: readonly Member[]): Day {
-  return members.reduce((last, { doc: { baseline } }) => (baseline && baseline.d > last ? baseline.d : last), '');
-}
-
-function lastView({ book: { views } }: Member, day: Day): DayView | null {
+function lastView({ views }: Member, day: Day): DayView | null {
   return views[lastUpTo(views, day)] ?? null;
 }
 
@@ -63,22 +58,22 @@ function heldOn(seen: readonly { view: DayView; names: Names }[]): NonNullable<D
 }
 
 export function summedDays(members: readonly NamedMember[], upTo: Day): DayRecord[] {
-  const dates = new Set(members.flatMap(({ book: { views } }) => views.map(({ d }) => d)).filter((d) => d <= upTo));
+  const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= upTo));
   return [...dates].toSorted().map((d) => summedDay(d, members));
 }
 
 /** What came in after a member's last view is in none of the summed days: it counts with the first day after them. */
 function flowLeft(member: Member, day: Day): number {
-  const { book, doc: { baseline } } = member;
-  return flowsSince(book, lastView(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0);
+  const { baseline } = member.doc;
+  return flowsSince(member, lastView(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0);
 }
 
 /** The holdings of all members on the day from which the sum's ledger starts. */
 export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline {
   const q = amounts();
   const alloc = Object.create(null) as Allocation;
-  for (const { book, names: { asset, cat } } of members) {
-    const state = stateAt(book.walk, d);
+  for (const { walk, names: { asset, cat } } of members) {
+    const state = stateAt(walk, d);
     addedUp(state.q, asset, q);
     for (const [name, { a }] of Object.entries(state.alloc)) addedUp(a, asset, (alloc[cat(name)] ??= { a: amounts() }).a);
   }
@@ -89,7 +84,10 @@ type Prices = NonNullable<DayRecord['assets']>;
 
 function addPrices(day: DayRecord, from: DayRecord, nameOf: (id: string) => string): void {
   const prices: Prices = day.assets ??= Object.create(null) as Prices;
-  for (const [id, asset] of Object.entries(from.assets ?? {})) if (asset?.p) prices[nameOf(id)] ??= { p: asset.p };
+  for (const id in from.assets) {
+    const p = from.assets[id]?.p;
+    if (p) prices[nameOf(id)] ??= { p };
+  }
 }
 
 /**

@@ -35,19 +35,18 @@ function movesIn({ flow, moves }: OpResult, { asset, cat }: Names): OpResult {
  * An operation that names an absolute amount ("hold 3 BTC") means those of its own portfolio, so every one
  * of them brings what it did there. Up to the baseline they only stand in the journal.
  */
-export function opsOf({ id: member, doc, book, names }: NamedMember, after: Day): Op[] {
-  const results = new Map<Op, OpResult>(
-    book.walk.steps.flatMap(({ d, entries }) => (d > after ? entries.map((entry) => [entry.op, entry] as const) : [])),
-  );
+export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day): Op[] {
+  const results = new Map<Op, OpResult>();
+  for (const { d, entries } of walk.steps) if (d > after) for (const entry of entries) results.set(entry.op, entry);
   return doc.ops.map((stored) => {
-    const op: Op = { ...stored, id: `${member}~${stored.id}`, pf: member };
+    const result = results.get(stored);
+    // What a copy adds stands first: behind the rest it would take ten times as long.
+    const op: Op = { pf: member, ...(result && { did: movesIn(result, names) }), ...stored, id: `${member}~${stored.id}` };
     for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
     for (const field of CAT_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
     if (op.parts) op.parts = addedUp(op.parts, names.asset);
     if (op.prices) op.prices = firstOf(op.prices, names.asset);
     if (op.stake) op.stake = `${member}~${op.stake}`;
-    const result = results.get(stored);
-    if (result) op.did = movesIn(result, names);
     return op;
   });
 }

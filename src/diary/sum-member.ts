@@ -1,18 +1,22 @@
-import type { Book } from './book';
+import { util } from '../foundation/util';
+import { DocIndex } from './doc-index';
+import { walkLedger } from './ledger';
 import { marketNow } from './market-now';
 import { migrate } from './migrate';
 import { readPortfolio } from './portfolio-files';
 import { entry } from './portfolio-registry';
 import { isSum } from './sum-document';
-import type { Diary, MemberInfo } from './types';
+import type { Day, DayView, Diary, LedgerWalk, MemberInfo } from './types';
 import { rebuildBook } from './views';
 
-/** A portfolio that the sum adds up, with all its figures. */
+/** A portfolio that the sum adds up, with what it has held. */
 export interface Member {
   id: string;
   name: string;
   doc: Diary;
-  book: Book;
+  walk: LedgerWalk;
+  /** Its days; none where only the operations are added up. */
+  views: readonly DayView[];
 }
 
 /** How a member's names read in the sum. */
@@ -27,27 +31,44 @@ export interface NamedMember extends Member {
 
 export type Loader = (id: string) => Diary | null;
 
-function memberOf(id: string, doc: Diary | null): Member | null {
-  if (!doc?.settings || isSum(doc) || !Array.isArray(doc.ops)) return null;
+export interface Members {
+  members: Member[];
+  /** Those that can't be used. */
+  missing: string[];
+  /** The latest day that reports of any of them settle; empty when there is none. */
+  reported: Day;
+}
+
+function attempt<Result>(id: string, make: () => Result): Result | null {
   try {
-    migrate(doc);
-    return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, book: rebuildBook(doc, marketNow()) };
+    return make();
   } catch (error) {
     console.error('sum', id, error);
     return null;
   }
 }
 
-/** Those that can be used, in the sum's order, and the ids of the others. */
-export function membersOf(sum: Diary, load: Loader = readPortfolio): { members: Member[]; missing: string[] } {
-  const members: Member[] = [];
-  const missing: string[] = [];
-  for (const id of sum.sum?.members ?? []) {
-    const member = id === sum.pfId ? null : memberOf(id, load(id));
-    if (member) members.push(member);
-    else missing.push(id);
-  }
-  return { members, missing };
+function usable(id: string, load: Loader): Diary | null {
+  const doc = load(id);
+  if (!doc?.settings || isSum(doc) || !Array.isArray(doc.ops)) return null;
+  migrate(doc);
+  return doc;
+}
+
+function memberOf(id: string, doc: Diary, reported: Day): Member {
+  const { walk, views } = reported
+    ? rebuildBook(doc, marketNow())
+    : { walk: walkLedger(new DocIndex(doc), util.today()), views: [] };
+  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk, views };
+}
+
+/** The members in the sum's order. */
+export function membersOf(sum: Diary, load: Loader = readPortfolio): Members {
+  const ids = sum.sum?.members ?? [];
+  const found = ids.map((id) => ({ id, doc: id === sum.pfId ? null : attempt(id, () => usable(id, load)) }));
+  const reported = found.reduce((last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last), '');
+  const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, reported))) ?? []);
+  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported };
 }
 
 export function infoOf({ id, name, doc }: Member): MemberInfo {
