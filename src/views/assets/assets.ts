@@ -25,7 +25,7 @@ function layout(): Markup {
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
       <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
-      <div class="as-tools"><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${
+      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${
         icon('search')}</label><div id="as-sort"></div></div>
       <div id="as-list"></div>
     </section></div>
@@ -71,6 +71,7 @@ function update(live: LiveView): void {
   const place = shown && ui.$('#as-list', shown);
   const sort = sortByFigures();
   if (!shown || !place || !sort) return;
+  ui.$('.as-tools', shown)?.removeAttribute('hidden');
   const bar = ui.$('#as-sort', shown);
   if (ui.renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
   const rows = vc.assetRowsSorted(live);

@@ -48,21 +48,26 @@ function choices(): Markup {
 
 function layout(): Markup {
   return html`<div class="ops"><div class="win">${connection() ?? newEntry()}</div><div class="win"><section class="card" id="ops-recent">
-    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all>${T('Все')}<span class="badge num" id="ops-total"></span>${
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T('Все')}<span class="badge num" id="ops-total"></span>${
       icon('chevR')}</button></div>
     <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
+}
+
+function hide(selector: string, hidden: boolean): void {
+  const element = shown && ui.$(selector, shown);
+  if (element) element.hidden = hidden;
 }
 
 function drawLatest(): void {
   if (!shown) return;
   const all = wholeJournal();
   const latest = all.slice(0, chosenCount());
-  ui.html(ui.$('#ops-choices', shown), choices());
+  ui.html(ui.$('#ops-choices', shown), all.length > 0 ? choices() : html``);
   ui.text(ui.$('#ops-total', shown), String(all.length));
   ui.html(ui.$('#ops-latest', shown), latest.length > 0 ? journal(latest, latest, chosenGrouping()) : emptyJournal());
-  const more = ui.$('#ops-more', shown);
-  if (more) more.hidden = all.length <= latest.length;
+  hide('#ops-every', all.length === 0);
+  hide('#ops-more', all.length <= latest.length);
 }
 
 function choose(key: string, value: unknown): void {
