@@ -2,6 +2,7 @@ import { util } from '../foundation/util';
 import type { Book } from './book';
 import { rangeViews } from './periods';
 import { inCur } from './rates';
+import { lastUpTo } from './search';
 import type { Day, DayView, LiveView, Ms, Ohlc } from './types';
 
 /** A day of the portfolio's value; `o` to `c` in the asked currency, the income and the flow in dollars. */
@@ -36,6 +37,7 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
 export function candles(
   book: Book, from?: Day | null, to?: Day | null, cur?: string | null, live?: LiveView | null,
 ): ValueCandle[] {
-  const all = rangeViews(book, null, to, live);
-  return all.flatMap((view, i) => (from && view.d < from ? [] : [candle(view, all[i - 1], cur)]));
+  const shown = rangeViews(book, from, to, live);
+  const before = from ? book.views[lastUpTo(book.views, util.addDays(from, -1))] : undefined;
+  return shown.map((view, i) => candle(view, shown[i - 1] ?? before, cur));
 }

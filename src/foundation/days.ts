@@ -37,12 +37,20 @@ const midnights = new Map<string, number>();
 let deviceZone = '';
 let zoneChecked = false;
 
-/** The device may have travelled since the last task; asking for its zone is too slow for every call. */
+/** Tells zones apart by this year's times. Their names would be surer, but are slow to ask for. */
+function zoneNow(): string {
+  const now = new Date();
+  const winter = new Date(now.getFullYear(), 0);
+  const summer = new Date(now.getFullYear(), 6);
+  return [now, winter, summer].map((date) => date.getTimezoneOffset()).join();
+}
+
+/** The device may have travelled since the last task. */
 function checkZone(): void {
   if (zoneChecked) return;
   zoneChecked = true;
   queueMicrotask(() => { zoneChecked = false; });
-  const zone = new Intl.DateTimeFormat().resolvedOptions().timeZone;
+  const zone = zoneNow();
   if (zone !== deviceZone) midnights.clear();
   deviceZone = zone;
 }
