@@ -37,12 +37,14 @@ const midnights = new Map<string, number>();
 let deviceZone = '';
 let zoneChecked = false;
 
-/** Tells zones apart by this year's times. Their names would be surer, but are slow to ask for. */
+/** Tells zones apart by their winters and summers since 2010. Their names would be surer, but are slow to ask for. */
 function zoneNow(): string {
   const now = new Date();
-  const winter = new Date(now.getFullYear(), 0);
-  const summer = new Date(now.getFullYear(), 6);
-  return [now, winter, summer].map((date) => date.getTimezoneOffset()).join();
+  let offsets = String(now.getTimezoneOffset());
+  for (let year = 2010; year <= now.getFullYear(); year++) {
+    offsets += ` ${new Date(year, 0).getTimezoneOffset()} ${new Date(year, 6).getTimezoneOffset()}`;
+  }
+  return offsets;
 }
 
 /** The device may have travelled since the last task. */
