@@ -8,17 +8,16 @@ import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
 import { answerAssetForm } from './asset-answers';
 import { assetFields } from './asset-fields';
-import type { Problem } from './check-operation';
-import { type Ground, isToday } from './draft';
+import { positionProblem, type Problem } from './check-operation';
+import { type Draft, type Ground, isToday, isTrade, unreadable } from './draft';
 import { Entry } from './entry';
 import { Fields } from './fields';
 import { fillIn } from './fill-in';
+import type { FormView } from './form-view';
 import { Grounds } from './ground';
 import { derivedOf } from './linked-sum';
-import { makeOperation, type Outcome } from './make-operation';
-import { dayProblem, timeProblem } from './moment';
-import type { FormView } from './operation-fields';
-import { type PayChoice, payChoices } from './payment';
+import { makeOperation } from './make-operation';
+import { nearestMoney, type PayChoice, payChoices } from './payment';
 import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
 import { assetProblem, changeAsset, filed, storeAsset } from './save-asset';
 import { type Found, InstrumentSearch, type Market } from './search-instrument';
@@ -26,6 +25,13 @@ import { type Found, InstrumentSearch, type Market } from './search-instrument';
 export interface AssetFormCalls {
   created?: ((asset: Asset) => void) | null;
   close: () => void;
+}
+
+/** Without a quantity or a sum the asset comes alone, unless there is something that can't be read. */
+function isEntered(draft: Draft): boolean {
+  const { qty, price, sum, fee } = draft;
+  if (!isTrade(draft)) return Boolean(qty) || unreadable(qty);
+  return Boolean(qty || sum) || [qty, price, sum, fee].some(unreadable);
 }
 
 function marketOf({ source, tv, cur, tvType }: Pending): Market {
@@ -71,6 +77,7 @@ export class AssetEditor {
     if (market === this.search.market) return;
     this.search.choose(market);
     const { builtin, ...asset } = this.asset;
+    this.marketPrice = null;
     this.asset = { ...asset, kind: 'market', source: market === 'crypto' ? 'aggregate' : 'tv', sym: null, tv: undefined, ticker: '', name: '' };
     if (builtin) this.entry.chooseType('buy');
     else if (this.entry.ownPrice) this.entry.setMarketPrice(null);
@@ -91,14 +98,16 @@ export class AssetEditor {
     this.fields.bad = undefined;
     const type = picked.builtin ? 'deposit' : 'buy';
     if (type !== this.entry.typed.type) this.entry.chooseType(type);
-    this.takePrice(found.kind === 'pair' ? found.pair.p : null, true);
+    const price = found.kind === 'pair' ? found.pair.p : null;
+    // A typed price belonged to another instrument, if there is one of this.
+    this.takePrice(price, price !== null || this.entry.ownPrice || this.entry.typed.price == null);
     if (!picked.builtin) void this.findPrice(this.asset);
   }
 
   save(sheet: Sheet): void {
-    const position = this.hasPosition && this.stored === null;
+    const position = this.hasPosition ? this.positionView() : undefined;
     const asset = filed(asAsset(this.asset));
-    const problem = (position && this.whenProblem()) || assetProblem(asset, this.asset.builtin);
+    const problem = (position && positionProblem(position.draft, position.ground)) || assetProblem(asset, this.asset.builtin);
     if (problem) {
       this.refuse(problem);
       return;
@@ -108,7 +117,7 @@ export class AssetEditor {
       this.end(sheet, T('Актив сохранён'));
       return;
     }
-    const purchase = position ? this.purchase() : undefined;
+    const purchase = position && isEntered(position.draft) ? makeOperation(position.draft, position.ground) : undefined;
     if (purchase?.problem) {
       this.refuse(purchase.problem);
       return;
@@ -146,26 +155,10 @@ export class AssetEditor {
   private positionView(): FormView {
     const asset = filed(asAsset(this.asset));
     const ground = this.ground(asset);
-    const draft = fillIn(ground, { ...this.entry.draft, asset: asset.id, cat: (ground.catsOn && asset.cat) || undefined });
+    const market = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
+    const typed = { ...this.entry.draftAt(market), asset: asset.id, cat: (ground.catsOn && asset.cat) || undefined };
+    const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
     return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
-  }
-
-  private whenProblem(): Problem | null {
-    const { d, time } = this.entry.typed;
-    const now = Date.now();
-    const day = dayProblem(d, now);
-    const clock = timeProblem({ d, time }, now);
-    if (day) return { text: day, field: 'd' };
-    return clock ? { text: clock, field: 'time' } : null;
-  }
-
-  /** None when nothing was entered: the asset comes alone. */
-  private purchase(): Outcome | undefined {
-    const { qty, sum } = this.entry.typed;
-    const entered = [qty, sum].some((amount) => Boolean(amount) || Number.isNaN(amount));
-    if (!entered) return undefined;
-    const { draft, ground } = this.positionView();
-    return makeOperation(draft, ground);
   }
 
   private async findPrice(asset: Pending): Promise<void> {
@@ -173,17 +166,15 @@ export class AssetEditor {
     const { sym, tv } = this.asset;
     if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
     if (cur) this.asset.cur = cur;
-    this.takePrice(price, asset.source !== 'tv');
+    if (price) this.takePrice(price, this.entry.ownPrice);
     this.draw();
   }
 
-  /** A price that was typed gives way to that of a pair; one that quantity and sum give stays. */
-  private takePrice(price: number | null, anyway: boolean): void {
-    const { entry } = this;
-    const { qty, sum, price: typed, d } = entry.typed;
+  /** The market's price; `fills`: it also goes into the field, unless quantity and sum give another one. */
+  private takePrice(price: number | null, fills: boolean): void {
+    const { order, typed: { qty, sum, d } } = this.entry;
     this.marketPrice = price;
-    if (derivedOf(entry.order) === 'price' && qty && sum) return;
-    const today = isToday({ now: Date.now() }, d);
-    if (entry.ownPrice || typed == null || (anyway && price)) entry.setMarketPrice(today ? price : null);
+    if (!fills || (derivedOf(order) === 'price' && qty && sum)) return;
+    this.entry.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
   }
 }

@@ -13,13 +13,13 @@ import type { Entry } from './entry';
 import { type Fields, options } from './fields';
 import { KNOWN } from './known-coins';
 import { NEW_CATEGORY } from './lists';
-import { equation, type FormView, payField, switchRow, unitSwitch } from './operation-fields';
-import { decimals } from './number-text';
-import { paidInCoins } from './payment';
+import type { FormView } from './form-view';
+import { fmtPx } from './number-text';
+import { switchRow } from './operation-fields';
 import type { Pending } from './pick-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
 import { summaryHtml, summaryOf } from './summary';
-import { tickerOf } from './tickers';
+import { equation, feeAndMoney } from './trade-fields';
 
 export interface AssetView {
   asset: Pending;
@@ -130,12 +130,9 @@ function firstPosition({ asset, position, fields }: AssetView): Part {
   if (asset.builtin) {
     return html`${fields.amount('qty', T('Количество'), draft.qty)}${when}<p class="hint">${T('Добавится как пополнение портфеля.')}</p>`;
   }
-  const inAsset = draft.feeIn === 'asset';
-  const unit = unitSwitch(paidInCoins(draft) ? tickerOf(draft.fund) : '$', asset.ticker || T('актив'), inAsset);
   const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
-  return html`${equation(fields, entry.order, draft, labels)}
-    <div class="src">${fields.amount('fee', T('Комиссия'), draft.fee, { format: decimals(inAsset ? 8 : 4), more: unit })}
-      ${payField(view, 'Из {t} ({b})')}</div>${when}
+  return html`${equation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
+    ${feeAndMoney(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
     ${above(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
 }
 

@@ -1,6 +1,5 @@
 import { engine } from '../diary/engine';
 import type { Op } from '../diary/types';
-import { isBuiltin } from './built-in';
 import { above, assetOf, DUST, type Draft, type Ground, hasCategory, heldIn, takesOut } from './draft';
 
 /** The category that an asset belongs to by itself, else the fund. */
@@ -33,19 +32,26 @@ function movedTo({ doc, at, edited }: Ground, { asset, d }: Draft): string | und
   return last?.toCat;
 }
 
+function holdsEnough({ before }: Ground, id: string | undefined, cat: string, units: number): boolean {
+  const there = heldIn(before, id, cat);
+  return there > DUST && there >= units - 1e-9;
+}
+
+/** Where so many units of an asset are taken from: its own category when that has them, else the one with most. */
+export function sellingCat(ground: Ground, id: string | undefined, units: number): string {
+  const home = homeCat(ground, id);
+  if (holdsEnough(ground, id, home, units)) return home;
+  const richest = richestCat(ground, id);
+  return richest && heldIn(ground.before, id, richest) > heldIn(ground.before, id, home) + DUST ? richest : home;
+}
+
 /** The category in which an operation happens when the user names none. */
 export function autoCat(ground: Ground, draft: Draft): string {
   const { asset, type } = draft;
-  const home = homeCat(ground, asset);
-  if (!asset || isBuiltin(asset) || !takesOut(type)) return home;
-
+  if (!takesOut(type)) return homeCat(ground, asset);
   const units = above(draft.qty) ? draft.qty : 0;
-  const holds = (cat: string): number => heldIn(ground.before, asset, cat);
   const moved = movedTo(ground, draft);
-  if (moved && holds(moved) >= Math.max(units, DUST) - 1e-9) return moved;
-  if (holds(home) > DUST && holds(home) >= units - 1e-9) return home;
-  const richest = richestCat(ground, asset);
-  return richest && holds(richest) > holds(home) + DUST ? richest : home;
+  return moved && holdsEnough(ground, asset, moved, units) ? moved : sellingCat(ground, asset, units);
 }
 
 /** What a category holds now. */

@@ -32,10 +32,12 @@ const known: Check = ({ asset }, ground) => !isBuiltin(asset) && !assetOf(ground
 const quantity = positive('qty', 'Укажите количество');
 const fee = readable('fee', 'Укажите комиссию');
 const price = readable('price', 'Укажите цену');
+const sum = readable('sum', 'Укажите сумму');
 const value: Check = (draft) => !notNegative(draft.value) && { text: 'Укажите значение', field: 'value' };
 
 const trade: Check[] = [
-  known, quantity, positive('price', 'Укажите цену'), readable('sum', 'Укажите сумму'), fee,
+  // One of the three that can't be read leaves another one empty.
+  known, price, sum, quantity, positive('price', 'Укажите цену'), fee,
   (draft, ground) => paidInCoins(draft) && !fundPx(ground, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
@@ -97,8 +99,12 @@ const onTime: Check = (draft, { now }) => {
   return text !== null && { text, field: 'time' };
 };
 
-const feeTakesAll: Check = ({ type, feeIn, fee, qty }) =>
-  type === 'buy' && feeIn === 'asset' && above(fee) && above(qty) && fee >= qty && { text: 'Комиссия больше количества', field: 'fee' };
+/** Nothing is left of the purchase. */
+export function feeTakesAll({ type, feeIn, fee, qty }: Draft): boolean {
+  return type === 'buy' && feeIn === 'asset' && above(fee) && fee >= (qty ?? 0);
+}
+
+const onFee: Check = (draft) => feeTakesAll(draft) && { text: 'Комиссия больше количества', field: 'fee' };
 
 const covered: Check = (draft, ground) => {
   const short = ground.mayOwe || isUnchanged(ground, draft) ? null : shortage(ground, draft);
@@ -106,5 +112,10 @@ const covered: Check = (draft, ground) => {
 };
 
 export function firstProblem(draft: Draft, ground: Ground): Problem | null {
-  return first([onItsDay, ...CHECKS[draft.type], feeTakesAll, covered, onTime], draft, ground);
+  return first([onItsDay, ...CHECKS[draft.type], onFee, covered, onTime], draft, ground);
+}
+
+/** What is wrong with a first purchase whatever its asset will be. */
+export function positionProblem(draft: Draft, ground: Ground): Problem | null {
+  return first([onItsDay, onTime, onFee], draft, ground);
 }

@@ -72,6 +72,10 @@ export function heldIn(state: LedgerState, id: string | null | undefined, cat?: 
   return (cat ? state.alloc[cat]?.a[id] : state.q[id]) ?? 0;
 }
 
+export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
+  return type === 'buy' || type === 'sell';
+}
+
 const TAKERS: ReadonlySet<OpType> = new Set(['sell', 'transfer', 'loss', 'withdraw']);
 
 /** Does the operation take its asset out of a category? */

@@ -1,14 +1,10 @@
 import { engine } from '../diary/engine';
 import type { Day, OpType } from '../diary/types';
 import { util } from '../foundation/util';
-import { above, type Amount, type AmountKey, type Draft, isAmount } from './draft';
+import { above, type Amount, type AmountKey, type Draft, isAmount, isTrade } from './draft';
 import { typedNum } from './fields';
 import { derivedOf, isLinked, linked, type Order, retype } from './linked-sum';
 import { OUTSIDE, type PayChoice } from './payment';
-
-export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
-  return type === 'buy' || type === 'sell';
-}
 
 /** What a person has entered of an operation. Whatever was left open is made anew each time it is shown. */
 export class Entry {
@@ -25,7 +21,13 @@ export class Entry {
 
   /** With the field that quantity, price and sum make of the others. */
   get draft(): Draft {
-    return isTrade(this.typed) ? { ...this.typed, ...linked(this.order, this.typed) } : this.typed;
+    return this.draftAt(null);
+  }
+
+  /** The same for somebody who leaves the price open and pays this one. */
+  draftAt(market: number | null): Draft {
+    const { typed, order } = this;
+    return isTrade(typed) ? { ...typed, ...linked(order, { ...typed, price: typed.price ?? market }) } : typed;
   }
 
   /** Takes what stands in a field. */

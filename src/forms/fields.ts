@@ -93,7 +93,10 @@ export class Fields {
   /** At a computer one types at once; a phone's keyboard would hide the form. */
   begin(root: Element, keys: readonly string[]): void {
     if (!ui.finePointer()) return;
-    root.querySelector<HTMLElement>(keys.map((key) => `[data-f="${key}"]`).join())?.focus({ preventScroll: true });
+    const field = root.querySelector<HTMLInputElement>(keys.map((key) => `[data-f="${key}"]`).join());
+    field?.focus({ preventScroll: true });
+    // What stands there already gives way to what is typed.
+    field?.select();
   }
 
   /** Leads the eye, and on a computer the keyboard, to the field that keeps the form from being saved. */

@@ -2,8 +2,8 @@
 import { engine } from '../diary/engine';
 import type { Asset, OpType } from '../diary/types';
 import { isBuiltin } from './built-in';
-import { autoCat } from './categories';
-import { assetOf, DUST, type Draft, type Ground, heldIn } from './draft';
+import { autoCat, sellingCat } from './categories';
+import { assetOf, DUST, type Draft, type Ground, heldIn, isTrade } from './draft';
 import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
 
 function active({ doc }: Ground): Asset[] {
@@ -12,10 +12,13 @@ function active({ doc }: Ground): Asset[] {
 
 const BRINGS_BUILTINS: ReadonlySet<OpType> = new Set(['deposit', 'income']);
 
+function suits(type: OpType, { kind }: Asset): boolean {
+  return !isTrade({ type }) || kind !== 'cash';
+}
+
 /** The assets that an operation of a type can be about. */
 export function assetsFor(ground: Ground, type: OpType): Asset[] {
-  const trade = type === 'buy' || type === 'sell';
-  return active(ground).filter(({ kind }) => !trade || kind !== 'cash');
+  return active(ground).filter((asset) => suits(type, asset));
 }
 
 export function builtinsFor({ builtins }: Ground, type: OpType): readonly string[] {
@@ -26,7 +29,7 @@ export function builtinsFor({ builtins }: Ground, type: OpType): readonly string
 function fits(ground: Ground, type: OpType, id: string | undefined): boolean {
   if (isBuiltin(id)) return builtinsFor(ground, type).includes(id);
   const asset = assetOf(ground, id);
-  return asset !== null && !((type === 'buy' || type === 'sell') && asset.kind === 'cash');
+  return asset !== null && suits(type, asset);
 }
 
 function firstMarket(ground: Ground, coinsOnly: boolean): string | undefined {
@@ -65,8 +68,8 @@ function assetFor(ground: Ground, draft: Draft): string | undefined {
 }
 
 function receivedFor(ground: Ground, given: string | undefined, wanted: string | undefined): string | undefined {
-  const known = isBuiltin(wanted) ? ground.builtins.includes(wanted) : assetOf(ground, wanted) !== null;
-  if (known && wanted !== given) return wanted;
+  const known = isBuiltin(wanted) ? ground.builtins.includes(wanted) : ground.edited || assetOf(ground, wanted);
+  if (wanted && known && wanted !== given) return wanted;
   const bought = engine.isStable(assetOf(ground, given)) ? firstMarket(ground, true) : undefined;
   return bought ?? stableIds(ground).find((id) => id !== given) ?? ground.builtins[0];
 }
@@ -90,9 +93,8 @@ function realloc(ground: Ground, draft: Draft): Draft {
   return edited ? { ...draft, fromCat, toCat } : { ...draft, fromCat, toCat, asset: undefined, qty: undefined };
 }
 
-/** The category that holds the asset, as a sale of nothing would find it. */
-function adjustedCat(ground: Ground, { asset, d }: Draft): string {
-  if (assetOf(ground, asset)) return autoCat(ground, { type: 'sell', asset, d, time: '' });
+function adjustedCat(ground: Ground, { asset }: Draft): string {
+  if (assetOf(ground, asset)) return sellingCat(ground, asset, 0);
   return ground.doc.categories.find(({ name }) => name !== ground.fund)?.name ?? ground.fund;
 }
 
@@ -126,7 +128,7 @@ export function fillIn(ground: Ground, typed: Draft): Draft {
   if (type === 'note' || type === 'compose') return draft;
 
   const filled = { ...draft, asset: assetFor(ground, draft) };
-  if (type === 'buy' || type === 'sell') return trade(ground, filled);
+  if (isTrade(filled)) return trade(ground, filled);
   if (type === 'transfer') filled.toAsset = receivedFor(ground, filled.asset, filled.toAsset);
   if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
   return filled;

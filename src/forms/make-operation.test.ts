@@ -83,7 +83,8 @@ test.each<[text: string, typed: Draft, meeting?: Meeting]>([
   ['Укажите количество', draft('transfer', { qty: Infinity })],
   ['Укажите цену', draft('buy', { qty: 1, price: 0 })],
   ['Укажите цену', draft('deposit', { qty: 1, price: NaN })],
-  ['Укажите сумму', draft('buy', { qty: 1, price: 1, sum: NaN })],
+  ['Укажите сумму', draft('buy', { qty: 1, price: null, sum: NaN })],
+  ['Укажите цену', draft('buy', { qty: null, price: NaN, sum: 100 })],
   ['Укажите комиссию', draft('buy', { qty: 1, price: 1, fee: NaN })],
   ['Комиссия больше количества', draft('buy', { qty: 1, price: 1, fee: 1, feeIn: 'asset' })],
   ['Укажите сумму в рублях', draft('deposit', { cur: 'RUB', qty: 1 })],
@@ -179,6 +180,12 @@ describe('an edit', () => {
   it('of what an old report left out says what the diary took for it', () => {
     expect(edit(op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {})).toMatchObject({ fund: 'ext' });
     expect(edit(op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, cat: 'ETH' }), {})).toMatchObject({ toQty: 0.1 });
+  });
+
+  it('of a comment leaves a purchase with the money of several categories as it is', () => {
+    const bought = op(TODAY, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' });
+    expect(edit(bought, { note: 'x' })).toEqual({ ...bought, note: 'x' });
+    expect(edit(bought, { qty: 2 })).toMatchObject({ qty: 2, cat: 'ETH' });
   });
 
   it('of a comment needs no units, of a quantity it does', () => {

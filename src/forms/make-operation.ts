@@ -3,7 +3,7 @@ import { engine } from '../diary/engine';
 import type { NewOp, Op, OpType } from '../diary/types';
 import { isBuiltin } from './built-in';
 import { firstProblem, type Problem } from './check-operation';
-import { above, AMOUNTS, assetOf, type Draft, type Ground, heldIn, isToday } from './draft';
+import { above, AMOUNTS, assetOf, type Draft, type Ground, heldIn, isToday, isUnchanged } from './draft';
 import { fillIn } from './fill-in';
 import { pricesOf } from './market-price';
 import { fiatOf } from './national-money';
@@ -34,17 +34,20 @@ function keptPrice(ground: Ground, { asset, price, d }: Draft): number | null {
 }
 
 function trade(ground: Ground, draft: Draft): Keys {
-  const { asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
+  const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = ground;
   const coins = paidInCoins(draft);
   const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
   const onMarket = coins && assetOf(ground, fund)?.kind === 'market' && isToday(ground, d);
+  // A purchase that names no category may be paid from several: it goes on so until something changes that counts.
+  const open = type === 'buy' && coins && edited && !edited.stored.cat && !edited.stored.payCat && isUnchanged(ground, draft);
   return {
-    asset, qty, price, fund, cat,
+    asset, qty, price, fund,
+    cat: open ? null : cat,
     fee: fee || null,
     feeIn: above(fee) ? feeIn : null,
     fundPrice: onMarket && !stored ? fundPx(ground, draft) : stored?.fundPrice,
-    payCat: coins && (!catsOn || payCat !== cat) ? payCat : null,
+    payCat: coins && !open && (!catsOn || payCat !== cat) ? payCat : null,
   };
 }
 

@@ -7,28 +7,17 @@ import { html, type Markup, type Part } from '../foundation/markup';
 import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
 import { isBuiltin } from './built-in';
-import { type Amount, type AmountKey, assetOf, type Draft, type Ground, heldIn } from './draft';
-import { type AmountOptions, autoMark, type Choice, type Fields, mini, options } from './fields';
+import { type Amount, type AmountKey, assetOf, DUST, heldIn, isTrade } from './draft';
+import { type AmountOptions, autoMark, type Fields, mini, options } from './fields';
 import { assetsFor, builtinsFor } from './fill-in';
-import { derivedOf, type Linked, type Order, type Trio } from './linked-sum';
-import { assetOptions, type CategoryList, categoryOptions, heldFirst, NEW_CATEGORY } from './lists';
+import type { FormView } from './form-view';
+import { assetOptions, type CategoryList, categoryOptions, heldFirst } from './lists';
 import { depCur, depCurLabel, fiatOf, rateOf, unitsOf } from './national-money';
-import { decimals, fmtIn, type Format, fmtPx } from './number-text';
-import { OUTSIDE, type PayChoice, paidInCoins, payCatOf } from './payment';
+import { decimals, fmtIn, fmtPx } from './number-text';
 import { converted } from './settle';
 import { catWorth } from './shortage';
 import { tickerOf } from './tickers';
-
-export interface FormView {
-  ground: Ground;
-  /** Its choices are filled in, and what one amount makes of the others. */
-  draft: Draft;
-  order: Order;
-  /** Categories named in this form. */
-  fresh: readonly string[];
-  pays: readonly PayChoice[];
-  fields: Fields;
-}
+import { equation, feeAndMoney } from './trade-fields';
 
 /** The tabs of a new operation. */
 const TABS: readonly OpType[] = ['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss', 'realloc', 'adjust'];
@@ -53,7 +42,7 @@ function assetField(view: FormView, label: string, withNew = false): Markup {
   const { fields, ground, draft } = view;
   const cat = ground.catsOn ? draft.cat : undefined;
   const offered = assetsFor(ground, draft.type);
-  const sorted = draft.type === 'buy' || draft.type === 'sell' ? offered : heldFirst(ground, offered, cat);
+  const sorted = isTrade(draft) ? offered : heldFirst(ground, offered, cat);
   const list = assetOptions({ assets: sorted, builtins: builtinsFor(ground, draft.type), withNew }, draft.asset);
   return fields.select('asset', label, list, draft.asset, badge(view, draft.asset));
 }
@@ -71,49 +60,14 @@ function two(...parts: Part[]): Markup {
   return there.length > 1 ? html`<div class="two">${there}</div>` : html`${there}`;
 }
 
-/** Is the fee counted in the money of the trade, or in the asset itself? */
-export function unitSwitch(money: string, asset: string, inAsset: boolean): Markup {
-  const units = [['money', money, !inAsset], ['asset', asset, inAsset]] as const;
-  return html`<span class="unit-sw" role="group">${units.map(([unit, text, on]) =>
-    html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-unit="${unit}">${text}</button>`)}</span>`;
-}
-
-/** `from`: how a coin of no category is offered for a purchase. */
-export function payField({ fields, ground, draft, pays }: FormView, from = 'Списать {t} ({b})'): Markup {
-  const { catsOn } = ground;
-  const selling = draft.type === 'sell';
-  const text = ({ cat, coin, units }: PayChoice): string => {
-    const [t, b] = [tickerOf(coin), util.num(units)];
-    if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
-    return T(selling ? 'Зачислить в {t} ({b})' : from, { t, b });
-  };
-  const choices: Choice[] = pays.map((choice, place) => ({ value: `p${place}`, text: text(choice) }));
-  if (selling && catsOn) choices.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
-  choices.push({ value: OUTSIDE, text: T(selling ? 'Вывести из портфеля' : 'Внешние средства (пополнение портфеля)') });
-  const payer = payCatOf(ground, draft);
-  const chosen = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === payer));
-  const value = paidInCoins(draft) ? `p${chosen}` : OUTSIDE;
-  return fields.select('pay', T(selling ? 'Куда зачислить' : 'Источник средств'), options(choices, value), value);
-}
-
-/** Quantity × price = sum, as one equation. */
-export function equation(fields: Fields, order: Order, trio: Trio, labels: Record<Linked, string>, more: Partial<Record<Linked, Part>> = {}): Markup {
-  const derived = derivedOf(order);
-  const amount = (key: Linked, format: Format): Markup =>
-    fields.amount(key, labels[key], trio[key], { format, more: [more[key], autoMark(key === derived)], auto: key === derived });
-  return html`<div class="eq">${amount('qty', fmtIn)}<i>×</i>${amount('price', fmtPx)}<i>=</i>${amount('sum', decimals(2))}</div>`;
-}
-
 function trade(view: FormView): Markup {
-  const { fields, draft, order } = view;
+  const { draft } = view;
   const selling = draft.type === 'sell';
-  const inAsset = draft.feeIn === 'asset';
-  const unit = unitSwitch(paidInCoins(draft) ? tickerOf(draft.fund) : '$', tickerOf(draft.asset), inAsset);
   const labels = { qty: T('Количество'), price: T('Цена, $'), sum: T('Сумма, $') };
   return html`
     ${two(assetField(view, T('Актив'), true), categoryField(view, selling ? fromHolders(view) : { withNew: true }))}
-    ${equation(fields, order, draft, labels, { qty: selling && mini('all', T('Всё')), price: mini('market', T('Рынок')) })}
-    <div class="src">${fields.amount('fee', T('Комиссия'), draft.fee, { format: decimals(inAsset ? 8 : 4), more: unit })}${payField(view)}</div>`;
+    ${equation(view, { labels, more: { qty: selling && mini('all', T('Всё')), price: mini('market', T('Рынок')) } })}
+    ${feeAndMoney(view, tickerOf(draft.asset))}`;
 }
 
 const MOVED: Partial<Record<OpType, { qty: string; hint: string }>> = {
@@ -181,7 +135,7 @@ function transfer(view: FormView): Markup {
 
 function realloc({ fields, ground, draft }: FormView): Markup {
   const { doc, before } = ground;
-  const full = doc.categories.filter(({ name }) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > 1e-12));
+  const full = doc.categories.filter(({ name }) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST));
   const list = (cats: typeof full, value: string | undefined): Markup =>
     options(cats.map(({ name }) => ({ value: name, text: T(name) })), value, value && T(value));
   return html`${two(

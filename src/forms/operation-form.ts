@@ -1,4 +1,5 @@
 /** The sheet in which an operation is written or changed. */
+import { app } from '../app/app';
 import { engine } from '../diary/engine';
 import type { Op, OpType } from '../diary/types';
 import { T } from '../foundation/i18n';
@@ -9,20 +10,20 @@ import { util } from '../foundation/util';
 import { refuseByHand } from './by-hand';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete-operation';
-import { type AmountKey, AMOUNTS, DUST, type Draft, isReported, takesOut } from './draft';
+import { type AmountKey, AMOUNTS, DUST, type Draft, isReported, isTrade, takesOut } from './draft';
 import { priceOn } from './market-price';
 import { fiatOf, unitsOf } from './national-money';
 import { OperationEditor } from './operation-editor';
-import { OUTSIDE } from './payment';
+import { paidInCoins } from './payment';
 import type { OpPreset } from './types';
 
 const IN_CATEGORY: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
 
-/** The category in which a stored operation happened that names none. */
-function happenedIn(op: Op): string | undefined {
-  const sign = takesOut(op.type) ? -1 : 1;
-  const own = engine.opEffects(op).list.filter(({ id, dq }) => id === op.asset && dq * sign > DUST);
-  return own.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
+/** The category from which a stored operation took most of an asset, or into which it brought most. */
+function happenedIn(op: Op, id: string | undefined, taken: boolean): string | undefined {
+  const sign = taken ? -1 : 1;
+  const changes = engine.opEffects(op).list.filter((change) => change.id === id && change.dq * sign > DUST);
+  return changes.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
 }
 
 /** The amounts as the fields show them. */
@@ -41,9 +42,13 @@ function amountsOf(op: Op): Partial<Draft> {
 function storedDraft(op: Op, preset: OpPreset): Draft {
   const draft: Draft = { ...util.deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
   const doc = engine.get();
-  if (!doc || !(QZ.app?.categoriesOn() ?? true)) return draft;
-  if (IN_CATEGORY.has(op.type) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) draft.cat = happenedIn(op);
-  if ((op.type === 'buy' || op.type === 'sell') && op.fund && op.fund !== OUTSIDE) draft.payCat ??= draft.cat;
+  if (!doc || !app.categoriesOn()) return draft;
+  const inCoins = isTrade(op) && paidInCoins(draft);
+  if (IN_CATEGORY.has(op.type) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) {
+    draft.cat = happenedIn(op, op.asset, takesOut(op.type));
+    if (inCoins) draft.payCat ??= happenedIn(op, op.fund, op.type === 'buy');
+  }
+  if (inCoins) draft.payCat ??= draft.cat;
   return draft;
 }
 

@@ -70,24 +70,38 @@ export interface PayChoice {
   units: number;
 }
 
-/** Every place that has money for a purchase, or can take that of a sale. No pair stands twice. */
-export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
-  const { doc, fund, catsOn, builtins } = ground;
-  const stables = stableIds(ground);
-  const selling = draft.type === 'sell';
-  const pairs: [cat: string | undefined, coin: string][] = [];
-  if (!catsOn) {
-    pairs.push(...[...stables, ...(selling ? builtins : [])].map((coin) => [undefined, coin] as [undefined, string]));
-  } else if (selling) {
-    pairs.push(...[...stables, ...builtins].map((coin) => [draft.cat, coin] as [string | undefined, string]));
-    for (const { name } of doc.categories) pairs.push(...stables.map((coin) => [name, coin] as [string, string]));
-  } else {
-    for (const cat of [draft.cat, fund, ...doc.categories.map(({ name }) => name)]) {
-      pairs.push(...stables.filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => [cat, coin] as [string | undefined, string]));
-    }
-  }
-  if (draft.fund && draft.fund !== OUTSIDE) pairs.push([catsOn ? payCatOf(ground, draft) : undefined, draft.fund]);
+type Place = Omit<PayChoice, 'units'>;
 
-  const seen = new Map(pairs.map(([cat, coin]) => [JSON.stringify([cat, coin]), { cat, coin }]));
-  return [...seen.values()].map(({ cat, coin }) => ({ cat, coin, units: isBuiltin(coin) ? 0 : held(ground, coin, cat) }));
+function payers(ground: Ground, draft: Draft): Place[] {
+  const cats = [draft.cat, ground.fund, ...ground.doc.categories.map(({ name }) => name)].filter((cat) => hasCategory(ground, cat));
+  const full = cats.flatMap((cat) => payingCoins(ground, cat).filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => ({ cat, coin })));
+  const [coin] = stableIds(ground);
+  // Nobody has money yet: it can still be said that one coin paid.
+  return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
+}
+
+function receivers(ground: Ground, draft: Draft): Place[] {
+  const stables = stableIds(ground);
+  return [
+    ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
+    ...ground.doc.categories.flatMap(({ name }) => stables.map((coin) => ({ cat: name, coin }))),
+  ];
+}
+
+/** Every place that has money for a purchase, or can take that of a sale. None stands twice. */
+export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
+  const { catsOn, builtins } = ground;
+  const selling = draft.type === 'sell';
+  const anywhere = [...payingCoins(ground, undefined), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
+  const places = catsOn ? (selling ? receivers : payers)(ground, draft) : anywhere;
+  if (draft.fund && draft.fund !== OUTSIDE) places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
+
+  const once = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
+  return [...once.values()].map(({ cat, coin }) => ({ cat, coin, units: isBuiltin(coin) ? 0 : held(ground, coin, cat) }));
+}
+
+/** The money for a purchase that lies nearest: in its own category, in the fund, anywhere; else it comes from outside. */
+export function nearestMoney(ground: Ground, draft: Draft): Pick<Draft, 'fund' | 'payCat'> {
+  const nearest = payChoices(ground, draft).find(({ units }) => units > DUST);
+  return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: OUTSIDE };
 }

@@ -5,6 +5,7 @@ import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
 import { realize } from './built-in';
+import { isTrade } from './draft';
 
 /** Writes an operation into the diary, with the coins and the categories that it only named so far. */
 export function storeOperation(op: NewOp, fresh: readonly string[]): Op {
@@ -22,7 +23,6 @@ export function tellStored(op: Op, isNew: boolean): void {
   app.afterDataChange();
   const card = QZ.forms?.tradeCard;
   if (isNew && op.type === 'sell' && card?.(op.id, { fresh: true })) return;
-  const trade = isNew && card && (op.type === 'buy' || op.type === 'sell');
   const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');
-  ui.toast(trade ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
+  ui.toast(isNew && card && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
 }

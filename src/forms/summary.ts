@@ -6,7 +6,8 @@ import { html, type Markup, type Part } from '../foundation/markup';
 import { util } from '../foundation/util';
 import { isBuiltin } from './built-in';
 import { autoCat } from './categories';
-import { above, type Amount, assetOf, type Draft, type Ground, held, heldIn, isReported, isUnchanged } from './draft';
+import { feeTakesAll } from './check-operation';
+import { above, type Amount, assetOf, type Draft, DUST, type Ground, held, heldIn, isReported, isUnchanged } from './draft';
 import { nationalPrice } from './make-operation';
 import { fiatOf, fxOf, rateOf } from './national-money';
 import { fundPx, paidInCoins, payCatOf } from './payment';
@@ -93,8 +94,8 @@ const valuation: Lines = (ground, { cat, value, income }) => {
 function averages(ground: Ground, { asset, asFlow }: Draft, units: number): [before: number, after: number] | undefined {
   const costs = engine.costBasis()[asset ?? ''];
   const record = assetOf(ground, asset);
-  if (!costs || !record || engine.isStable(record) || !(costs.q > 1e-12) || !(costs.cost > 0)) return undefined;
-  if (Math.abs(units) <= 1e-12 || costs.q + units <= 1e-12) return undefined;
+  if (!costs || !record || engine.isStable(record) || !(costs.q > DUST) || !(costs.cost > 0)) return undefined;
+  if (Math.abs(units) <= DUST || costs.q + units <= DUST) return undefined;
   const before = costs.cost / costs.q;
   if (!asFlow) return [before, costs.cost / (costs.q + units)];
   const price = ground.price(record.id) ?? before;
@@ -197,9 +198,9 @@ const LINES: Record<Draft['type'], Lines> = {
 };
 
 function warnings(ground: Ground, draft: Draft): string[] {
-  const { type, fee, feeIn, qty, rub, rubFee } = draft;
+  const { type, qty, rub, rubFee } = draft;
   const said: string[] = [];
-  if (type === 'buy' && feeIn === 'asset' && above(fee) && above(qty) && fee >= qty) said.push(T('Комиссия больше количества'));
+  if (above(qty) && feeTakesAll(draft)) said.push(T('Комиссия больше количества'));
   if (fiatOf(draft) && above(rub) && above(rubFee) && rubFee >= rub) said.push(T('Комиссия не может быть больше суммы'));
   const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
   if (short) said.push(shortText(short, ground.fund));
