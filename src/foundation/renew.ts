@@ -39,18 +39,13 @@ function apply(changes: Changes, element: Element): void {
   }
 }
 
-function pair(shape: Node, live: Node): void {
-  shape.childNodes.forEach((child, i) => {
-    const other = live.childNodes[i];
-    if (!other) return;
-    shown.set(child, other);
-    pair(child, other);
-  });
+function pair(shape: Node, live: ChildNode): void {
+  shown.set(shape, live);
+  for (let one = shape.firstChild, other = live.firstChild; one && other; one = one.nextSibling, other = other.nextSibling) pair(one, other);
 }
 
 function fresh(shape: Node): ChildNode {
   const live = document.importNode(shape, true) as ChildNode;
-  shown.set(shape, live);
   pair(shape, live);
   return live;
 }
