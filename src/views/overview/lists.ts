@@ -4,23 +4,28 @@ import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/markup';
 import { ui } from '../../foundation/ui';
 import { sortByFigures } from '../assets/sort';
 
 const ON_PHONE = 6;
 const OPERATIONS = 5;
 
+function hint(text: string): Markup {
+  return html`<p class="hint">${text}</p>`;
+}
+
 /** Stablecoins are money, not investments: they show in the card of the cash fund. `rows`: how many the table has room for. */
 export function writeAssets(host: HTMLElement, live: LiveView, rows: number): void {
   const sort = sortByFigures();
   if (!sort) return;
-  const bar = ui.$('#ov-sort', host);
-  if (ui.renew(bar, vc.sortBar(sort, { noGroup: true }))) vc.centerSort(bar);
   const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
+  const bar = ui.$('#ov-sort', host);
+  if (ui.renew(bar, held.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(bar);
   const all = !vc.wide() && held.length > ON_PHONE && html`<button type="button" class="link more" data-nav="assets">${
     T('Показать все активы ({n})', { n: held.length })}${icon('chevR')}</button>`;
-  ui.renew(ui.$('#ov-assets', host), html`${vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows)}${all}`);
+  const list = held.length > 0 ? vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows) : hint(T('Активов пока нет'));
+  ui.renew(ui.$('#ov-assets', host), html`${list}${all}`);
 }
 
 /** Answers whether their lines must be drawn anew. */
@@ -30,6 +35,6 @@ export function writeQuotes(host: HTMLElement): boolean {
 
 export function writeOperations(host: HTMLElement): void {
   const latest = vc.recentOps(OPERATIONS);
-  const none = html`<p class="hint pad">${T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.')}</p>`;
+  const none = hint(T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.'));
   ui.renew(ui.$('#ov-ops', host), latest.length > 0 ? html`${latest.map((record) => vc.opRow(record, true))}` : none);
 }
