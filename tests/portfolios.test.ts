@@ -105,7 +105,7 @@ test('a portfolio is renamed and deleted on a phone; the open one gives way to t
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qz-aux-pf-')))).toEqual([]);
 });
 
-test('the sum’s card refreshes it, changes its members and opens them', async () => {
+test('the sum’s card refreshes it, changes its members, in every tab, and opens them', async () => {
   const page = await open();
   await two(page);
   await page.evaluate(() => {
@@ -125,6 +125,13 @@ test('the sum’s card refreshes it, changes its members and opens them', async 
   await page.locator('[data-sumpick="main"]').click();
   await page.locator('.sheet .btn.primary').click();
   await said(page, 'Состав сохранён');
+
+  const other = await anotherTab(page);
+  await expect.poll(() => worth(other), PATIENCE).toBe(125);
+  await turnTo(page);
+  await page.evaluate(() => QZ.sumpf.setMembers(QZ.pf.current(), ['main']));
+  await expect.poll(() => worth(other), PATIENCE).toBe(105);
+
   await page.locator('[data-sumopen="main"]').click();
   await said(page, 'Открыт портфель «Основной»');
   await expect.poll(() => worth(page), PATIENCE).toBe(105);

@@ -9,7 +9,7 @@ import { hear, hearAll, hearFile, idOf, isLong, isNote, notesLeft, parsed, type 
 
 /** The open diary was changed from outside: its figures are made anew and the screen shows them. */
 function followed(doc: Doc): void {
-  QZ.engine?.set(doc);
+  QZ.engine?.set(QZ.sumpf?.openable(doc) ?? doc);
   QZ.emit('diary:followed');
 }
 
