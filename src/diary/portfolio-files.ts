@@ -1,6 +1,6 @@
 /** The portfolios that aren't open: each in a file of its own. The open one is the main file. */
 import { store } from '../foundation/store';
-import { isSum, slim } from './sum-document';
+import { filed } from './sum-document';
 import type { Diary } from './types';
 
 const fileOf = (id: string): string => `pf-${id}`;
@@ -13,7 +13,7 @@ export function readPortfolio(id: string): Diary | null {
 
 export function writePortfolio(id: string, doc: Diary): boolean {
   doc.pfId = id;
-  return store.saveAux(fileOf(id), isSum(doc) ? slim(doc) : doc);
+  return store.saveAux(fileOf(id), filed(doc));
 }
 
 export function deletePortfolio(id: string): void {

@@ -9,6 +9,7 @@ import {
 } from './portfolio-registry';
 import { carry } from './portfolio-settings';
 import { putInPlace } from './portfolio-switch';
+import { filed } from './sum-document';
 import type { Diary, Ms } from './types';
 
 export interface RestoreOptions {
@@ -66,7 +67,7 @@ function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, o
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = incoming.map(({ id, db }) => ({ id, db }));
-  if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: open });
+  if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: filed(open) });
   return {
     over: open.updatedAt, chosen: chosen.id, docs,
     registry: { v: 1, current: chosen.id, list: entries, gone: list().map(({ id }) => id).filter((id) => !stays(id)) },

@@ -166,6 +166,24 @@ test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or 
   }
 });
 
+test('an open sum: stopped after any write, the next start puts it together from the newest entries', async () => {
+  const files = await three();
+  const { pf } = await start(files);
+  pf.create('All', { sum: pf.list().map(({ id }) => id) });
+  expect(files.get('qz-diary.json')).not.toContain('"note"');
+  for (const [name, act] of CHANGES.slice(0, -1)) {
+    // In between there is one portfolio more.
+    if (name === 'a portfolio is made') continue;
+    const disk = Disk.copy(files);
+    const app = await start(disk);
+    const before = app.all();
+    expect(before['All']).toEqual(['a', 'b', 'c']);
+    act(app);
+    const after = app.all();
+    for (const cut of disk.cuts) expect([before, after]).toContainEqual((await start(cut)).all());
+  }
+});
+
 const MAIN = 'qz-diary.json';
 const REGISTRY = 'portfolios.json';
 const without = (text: string | undefined, key: string): string => JSON.stringify({ ...JSON.parse(text ?? '{}') as object, [key]: undefined });

@@ -17,7 +17,7 @@ function infoNow(): Partial<SumInfo> {
 
 /** Why nothing can be entered here. */
 export function handsOffText(): string {
-  const names = (infoNow().info ?? []).map(({ name }) => `«${T(name)}»`).join(', ');
+  const names = (infoNow().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
   return names
     ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', { list: names })
     : T('Это общий портфель: он складывает другие портфели. Операции и активы добавляются в них самих.');

@@ -20,3 +20,8 @@ export function underived(): Pick<
 export function slim(doc: Diary): Diary {
   return { ...doc, ...underived(), days: doc.days.filter(({ m }) => !m) };
 }
+
+/** A diary as its file holds it. */
+export function filed(doc: Diary): Diary {
+  return isSum(doc) ? slim(doc) : doc;
+}

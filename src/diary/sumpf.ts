@@ -3,13 +3,13 @@ import { QZ } from '../foundation/qz';
 import { get } from './open';
 import { build, openable } from './sum-build';
 import { answerCards, cardHtml, handsOffText, redraw } from './sum-card';
-import { isSum, slim } from './sum-document';
+import { filed, isSum, slim } from './sum-document';
 import { memberIds, refresh, setMembers } from './sum-open';
 import { membersSheet, pickHtml } from './sum-sheet';
 
 export const sumpf = {
   isSum: (doc = get()) => isSum(doc),
-  memberIds, build, slim, openable, refresh, setMembers,
+  memberIds, build, slim, filed, openable, refresh, setMembers,
   handsOffText, cardHtml, redraw, pickHtml, membersSheet,
 };
 QZ.sumpf = sumpf;

@@ -69,11 +69,6 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
   timer = setTimeout(() => attempt(false), delayMs);
 }
 
-/** A portfolio that adds others up is made anew from them whenever it opens: it keeps no copies of them. */
-function keptOf(doc: Doc): Doc {
-  return QZ.sumpf?.isSum(doc) ? QZ.sumpf.slim(doc) : doc;
-}
-
 function write(doc: Doc, quiet: boolean): boolean {
   if (missing) unread = readText(DIARY);
   missing = false;
@@ -107,7 +102,7 @@ function attempt(asked: boolean): boolean {
   timer = undefined;
   doc.updatedAt = Date.now();
   QZ.pf?.stamp(doc);
-  const written = write(keptOf(doc), quiet);
+  const written = write(QZ.sumpf?.filed(doc) ?? doc, quiet);
   owed = !written;
   quietOnly = written || quiet;
   report(written, asked);

@@ -1,6 +1,7 @@
 /** Several portfolios, and the one that adds them up. */
 export default {
   'Портфели': 'Portfolios',
+  '«{n}»': '“{n}”',
   'открыт': 'open',
   'общий': 'combined',
   'обычный': 'ordinary',
