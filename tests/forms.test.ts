@@ -11,13 +11,19 @@ declare const QZ: Required<Namespace>;
 const STILL = { globals: { QZ_LOW_GPU: true }, reducedMotion: true };
 const SIZES = [{ width: 390, height: 844, ...STILL }, { width: 1440, height: 900, ...STILL }];
 
-/** The form on top, as a new operation of a type or as the newest stored one. */
+/** The form on top: the newest stored operation, or a new one whose type is chosen by its tab. */
 async function form(page: Page, type: OpType | 'newest'): Promise<Locator> {
-  await page.evaluate((asked) => {
-    const newest = QZ.engine.get()?.ops.at(-1)?.id;
-    QZ.forms.opForm?.(asked === 'newest' ? null : asked, asked === 'newest' ? newest : null);
+  const tab = await page.evaluate((asked) => {
+    if (asked !== 'newest') {
+      QZ.forms.opForm?.();
+      return QZ.engine.OP_TYPES[asked];
+    }
+    QZ.forms.opForm?.(null, QZ.engine.get()?.ops.at(-1)?.id);
+    return null;
   }, type);
-  return page.getByRole('dialog', { name: type === 'newest' ? 'Операция' : 'Новая операция', exact: true });
+  const sheet = page.getByRole('dialog', { name: tab ? 'Новая операция' : 'Операция', exact: true });
+  if (tab) await sheet.getByRole('button', { name: tab, exact: true }).click();
+  return sheet;
 }
 
 /** Fills the fields by their labels and taps the button twice, as people do. */
@@ -104,6 +110,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     await quantity.fill('1,000,000');
     await add.click();
     await page.getByText('Укажите количество').waitFor();
+    await sheet.getByRole('button', { name: 'Рынок' }).click();
     await quantity.fill('1,5');
     await sheet.getByLabel('Дата').fill('2099-01-01');
     await add.click();
@@ -137,6 +144,12 @@ it('with the keyboard alone', async () => {
   await sheet.waitFor({ state: 'detached' });
   expect((await kept(page)).held).toEqual({ SOL: 3 });
   expect(await page.evaluate(() => QZ.engine.asset('SOL')?.name)).toMatch(/ for long$/);
+
+  await page.evaluate(() => QZ.forms.opForm?.('adjust'));
+  await page.keyboard.type('7');
+  await page.keyboard.press('Enter');
+  await page.getByText('Операция добавлена').waitFor();
+  expect((await kept(page)).held).toEqual({ SOL: 7 });
 });
 
 it('a price that the quantity and the sum give stays when the instrument is found', async () => {

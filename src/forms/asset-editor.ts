@@ -51,7 +51,7 @@ export class AssetEditor {
   private readonly grounds: Grounds;
 
   constructor(
-    readonly element: HTMLElement, asset: Pending, private readonly stored: Asset | null, withPosition: boolean,
+    readonly element: HTMLElement, asset: Pending, private readonly isNew: boolean, withPosition: boolean,
     private readonly calls: AssetFormCalls,
   ) {
     this.asset = asset;
@@ -59,7 +59,7 @@ export class AssetEditor {
     const when = { d: util.today(), time: engine.hhmm(Date.now()) };
     this.entry = new Entry({ type: 'buy', ...when }, ['price']);
     this.grounds = new Grounds(when);
-    this.search = new InstrumentSearch(marketOf(asset), stored === null, () => this.draw());
+    this.search = new InstrumentSearch(marketOf(asset), isNew, () => this.draw());
     answerAssetForm(this);
   }
 
@@ -68,7 +68,7 @@ export class AssetEditor {
     if (entry.wantsPrice && entry.typed.d === util.today()) entry.typed.price = this.marketPrice;
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
-    const markup = assetFields({ asset, isNew: this.stored === null, search, fields, position: view && { entry, view } });
+    const markup = assetFields({ asset, isNew: this.isNew, search, fields, position: view && { entry, view } });
     ui.renew(this.element, markup);
     fields.write(this.element);
   }
@@ -112,8 +112,8 @@ export class AssetEditor {
       this.refuse(problem);
       return;
     }
-    if (this.stored) {
-      changeAsset(this.stored, asset);
+    if (!this.isNew) {
+      changeAsset(asset);
       this.end(sheet, T('Актив сохранён'));
       return;
     }
@@ -148,15 +148,15 @@ export class AssetEditor {
   /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */
   private ground(asset: Asset): Ground {
     const ground = this.grounds.at(this.entry.typed);
-    const price = (id: string): number | null => (id === asset.id ? this.marketPrice : ground.price(id));
+    const own = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
+    const price = (id: string): number | null => (id === asset.id ? own : ground.price(id));
     return { ...ground, price, mayOwe: true, doc: { ...ground.doc, assets: [asset, ...ground.doc.assets] } };
   }
 
   private positionView(): FormView {
     const asset = filed(asAsset(this.asset));
     const ground = this.ground(asset);
-    const market = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
-    const typed = { ...this.entry.draftAt(market), asset: asset.id, cat: (ground.catsOn && asset.cat) || undefined };
+    const typed = { ...this.entry.draftAt(ground.price(asset.id)), asset: asset.id, cat: (ground.catsOn && asset.cat) || undefined };
     const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
     return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
   }

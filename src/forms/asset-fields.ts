@@ -107,7 +107,7 @@ function instrument(view: AssetView): Markup {
       ui.seg(MARKETS.map(([market, text]) => [market, T(text)] as const), search.market, 'market')}</div>
     ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
     ${asset.builtin ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
-      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><span class="num">${util.money(1, 'USD', { dec: 0 })}</span></div>` : byHand}`;
+      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${util.money(1, 'USD', { dec: 0 })}</b></div>` : byHand}`;
 }
 
 function categoryField({ asset, fields }: AssetView): Part {

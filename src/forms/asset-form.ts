@@ -17,7 +17,8 @@ function isRefused(isNew: boolean): boolean {
 /** The sheet in which an asset is added, with or without its first purchase, or changed. */
 export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPosition } = {}) => {
   const stored = engine.asset(id);
-  if (isRefused(stored === null)) return;
+  const isNew = stored === null;
+  if (isRefused(isNew)) return;
   const count = engine.get()?.assets.length ?? 0;
   const color = engine.PALETTE[count % engine.PALETTE.length];
   const remove = stored && QZ.forms?.deleteAsset;
@@ -27,7 +28,7 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
   ];
   const sheet = ui.sheet({ title: stored ? T('Актив {t}', { t: stored.ticker }) : T('Новый актив'), buttons, onClose: () => editor.leave() });
   const asset = stored ? util.deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
-  const editor = new AssetEditor(sheet.body, asset, stored, !stored && !noPosition, { created, close: () => sheet.close() });
+  const editor = new AssetEditor(sheet.body, asset, isNew, isNew && !noPosition, { created, close: () => sheet.close() });
   editor.draw();
-  if (!stored) editor.fields.begin(sheet.body, ['query']);
+  if (isNew) editor.fields.begin(sheet.body, ['query']);
 };

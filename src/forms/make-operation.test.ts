@@ -152,6 +152,8 @@ describe('money', () => {
     ['a category that was picked stays', fromEth(50, { payCat: FUND }), { cat: 'ETH', payCat: FUND }],
     ['categories that are off hold nothing apart', fromEth(10_060, { cat: undefined }), { fund: 'USDT' }, { catsOn: false }],
     ['a value beyond the category', draft('realloc', { fromCat: 'Трейдинг', toCat: FUND, value: 1 }), 'short: 1 of 0 $'],
+    ['a stablecoin is never sold for itself', draft('sell', { asset: 'DAI', qty: 1, price: 1 }), { fund: 'USDT' },
+      { doc: holdings([op('2026-03-05', 'deposit', { asset: 'DAI', qty: 20_000, price: 1 })]) }],
     ['a portfolio without money is paid for from outside', draft('buy', { qty: 1, price: 1 }), { fund: 'ext' },
       { doc: { ...holdings(), ops: [] } }],
   ])('%s', (_, typed, result, meeting) => {

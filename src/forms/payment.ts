@@ -26,16 +26,16 @@ export function payCatOf(ground: Ground, draft: Draft): string | undefined {
   return (lacks && richestCat(ground, fund)) || cat;
 }
 
-/** The stablecoins, those with most in the paying category first, then those with most at all. */
-export function payingCoins(ground: Ground, cat: string | undefined): string[] {
+/** The stablecoins, those with most in a category first, then those with most at all. None is traded for itself. */
+function moneyFor(ground: Ground, { asset }: Draft, cat?: string): string[] {
   const inCat = (id: string): number => heldIn(ground.before, id, cat);
   const inAll = (id: string): number => heldIn(ground.before, id);
-  return stableIds(ground).toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
+  return stableIds(ground).filter((id) => id !== asset).toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
 }
 
 /** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
 export function defaultFund(ground: Ground, draft: Draft): string {
-  const coins = payingCoins(ground, payCatOf(ground, { ...draft, fund: undefined }));
+  const coins = moneyFor(ground, draft, payCatOf(ground, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? OUTSIDE;
   return coins.find((id) => heldIn(ground.before, id) > DUST) ?? OUTSIDE;
 }
@@ -74,14 +74,14 @@ type Place = Omit<PayChoice, 'units'>;
 
 function payers(ground: Ground, draft: Draft): Place[] {
   const cats = [draft.cat, ground.fund, ...ground.doc.categories.map(({ name }) => name)].filter((cat) => hasCategory(ground, cat));
-  const full = cats.flatMap((cat) => payingCoins(ground, cat).filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => ({ cat, coin })));
-  const [coin] = stableIds(ground);
+  const full = cats.flatMap((cat) => moneyFor(ground, draft, cat).filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => ({ cat, coin })));
+  const [coin] = moneyFor(ground, draft);
   // Nobody has money yet: it can still be said that one coin paid.
   return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
 }
 
 function receivers(ground: Ground, draft: Draft): Place[] {
-  const stables = stableIds(ground);
+  const stables = moneyFor(ground, draft);
   return [
     ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
     ...ground.doc.categories.flatMap(({ name }) => stables.map((coin) => ({ cat: name, coin }))),
@@ -92,7 +92,7 @@ function receivers(ground: Ground, draft: Draft): Place[] {
 export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
   const { catsOn, builtins } = ground;
   const selling = draft.type === 'sell';
-  const anywhere = [...payingCoins(ground, undefined), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
+  const anywhere = [...moneyFor(ground, draft), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
   const places = catsOn ? (selling ? receivers : payers)(ground, draft) : anywhere;
   if (draft.fund && draft.fund !== OUTSIDE) places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
 

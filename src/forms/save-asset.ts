@@ -34,7 +34,9 @@ function written(asset: Asset): Asset {
 }
 
 /** Everything but the id may change: operations name an asset by it. */
-export function changeAsset(stored: Asset, asset: Asset): void {
+export function changeAsset(asset: Asset): void {
+  // Another tab may have replaced the diary since the form was opened.
+  const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
   Object.assign(stored, written(asset));
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);

@@ -11,8 +11,8 @@ import { isTrade } from './draft';
 export function storeOperation(op: NewOp, fresh: readonly string[]): Op {
   for (const key of ['asset', 'toAsset', 'fund'] as const) if (op[key]) op[key] = realize(op[key]);
   for (const name of [op.cat, op.payCat]) if (name && fresh.includes(name)) engine.ensureCategory(name);
-  const { id } = op;
-  if (!id) return engine.addOp(op);
+  // One that another tab has deleted meanwhile is written anew.
+  if (!engine.get()?.ops.some(({ id }) => id === op.id)) return engine.addOp(op);
   const stored = op as Op;
   engine.updateOp(stored);
   return stored;
