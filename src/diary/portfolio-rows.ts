@@ -17,7 +17,7 @@ function valueOf({ id, usd }: PortfolioEntry): string | null {
 }
 
 /** The second line of a row; a narrow one breaks it between the parts. */
-export function aboutEntry(one: PortfolioEntry): string {
+function aboutEntry(one: PortfolioEntry): string {
   const open = one.id === current();
   return [
     open && T('открыт'),

@@ -1,0 +1,25 @@
+/** Opening a portfolio that adds up three of ten years each: reading them, and putting them together. */
+import { newDb } from '../src/diary/document';
+import { NO_MARKET } from '../src/diary/market-now';
+import { migrate } from '../src/diary/migrate';
+import { build } from '../src/diary/sum-build';
+import type { Diary } from '../src/diary/types';
+import { rebuildBook } from '../src/diary/views';
+import { longHistory } from './history';
+import { measure, measured } from './measure';
+
+const file = JSON.stringify(longHistory());
+
+function opened(): Diary {
+  const doc = JSON.parse(file) as Diary;
+  migrate(doc);
+  return doc;
+}
+
+const sum = newDb();
+sum.settings.pfKind = 'sum';
+sum.sum = { members: ['a', 'b', 'c'], created: 0 };
+
+await measure('a portfolio of ten years opens', () => rebuildBook(opened(), NO_MARKET));
+const one = measured.at(-1)?.usual ?? 0;
+await measure('a sum of three of them opens', () => rebuildBook(build(sum, opened), NO_MARKET), { limit: 8 * one });
