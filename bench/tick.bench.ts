@@ -1,4 +1,7 @@
-/** What one tick costs the processor while the overview shows ten years of fifty assets, whose prices have all moved. */
+/**
+ * What one tick costs while the overview shows ten years of fifty assets, whose prices have all moved: the scripts and the
+ * layout, those of the frame after it included. Painting is the browser's own.
+ */
 import type { Diary } from '../src/diary/types';
 import { addDays, diffDays, today } from '../src/foundation/days';
 import type { Namespace } from '../src/foundation/qz';
@@ -8,10 +11,12 @@ import { inPage } from './page';
 
 declare const QZ: Required<Namespace>;
 
-const RUNS = 15;
+const RUNS = 25;
 /** In one go: a single one is too short to measure. */
-const TICKS = 20;
+const TICKS = 15;
+const WARM_UP = 150;
 const LIMIT_MS = 4;
+const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
 
 /** The same history, closed up to yesterday. */
 function upToNow(doc: Diary): Diary {
@@ -21,10 +26,30 @@ function upToNow(doc: Diary): Diary {
   return doc;
 }
 
+/** In the page: ticks, each with its frame. */
+async function tickOften(ticks: number): Promise<void> {
+  const { app, engine } = QZ;
+  for (let tick = 0; tick < ticks; tick++) {
+    await new Promise((done) => {
+      // In a task of its own, as in life: only then does the browser count it as a script's work.
+      setTimeout(() => {
+        for (const [i, { id }] of (engine.get()?.assets ?? []).entries()) {
+          app.prices[id] = { p: 10 + i / 10 + ((tick + i) % 7) / 100, ch24: (tick % 5) / 100 - 0.02, ts: Date.now(), src: 'aggregate' };
+        }
+        app.refreshLive();
+        QZ.alerts?.sample(app.live);
+        QZ.alerts?.evaluate(app.live);
+        requestAnimationFrame(() => setTimeout(done));
+      });
+    });
+  }
+}
+
 await inPage(async (open) => {
   const page = await open();
   // A browser's storage has no room for it.
   await page.evaluate((doc) => {
+    QZ.app.paused = true;
     QZ.engine.set(doc);
     QZ.app.refreshLive();
     QZ.app.go('overview');
@@ -33,24 +58,14 @@ await inPage(async (open) => {
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const worked = async (): Promise<number> => {
     const { metrics } = await session.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? NaN);
+    return 1000 * metrics.reduce((sum, { name, value }) => (PARTS.has(name) ? sum + value : sum), 0);
   };
 
+  await page.evaluate(tickOften, WARM_UP);
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) {
     const before = await worked();
-    await page.evaluate(([run, ticks]) => {
-      const { app, engine } = QZ;
-      const assets = engine.get()?.assets ?? [];
-      for (let tick = 0; tick < ticks; tick++) {
-        for (const [i, { id }] of assets.entries()) {
-          app.prices[id] = { p: 10 + i / 10 + ((run + tick) % 7) / 100, ch24: (tick % 5) / 100 - 0.02, ts: Date.now(), src: 'aggregate' };
-        }
-        app.refreshLive();
-        QZ.alerts?.sample(app.live);
-        QZ.alerts?.evaluate(app.live);
-      }
-    }, [run, TICKS] as const);
+    await page.evaluate(tickOften, TICKS);
     times.push((await worked() - before) / TICKS);
   }
   times.sort((a, b) => a - b);
