@@ -79,6 +79,26 @@ describe('a night passes while the app runs', () => {
   });
 });
 
+it('lets a day go on that was closed by a clock that ran ahead, and closes it when it is over', async () => {
+  const doc = holding([deposit, share]);
+  const { app, engine, market } = await startApp(doc);
+  vi.setSystemTime(at('2024-03-06T12:00'));
+  await app.tvTick();
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(engine.lastClosed()?.d).toBe('2024-03-05');
+
+  vi.setSystemTime(at('2024-03-05T12:00'));
+  market.share = 210;
+  await app.tvTick();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([engine.lastClosed()?.d, app.live?.d, app.live?.pnl]).toEqual(['2024-03-04', '2024-03-05', 20]);
+
+  vi.setSystemTime(at('2024-03-06T00:00:10'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 210 } });
+});
+
 describe('after a week away', () => {
   const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
   const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };

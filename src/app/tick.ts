@@ -100,7 +100,7 @@ function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
 }
 
 async function prices(): Promise<void> {
-  if (engine.get() && engine.stakesStale()) engine.rebuild();
+  if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   tellHotPairs();
   const closing = closeDays();

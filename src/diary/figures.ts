@@ -22,6 +22,7 @@ import { addMonthsIso, STAKE_PAYOUTS, STAKE_VKEYS, stakeApy, stakeAprAt, stakeEv
 import { allocation, composition } from './structure';
 import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Settings, Stake, StakePlan } from './types';
 import { candles } from './value-candles';
+import { closedTooEarly } from './views';
 
 const openDoc = (): Diary => openBook().doc;
 const settings = (): Settings => openDoc().settings;
@@ -79,6 +80,7 @@ const days = {
     primaryEx: (book: Book, id: string) => primaryEx(book, id, util.today()),
     missingDays: (book: Book, today: Day = util.today()) => missingDays(book, today),
     pricelessDays,
+    closedTooEarly: (book: Book) => closedTooEarly(book),
   }),
   closeDay(day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra = {}): boolean {
     const closed = closeDay(openBook(), day, closes, extra, marketNow(), util.today());

@@ -26,6 +26,17 @@ function firstDay({ doc, walk }: Book): Day {
   return doc.baseline || doc.days.some(isReport) ? '' : walk.steps[0]?.d ?? '~';
 }
 
+/** A day that the app closed too early isn't over: the clock was ahead, or the device has travelled west. It will be closed anew. */
+function isStillOpen({ d, src }: DayRecord, today: Day): boolean {
+  return src === 'auto' && d >= today;
+}
+
+/** Whether a day counts as closed that isn't over by now. */
+export function closedTooEarly({ views }: Book, today: Day = util.today()): boolean {
+  const last = views.at(-1);
+  return last !== undefined && isStillOpen({ d: last.d, src: last.src }, today);
+}
+
 /** Derives everything from a diary. Sorts its days; changes nothing else. */
 export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.today()): Book {
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
@@ -38,7 +49,7 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
   const sweep = new Sweep(book.walk.base, book.walk.steps);
   let prev: DayView | null = null;
   for (const day of doc.days) {
-    if (day.d < first) continue;
+    if (day.d < first || isStillOpen(day, today)) continue;
     sweep.moveTo(day.d);
     const view: DayView = isReport(day) ? reportView(day, prev) : new ClosedView(book, day, prev, sweep);
     addView(book, view, prev);
