@@ -59,10 +59,17 @@ test('on a desk the side bar leads from page to page', async () => {
   await page.click('.side-nav [data-nav=assets]');
   expect([await shown(page), await lit(page), hash(page), await page.textContent('#top-title')]).toEqual(['assets', ['assets'], '#assets', 'Активы']);
 
-  // A page drawn again keeps one handler.
-  await page.evaluate(() => QZ.app.rerender());
-  await page.click('#on-page');
+  // A page drawn again keeps its place, the focus and one handler; the next one begins at its top.
+  const header = () => page.evaluate(() => document.getElementById('app')?.classList.contains('scrolled'));
+  await page.focus('#on-page');
+  await page.evaluate(() => { document.getElementById('view')?.scrollTo(0, 500); });
+  await expect.poll(header).toBe(true);
+  await page.evaluate(() => QZ.app.setSkin('winter'));
+  expect(await page.evaluate(() => [document.activeElement?.id, document.getElementById('view')?.scrollTop])).toEqual(['on-page', 500]);
+  await page.keyboard.press('Enter');
   expect(await page.evaluate(() => document.body.dataset['clicks'])).toBe('1');
+  await page.click('.side-nav [data-nav=operations]');
+  expect(await header()).toBe(false);
 
   await page.evaluate(() => QZ.app.go('themes', { dir: 1 }));
   expect(await lit(page)).toEqual(['settings']);
@@ -105,17 +112,19 @@ test('the side menu opens, leads on, and closes with Escape and a tap beside it'
 const at = ([x, y]: readonly [number, number]): { x: number; y: number }[] => [{ x, y }];
 
 /** One finger, from its first place on by these steps. */
-async function drag(page: Page, from: [number, number], steps: readonly [number, number][]): Promise<void> {
+async function drag(page: Page, from: [number, number], steps: readonly [number, number][], beforeLift = async () => {}): Promise<void> {
   const touch = await page.context().newCDPSession(page);
   await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(from) });
   for (const step of steps) await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) });
+  await beforeLift();
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
 test('on a phone a finger turns the pages', async () => {
   const page = await frame({ width: 390 });
   expect(await page.locator('.sidebar').isVisible()).toBe(false);
-  const left = () => drag(page, [300, 400], [[280, 401], [200, 403], [100, 404]]);
+  // The page is drawn anew under the finger, as after new logos.
+  const left = () => drag(page, [300, 400], [[280, 401], [200, 403], [100, 404]], () => page.evaluate(() => QZ.app.rerender()));
   const right = () => drag(page, [100, 400], [[120, 401], [200, 403], [300, 404]]);
 
   await left();

@@ -9,9 +9,9 @@ import { followConditions } from './conditions';
 import { followWidth, go, rerender } from './go';
 import { drawInLanguage } from './language';
 import { onPause, onResume } from './pause';
+import { redrawAll } from './redraw';
 import { refreshLive } from './refresh-live';
 import { applySettings } from './settings';
-import { renderShell } from './shell';
 import { state } from './state';
 import { followDevice } from './theme';
 import { views } from './views';
@@ -34,9 +34,8 @@ function typing(): boolean {
 function followDiary(): void {
   if (state.view === null) return;
   applySettings();
-  renderShell();
   refreshLive({ noView: true });
-  rerender();
+  redrawAll();
 }
 
 function followAddress(): void {

@@ -1,4 +1,5 @@
 /** The one way from page to page. */
+import { keepFocus } from '../foundation/focus';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
@@ -16,6 +17,9 @@ export interface GoOptions {
   /** Slides in from the right (1) or from the left (−1). */
   dir?: 1 | -1;
 }
+
+/** From here on, in px, the page has left its top and the header has a ground of its own. */
+const SCROLLED = 4;
 
 /** The layout that the shown page was drawn for. */
 let drawnWide: boolean | null = null;
@@ -86,7 +90,7 @@ function writeHeader(id: string): void {
   fitHeader();
 }
 
-export function go(wanted: string, { noHash = false, dir }: GoOptions = {}): void {
+function show(wanted: string, { noHash = false, dir }: GoOptions, top: number): void {
   const id = validView(wanted);
   ui.navigated();
   const left = state.view === null ? null : views[state.view];
@@ -97,25 +101,41 @@ export function go(wanted: string, { noHash = false, dir }: GoOptions = {}): voi
   const app = ui.$('#app');
   app?.classList.toggle('env-voice', ENVS.includes(id));
   app?.classList.toggle('env-sub', parentView(id) !== null);
-  QZ.spb?.onView?.(id);
+  attempt('theme', () => QZ.spb?.onView?.(id));
   if (state.ORDER.includes(id)) state.lastMain = id;
   lightNavigation(id);
 
   const host = freshHost(id);
   writeHeader(id);
   if (host) attempt('render', () => views[id]?.render(host));
+  if (host && top > 0) host.scrollTop = top;
+  app?.classList.toggle('scrolled', top > SCROLLED);
   if (host && dir) slideIn(host, dir);
   if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
   if (host) requestAnimationFrame(() => ui.fitAll(host));
 }
 
-/** Draws the shown page again, at the same place. */
+export function go(wanted: string, options: GoOptions = {}): void {
+  show(wanted, options, 0);
+}
+
+/** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */
+export function drawAgain(frame?: () => void): void {
+  const top = ui.$('#view')?.scrollTop ?? 0;
+  const focusAgain = keepFocus('#app');
+  frame?.();
+  if (state.view !== null) show(state.view, { noHash: true }, top);
+  focusAgain();
+}
+
+export function markScrolled(app: HTMLElement): void {
+  app.addEventListener('scroll', ({ target }) => {
+    if (target instanceof Element && target.id === 'view') app.classList.toggle('scrolled', target.scrollTop > SCROLLED);
+  }, { capture: true, passive: true });
+}
+
 export function rerender(): void {
-  if (state.view === null) return;
-  const scrolled = ui.$('#view')?.scrollTop ?? 0;
-  go(state.view, { noHash: true });
-  const host = ui.$('#view');
-  if (host && scrolled) host.scrollTop = scrolled;
+  drawAgain();
 }
 
 /** After the window took another size: lists become tables or back, or only the texts fit anew. */

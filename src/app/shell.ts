@@ -6,7 +6,7 @@ import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
 import { updateBell } from './bell';
 import { FEATURES } from './gates';
-import { go } from './go';
+import { go, markScrolled } from './go';
 import { openFeature } from './open-page';
 import { parentView } from './pages';
 import { quoteList } from './quote-list';
@@ -56,13 +56,6 @@ function answer(event: Event): void {
   else if (on('#env-back')) goUp();
   else if (on('#menu-btn, #side-menu-btn')) openMenu();
   else if (on('#brand') && !wide()) sayStatus();
-}
-
-/** The header gets a ground of its own once the page has left its top. */
-function markScrolled(host: Element): void {
-  host.addEventListener('scroll', ({ target }) => {
-    if (target instanceof Element && target.id === 'view') host.classList.toggle('scrolled', target.scrollTop > 4);
-  }, { capture: true, passive: true });
 }
 
 export function renderShell(): void {

@@ -6,7 +6,6 @@ import { commits, type Direction, modeOf, neighbour } from './swipe-rules';
 import { wide } from './wide';
 
 interface Swipe {
-  host: HTMLElement;
   finger: number;
   x: number;
   y: number;
@@ -37,26 +36,30 @@ function hideDots(): void {
   ui.$('#swipe-dots')?.classList.remove('show');
 }
 
-function place(host: HTMLElement, transform: string, opacity: string): void {
-  host.style.transform = transform;
-  host.style.opacity = opacity;
+/** The page's element of now: it may be drawn anew under the finger. */
+function page(): HTMLElement | null {
+  return ui.$('#view');
 }
 
-function glideBack(host: HTMLElement): void {
-  host.classList.add('snap');
-  place(host, '', '');
+function place(transform: string, opacity: string): void {
+  const host = page();
+  if (host) Object.assign(host.style, { transform, opacity });
+}
+
+function glideBack(): void {
+  const host = page();
+  host?.classList.add('snap');
+  place('', '');
   setTimeout(() => {
-    host.classList.remove('snap');
+    host?.classList.remove('snap');
     if (!swipe) hideDots();
   }, 240);
 }
 
-function flyOut(host: HTMLElement, dir: Direction, to: string): void {
-  host.classList.add('snap');
-  place(host, `translateX(${-dir * 0.6 * innerWidth}px)`, '0');
+function flyOut(dir: Direction, to: string): void {
+  page()?.classList.add('snap');
+  place(`translateX(${-dir * 0.6 * innerWidth}px)`, '0');
   setTimeout(() => {
-    host.classList.remove('snap');
-    place(host, '', '');
     ui.haptic();
     go(to, { dir });
     showDots(state.view);
@@ -69,11 +72,11 @@ function flyOut(host: HTMLElement, dir: Direction, to: string): void {
 /** Puts a half-swiped page back and forgets the swipe. */
 export function swipeReset(): void {
   if (!swipe) return;
-  const { host, stop } = swipe;
-  stop.abort();
+  swipe.stop.abort();
   swipe = null;
-  host.classList.remove('swiping');
-  if (host.style.transform || host.style.opacity) glideBack(host);
+  const host = page();
+  host?.classList.remove('swiping');
+  if (host?.style.transform || host?.style.opacity) glideBack();
   else hideDots();
 }
 
@@ -85,10 +88,10 @@ function scrollsSideways(from: Element, host: Element): boolean {
 }
 
 /** Moves the page with the finger; where there is nowhere to go it only stretches. */
-function follow(moved: Swipe): void {
-  const { dx, host } = moved;
+function follow({ dx }: Swipe): void {
   const shift = target(dx < 0 ? 1 : -1) ? dx : dx * 0.25;
-  place(host, `translateX(${shift}px)`, String(1 - Math.min(0.5, (Math.abs(shift) / innerWidth) * 0.8)));
+  page()?.classList.add('swiping');
+  place(`translateX(${shift}px)`, String(1 - Math.min(0.5, (Math.abs(shift) / innerWidth) * 0.8)));
   showDots(state.view);
 }
 
@@ -109,7 +112,6 @@ function move(event: TouchEvent): void {
       return;
     }
     swipe.horizontal = true;
-    swipe.host.classList.add('swiping');
   }
   if (event.cancelable) event.preventDefault();
   follow(swipe);
@@ -117,15 +119,15 @@ function move(event: TouchEvent): void {
 
 function lift(event: TouchEvent): void {
   if (!swipe || !fingerOf(event, swipe.finger)) return;
-  const { host, dx, start, horizontal, stop } = swipe;
+  const { dx, start, horizontal, stop } = swipe;
   stop.abort();
   swipe = null;
   if (!horizontal) return;
-  host.classList.remove('swiping');
+  page()?.classList.remove('swiping');
   const dir = dx < 0 ? 1 : -1;
   const to = commits(dx, performance.now() - start, innerWidth) ? target(dir) : null;
-  if (to) flyOut(host, dir, to);
-  else glideBack(host);
+  if (to) flyOut(dir, to);
+  else glideBack();
 }
 
 function begin(event: TouchEvent): void {
@@ -133,7 +135,7 @@ function begin(event: TouchEvent): void {
     swipeReset();
     return;
   }
-  const host = ui.$('#view');
+  const host = page();
   const touched = event.target;
   const [finger] = event.touches;
   if (!host || !finger || event.touches.length > 1 || !(touched instanceof Element) || !host.contains(touched)) return;
@@ -141,7 +143,7 @@ function begin(event: TouchEvent): void {
 
   const stop = new AbortController();
   swipe = {
-    host, stop, finger: finger.identifier, x: finger.clientX, y: finger.clientY,
+    stop, finger: finger.identifier, x: finger.clientX, y: finger.clientY,
     start: performance.now(), dx: 0, horizontal: false,
   };
   // On the touched element itself: a tick may take it out of the page, and it still hears its finger.

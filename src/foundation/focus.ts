@@ -33,3 +33,22 @@ export function keepFocusIn(dialog: HTMLElement, event: KeyboardEvent): void {
   event.preventDefault();
   (event.shiftKey ? last : first).focus();
 }
+
+/**
+ * For a place that is drawn anew: call it before, and the answered function after. The focus comes back to the element
+ * that stands where the focused one stood.
+ */
+export function keepFocus(place: string): () => void {
+  const stops = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`${place} :is(${FOCUSABLE})`)];
+  const before = document.activeElement;
+  const at = before && before !== document.body ? stops().findIndex((stop) => stop === before) : -1;
+  return () => {
+    if (!before || at < 0 || before.isConnected) return;
+    const now = stops()[at];
+    if (now?.tagName !== before.tagName) return;
+    now.focus({ preventScroll: true });
+    if (before instanceof HTMLInputElement && now instanceof HTMLInputElement && before.selectionStart !== null) {
+      now.setSelectionRange(before.selectionStart, before.selectionEnd);
+    }
+  };
+}
