@@ -100,16 +100,16 @@ function noticeDelay(): number {
 
 /** The splash has gone and the data are there: the person sees the first screen. */
 function welcome(): void {
+  setTimeout(() => QZ.notice?.start(), noticeDelay());
   attempt('shown', () => state.view !== null && views[state.view]?.shown?.());
   if (QZ.setup?.needed()) {
     attempt('setup', () => QZ.setup?.open());
-    attempt('news', () => QZ.whatsNew?.maybe(true));
+    QZ.whatsNew?.maybe(true);
   } else {
     setTimeout(() => {
       if (!QZ.tour?.isOpen()) QZ.whatsNew?.maybe();
     }, 700);
   }
-  setTimeout(() => QZ.notice?.start(), noticeDelay());
 }
 
 function splashOrNone(): Splash {

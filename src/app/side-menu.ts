@@ -28,9 +28,10 @@ export function closeMenu(): void {
   if (!menu) return;
   const { panel, veil, opener } = menu;
   menu = null;
+  // The veil still takes taps, so that the second of a double tap doesn't reach the page.
+  panel.inert = true;
   for (const leaving of [panel, veil]) {
     leaving.classList.remove('show');
-    leaving.inert = true;
     setTimeout(() => leaving.remove(), 260);
   }
   giveFocusBack(panel, opener);

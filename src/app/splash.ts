@@ -74,7 +74,13 @@ function tellNews(): void {
   if (seasonIntro) later(600, seasonIntro);
 }
 
+/** Nobody walks with the keyboard through what the splash covers. */
+function cover(on: boolean): void {
+  ui.$('#app')?.toggleAttribute('inert', on);
+}
+
 function end(host: HTMLElement): void {
+  cover(false);
   host.classList.add('hide');
   for (const theme of [QZ.wx, QZ.snow]) attempt('splash', () => theme?.splashEnd?.());
   setTimeout(() => {
@@ -87,6 +93,7 @@ export function showSplash(): Splash {
   const host = ui.$('#splash');
   if (!host) return { done: Promise.resolve(), status: () => {} };
   put(host, markup());
+  cover(true);
   run(host);
   const line = ui.$('.splash-status', host);
   const done = new Promise<void>((finish) => {
