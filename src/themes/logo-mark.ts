@@ -62,6 +62,6 @@ export function mark(skin: string, { animated = false, id: wanted, tile = true }
     <path stroke="${theme.grid}" d="M33 40.8h36M33 50h39M33 59.2h36"/>
     <path stroke="${theme.inner}" stroke-width=".9" d="M35.5 31v38"/>
     <path class="${id}-d" fill="none" stroke="${metal}" stroke-width="2.4" stroke-linejoin="round" pathLength="159" d="M29.5 50V26.85H52a23.15 23.15 0 0 1 0 46.3H29.5z"/>
-    <path class="${id}-l" fill="none" stroke="${theme.dn ? `url(#${id}-l)` : theme.line}" stroke-width="3.7" stroke-linecap="round" stroke-linejoin="round" d="M36.5 62 43.12 46.5 49.25 55.5 56.08 40 62.5 62"/>
+    <path class="${id}-l" fill="none" stroke="${theme.dn ? `url(#${id}-l)` : theme.line}" stroke-width="3.7" stroke-linecap="round" stroke-linejoin="round" d="M36.5 62 43.12 49 49.25 60.5 56.08 40 62.5 57.5"/>
     <g class="${id}-p">${peak(theme, metal)}</g></svg>`;
 }
