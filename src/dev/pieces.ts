@@ -59,7 +59,7 @@ function stillSheet(title: string, body: Markup, foot: Markup): Markup {
 
 const sheets = [
   stillSheet('Удалить операцию?',
-    html`<p class="sub">Покупка 4,2 SOL от 26 дек исчезнет из дневника. В «Валютный фонд» вернётся 787,95 $.</p>`,
+    html`<p class="sub">Покупка 4,2 SOL от 26 дек исчезнет из дневника. В «Валютный фонд» вернётся 787,95 $.</p>`,
     html`${button('Отмена')}${button('Удалить', 'danger')}`),
   stillSheet('Новая категория', field('Название', html`<div class="in"><input value="Недвижимость" aria-label="Название"></div>`),
     html`${button('Отмена')}${button('OK', 'primary')}`),
