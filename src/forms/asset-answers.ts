@@ -3,6 +3,7 @@ import { engine } from '../diary/engine';
 import type { Asset } from '../diary/types';
 import { ui } from '../foundation/ui';
 import type { AssetEditor } from './asset-editor';
+import { listen } from './editor';
 import { NEW_CATEGORY } from './lists';
 import { askCategory } from './new-category';
 import type { Found, Market } from './search-instrument';
@@ -66,27 +67,10 @@ function walk(editor: AssetEditor, event: KeyboardEvent): void {
 }
 
 export function answerAssetForm(editor: AssetEditor): void {
-  const { element, fields } = editor;
-  const redraw = (): void => {
-    fields.bad = undefined;
-    editor.draw();
-  };
-  element.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLSelectElement) return;
-    write(editor, target as HTMLInputElement);
-    redraw();
+  listen(editor, {
+    write: (field) => write(editor, field),
+    choose: (key, value) => choose(editor, key, value),
+    press: (button) => press(editor, button),
   });
-  element.addEventListener('change', ({ target }) => {
-    if (!(target instanceof HTMLSelectElement)) return;
-    choose(editor, target.dataset['f'] ?? '', target.value);
-    redraw();
-  });
-  element.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest<HTMLElement>('button');
-    if (!button) return;
-    ui.haptic();
-    press(editor, button);
-    redraw();
-  });
-  element.addEventListener('keydown', (event) => walk(editor, event));
+  editor.element.addEventListener('keydown', (event) => walk(editor, event));
 }

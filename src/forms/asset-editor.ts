@@ -8,8 +8,9 @@ import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
 import { answerAssetForm } from './asset-answers';
 import { assetFields } from './asset-fields';
-import { positionProblem, type Problem } from './check-operation';
+import { positionProblem } from './check-operation';
 import { type Draft, type Ground, isToday, isTrade, unreadable } from './draft';
+import { refuse } from './editor';
 import { Entry } from './entry';
 import { Fields } from './fields';
 import { fillIn } from './fill-in';
@@ -109,7 +110,7 @@ export class AssetEditor {
     const asset = filed(asAsset(this.asset));
     const problem = (position && positionProblem(position.draft, position.ground)) || assetProblem(asset, this.asset.builtin);
     if (problem) {
-      this.refuse(problem);
+      refuse(this, problem);
       return;
     }
     if (!this.isNew) {
@@ -119,7 +120,7 @@ export class AssetEditor {
     }
     const purchase = position && isEntered(position.draft) ? makeOperation(position.draft, position.ground) : undefined;
     if (purchase?.problem) {
-      this.refuse(purchase.problem);
+      refuse(this, purchase.problem);
       return;
     }
     const made = storeAsset(asset, this.asset.builtin, purchase?.op);
@@ -136,13 +137,6 @@ export class AssetEditor {
     sheet.close();
     app.afterDataChange();
     ui.toast(text, 'ok');
-  }
-
-  private refuse({ text, field }: Problem): void {
-    ui.toast(T(text ?? ''), 'err');
-    this.fields.bad = field;
-    this.draw();
-    this.fields.showBad(this.element);
   }
 
   /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */

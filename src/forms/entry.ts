@@ -4,6 +4,7 @@ import { util } from '../foundation/util';
 import { above, type Amount, type AmountKey, type Draft, isAmount, isTrade } from './draft';
 import { typedNum } from './fields';
 import { derivedOf, isLinked, linked, type Order, retype } from './linked-sum';
+import { isDay } from './moment';
 import { OUTSIDE, type PayChoice } from './payment';
 
 /** What a person has entered of an operation. Whatever was left open is made anew each time it is shown. */
@@ -39,15 +40,14 @@ export class Entry {
 
   set(key: AmountKey, value: Amount): void {
     this.typed[key] = value;
-    if (key === 'price') this.ownPrice = false;
     if (!isLinked(key)) return;
     // Without a sum on the page nothing is made from the others.
     const trade = isTrade(this.typed);
     const { order, gone } = retype(trade ? this.order : this.order.filter((one) => one !== 'sum'), key, value);
     this.typedLast = order;
-    if (!gone || !trade) return;
-    this.typed[gone] = null;
-    if (gone === 'price') this.ownPrice = false;
+    if (gone && trade) this.typed[gone] = null;
+    // Neither typed prices nor those that quantity and sum give are the form's own.
+    if (key === 'price' || (trade && [gone, derivedOf(order)].includes('price'))) this.ownPrice = false;
   }
 
   setMarketPrice(price: number | null): void {
@@ -57,7 +57,7 @@ export class Entry {
 
   /** A price that the form looks for by itself, and hasn't found yet. */
   get wantsPrice(): boolean {
-    return this.ownPrice && this.typed.price == null && !(isTrade(this.typed) && derivedOf(this.order) === 'price');
+    return this.ownPrice && this.typed.price == null;
   }
 
   /** The price belongs to the type before; the quantity and the money stay. */
@@ -87,7 +87,7 @@ export class Entry {
   chooseDay(day: Day): void {
     this.typed.d = day;
     // Today's price says nothing of an earlier day.
-    if (this.ownPrice && day !== util.today()) this.setMarketPrice(null);
+    if (this.ownPrice && isDay(day) && day < util.today()) this.setMarketPrice(null);
   }
 
   chooseNow(): void {

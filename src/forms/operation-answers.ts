@@ -6,6 +6,7 @@ import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
 import { util } from '../foundation/util';
 import { type Draft, held, heldIn } from './draft';
+import { listen } from './editor';
 import { NEW_ASSET, NEW_CATEGORY } from './lists';
 import { marketRate } from './national-money';
 import { askCategory } from './new-category';
@@ -13,33 +14,31 @@ import type { OperationEditor } from './operation-editor';
 import { OUTSIDE, stableIds } from './payment';
 import { feeOf } from './shortage';
 
-type Editor = OperationEditor;
-
 function nothingKnown(): void {
   ui.toast(T('Нет котировки для этого актива'), 'err');
 }
 
-const BUTTONS = new Map<string, (editor: Editor) => void>(Object.entries({
-  market(editor: Editor) {
+const BUTTONS = new Map<string, (editor: OperationEditor) => void>(Object.entries({
+  market(editor: OperationEditor) {
     const price = editor.ground().price(editor.shown().asset ?? '');
     if (price) editor.entry.setMarketPrice(price);
     else nothingKnown();
   },
-  rate(editor: Editor) {
+  rate(editor: OperationEditor) {
     const { asset, cur } = editor.shown();
     const rate = marketRate(asset, cur ?? 'RUB');
     if (rate) editor.entry.typed.rubRate = util.round(rate, 4) || rate;
     else nothingKnown();
   },
-  all(editor: Editor) {
+  all(editor: OperationEditor) {
     const draft = editor.shown();
     const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? feeOf(draft).a : 0);
     if (units > 0) editor.entry.set('qty', units);
   },
-  now: ({ entry }: Editor) => entry.chooseNow(),
+  now: ({ entry }: OperationEditor) => entry.chooseNow(),
 }));
 
-function press(editor: Editor, button: HTMLElement): void {
+function press(editor: OperationEditor, button: HTMLElement): void {
   const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
   const { typed } = editor.entry;
   if (tab) editor.entry.chooseType(tab as OpType);
@@ -51,7 +50,7 @@ function press(editor: Editor, button: HTMLElement): void {
   else BUTTONS.get(action ?? '')?.(editor);
 }
 
-async function nameCategory(editor: Editor, key: 'cat' | 'payCat'): Promise<void> {
+async function nameCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Promise<void> {
   const name = await askCategory();
   if (name) {
     if (!engine.category(name) && !editor.fresh.includes(name)) editor.fresh.push(name);
@@ -64,7 +63,7 @@ async function nameCategory(editor: Editor, key: 'cat' | 'payCat'): Promise<void
   editor.draw();
 }
 
-function makeAsset(editor: Editor, key: 'asset' | 'toAsset'): void {
+function makeAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
   QZ.forms?.assetForm?.(null, (asset) => {
     editor.entry.typed[key] = asset.id;
     if (key === 'asset') editor.priceAnother();
@@ -73,14 +72,14 @@ function makeAsset(editor: Editor, key: 'asset' | 'toAsset'): void {
 }
 
 /** A correction in another category is about something that lies there. */
-function chooseCategory(editor: Editor, cat: string): void {
+function chooseCategory(editor: OperationEditor, cat: string): void {
   const { typed } = editor.entry;
   const { before, edited } = editor.ground();
   typed.cat = cat;
   if (typed.type === 'adjust' && !edited && !heldIn(before, typed.asset, cat)) delete typed.asset;
 }
 
-function choose(editor: Editor, key: string, value: string): void {
+function choose(editor: OperationEditor, key: string, value: string): void {
   if (value === NEW_ASSET) makeAsset(editor, key as 'asset' | 'toAsset');
   else if (value === NEW_CATEGORY) void nameCategory(editor, key === 'pay' ? 'payCat' : 'cat');
   else if (key === 'pay') editor.entry.choosePay(editor.pays[Number(value.slice(1))]);
@@ -89,27 +88,10 @@ function choose(editor: Editor, key: string, value: string): void {
   if (key === 'asset' && value !== NEW_ASSET) editor.priceAnother();
 }
 
-export function answerForm(editor: Editor): void {
-  const { element } = editor;
-  element.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLSelectElement) return;
-    const field = target as HTMLInputElement;
-    editor.entry.write(field.dataset['f'] ?? '', field);
-    editor.fields.bad = undefined;
-    editor.draw();
-  });
-  element.addEventListener('change', ({ target }) => {
-    if (!(target instanceof HTMLSelectElement)) return;
-    choose(editor, target.dataset['f'] ?? '', target.value);
-    editor.fields.bad = undefined;
-    editor.draw();
-  });
-  element.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest<HTMLElement>('button');
-    if (!button) return;
-    ui.haptic();
-    press(editor, button);
-    editor.fields.bad = undefined;
-    editor.draw();
+export function answerForm(editor: OperationEditor): void {
+  listen(editor, {
+    write: (field) => editor.entry.write(field.dataset['f'] ?? '', field),
+    choose: (key, value) => choose(editor, key, value),
+    press: (button) => press(editor, button),
   });
 }

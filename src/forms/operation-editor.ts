@@ -8,6 +8,7 @@ import type { Sheet } from '../foundation/sheets';
 import { ui } from '../foundation/ui';
 import type { Problem } from './check-operation';
 import { type Draft, type Ground, isToday, isTrade } from './draft';
+import { refuse } from './editor';
 import { Entry } from './entry';
 import { Fields } from './fields';
 import { fillIn } from './fill-in';
@@ -99,14 +100,9 @@ export class OperationEditor {
     for (const end of this.unheard) end();
   }
 
-  private refuse({ text, field, short }: Problem, fund: string): void {
-    if (short) {
-      void ui.alert(T('Операция недоступна'), `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`);
-      return;
-    }
-    ui.toast(T(text ?? ''), 'err');
-    this.fields.bad = field;
-    this.draw();
-    this.fields.showBad(this.element);
+  private refuse(problem: Problem, fund: string): void {
+    const { short } = problem;
+    if (!short) refuse(this, problem);
+    else void ui.alert(T('Операция недоступна'), `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`);
   }
 }

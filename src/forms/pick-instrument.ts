@@ -73,7 +73,14 @@ export function pickedAsset(found: Found): Pending {
 
 const DOLLARS = new Set(['', 'USD', 'USDT', 'USDC', 'RUB']);
 
-/** Asks TradingView what a picked instrument costs. The app keeps the answer, so that the new asset is priced at once. */
+async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
+  const key = ex.key('aggregate', sym ?? '');
+  const { p, open, ch24 } = await ex.ticker24(key);
+  if (!(p > 0)) return { price: null };
+  app.quotes[key] = { ...app.quotes[key], p, open, ch24, ts: Date.now() };
+  return { price: p };
+}
+
 async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ price: number | null; cur?: string }> {
   const rate = DOLLARS.has(cur) ? [] : [tv.fxTicker(cur)];
   const quotes = await tv.quotes([ticker, ...rate]);
@@ -85,12 +92,10 @@ async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ pr
   return { price: tv.toUsd(quote, app.tvFx), cur: quote.cur || undefined };
 }
 
-/** The dollar price of what was picked; null when nobody answers. */
+/** The dollar price of what was picked; null when nobody answers. The app keeps the quote: a new asset has its price at once. */
 export async function askPrice(asset: Pending): Promise<{ price: number | null; cur?: string }> {
   try {
-    if (asset.source === 'tv') return await listedPrice(asset);
-    const { p } = await ex.ticker24(ex.key('aggregate', asset.sym ?? ''));
-    return { price: p > 0 ? p : null };
+    return await (asset.source === 'tv' ? listedPrice : pairPrice)(asset);
   } catch {
     return { price: null };
   }
