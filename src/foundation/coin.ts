@@ -38,8 +38,8 @@ function face(asset: CoinAsset): Markup {
   return html`<span style="font-size:${SIZES[glyph.length - 1]}">${glyph}</span>${logo}`;
 }
 
-/** The round badge of an asset: its letters, and its logo over them as soon as there is one. */
+/** The round badge of an asset: its letters, and its logo over them as soon as there is one. Its name stands beside it. */
 export function coin(asset?: CoinAsset | null, cls = ''): Markup {
   const color = realColor(asset?.color, NO_COLOR);
-  return html`<span class="coin ${cls}" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
+  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
 }

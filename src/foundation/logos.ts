@@ -72,7 +72,7 @@ function quote(item: Quoted | null | undefined): Markup {
 function badge(item: Quoted, cls = 'sm'): Markup {
   const name = item.name ? (item.tr ? T(item.name) : item.name) : item.sym || '?';
   const letters = name.replace(/[^A-Za-z0-9А-Яа-яЁё]/g, '').slice(0, 2).toUpperCase();
-  return html`<span class="coin ${cls}" style="--c:#24365C;--c2:#24365C"><span style="font-size:.62rem">${letters}</span>${quote(item)}</span>`;
+  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:#24365C;--c2:#24365C"><span style="font-size:.62rem">${letters}</span>${quote(item)}</span>`;
 }
 
 /** A picture failed to load: the next address, else the letters. */

@@ -17,7 +17,7 @@ function name(code: string): string {
 function badge(code: string, extraClass = ''): Markup {
   const { flag } = info(code);
   const sign = curSym(code);
-  return html`<span class="cur-flag ${extraClass}">${flag && logos.img(flag)}<i>${sign.length > 3 ? sign.charAt(0) : sign}</i></span>`;
+  return html`<span class="cur-flag ${extraClass}" aria-hidden="true">${flag && logos.img(flag)}<i>${sign.length > 3 ? sign.charAt(0) : sign}</i></span>`;
 }
 
 export const currency = {
