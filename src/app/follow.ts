@@ -4,16 +4,16 @@ import { i18n } from '../foundation/i18n';
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
-import { onBack } from './back';
-import { followConditions } from './conditions';
-import { followWidth, go, rerender } from './go';
-import { drawInLanguage } from './language';
+import { redrawAll } from './frame/redraw';
+import { refreshLive } from './live/refresh-live';
+import { drawInLanguage } from './look/language';
+import { applySettings } from './look/settings';
+import { followDevice } from './look/theme';
+import { onBack } from './pages/back';
+import { followConditions } from './pages/conditions';
+import { followWidth, go, rerender } from './pages/go';
 import { onPause, onResume } from './pause';
-import { redrawAll } from './redraw';
-import { refreshLive } from './refresh-live';
-import { applySettings } from './settings';
 import { state } from './state';
-import { followDevice } from './theme';
 import { views } from './views';
 
 /** Several calls soon after each other run it once, after the last. */

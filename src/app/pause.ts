@@ -7,11 +7,11 @@ import { ui } from '../foundation/ui';
 import { candles } from '../market/candles';
 import { series } from '../market/series';
 import { attempt, inOrder } from './attempt';
-import { updateBell } from './bell';
-import { loop } from './loop';
-import { refreshLive } from './refresh-live';
+import { updateBell } from './frame/bell';
+import { loop } from './live/loop';
+import { refreshLive } from './live/refresh-live';
+import { applyTheme } from './look/theme';
 import { state } from './state';
-import { applyTheme } from './theme';
 
 export function onPause(): void {
   inOrder('pause', [

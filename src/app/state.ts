@@ -1,7 +1,7 @@
 /** What the running app knows: one record, read and changed in place by everybody. It lives in memory only. */
 import type { LiveView, Ms, PriceTable } from '../diary/types';
 import type { MarketKey, QuoteEntry, TvQuote } from '../market/types';
-import type { OfficialDollar } from './official-dollar';
+import type { OfficialDollar } from './rates/official-dollar';
 
 /** What the host says of itself; a plain browser has only the platform. */
 export interface HostFacts {

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { engine } from '../diary/engine';
 import { diary } from '../diary/fixture';
 import { store } from '../foundation/store';
-import { retOf } from './returns-shown';
+import { retOf } from './kit/returns-shown';
 import { vc } from './vc';
 
 it('a tap on a total shows it in the next of the chosen currencies', () => {

@@ -1,25 +1,25 @@
 /** The view kit that every screen draws with. The work is in the files beside it. */
 import { QZ } from '../foundation/qz';
-import { assetListItem } from './asset-rows';
-import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar, sorts } from './asset-sort';
-import { assetTable, assetTotals, watchTableKeys } from './asset-table';
-import { assetsBlock, groupedBlock } from './assets-block';
-import { depCurOf, depCurs, rubDeposits } from './country-deposits';
-import { exOptions } from './exchange-options';
-import { recentOps } from './journal';
-import { conv, dayView, money, price, sym, totalIn } from './money-shown';
-import { cycleCur } from './next-currency';
-import { opAmount } from './operation-amounts';
-import { TYPE_FILTER, typeMatch, typeOptions } from './operation-filter';
-import { opRow } from './operation-rows';
-import { OP_AUTUMN, OP_STYLE, opColor, opIcon } from './operation-styles';
-import { opDetails, opTitle } from './operation-texts';
-import { pagerHtml } from './pager';
-import { moneyPill, pctPill } from './pills';
-import { quoteKit } from './quote-kit';
-import { retInfo, retInfoBtn, retOf, watchRetInfo } from './returns-shown';
-import { shy } from './soft-hyphens';
-import { StructDonut } from './structure-ring';
+import { assetListItem } from './kit/asset-rows';
+import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar, sorts } from './kit/asset-sort';
+import { assetTable, assetTotals, watchTableKeys } from './kit/asset-table';
+import { assetsBlock, groupedBlock } from './kit/assets-block';
+import { depCurOf, depCurs, rubDeposits } from './kit/country-deposits';
+import { recentOps } from './kit/journal';
+import { conv, dayView, money, price, sym, totalIn } from './kit/money-shown';
+import { opAmount } from './kit/operation-amounts';
+import { TYPE_FILTER, typeMatch, typeOptions } from './kit/operation-filter';
+import { opRow } from './kit/operation-rows';
+import { OP_AUTUMN, OP_STYLE, opColor, opIcon } from './kit/operation-styles';
+import { opDetails, opTitle } from './kit/operation-texts';
+import { pagerHtml } from './kit/pager';
+import { moneyPill, pctPill } from './kit/pills';
+import { retInfo, retInfoBtn, retOf, watchRetInfo } from './kit/returns-shown';
+import { shy } from './kit/soft-hyphens';
+import { StructDonut } from './kit/structure-ring';
+import { exOptions } from './quotes/exchange-options';
+import { quoteKit } from './quotes/quote-kit';
+import { cycleCur } from './rates/next-currency';
 import { wide } from './wide';
 
 export const vc = {

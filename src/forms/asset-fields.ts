@@ -1,6 +1,6 @@
 /** The asset form as it is drawn. */
 import { app } from '../app/app';
-import { typeName } from '../app/instrument-types';
+import { typeName } from '../app/quotes/instrument-types';
 import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
 import { coin, icon } from '../foundation/icons';

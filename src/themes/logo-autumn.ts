@@ -1,5 +1,5 @@
 /** The autumn coin: it wears a knitted scarf and stands under an umbrella. */
-import { MAPLE } from '../app/maple';
+import { MAPLE } from '../app/look/maple';
 import { html, type Markup } from '../foundation/markup';
 
 type Stops = readonly (readonly [offset: number, colour: string])[];

@@ -1,5 +1,5 @@
 /** The small sign of the theme at the highest point of the logo's market line. */
-import { MAPLE } from '../app/maple';
+import { MAPLE } from '../app/look/maple';
 import { html, type Markup } from '../foundation/markup';
 import type { LogoTheme } from './logo-themes';
 

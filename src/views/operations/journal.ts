@@ -1,6 +1,6 @@
 /** The journal as every screen lists it: rows under the heads of their groups. */
 import { app } from '../../app/app';
-import type { JournalRecord } from '../../app/journal';
+import type { JournalRecord } from '../../app/kit/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';

@@ -1,0 +1,209 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import type { Diary, Op } from '../../diary/types';
+import { startApp } from '../live/small-market';
+
+const at = (text: string): number => new Date(text).getTime();
+const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
+const deposit = op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
+const bitcoin = op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 });
+const share = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
+
+function holding(ops: Op[], fields: Partial<Diary> = {}): Diary {
+  const doc = diary({ ops: structuredClone(ops), days: [closed('2024-03-04', { BTC: 50_230, AAPL: 190 })], ...fields });
+  const used = new Set(ops.map(({ asset }) => asset));
+  doc.assets = [...doc.assets, { ...SHARE }, coin('GONE')].filter(({ id }) => used.has(id));
+  Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD', 'RUB'] });
+  return doc;
+}
+
+function pricesOf(doc: Diary): Record<string, Record<string, number | null>> {
+  return Object.fromEntries(doc.days.slice(1).map(({ d, assets }) =>
+    [d, Object.fromEntries(Object.entries(assets ?? {}).map(([id, { p }]) => [id, p]))]));
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: at('2024-03-05T23:59:40') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe('a night passes while the app runs', () => {
+  it('gives yesterday its last prices and rates, however long the closing takes', async () => {
+    const doc = holding([deposit, bitcoin, share]);
+    const { app, market, closed, changes } = await startApp(doc);
+    market.risesBy = 10;
+    market.rates = [{ d: '2024-03-05', v: 91 }, { d: '2024-03-06', v: 95 }];
+    await app.tvTick();
+    void app.tick(true);
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(doc.live).toMatchObject({ d: '2024-03-05', prices: { AAPL: 200 } });
+
+    market.share = 260;
+    market.delay = 20_000;
+    await vi.advanceTimersByTimeAsync(12_000);
+    await app.tvTick();
+    // Meanwhile today's figures go on.
+    expect([app.closing, app.live?.d, app.live?.a['AAPL']?.p]).toEqual([true, '2024-03-06', 260]);
+    expect(changes()).toBe(0);
+
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(closed).toEqual([['2024-03-05']]);
+    expect(changes()).toBe(1);
+    expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230, AAPL: 200 } });
+    expect(doc.days.at(-1)).toMatchObject({ src: 'auto', fx: 91, btcPx: 50_230 });
+    // Today's candle begins where yesterday ended, not a day earlier.
+    expect(doc.live).toMatchObject({ d: '2024-03-06', ohlc: { o: 1000 + 50_230 + 200 } });
+  });
+
+  it('closes it later when the market can’t be reached, still with the last price of the share', async () => {
+    const doc = holding([deposit, bitcoin, share]);
+    const { app, engine, market, changes } = await startApp(doc);
+    await app.tvTick();
+    delete market.prices['BTC'];
+    void app.tick(true);
+    await vi.advanceTimersByTimeAsync(60_000);
+    market.share = 260;
+    await app.tvTick();
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    expect([engine.missingDays(), changes(), doc.live?.d]).toEqual([['2024-03-05'], 0, '2024-03-06']);
+
+    market.prices['BTC'] = 51_000;
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 51_000, AAPL: 200 } });
+    expect(doc.live?.ended).toBeUndefined();
+    expect(doc.live?.ohlc?.o).toBe(1000 + 51_000 + 200);
+  });
+});
+
+it('lets a day go on that was closed by a clock that ran ahead, and closes it when it is over', async () => {
+  const doc = holding([deposit, share]);
+  const { app, engine, market } = await startApp(doc);
+  vi.setSystemTime(at('2024-03-06T12:00'));
+  await app.tvTick();
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(engine.lastClosed()?.d).toBe('2024-03-05');
+
+  vi.setSystemTime(at('2024-03-05T12:00'));
+  market.share = 210;
+  await app.tvTick();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([engine.lastClosed()?.d, app.live?.d, app.live?.pnl]).toEqual(['2024-03-04', '2024-03-05', 20]);
+
+  vi.setSystemTime(at('2024-03-06T00:00:10'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 210 } });
+});
+
+describe('after a week away', () => {
+  const week = ['05', '06', '07', '08', '09', '10', '11'].map((day) => `2024-03-${day}`);
+  const lastSeen = { d: '2024-03-05', prices: { AAPL: 205 }, ts: 0, fx: null, btcPx: null, fxs: null };
+
+  it.each<[name: string, ops: Op[], prices: Record<string, number>]>([
+    ['coins close by their hours, shares at their last price', [deposit, bitcoin, share], { BTC: 50_230, AAPL: 205 }],
+    ['a portfolio of shares alone has its days too', [deposit, share], { AAPL: 205 }],
+    ['cash needs no price', [deposit], {}],
+  ])('%s', async (_, ops, expected) => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const doc = holding(ops, { live: structuredClone(lastSeen) });
+    const { app, market, closed, rateRequests } = await startApp(doc);
+    market.risesBy = 10;
+    // No rate on the weekend of the 9th.
+    market.rates = ['04', '05', '06', '07', '08', '11'].map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
+    await app.closeMissing();
+    expect(closed).toEqual([week]);
+    const prices = pricesOf(doc);
+    expect([prices['2024-03-05'], prices['2024-03-11']]).toEqual([expected, expected]);
+    expect(doc.days.slice(1).map(({ fx }) => fx)).toEqual([85, 86, 87, 88, 88, 88, 91]);
+    expect(rateRequests()).toBe(1);
+    await app.closeMissing();
+    expect(closed).toHaveLength(1);
+  });
+
+  it('leaves a day open on which a coin was held that nobody prices', async () => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const doc = holding([deposit, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
+    const { app, engine, changes, rateRequests } = await startApp(doc);
+    await app.closeMissing();
+    expect([engine.missingDays(), changes(), rateRequests()]).toEqual([week, 0, 0]);
+  });
+
+  it('takes the rate of now where the bank doesn’t answer, and none when none is known', async () => {
+    vi.setSystemTime(at('2024-03-06T09:00'));
+    const doc = holding([deposit], { days: [] });
+    const { app, market } = await startApp(doc);
+    await app.closeMissing();
+    expect(doc.days.map(({ fx }) => fx)).toEqual([null, null]);
+    expect(app.live?.rub ?? null).toBeNull();
+    market.rates = [{ d: '2024-03-01', v: 90.5 }];
+    expect(await app.backfillFx()).toBe(2);
+    expect(doc.days.map(({ fx }) => fx)).toEqual([90.5, 90.5]);
+  });
+});
+
+it('stops when another portfolio is opened meanwhile, and touches neither', async () => {
+  vi.setSystemTime(at('2024-03-06T09:00'));
+  const doc = holding([deposit, bitcoin]);
+  const other = holding([deposit, bitcoin], { pfId: 'other' });
+  const { app, engine, market, changes } = await startApp(doc);
+  Object.assign(market, { risesBy: 10, delay: 1000 });
+  for (const waitsFor of ['the hours', 'the rates']) {
+    engine.set(doc);
+    const closing = app.closeMissing();
+    await vi.advanceTimersByTimeAsync(500);
+    engine.set(other);
+    await vi.advanceTimersByTimeAsync(5000);
+    await closing;
+    expect([waitsFor, doc.days.length, other.days.length, changes(), app.closing]).toEqual([waitsFor, 1, 1, 0, false]);
+  }
+});
+
+it('corrects closed days when their hours come, whichever coin nobody lists any more', async () => {
+  vi.setSystemTime(at('2024-03-06T09:00'));
+  const doc = holding([deposit, bitcoin, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })], {
+    days: [closed('2024-03-04', { BTC: 49_000, GONE: 5 }), closed('2024-03-05', { BTC: 49_000, GONE: 5 })],
+  });
+  const { app, QZ } = await startApp(doc);
+  app.repairDays();
+  expect(doc.settings['repair150']).toBeUndefined();
+  await QZ.series?.ensureHourly();
+  app.repairDays();
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_000, GONE: 5 } });
+  expect(doc.settings['repair150']).toBe(true);
+});
+
+it('corrects a close taken without the network, also when another portfolio was open as it came back', async () => {
+  vi.setSystemTime(at('2024-03-05T22:30'));
+  const [doc, other] = [holding([deposit, bitcoin]), holding([deposit, bitcoin], { pfId: 'other' })];
+  const { app, engine, market, QZ } = await startApp(doc);
+  market.risesBy = 10;
+  await QZ.series?.ensureHourly();
+  app.repairDays();
+  vi.setSystemTime(at('2024-03-06T09:00'));
+  market.reachable = false;
+  await app.closeMissing();
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_220 } });
+
+  market.reachable = true;
+  engine.set(other);
+  await QZ.series?.ensureHourly();
+  app.repairDays();
+  engine.set(doc);
+  app.repairDays();
+  expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_230 } });
+  expect(doc.days.at(-1)).not.toHaveProperty('awaits');
+});
+
+it('finds the closes of a purchase dated back', async () => {
+  vi.setSystemTime(at('2024-03-07T09:00'));
+  const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, { BTC: 50_000 }));
+  const doc = holding([deposit, bitcoin, op('2024-03-05', 'buy', { asset: 'ETH', qty: 0.1, price: 1900, fund: 'USDT' })], { days });
+  const { app } = await startApp(doc);
+  expect(await app.fillDayPrices()).toBe(2);
+  expect(pricesOf(doc)['2024-03-06']).toEqual({ BTC: 50_000, ETH: 2000 });
+  expect(await app.fillDayPrices()).toBe(0);
+});

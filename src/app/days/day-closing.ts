@@ -1,0 +1,76 @@
+/** Finished days close by themselves, from the exchanges' hours and the official rates. */
+import { engine } from '../../diary/engine';
+import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import { series } from '../../market/series';
+import { onExchange } from '../live/market-keys';
+import { save } from '../save';
+import { state } from '../state';
+import { closesOf } from './day-closes';
+import { ratesOfDays } from './day-rates';
+import { repairDays } from './day-repair';
+
+/** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
+function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
+  const days = new Map<Day, Readonly<Amounts>>(Object.entries(live?.ended ?? {}));
+  return live ? days.set(live.d, { ...live.prices }) : days;
+}
+
+function hourClose(key: string | null, day: Day): number | null {
+  return key ? series.dayClose(key, day) : null;
+}
+
+/** Held that day, and more hours of it may come: the network was gone, or an exchange didn't answer. */
+function awaited({ assets }: Diary, day: Day): string[] {
+  const held = engine.qtyForDay(day) ?? {};
+  const unsure = assets.filter((asset) => {
+    const key = held[asset.id] && onExchange(asset) ? engine.mk(asset) : null;
+    return key && !series.hasDay(key, day);
+  });
+  return unsure.map(({ id }) => id);
+}
+
+async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
+  const seen = lastPrices(doc.live);
+  await series.ensureHourly().catch(() => {});
+  if (engine.get() !== doc) return;
+  repairDays();
+
+  const closes = (day: Day): Amounts | null => closesOf(doc.assets, engine.qtyForDay(day), {
+    close: (asset) => hourClose(engine.mk(asset), day),
+    live: seen.get(day),
+    known: engine.lastPrice,
+  });
+  const open = engine.missingDays();
+  if (!open.some(closes)) return;
+  const ratesOn = await ratesOfDays(open);
+  if (engine.get() !== doc) return;
+
+  const yesterday = util.addDays(util.today(), -1);
+  for (const day of open) {
+    const prices = closes(day);
+    if (!prices) continue;
+    const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
+    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day) })) closed.push(day);
+  }
+  // Today's candle began at an older close; the next live view begins it anew.
+  if (closed.at(-1) === yesterday && doc.live && doc.live.d > yesterday) delete doc.live.ohlc;
+}
+
+/** One closing at a time. It belongs to the diary that it began with: when another one is open after a wait, it stops. */
+export async function closeMissing(): Promise<void> {
+  const doc = engine.get();
+  if (!doc || state.closing || engine.missingDays().length === 0) return;
+  const closed: Day[] = [];
+  state.closing = true;
+  try {
+    await closeDays(doc, closed);
+  } finally {
+    state.closing = false;
+    if (closed.length > 0) {
+      save();
+      QZ.emit('days:closed', closed);
+    }
+  }
+}

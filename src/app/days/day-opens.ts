@@ -1,0 +1,78 @@
+/** Finds the price that each market's day counts from: in the device's candles, else at the source. */
+import type { Ms } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { mexc } from '../../market/mexc';
+import type { Instrument, MarketKey } from '../../market/types';
+import { mapPrices } from '../live/map-prices';
+import { refreshLive } from '../live/refresh-live';
+import { longAgo } from '../long-ago';
+import { quietly } from '../patience';
+import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+/** How soon a source is asked again for the same market, and the archive after midnight. */
+const ASK_AGAIN = 10 * MINUTE;
+const LOOK_AGAIN = MINUTE / 2;
+const AT_ONCE = 2;
+
+const askedAt = new Map<MarketKey, Ms>();
+const lookedAt = new Map<MarketKey, Ms>();
+
+/** 0 when the device has no candle there. */
+function archived({ key }: Instrument, midnight: Ms): number {
+  try {
+    for (const [tf, length] of [['1D', DAY], ['1h', HOUR], ['1m', MINUTE]] as const) {
+      const rows = candles.rows(key, tf, midnight - length, midnight + length);
+      const base = baseAt(rows.map(([t, o, , , c]) => ({ t, o, c })), midnight, length);
+      if (base) return base;
+    }
+  } catch {
+    // an archive that can't be read has no candles
+  }
+  return 0;
+}
+
+function instrumentOf(key: MarketKey): Instrument {
+  const market = ex.parse(key);
+  return candles.instrument(market.ex, market.sym);
+}
+
+async function ask(key: MarketKey, midnight: Ms): Promise<boolean> {
+  askedAt.set(key, Date.now());
+  await candles.calm();
+  const days = await candles.direct(instrumentOf(key), '1D', midnight - DAY, Date.now() + 1);
+  const base = dayBase(days, midnight);
+  if (base) keepDayOpen(key, midnight, base);
+  return base > 0;
+}
+
+/** Answers how many had to be asked for and came. */
+export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
+  const midnight = utcDay(Date.now());
+  const unknown: MarketKey[] = [];
+  for (const key of keys) {
+    if (dayOpen(key) !== null) continue;
+    const base = archived(instrumentOf(key), midnight);
+    if (base) keepDayOpen(key, midnight, base);
+    else if (longAgo(askedAt.get(key), ASK_AGAIN)) unknown.push(key);
+  }
+  const answers = await mexc.pool(unknown, AT_ONCE, (key) => ask(key, midnight));
+  const found = answers.filter((answer) => answer === true).length;
+  if (found > 0) {
+    mapPrices();
+    refreshLive();
+    QZ.emit('quotes');
+  }
+  return found;
+}
+
+/** A new day in UTC: its bases are looked for at once, not with the next turn of the slow loop. */
+export function renewDayOpens(keys: readonly MarketKey[]): void {
+  const due = keys.filter((key) => isOutdated(key) && longAgo(lookedAt.get(key), LOOK_AGAIN));
+  for (const key of due) lookedAt.set(key, Date.now());
+  if (due.length > 0) quietly(pullDayOpens(due));
+}

@@ -1,0 +1,82 @@
+/** Corrects the prices of closed days when the hours behind them come later. */
+import { engine } from '../../diary/engine';
+import type { Asset, Day, Diary } from '../../diary/types';
+import { series } from '../../market/series';
+import type { MarketKey } from '../../market/types';
+import { onExchange } from '../live/market-keys';
+import { refreshLive } from '../live/refresh-live';
+import { rerender } from '../pages/go';
+import { save } from '../save';
+
+let filling = false;
+
+function keyOf(asset: Asset | null): MarketKey | null {
+  return asset && onExchange(asset) ? engine.mk(asset) : null;
+}
+
+function show(): void {
+  save();
+  refreshLive({ noView: true });
+  rerender();
+}
+
+/** A market whose hours aren't all there yet waits; a coin that nobody lists any more holds up no other. */
+function readyMarkets(): Set<MarketKey> {
+  const keys = series.marketAssets().map(keyOf).filter((key) => key !== null);
+  return new Set(keys.filter((key) => series.hourlyReady(key)));
+}
+
+/** Closes that waited for an hour that has come by now. Their days wait no longer. */
+function arrived(doc: Diary, keys: ReadonlyMap<string, MarketKey | null>): Map<Day, ReadonlySet<string>> {
+  const closes = new Map<Day, ReadonlySet<string>>();
+  for (const day of doc.days) {
+    const { d, awaits } = day;
+    const come = new Set(awaits?.filter((id) => {
+      const key = keys.get(id);
+      return !key || series.hasDay(key, d);
+    }));
+    if (!awaits || come.size === 0) continue;
+    closes.set(d, come);
+    day.awaits = awaits.filter((id) => !come.has(id));
+    if (day.awaits.length === 0) delete day.awaits;
+  }
+  return closes;
+}
+
+/**
+ * Corrects closes that were taken before the last hours of their day had come, and every day once for each
+ * portfolio and whenever hours of closed days have come.
+ */
+export function repairDays(): void {
+  const doc = engine.get();
+  if (!doc) return;
+  const keys = new Map(doc.assets.map((asset) => [asset.id, keyOf(asset)]));
+  const ready = series.healed || !doc.settings['repair150'] ? readyMarkets() : new Set();
+  if (ready.size > 0) {
+    series.healed = false;
+    doc.settings['repair150'] = true;
+  }
+  const late = arrived(doc, keys);
+  if (ready.size + late.size === 0) return;
+  const changed = engine.reprice((id: string, day: Day) => {
+    const key = keys.get(id);
+    return key && (ready.has(key) || late.get(day)?.has(id)) ? series.dayClose(key, day) : null;
+  });
+  if (changed > 0) show();
+}
+
+/** An operation dated back into closed days brought an asset whose prices they lack. Answers how many were found. */
+export async function fillDayPrices(): Promise<number> {
+  const doc = engine.get();
+  if (!doc || filling || engine.pricelessDays().length === 0) return 0;
+  filling = true;
+  await series.ensureHourly().catch(() => {});
+  filling = false;
+  if (engine.get() !== doc) return 0;
+  const filled = engine.fillPrices((id: string, day: Day) => {
+    const key = keyOf(engine.asset(id));
+    return key ? series.dayClose(key, day) : null;
+  });
+  if (filled > 0) show();
+  return filled;
+}

@@ -1,0 +1,13 @@
+/** The number of unread alerts, on the logo and in the side menu. */
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+
+export function updateBell(): void {
+  if (!QZ.alerts) return;
+  const unread = QZ.alerts.unread();
+  for (const badge of ui.$$('#bell-badge, #dr-bell-badge')) {
+    badge.hidden = unread === 0;
+    ui.text(badge, unread > 9 ? '9+' : String(unread));
+  }
+  QZ.emit('alerts:changed');
+}

@@ -1,0 +1,79 @@
+/** Draws the frame, and answers its buttons. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { put } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { FEATURES } from '../pages/gates';
+import { go, markScrolled } from '../pages/go';
+import { openFeature } from '../pages/open-page';
+import { parentView } from '../pages/pages';
+import { bindSwipe } from '../pages/swipe';
+import { tabs } from '../pages/tabs';
+import { quoteList } from '../quotes/quote-list';
+import { updateSideQuotes } from '../quotes/side-quotes';
+import { state } from '../state';
+import { wide } from '../wide';
+import { updateBell } from './bell';
+import { shellMarkup } from './shell-markup';
+import { openMenu } from './side-menu';
+import { serverText, statusText, updateStatus } from './status';
+
+let bound: Element | null = null;
+
+function openPage(id: string): void {
+  ui.haptic();
+  QZ.term?.home();
+  if (id in FEATURES) openFeature(id);
+  else go(id);
+}
+
+function openQuote(key: string): void {
+  const item = quoteList().find(({ src, sym }) => `${src}|${sym}` === key);
+  if (!item) return;
+  ui.haptic();
+  QZ.vc?.quoteSheet?.(item);
+}
+
+function goUp(): void {
+  ui.haptic();
+  go(parentView(state.view ?? '') ?? state.lastMain, { dir: -1 });
+}
+
+function sayStatus(): void {
+  ui.toast([...statusText(), serverText()].filter(Boolean).join(' · '));
+}
+
+/** The first match from the clicked element upwards. */
+function answer(event: Event): void {
+  const clicked = event.target;
+  if (!(clicked instanceof Element)) return;
+  const on = (selector: string): HTMLElement | null => clicked.closest<HTMLElement>(selector);
+  const page = on('[data-nav]')?.dataset['nav'];
+  const quote = on('#side-quotes [data-quote]')?.dataset['quote'];
+  if (page) openPage(page);
+  else if (quote) openQuote(quote);
+  else if (on('#env-back')) goUp();
+  else if (on('#menu-btn, #side-menu-btn')) openMenu();
+  else if (on('#brand') && !wide()) sayStatus();
+}
+
+export function renderShell(): void {
+  const host = ui.$('#app');
+  if (!host) return;
+  const shown = tabs();
+  state.ORDER = shown.map(([id]) => id);
+  put(host, shellMarkup(shown));
+  if (bound !== host) {
+    bound = host;
+    host.addEventListener('click', answer);
+    markScrolled(host);
+    bindSwipe(host);
+  }
+  ui.text(ui.$('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
+  updateStatus();
+  updateSideQuotes();
+  updateBell();
+  QZ.update?.mark();
+  QZ.term?.mount();
+}

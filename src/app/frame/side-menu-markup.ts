@@ -1,0 +1,57 @@
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { logo } from '../look/logo';
+import { topOf } from '../pages/pages';
+import { state } from '../state';
+import { type MenuItem, menuItems } from './side-menu-items';
+import { statusText } from './status';
+
+function head(): Markup {
+  return html`<header class="dr-head">${logo('dr-logo-img')}
+    <div class="stretch"><b>Jovimar</b><small class="ell">v${state.version} · ${statusText()[0]}</small></div>
+    <button type="button" class="icon-btn" data-menu-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>`;
+}
+
+function account(): Markup | null {
+  if (!QZ.forms?.accountSheet && !QZ.profile) return null;
+  const user = QZ.server?.user?.() ?? null;
+  const name = user?.nick || user?.mail || '';
+  const picture = user
+    ? QZ.profile?.avatar(user.avatar, name, 40) ?? html`<span class="ava">${icon('user')}</span>`
+    : html`<span class="ava">${icon('lock')}</span>`;
+  const title = user ? (user.nick && QZ.profile?.nameHtml(user.nick, user)) || name : T('Войти или создать аккаунт');
+  const signedIn = user?.nick && user.mail ? user.mail : T('Профиль и синхронизация');
+  return html`<button type="button" class="dr-acc" data-menu="profile">${picture}
+    <span class="stretch"><b class="ell">${title}</b><small>${user ? signedIn : T('Синхронизация между устройствами')}</small></span>${icon('chevR')}</button>`;
+}
+
+function portfolios(): Markup | null {
+  const { pf } = QZ;
+  if (!pf?.rowsHtml) return null;
+  const count = pf.count?.() ?? 1;
+  return html`<section class="dr-pf"><h3>${icon('portfolio')}${count > 1 ? T('Портфели · {n}', { n: count }) : T('Портфель')}</h3>
+    ${pf.dropHtml?.(true) ?? pf.rowsHtml(true)}
+    <button type="button" data-pfnew>${icon('plus')}<span class="stretch">${T('Новый портфель')}</span></button></section>`;
+}
+
+function extra(item: MenuItem): Markup | null {
+  if (item.id === 'alerts') return html`<span class="badge cnt" id="dr-bell-badge" hidden></span>`;
+  if (item.id === 'update') return html`<small data-update hidden></small>`;
+  if (!item.hidden) return null;
+  return html`<span title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
+}
+
+function row(item: MenuItem): Markup {
+  const shown = state.view !== null && topOf(state.view) === item.id;
+  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${
+    icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
+}
+
+export function menuMarkup(): Markup {
+  const [pages, rest] = menuItems();
+  return html`${head()}${account()}${portfolios()}
+    <nav>${pages.map(row)}${pages.length > 0 && rest.length > 0 && html`<hr>`}${rest.map(row)}</nav>
+    <footer>${statusText().join(' · ')}</footer>`;
+}

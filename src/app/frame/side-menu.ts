@@ -1,0 +1,119 @@
+/** The menu that slides in from the left: portfolios, the pages outside the tabs, the sheets without a page. */
+import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/focus';
+import { T } from '../../foundation/i18n';
+import { html, put } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { rerender } from '../pages/go';
+import { state } from '../state';
+import { updateBell } from './bell';
+import { menuItems, openAccount } from './side-menu-items';
+import { menuMarkup } from './side-menu-markup';
+
+interface Menu {
+  panel: HTMLElement;
+  veil: HTMLElement;
+  opener: Element | null;
+}
+
+let menu: Menu | null = null;
+
+function fill({ panel }: Menu): void {
+  put(panel, menuMarkup());
+  updateBell();
+  QZ.update?.mark();
+}
+
+export function closeMenu(): void {
+  if (!menu) return;
+  const { panel, veil, opener } = menu;
+  menu = null;
+  // The veil still takes taps, so that the second of a double tap doesn't reach the page.
+  panel.inert = true;
+  for (const leaving of [panel, veil]) {
+    leaving.classList.remove('show');
+    setTimeout(() => leaving.remove(), 260);
+  }
+  giveFocusBack(panel, opener);
+}
+
+/** The menu goes first, then what was asked for comes. */
+function closeThen(ms: number, next: () => void): void {
+  closeMenu();
+  setTimeout(next, ms);
+}
+
+function choose(id: string): void {
+  const item = id === 'profile' ? { open: openAccount } : menuItems().flat().find((one) => one.id === id);
+  closeThen(200, () => item?.open());
+}
+
+/** After a change in a portfolio's own menu. */
+function redraw(): void {
+  if (menu) fill(menu);
+  if (state.view === 'settings') rerender();
+}
+
+function answer(event: Event): void {
+  const clicked = event.target;
+  if (!(clicked instanceof Element)) return;
+  const button = clicked.closest<HTMLElement>('[data-pftoggle], [data-pfmenu], [data-pfopen], [data-pfnew], [data-menu-close], [data-menu]');
+  if (!button) return;
+  ui.haptic();
+  const { pftoggle, pfmenu, pfopen, pfnew, menu: id } = button.dataset;
+  if (pftoggle !== undefined) QZ.pf?.toggleDrop?.(button);
+  else if (pfmenu !== undefined) QZ.pf?.menu?.(pfmenu, redraw);
+  else if (pfopen !== undefined) {
+    if (pfopen !== QZ.pf?.current?.()) closeThen(220, () => QZ.pf?.open?.(pfopen));
+  } else if (pfnew !== undefined) closeThen(220, () => QZ.pf?.createDialog?.());
+  else if (id === undefined) closeMenu();
+  else choose(id);
+}
+
+/** One finger drawn to the left pushes the menu away. */
+function closeBySwipe(panel: HTMLElement): void {
+  let start: Touch | undefined;
+  panel.addEventListener('touchstart', ({ touches }) => {
+    start = touches.length === 1 ? touches[0] : undefined;
+  }, { passive: true });
+  panel.addEventListener('touchend', ({ changedTouches: [end] }) => {
+    if (!start || !end) return;
+    const left = start.clientX - end.clientX;
+    if (left > 60 && left > Math.abs(end.clientY - start.clientY)) closeMenu();
+  });
+}
+
+function keys(panel: HTMLElement): void {
+  panel.addEventListener('keydown', (event) => {
+    if (event.key === 'Tab') keepFocusIn(panel, event);
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    event.preventDefault();
+    closeMenu();
+  });
+}
+
+export function openMenu(): void {
+  if (menu) return;
+  const veil = ui.el(html`<div class="dr-veil"></div>`);
+  const panel = ui.el(html`<aside class="drawer" role="dialog" aria-modal="true" tabindex="-1" aria-label="${T('Меню')}"></aside>`);
+  const opened: Menu = { panel, veil, opener: document.activeElement };
+  menu = opened;
+  document.body.append(veil, panel);
+  fill(opened);
+  veil.addEventListener('click', closeMenu);
+  panel.addEventListener('click', answer);
+  closeBySwipe(panel);
+  keys(panel);
+  takeFocus(panel);
+  requestAnimationFrame(() => requestAnimationFrame(() => {
+    if (menu !== opened) return;
+    panel.classList.add('show');
+    veil.classList.add('show');
+  }));
+}
+
+export const drawer = {
+  open: openMenu,
+  close: closeMenu,
+  isOpen: () => menu !== null,
+};

@@ -1,0 +1,37 @@
+/** How the figures of an asset are written, in rows and tables alike. */
+import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/rows';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { util } from '../../foundation/util';
+import { type Amount, cents, money, type OfDay } from './money-shown';
+
+export function shareText(share: number): string {
+  return util.pct(share, 1, false);
+}
+
+/** For the rule under an asset, which is as long as its share: per cent, steady through small moves. */
+export function ruleLength(share: number): string {
+  return (util.clamp(share, 0, 1) * 100).toFixed(1);
+}
+
+/** A gain has its plus only when it is worth a cent. */
+export function gainText(usd: Amount, view: OfDay): string {
+  return money(usd, view, undefined, { sign: cents(usd) > 0 });
+}
+
+export function tickerOf({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string {
+  return asset.ticker || id;
+}
+
+/** Whether the price is one of now. */
+export function isQuoted({ asset, live }: AssetRow): boolean {
+  return asset.kind !== 'market' || live;
+}
+
+/** How much of the asset lies in stakes, when any does. */
+export function stakedBadge(id: string): Markup | null {
+  const { q, n } = engine.stakedQty(id);
+  return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${util.fmtQtyShort(q)}</span>` : null;
+}

@@ -1,0 +1,78 @@
+/** In which order the assets stand: chosen by chips on a phone, by the heads of the table on a computer. */
+import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/rows';
+import type { LiveView, Settings } from '../../diary/types';
+import type { Choice } from '../../foundation/choices';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+import { displayCur } from '../rates/display-currency';
+import { save } from '../save';
+import { wide } from '../wide';
+import { sym } from './money-shown';
+
+export type Sort = Settings['sort'];
+
+const FIRST: Sort = { key: 'value', dir: 'desc', group: false };
+
+export function currentSort(): Sort {
+  return { ...FIRST, ...engine.get()?.settings.sort };
+}
+
+export function sorts(): Choice[] {
+  const c = sym();
+  return [
+    ['value', T('Стоимость')],
+    ['dayPct', T('Изм. за день, %')],
+    ['dayAbs', T('Изм. в {c}', { c })],
+    ['gainPct', T('С покупки, %')],
+    ['gain', T('С покупки в {c}', { c })],
+  ];
+}
+
+function groupButton(on: boolean): Markup {
+  const label = T('Группировать по категориям');
+  return html`<button type="button" class="icon-btn sm ${on && 'on'}" data-group aria-pressed="${String(on)}" title="${label}" aria-label="${label}">${icon('layers')}</button>`;
+}
+
+/** Empty where nothing is left to choose: a computer's table sorts by its heads. */
+export function sortBar(sort: Sort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
+  const chips = !wide() && ui.chips(sorts(), sort.key, 'sort');
+  const group = !noGroup && groupButton(sort.group);
+  return chips || group ? html`<div class="sort-bar">${chips}${group}</div>` : html``;
+}
+
+/** Brings the chosen chip into the middle of its row. */
+export function centerSort(bar: Element | null | undefined): void {
+  const active = bar?.querySelector('[data-sort].active');
+  const row = active?.parentElement;
+  if (!active || !row || row.scrollWidth <= row.clientWidth) return;
+  const [chip, box] = [active.getBoundingClientRect(), row.getBoundingClientRect()];
+  row.scrollLeft = Math.max(0, row.scrollLeft + chip.left - box.left - (box.width - chip.width) / 2);
+}
+
+/** The same key again turns the order round; names begin with A, figures with the largest. */
+function sortedBy(sort: Sort, key: string): Sort {
+  if (key === sort.key) return { ...sort, dir: sort.dir === 'asc' ? 'desc' : 'asc' };
+  return { ...sort, key, dir: key === 'name' ? 'asc' : 'desc' };
+}
+
+/** `redraw` follows every change of the order. */
+export function bindSort(root: HTMLElement, redraw: () => void): void {
+  root.addEventListener('click', ({ target }) => {
+    const button = target instanceof Element ? target.closest<HTMLElement>('[data-sort],[data-group]') : null;
+    const settings = engine.get()?.settings;
+    if (!button || !settings) return;
+    const sort = currentSort();
+    const key = button.dataset['sort'];
+    settings.sort = key === undefined ? { ...sort, group: !sort.group } : sortedBy(sort, key);
+    save();
+    redraw();
+  });
+}
+
+export function assetRowsSorted(live: LiveView): AssetRow[] {
+  const { key, dir } = currentSort();
+  return engine.sortRows(engine.assetRows(live, displayCur()), key, dir);
+}

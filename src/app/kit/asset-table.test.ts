@@ -1,0 +1,131 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { coin, diary, op, USDT } from '../../diary/fixture';
+import type { AssetRow } from '../../diary/rows';
+import type { LiveView, PriceTable } from '../../diary/types';
+import { put } from '../../foundation/markup';
+import { store } from '../../foundation/store';
+import { assetListItem } from './asset-rows';
+import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar } from './asset-sort';
+import { assetTotals } from './asset-table';
+import { assetsBlock } from './assets-block';
+
+const PRICES: PriceTable = { BTC: { p: 110, ch24: 0.1 }, ETH: { p: 45, ch24: -0.1 } };
+
+function media(wide: boolean): void {
+  vi.stubGlobal('matchMedia', () => ({ matches: wide }));
+}
+
+/** A bitcoin bought at 100, ten ether at 50, 100 dollars, and a share without a quote. */
+function open(): LiveView {
+  const doc = diary({
+    assets: [USDT, coin('BTC', { name: 'Bitcoin' }), coin('ETH'), coin('SBER', { source: 'tv', tv: 'MOEX:SBER' })].map((asset) => ({ ...asset })),
+    ops: [
+      op('2024-03-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' }),
+      op('2024-03-05', 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'ext' }),
+      op('2024-03-05', 'buy', { asset: 'SBER', qty: 2, price: 3, fund: 'ext' }),
+      op('2024-03-05', 'deposit', { asset: 'USDT', qty: 100, price: 1 }),
+    ],
+    stakes: [{ id: 's', asset: 'BTC', qty: 0.25, apr: 0, term: 0, start: '2024-03-05', payout: 'M' }],
+  });
+  engine.set(doc);
+  return engine.liveView(PRICES);
+}
+
+function textOf(markup: { toString(): string }, selector: string): string[] {
+  const page = document.createElement('div');
+  put(page, markup as Parameters<typeof put>[1]);
+  return [...page.querySelectorAll(selector)].map((element) => (element.textContent ?? '').replace(/\s+/g, ' ').trim());
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
+  vi.spyOn(store, 'save').mockReturnValue();
+  media(true);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+it('a table row, its totals, and what has no quote', () => {
+  const live = open();
+  const rows = assetRowsSorted(live);
+  const table = assetsBlock(rows, live, null, 3, assetTotals(rows));
+  expect(textOf(table, 'thead th')).toEqual([
+    'Актив', 'Кол-во', 'Стоимость ↓', 'Курс', 'Изм. за день', 'С покупки', 'Доля', '$', '%', '$', '%',
+  ]);
+  expect(textOf(table, 'tbody tr')).toHaveLength(3);
+  expect(textOf(table, '[data-asset=BTC] td')).toEqual([
+    '₿BTCBitcoin', '1', '110,00 $', '110,00 $', '+10,00 $', '+10,00%', '+10,00 $', '+10,00%', '16,5%',
+  ]);
+  expect(textOf(table, 'tfoot td')).toEqual(['Итог', '', '666,00 $', '', '−40,00 $', '−5,67%', '−40,00 $', '−5,67%', '100%']);
+  expect(textOf(assetsBlock(rows, live), 'small')).toEqual(['Bitcoin', 'нет котировки']);
+  media(false);
+  expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual(['нет котировки']);
+});
+
+describe('a list row shows what the list is sorted by', () => {
+  it.each([
+    ['value', '16,5%', '+10,00%'],
+    ['dayAbs', '+10,00%', '+10,00 $'],
+    ['gain', '+10,00%', '+10,00 $'],
+    ['gainPct', '+10,00 $', '+10,00%'],
+  ])('%s', (key, small, pill) => {
+    const live = open();
+    Object.assign(engine.get()?.settings ?? {}, { sort: { key, dir: 'desc', group: false } });
+    const row = assetRowsSorted(live).find(({ id }) => id === 'BTC') as AssetRow;
+    const item = assetListItem(row, live);
+    expect([...textOf(item, '.row-r small'), ...textOf(item, '.pill')]).toEqual([small, pill]);
+    expect([...textOf(item, '.row-t'), ...textOf(item, '.row-s')]).toEqual(['BTC0,25', '1 × 110,00 $']);
+  });
+});
+
+it('only the layout that is seen is built; the phone may show other rows', () => {
+  const live = open();
+  const rows = assetRowsSorted(live);
+  expect(textOf(assetsBlock(rows, live), 'table, .row')).toHaveLength(1);
+  media(false);
+  expect(textOf(assetsBlock(rows, live, rows.slice(0, 2), 1), 'table, .row')).toHaveLength(2);
+});
+
+it('totals leave out what has no cost, and no share of nothing', () => {
+  const row = { v: 5, dayAbs: null, cost: null, gain: null } as AssetRow;
+  expect(assetTotals([row])).toEqual({ v: 5, dayAbs: 0, dayPct: 0, cost: 0, gain: 0, gainPct: null });
+  expect(assetTotals([{ ...row, dayAbs: 5 }]).dayPct).toBe(0);
+  expect(assetTotals([row, { ...row, cost: 10, gain: -5 }])).toMatchObject({ v: 10, cost: 10, gain: -5, gainPct: -0.5 });
+});
+
+it('a press sorts, the same again turns the order round, and the diary is saved', () => {
+  open();
+  const root = document.createElement('div');
+  put(root, sortBar(currentSort()));
+  expect(root.querySelectorAll('[data-sort]')).toHaveLength(0);
+  media(false);
+  put(root, sortBar(currentSort()));
+  root.insertAdjacentHTML('beforeend', '<button data-sort="name">');
+  const seen: unknown[] = [];
+  bindSort(root, () => seen.push(Object.values(currentSort())));
+  for (const press of ['[data-sort=gain]', '[data-sort=gain]', '[data-sort=name]', '[data-group]']) root.querySelector<HTMLElement>(press)?.click();
+  expect(seen).toEqual([['gain', 'desc', false], ['gain', 'asc', false], ['name', 'asc', false], ['name', 'asc', true]]);
+  expect(store.save).toHaveBeenCalledTimes(4);
+});
+
+it('the chosen chip comes into the middle of its row', () => {
+  media(false);
+  const bar = document.createElement('div');
+  put(bar, sortBar({ key: 'gain', dir: 'asc', group: false }));
+  const row = bar.querySelector('.chips');
+  const chip = bar.querySelector('.active');
+  if (!row || !chip) throw new Error('no chips');
+  row.getBoundingClientRect = () => new DOMRect(10, 0, 300, 40);
+  chip.getBoundingClientRect = () => new DOMRect(410, 0, 100, 40);
+  Object.defineProperties(row, { clientWidth: { value: 300 }, scrollWidth: { value: 300, configurable: true } });
+  centerSort(bar);
+  expect(row.scrollLeft).toBe(0);
+  Object.defineProperty(row, 'scrollWidth', { value: 700 });
+  centerSort(bar);
+  expect(row.scrollLeft).toBe(300);
+});

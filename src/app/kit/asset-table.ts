@@ -1,0 +1,98 @@
+import type { AssetRow } from '../../diary/rows';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { coin } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { util } from '../../foundation/util';
+import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './asset-figures';
+import { currentSort } from './asset-sort';
+import { cents, money, price, sym } from './money-shown';
+
+export interface AssetTotals {
+  v: number;
+  dayAbs: number;
+  dayPct: number;
+  /** Of the assets whose cost is known. */
+  cost: number;
+  gain: number;
+  gainPct: number | null;
+}
+
+export function assetTotals(rows: readonly AssetRow[]): AssetTotals {
+  const v = util.sum(rows, (row) => row.v);
+  const dayAbs = util.sum(rows, (row) => row.dayAbs);
+  const priced = rows.filter((row) => row.cost !== null);
+  const cost = util.sum(priced, (row) => row.cost);
+  const gain = util.sum(priced, (row) => row.gain);
+  const before = v - dayAbs;
+  return { v, dayAbs, dayPct: before ? dayAbs / before : 0, cost, gain, gainPct: cost > 1e-9 ? gain / cost : null };
+}
+
+function head(key: string, label: string, attributes?: Markup): Markup {
+  const sort = currentSort();
+  const sorted = sort.key === key;
+  const up = sort.dir === 'asc';
+  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}">${
+    label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
+}
+
+function group(label: string): Markup {
+  return html`<th colspan="2" class="grp"><span>${label}</span></th>`;
+}
+
+function heads(): Markup {
+  const both = html`rowspan="2"`;
+  return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${
+    head('price', T('Курс'), both)}${group(T('Изм. за день'))}${group(T('С покупки'))}${head('share', T('Доля'), both)}</tr>
+    <tr>${head('dayAbs', sym())}${head('dayPct', '%')}${head('gain', sym())}${head('gainPct', '%')}</tr></thead>`;
+}
+
+type Changes = Pick<AssetTotals, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'> | AssetRow;
+
+/** The four cells of what changed: today and since the purchase, in money and in per cent. */
+function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Markup {
+  const since = util.signClass(gain === null ? null : cents(gain));
+  return html`<td class="${util.signClass(dayAbs)}">${money(dayAbs, live, undefined, { sign: true })}</td>
+    <td class="${util.signClass(dayPct)}">${util.pct(dayPct)}</td>
+    <td class="${since}">${gainText(gain, live)}</td><td class="${since}">${util.pct(gainPct)}</td>`;
+}
+
+function line(row: AssetRow, live: LiveView): Markup {
+  const ticker = tickerOf(row);
+  const { name } = row.asset;
+  const named = Boolean(name) && name !== ticker;
+  const unquoted = !isQuoted(row) && T('нет котировки');
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">
+    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${
+      (named || unquoted) && html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`}</span></span></td>
+    <td class="q">${util.fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
+    ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
+}
+
+/** Assets that belong together, under a head of their own. */
+export interface AssetGroup {
+  head: Markup;
+  rows: readonly AssetRow[];
+}
+
+export function assetTable(rows: readonly AssetRow[], live: LiveView, limit?: number | null, totals?: AssetTotals | null): Markup {
+  const shown = limit ? rows.slice(0, limit) : rows;
+  return html`<table class="tbl as-tbl">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${totals && html`<tfoot><tr>
+    <td>${T('Итог')}</td><td></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`}</table>`;
+}
+
+/** One table for all groups keeps their columns in line. */
+export function groupedTable(groups: readonly AssetGroup[], live: LiveView): Markup {
+  return html`<table class="tbl as-tbl">${heads()}${groups.map(({ head: name, rows }) =>
+    html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live))}</tbody>`)}</table>`;
+}
+
+/** A row of a table isn't a button, yet the keyboard opens it like one. */
+export function watchTableKeys(): void {
+  document.addEventListener('keydown', (event) => {
+    const { target, key } = event;
+    if (key !== 'Enter' || !(target instanceof HTMLElement) || !target.matches('tr[tabindex]')) return;
+    event.preventDefault();
+    target.click();
+  });
+}

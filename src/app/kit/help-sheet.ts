@@ -1,0 +1,20 @@
+/** The small "?" beside what needs explaining, and the sheet that explains it. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+
+export function helpBtn(id: string): Markup {
+  return html`<button type="button" class="help-btn" data-help="${id}" aria-label="${T('Что это?')}">?</button>`;
+}
+
+/** A pair begins with its first text in bold. */
+export function helpSheet(title: string, paragraphs: readonly (string | readonly [lead: string, text: string])[]): void {
+  const body = paragraphs.map((paragraph) => (typeof paragraph === 'string'
+    ? html`<p>${paragraph}</p>`
+    : html`<p><b>${paragraph[0]}</b> ${paragraph[1]}</p>`));
+  ui.sheet({
+    title,
+    body: html`<div class="help-text">${body}</div>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
+  });
+}

@@ -1,0 +1,26 @@
+/** The journal that people read: their operations and what staking wrote among them. */
+import { engine } from '../../diary/engine';
+import type { StakeChangeRecord, StakeEndRecord } from '../../diary/stakes-journal';
+import type { Op } from '../../diary/types';
+
+export type JournalRecord = Op | StakeEndRecord | StakeChangeRecord;
+
+export function isStakeRecord(record: JournalRecord): record is StakeEndRecord | StakeChangeRecord {
+  return record.type === 'stake-end' || record.type === 'stake-change';
+}
+
+function newestFirst(a: JournalRecord, b: JournalRecord): number {
+  return a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1;
+}
+
+let sorted: { rev: number; records: JournalRecord[] } | null = null;
+
+/** The latest records that didn't come with an imported report. */
+export function recentOps(count: number): JournalRecord[] {
+  const rev = engine.rev();
+  if (sorted?.rev !== rev) {
+    const own = (engine.get()?.ops ?? []).filter((op) => !op.imported);
+    sorted = { rev, records: [...own, ...engine.stakeJournal()].toSorted(newestFirst) };
+  }
+  return sorted.records.slice(0, count);
+}

@@ -1,0 +1,73 @@
+/** Money as every screen shows it: dollar amounts in the display currency, at the rates of their day. */
+import { engine } from '../../diary/engine';
+import type { Day, DayView } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { displayCur } from '../rates/display-currency';
+import { state } from '../state';
+
+/** Dollars; null when unknown. */
+export type Amount = number | null | undefined;
+/** The day that an amount belongs to; none means now. */
+export type OfDay = DayView | null | undefined;
+export type MoneyOptions = NonNullable<Parameters<typeof util.money>[2]>;
+
+/** Units of the currency for one dollar on that day; null or 0 when nobody knows. */
+function unitsFor(cur: string, view: OfDay): number | null {
+  switch (cur) {
+    case 'USD':
+    case 'USDT':
+      return 1;
+    case 'RUB':
+      return view?.fx || engine.fxNow();
+    case 'BTC': {
+      const price = view?.btcPx || state.live?.btcPx;
+      return price ? 1 / price : null;
+    }
+    default:
+      return (view && engine.unitsAt(view, cur)) || engine.rate(cur);
+  }
+}
+
+export function conv(usd: Amount, view?: OfDay, cur: string = displayCur()): number | null {
+  if (usd == null) return null;
+  const units = unitsFor(cur, view);
+  return units && units > 0 ? usd * units : null;
+}
+
+export function money(usd: Amount, view?: OfDay, cur: string = displayCur(), options: MoneyOptions = {}): string {
+  const amount = conv(usd, view, cur);
+  const short = cur === 'BTC' && Math.abs(amount ?? 0) >= 1;
+  return util.money(amount, cur, short ? { dec: 4, ...options } : options);
+}
+
+/** The day's own total: what it was worth then, not its dollars at some rate. */
+export function totalIn(view: OfDay, cur: string = displayCur()): number | null {
+  if (!view) return null;
+  if (cur === 'RUB') return view.rub;
+  if (cur === 'BTC') return view.btc;
+  return engine.inCur(view, view.usd, cur);
+}
+
+/** The price of one unit: in a country's money or in dollars, never in coins. */
+export function price(usd: Amount, view?: OfDay, short = false): string {
+  if (usd == null || !Number.isFinite(usd)) return '—';
+  const cur = displayCur();
+  const own = engine.isFiat(cur) ? conv(usd, view, cur) : null;
+  if (own === null) return util.usd(usd, short);
+  const large = Math.abs(own) >= 1000;
+  return util.money(own, cur, { dec: large && short ? 0 : util.priceDec(own) });
+}
+
+/** Null for today, whose rates are those of now. */
+export function dayView(day: Day | null | undefined): DayView | null {
+  return day && day < util.today() ? engine.view(day) : null;
+}
+
+export function sym(cur: string = displayCur()): string {
+  return util.curSym(cur);
+}
+
+/** In whole cents, by which an amount is called a gain, a loss or nothing. */
+export function cents(usd: Amount): number {
+  return Math.round((usd ?? 0) * 100);
+}

@@ -1,0 +1,36 @@
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+
+/** What a journal can be narrowed to: a key and its phrase. */
+export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = [
+  ['buy', 'Покупки'],
+  ['sell', 'Продажи'],
+  ['transfer', 'Конвертации'],
+  ['deposit', 'Пополнения'],
+  ['withdraw', 'Выводы'],
+  ['income', 'Доходы'],
+  ['loss', 'Убытки'],
+  ['stake', 'Стейкинг'],
+  ['realloc', 'Перераспределения'],
+  ['adjust', 'Корректировки'],
+  ['compose', 'Изменения состава'],
+  ['valuation', 'Оценки'],
+  ['note', 'Заметки'],
+];
+
+type Typed = { readonly type: string };
+
+export function typeMatch({ type }: Typed, key: string): boolean {
+  return key === 'stake' ? type === 'stake-end' || type === 'stake-change' : type === key;
+}
+
+/** The chosen type stays on offer when nothing of it is left. */
+export function typeOptions(records: readonly Typed[], selected?: string | null): Markup {
+  const chosen = selected || 'all';
+  const option = (key: string, label: string): Markup =>
+    html`<option value="${key}" ${key === chosen && html`selected`}>${label}</option>`;
+  return html`${option('all', T('Все операции ({n})', { n: records.length }))}${TYPE_FILTER.map(([key, phrase]) => {
+    const count = records.filter((record) => typeMatch(record, key)).length;
+    return (count > 0 || key === chosen) && option(key, `${T(phrase)} (${count})`);
+  })}`;
+}

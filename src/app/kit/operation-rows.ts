@@ -1,0 +1,61 @@
+import { engine } from '../../diary/engine';
+import type { Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import { isStakeRecord, type JournalRecord } from './journal';
+import { dayView, money } from './money-shown';
+import { type OpAmount, shownAmount } from './operation-amounts';
+import { opIcon } from './operation-styles';
+import { opDetails, opTitle } from './operation-texts';
+
+/** No line begins with it. */
+const DOT = '\u00a0· ';
+
+function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string {
+  const options = { sign: !plain };
+  return cur ? util.money(v, cur, options) : money(v, dayView(record.d), undefined, options);
+}
+
+/** What came in or went out, in units of the asset. */
+function movedUnits(record: JournalRecord): Markup | false {
+  if (record.type !== 'buy' && record.type !== 'sell' && record.type !== 'stake-end') return false;
+  const name = engine.asset(record.asset)?.ticker || record.asset;
+  const line = (sign: string, units: number, cls: string): Markup =>
+    html`<small class="num ${cls}">${sign}${util.fmtQty(units)} ${name}</small>`;
+  if (record.type === 'stake-end') return line('+', record.earned, 'pos');
+  const fee = engine.feeSplit(record).a;
+  const units = record.qty ?? 0;
+  return record.type === 'buy' ? line('+', units - fee, 'pos') : line(util.MINUS, units + fee, '');
+}
+
+function moment(record: JournalRecord, withDate: boolean): string {
+  const time = isStakeRecord(record) ? record.time : engine.opTime(record);
+  return [withDate && util.fmtDate(record.d, 'short'), time].filter(Boolean).join(', ');
+}
+
+/** In a sum of portfolios: the one that the operation belongs to. */
+function portfolioTag(record: JournalRecord): Markup | false {
+  const id = 'pf' in record && QZ.sumpf?.isSum() ? record.pf : undefined;
+  const entry = id === undefined ? null : QZ.pf?.entry?.(id);
+  return entry ? html`<span class="pf-tag">${T(entry.name)}</span>` : false;
+}
+
+function beforeReport(record: JournalRecord): record is Op {
+  return !isStakeRecord(record) && record.type !== 'note' && !engine.opAffectsHistory(record);
+}
+
+/** A line of any journal. It tells what to open: an operation, or the stake that wrote the record. */
+export function opRow(record: JournalRecord, withDate = false): Markup {
+  const amount = shownAmount(record);
+  const note = isStakeRecord(record) ? undefined : record.note;
+  const words = [moment(record, withDate), record.type !== 'note' && opDetails(record), note].filter(Boolean).join(' · ');
+  const tag = portfolioTag(record);
+  const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
+  return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
+    <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${
+      beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`}</span>
+      <span class="row-s">${words.replaceAll(' · ', DOT)}${tag && [DOT, tag]}</span></span>
+    <span class="row-r">${amount && html`<b class="num ${amount.cls}">${amountText(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
+}

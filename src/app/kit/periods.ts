@@ -1,0 +1,36 @@
+/** The periods that screens offer. */
+import type { Day } from '../../diary/types';
+import { i18n } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+
+/** Null: from the first day, or through today. */
+export interface Period {
+  from: Day | null;
+  to: Day | null;
+}
+
+const DAYS_BACK = new Map([['1D', 0], ['1W', 7], ['1M', 30], ['3M', 91], ['6M', 182], ['1Y', 365]]);
+
+/** An unknown code means the whole history. */
+export function periodRange(code: string, custom?: Period): Period {
+  const today = util.today();
+  const back = DAYS_BACK.get(code);
+  if (back !== undefined) return { from: util.addDays(today, -back), to: null };
+  if (code === 'YTD') return { from: `${today.slice(0, 4)}-01-01`, to: null };
+  if (code === 'MTD') return { from: util.firstOfMonth(today), to: null };
+  return code === 'CUSTOM' && custom ? { from: custom.from, to: custom.to } : { from: null, to: null };
+}
+
+const CODES = ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'] as const;
+const LABELS = {
+  en: ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'],
+  // As written: every other language takes the English ones.
+  ru: ['1Д', '1Н', '1М', '3М', '6М', '1Г', 'ВСЁ'],
+  zh: ['1日', '1周', '1月', '3月', '6月', '1年', '全部'],
+} as const;
+
+/** The chips of the period pickers. */
+export function periods(): [code: string, label: string][] {
+  const labels = LABELS[i18n.base()];
+  return CODES.map((code, i) => [code, labels[i] ?? code]);
+}

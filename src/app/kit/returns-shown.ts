@@ -1,0 +1,33 @@
+/** Which return a period shows, and the words about it. */
+import type { PeriodStats } from '../../diary/returns';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+
+/** On the money invested where it is known, else on the assets themselves. */
+export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
+  if (!stats) return null;
+  return stats.mwr != null && Number.isFinite(stats.mwr) ? stats.mwr : stats.twr;
+}
+
+export function retInfoBtn(): Markup {
+  return html`<button type="button" class="icon-btn sm" data-ret-info aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
+}
+
+export function retInfo(): void {
+  const invested = T('Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.');
+  const assets = T('TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.');
+  void ui.alert(T('Как считается доходность'), `${invested}\n\n${assets}`);
+}
+
+/** The button often stands on a card that opens something itself: its press ends here. */
+export function watchRetInfo(): void {
+  document.addEventListener('click', (event) => {
+    if (!(event.target instanceof Element) || !event.target.closest('[data-ret-info]')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    ui.haptic();
+    retInfo();
+  }, true);
+}

@@ -1,0 +1,55 @@
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import { displayCur } from '../rates/display-currency';
+import { conv, money } from './money-shown';
+import type { RingPart, RingView } from './structure-parts';
+
+export interface RingLook {
+  /** The side of the ring and its width, in px. */
+  size: number;
+  thick: number;
+  /** The legend stands under the ring. */
+  stack: boolean;
+  /** Sums of money in the legend and in full in the middle. */
+  money: boolean;
+  /** Whether a press opens a category. */
+  opens: boolean;
+}
+
+function sum(usd: number, live: LiveView): string {
+  return money(usd, live, undefined, { dec: util.curSmall(displayCur()) ? 0 : 2 });
+}
+
+function swatch(color: string): Markup {
+  return html`<i class="sw" style="background:${color}"></i>`;
+}
+
+function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
+  const { color, name, sub, value, share, cat, id } = part;
+  const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${
+    inMoney && html`<b class="num">${sum(value, live)}</b>`}<span class="num">${util.pct(share, 1, false)}</span>`;
+  if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
+  return id === undefined ? html`<li><p>${inner}</p></li>` : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
+}
+
+function centre({ total, inside }: RingView, live: LiveView, inMoney: boolean): Markup {
+  const cur = displayCur();
+  return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${
+    inMoney ? sum(total, live) : util.compact(conv(total, live), cur)}</b></div>`;
+}
+
+export function ringMarkup(ring: RingView, live: LiveView, look: RingLook): Markup {
+  const { parts, inside } = ring;
+  const { size, thick, opens } = look;
+  const grow = opens ? Math.max(4, Math.round(thick * 0.25)) : 0;
+  const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
+  const classes = ['struct', look.stack && 'stack', look.money && 'sums', inside && 'inside'].filter(Boolean).join(' ');
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${
+    opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
+    <ul class="struct-l">${inside && html`<li><button type="button" data-sdback>${icon('chevL')}${swatch(inside.color)}<span class="ell">${
+      T(inside.cat)}</span></button></li>`}${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
+}

@@ -1,0 +1,74 @@
+/** What the structure ring shows: categories, the assets of one of them, or, without categories, the largest assets. */
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { categoriesOn } from '../pages/tabs';
+import { displayCur } from '../rates/display-currency';
+
+export interface RingPart {
+  /** "c:" and a category's name or "a:" and an asset's id; none where a press leads nowhere. */
+  key?: string;
+  cat?: string;
+  id?: string;
+  name: string;
+  /** An asset's name beside its ticker. */
+  sub?: string;
+  value: number;
+  color: string;
+  /** Of the whole ring. */
+  share: number;
+}
+
+export interface RingView {
+  parts: RingPart[];
+  /** Dollars. */
+  total: number;
+  /** The category that the ring shows from inside. */
+  inside: { cat: string; color: string } | null;
+}
+
+/** For assets without a colour of their own, by their place. */
+const MIX = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF', '#F2C94C', '#8FA1C4', '#FF6FB5', '#3DDC97'];
+const GREY = '#8FA1C4';
+const LARGEST = 6;
+/** Less than half a cent is nothing. */
+const LEAST = 0.004;
+
+const byValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
+
+function largestAssets(live: LiveView): RingView {
+  const rows = engine.assetRows(live, displayCur()).filter(({ v }) => v > 0).toSorted((a, b) => b.v - a.v);
+  const sum = util.sum(rows, ({ v }) => v);
+  const part = (name: string, color: string, value: number): RingPart => ({ name, color, value, share: value / sum });
+  const parts = rows.slice(0, LARGEST).map(({ asset, id, v }) => part(asset.ticker || id, asset.color || GREY, v));
+  const rest = util.sum(rows.slice(LARGEST), ({ v }) => v);
+  if (rest > 0) parts.push(part(T('Прочее'), GREY, rest));
+  return { parts, total: engine.allocation(live).total, inside: null };
+}
+
+function assetsOf(cat: string, live: LiveView): RingView | null {
+  const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => v > LEAST);
+  const total = util.sum(held, ({ v }) => v);
+  if (!(total > 0)) return null;
+  const parts = held.map(({ id, v }, i): RingPart => {
+    const asset = engine.asset(id);
+    const name = asset?.ticker || id;
+    const sub = asset?.name && asset.name !== name ? { sub: asset.name } : {};
+    return { key: `a:${id}`, id, name, ...sub, value: v, color: asset?.color || (MIX[i % MIX.length] ?? GREY), share: v / total };
+  });
+  return { parts, total, inside: { cat, color: engine.catColor(cat) } };
+}
+
+function categories(live: LiveView): RingView {
+  const { rows, total } = engine.allocation(live);
+  const parts = rows.filter(({ value }) => value > 0)
+    .map(({ name, value, color, share }): RingPart => ({ key: `c:${name}`, cat: name, name: T(name), value, color, share }));
+  return { parts: parts.toSorted(byValue), total, inside: null };
+}
+
+/** A category that is gone or empty shows all of them. */
+export function ringView(live: LiveView, inside: string | null): RingView {
+  if (!categoriesOn()) return largestAssets(live);
+  return (inside === null ? null : assetsOf(inside, live)) ?? categories(live);
+}

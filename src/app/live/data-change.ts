@@ -1,0 +1,50 @@
+/** What follows every change of the diary. */
+import { engine } from '../../diary/engine';
+import { QZ } from '../../foundation/qz';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { tv } from '../../market/tv';
+import type { MarketKey } from '../../market/types';
+import { pullDayOpens } from '../days/day-opens';
+import { rerender } from '../pages/go';
+import { quietly } from '../patience';
+import { save } from '../save';
+import { state } from '../state';
+import { mapPrices } from './map-prices';
+import { symbolsToPoll } from './market-keys';
+import { refreshLive } from './refresh-live';
+import { tick } from './tick';
+import { pull24 } from './tickers';
+import { tvTick, tvTickers } from './tv-loop';
+
+const CANDLES_IN = 1500;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Drawings made on an exchange's chart belong to the average's chart now. Answers how many lists moved. */
+export function syncSources(): number {
+  const settings = engine.get()?.settings;
+  return settings ? ex.migrateDrawings(settings) : 0;
+}
+
+/** A new asset shows its price and its change of the day at once, not with the next turn of the slower loops. */
+async function introduce(keys: readonly MarketKey[]): Promise<void> {
+  if (tvTickers().some((ticker) => !state.tvq[ticker] && !tv.notFound[ticker])) void tvTick();
+  if (keys.length === 0) return;
+  await pull24(keys);
+  await pullDayOpens(keys);
+}
+
+export function afterDataChange(): void {
+  save();
+  syncSources();
+  mapPrices();
+  refreshLive({ noView: true });
+  rerender();
+  void tick(true);
+  quietly(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
+  QZ.alerts?.sync();
+  QZ.emit('data:changed');
+  clearTimeout(timer);
+  timer = setTimeout(() => quietly(candles.sync()), CANDLES_IN);
+}

@@ -1,0 +1,74 @@
+/** The live loops, and all that the rest of the app asks of them. */
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { candles } from '../../market/candles';
+import { dayBase, dayChange, dayOpen } from '../days/day-change';
+import { closeMissing } from '../days/day-closing';
+import { pullDayOpens } from '../days/day-opens';
+import { fillDayPrices, repairDays } from '../days/day-repair';
+import { followNetwork, netHtml, netState, updateNet, updateServerDot } from '../frame/network-sign';
+import { statusText } from '../frame/status';
+import { periodRange, periods } from '../kit/periods';
+import { quietly } from '../patience';
+import { quoteData, quoteTicker } from '../quotes/quote-display';
+import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
+import { displayCur } from '../rates/display-currency';
+import { fxError } from '../rates/fx-errors';
+import { backfillFx } from '../rates/fx-history';
+import { refreshFx } from '../rates/fx-rates';
+import { refreshCbr } from '../rates/refresh-dollar';
+import { save } from '../save';
+import { state } from '../state';
+import { background } from './background';
+import { afterDataChange, syncSources } from './data-change';
+import { mapPrices } from './map-prices';
+import { marketAssets, symbolsToPoll } from './market-keys';
+import { readSamples } from './price-samples';
+import { refreshLive } from './refresh-live';
+import { slowTick, startSlowLoop } from './slow-loop';
+import { tick } from './tick';
+import { fill24, pull24 } from './tickers';
+import { tellTray } from './tray-text';
+import { tvTick, tvTickers, yahooFill } from './tv-loop';
+import { watchMarket } from './watched-markets';
+
+const TV_EVERY = 30_000;
+const CANDLES_IN = Number((globalThis as { QZ_CANDLES_DELAY?: unknown }).QZ_CANDLES_DELAY ?? 2500);
+
+let following = false;
+let tvTimer: ReturnType<typeof setInterval> | undefined;
+let candlesTimer: ReturnType<typeof setTimeout> | undefined;
+
+function follow(): void {
+  if (following) return;
+  following = true;
+  followNetwork();
+  if (native.desktop) QZ.on('live', tellTray);
+  QZ.on('net:online', () => {
+    if (state.paused) return;
+    void tick(true);
+    quietly(candles.sync());
+  });
+}
+
+function startLoop(): void {
+  follow();
+  void tick(true);
+  startSlowLoop();
+  readSamples();
+  clearInterval(tvTimer);
+  tvTimer = setInterval(() => void tvTick(), TV_EVERY);
+  void tvTick();
+  clearTimeout(candlesTimer);
+  candlesTimer = setTimeout(() => candles.start(), CANDLES_IN);
+}
+
+export const loop = {
+  startLoop, tick, refreshLive, background, symbolsToPoll, marketAssets, mapPrices, watchMarket,
+  DEFAULT_QUOTES, CBR_QUOTE, quoteList, quoteTicker, quoteData, yahooFill, tvTickers, tvTick, refreshCbr,
+  slowTick, pull24, fill24, dayChange, dayOpen, dayBase, pullDayOpens,
+  refreshFx, backfillFx, fxError,
+  closeMissing, repairDays, fillDayPrices,
+  statusText, netState, updateNet, netHtml, updateServerDot,
+  save, syncSources, afterDataChange, displayCur, periodRange, periods,
+};

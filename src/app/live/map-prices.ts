@@ -1,0 +1,65 @@
+/** From the markets' quotes to a price of each asset. */
+import { engine } from '../../diary/engine';
+import type { Asset, Diary, Ms, PriceEntry } from '../../diary/types';
+import { ex } from '../../market/ex';
+import { series } from '../../market/series';
+import { tv } from '../../market/tv';
+import { dayChange } from '../days/day-change';
+import { state } from '../state';
+
+/** A price that hasn't come for so long is no live one. */
+const LATE = 3 * 3_600_000;
+
+let mapped: WeakRef<Diary> | undefined;
+
+function sharePrice(asset: Asset): PriceEntry | null {
+  const quote = asset.tv ? state.tvq[asset.tv] : undefined;
+  const p = tv.toUsd(quote, state.tvFx);
+  return quote?.p && p ? { p, ch24: quote.ch, ts: quote.ts, native: quote.p, cur: quote.cur, src: 'tv' } : null;
+}
+
+function coinPrice(asset: Asset): PriceEntry | null {
+  const key = engine.mk(asset);
+  const quote = key ? state.quotes[key] : undefined;
+  if (!key || !quote?.p) return null;
+  return { p: quote.p, ch24: dayChange(key, quote), ts: quote.ts ?? 0, src: ex.parse(key).ex, venues: quote.venues ?? [] };
+}
+
+/** What the exchange account said at its last reading: it never takes the place of a quote. */
+function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEntry | null {
+  if (!apiPx || !(apiPx.p > 0) || (known && known.src !== 'api')) return null;
+  return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
+}
+
+function priceOf(asset: Asset, known: PriceEntry | undefined): PriceEntry | null {
+  if (engine.isTv(asset)) return sharePrice(asset);
+  return asset.kind === 'market' ? coinPrice(asset) ?? accountPrice(asset, known) : null;
+}
+
+/** Another portfolio may call other things by the same ids. */
+function forgetOthers(doc: Diary): void {
+  if (mapped?.deref() === doc) return;
+  mapped = new WeakRef(doc);
+  for (const id of Object.keys(state.prices)) delete state.prices[id];
+}
+
+export function mapPrices(): void {
+  const doc = engine.get();
+  if (!doc) return;
+  forgetOthers(doc);
+  const bitcoin = state.quotes[series.btcKey()];
+  // For a portfolio shown in bitcoin that holds none.
+  if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
+  for (const asset of doc.assets) {
+    const known = state.prices[asset.id];
+    const price = priceOf(asset, known);
+    if (!price) continue;
+    if (known?.late && known.ts === price.ts) price.late = true;
+    state.prices[asset.id] = price;
+  }
+}
+
+/** After every market had its chance to answer: which prices have stopped coming. */
+export function markLate(now: Ms): void {
+  for (const price of Object.values(state.prices)) if (price && now - (price.ts ?? 0) > LATE) price.late = true;
+}

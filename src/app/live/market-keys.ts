@@ -1,0 +1,53 @@
+/** The markets that something in the app wants a price of now. */
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { ex } from '../../market/ex';
+import { series } from '../../market/series';
+import type { MarketKey } from '../../market/types';
+import { quoteList } from '../quotes/quote-list';
+import { state } from '../state';
+
+/** Whether an exchange prices the asset. */
+export function onExchange(asset: Asset): boolean {
+  return asset.kind === 'market' && Boolean(asset.sym) && !engine.isTv(asset);
+}
+
+/** What is held now and priced by an exchange. */
+export function marketAssets(): Asset[] {
+  const held = engine.qtyNow();
+  return engine.get()?.assets.filter((asset) => onExchange(asset) && held[asset.id]) ?? [];
+}
+
+/** Assets named by the alerts that are on. */
+export function alertAssets(): Asset[] {
+  const ids = new Set(QZ.alerts?.list().map(({ enabled, asset }) => (enabled ? asset : undefined)));
+  return engine.get()?.assets.filter(({ id }) => ids.has(id)) ?? [];
+}
+
+function keyOf({ src, sym }: { src?: string; sym: string }): MarketKey | null {
+  return ex.is(src || 'mexc') ? ex.marketKey(src, sym) : null;
+}
+
+function watched(): MarketKey[] {
+  return Object.entries(state.watch).flatMap(([key, kind]) => {
+    if (kind !== 'ex' && kind !== 'mexc') return [];
+    const market = ex.parse(key);
+    return [ex.marketKey(market.ex, market.sym)];
+  });
+}
+
+/** Market keys without repeats, in the order of their first mention. */
+export function symbolsToPoll(): MarketKey[] {
+  const keys = new Set<MarketKey | null>([
+    ...marketAssets().map((asset) => engine.mk(asset)),
+    ...quoteList().map(keyOf),
+    ...watched(),
+    ...(QZ.watchlist?.instruments().map(keyOf) ?? []),
+    ...alertAssets().filter((asset) => !engine.isTv(asset)).map((asset) => engine.mk(asset)),
+    // The rate of this currency is counted from its price.
+    engine.curList().includes('USDC') ? 'USDCUSDT' : null,
+    series.wantsBtc() ? series.btcKey() : null,
+  ]);
+  return [...keys].filter((key) => key !== null);
+}

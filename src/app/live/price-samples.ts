@@ -1,0 +1,30 @@
+/** What TradingView said over the last day, one price for every five minutes: it has no small charts of its own. */
+import type { Ms } from '../../diary/types';
+import { store } from '../../foundation/store';
+import { longAgo } from '../long-ago';
+import { state } from '../state';
+
+const FILE = 'qz-tvspark';
+const EVERY = 300_000;
+const KEEP = 86_400_000;
+
+let writtenAt = 0;
+
+export function readSamples(): void {
+  const kept = store.loadAux<typeof state.tvSpark>(FILE);
+  if (kept) Object.assign(state.tvSpark, kept);
+}
+
+export function addSample(ticker: string, price: number, now: Ms): void {
+  const samples = (state.tvSpark[ticker] ??= []);
+  const t = Math.floor(now / EVERY) * EVERY;
+  if (samples.at(-1)?.[0] === t) samples.pop();
+  samples.push([t, price]);
+  while ((samples[0]?.[0] ?? now) < now - KEEP) samples.shift();
+}
+
+export function writeSamples(): void {
+  if (!longAgo(writtenAt, EVERY)) return;
+  writtenAt = Date.now();
+  store.saveAux(FILE, state.tvSpark);
+}

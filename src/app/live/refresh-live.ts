@@ -1,0 +1,52 @@
+/** Today's figures from the prices of now, and what shows them. */
+import { engine } from '../../diary/engine';
+import type { Diary, LiveView } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { util } from '../../foundation/util';
+import { attempt } from '../attempt';
+import { updateStatus } from '../frame/status';
+import { longAgo } from '../long-ago';
+import { updateSideQuotes } from '../quotes/side-quotes';
+import { state } from '../state';
+import { views } from '../views';
+import { background } from './background';
+
+/** Live values alone are written so often at most. */
+const SAVE_EVERY = 60_000;
+const SAVE_IN = 2000;
+
+let savedAt = 0;
+
+function hasNothing({ days, ops }: Diary): boolean {
+  return days.length === 0 && ops.every(({ type }) => type === 'note');
+}
+
+function track(live: LiveView): void {
+  if (Object.keys(state.prices).length === 0) return;
+  engine.trackLive(live, state.prices);
+  if (!longAgo(savedAt, SAVE_EVERY)) return;
+  savedAt = Date.now();
+  store.save(SAVE_IN, true);
+}
+
+function show(live: LiveView, noView: boolean): void {
+  if (QZ.term?.isOn()) state.viewStale = true;
+  else if (!noView && state.view !== null) views[state.view]?.update(live);
+}
+
+export function refreshLive({ noView = false } = {}): void {
+  const doc = engine.get();
+  if (!doc) return;
+  const live = hasNothing(doc) ? null : engine.liveView(state.prices, util.today());
+  state.live = live;
+  if (live) track(live);
+  updateStatus();
+  QZ.emit('live', live);
+  if (document.hidden || background()) return;
+  if (live) {
+    attempt('update', () => show(live, noView));
+    attempt('update', () => state.overlay?.widget?.live?.(live));
+  }
+  updateSideQuotes();
+}

@@ -1,0 +1,63 @@
+/** Once a minute: what needs fewer requests than the prices. */
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { series } from '../../market/series';
+import { pullDayOpens } from '../days/day-opens';
+import { repairDays } from '../days/day-repair';
+import { rerender } from '../pages/go';
+import { quietly } from '../patience';
+import { backfillFx } from '../rates/fx-history';
+import { refreshFx } from '../rates/fx-rates';
+import { refreshCbr } from '../rates/refresh-dollar';
+import { save } from '../save';
+import { symbolsToPoll } from './market-keys';
+import { refreshLive } from './refresh-live';
+import { pullSmallCharts } from './small-charts';
+import { pull24 } from './tickers';
+
+const EVERY = 60_000;
+/** The first turn leaves the network to what the first screen needs. */
+const FIRST_OPENS = 4000;
+const FIRST_CHARTS = Number((globalThis as { QZ_SPARK_DELAY?: unknown }).QZ_SPARK_DELAY ?? 9000);
+const CHART_TURNS = 5;
+const STAKING_TURNS = 180;
+
+let timer: ReturnType<typeof setInterval> | undefined;
+let turns = 0;
+
+async function repair(): Promise<void> {
+  await series.ensureHourly().catch(() => {});
+  repairDays();
+}
+
+async function refreshStakes(): Promise<void> {
+  if (!await QZ.staking?.refreshRates()) return;
+  save();
+  refreshLive();
+  rerender();
+  ui.toast(T('Ставка стейкинга изменилась'));
+}
+
+function later(ms: number, work: () => Promise<unknown>): void {
+  setTimeout(() => quietly(work()), ms);
+}
+
+export function slowTick(first = false): void {
+  const keys = symbolsToPoll();
+  quietly(pull24(keys));
+  later(first ? FIRST_OPENS : 0, () => pullDayOpens(symbolsToPoll()));
+  if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => pullSmallCharts(keys));
+  if (!first) quietly(repair());
+  for (const work of [refreshFx, backfillFx, refreshCbr]) quietly(work());
+  if (first || turns % STAKING_TURNS === 0) quietly(refreshStakes());
+}
+
+export function startSlowLoop(): void {
+  clearInterval(timer);
+  timer = setInterval(() => {
+    turns += 1;
+    slowTick();
+  }, EVERY);
+  slowTick(true);
+}

@@ -1,0 +1,93 @@
+/** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
+import { vi } from 'vitest';
+import type { Diary, Ms } from '../../diary/types';
+import type { RateDay } from '../../market/cbr';
+import type { Candle } from '../../market/types';
+// Read before the first test begins: that takes longer than all tests together.
+import '../app';
+
+const HOUR = 3_600_000;
+
+export class SmallMarket {
+  /** Dollars by coin; one that nobody lists is missing. */
+  prices: Record<string, number> = { BTC: 50_000, ETH: 2000 };
+  /** Added to every price with each hour since the epoch's last midnight: closes tell which hour they are of. */
+  risesBy = 0;
+  share = 200;
+  /** The ruble's official days. */
+  rates: RateDay[] = [];
+  reachable = true;
+  /** How long candles take. */
+  delay = 0;
+
+  at(key: string, t: Ms): number {
+    const coin = /(\w+)USDT$/.exec(key)?.[1] ?? '';
+    const price = this.prices[coin];
+    if (!this.reachable || price === undefined) throw new Error(`no market: ${key}`);
+    return price + this.risesBy * new Date(t).getHours();
+  }
+
+  hours(key: string, from: Ms, to: Ms): Candle[] {
+    const list: Candle[] = [];
+    for (let t = Math.ceil(from / HOUR) * HOUR; t < to && t <= Date.now(); t += HOUR) {
+      const p = this.at(key, t);
+      list.push({ t, o: p, h: p, l: p, c: p, v: 1 });
+    }
+    if (list.length === 0) this.at(key, from);
+    return list;
+  }
+}
+
+function wait(ms: number): Promise<void> {
+  return ms > 0 ? new Promise((done) => { setTimeout(done, ms); }) : Promise.resolve();
+}
+
+/** Opens a diary in an app that has just started. */
+export async function startApp(doc: Diary) {
+  vi.resetModules();
+  delete (globalThis as { QZ?: unknown }).QZ;
+  const market = new SmallMarket();
+  const { QZ } = await import('../../foundation/qz');
+  const { store } = await import('../../foundation/store');
+  const { engine } = await import('../../diary/engine');
+  const { ex } = await import('../../market/ex');
+  const { tv } = await import('../../market/tv');
+  const { yahoo } = await import('../../market/yahoo');
+  const { cb } = await import('../../market/cb');
+  const { cbr } = await import('../../market/cbr');
+  const { app } = await import('../app');
+
+  vi.spyOn(store, 'loadAux').mockReturnValue(null);
+  vi.spyOn(store, 'saveAux').mockReturnValue(true);
+  const saved = vi.spyOn(store, 'save').mockReturnValue();
+  vi.spyOn(ex, 'prefetch').mockResolvedValue(0);
+  vi.spyOn(ex, 'price').mockImplementation(async (key) => market.at(key, Date.now()));
+  vi.spyOn(ex, 'ticker24').mockImplementation(async (key) => ({ sym: key, p: market.at(key, Date.now()), open: null, ch24: null }));
+  vi.spyOn(ex, 'klinesRange').mockImplementation(async (key, _tf, from, to) => {
+    await wait(market.delay);
+    return market.hours(key, from, to ?? Date.now());
+  });
+  vi.spyOn(tv, 'quotes').mockImplementation(async () => ({
+    'NASDAQ:AAPL': { p: market.share, ch: 0, chAbs: 0, name: 'Apple', cur: 'USD', type: 'stock', hi: null, lo: null, open: null, ts: Date.now() },
+  }));
+  vi.spyOn(yahoo, 'quote').mockRejectedValue(new Error('silent'));
+  vi.spyOn(cbr, 'quote').mockRejectedValue(new Error('silent'));
+  vi.spyOn(cb, 'today').mockRejectedValue(new Error('silent'));
+  const spans = vi.spyOn(cb, 'history').mockImplementation(async (_code, from, to) => {
+    await wait(market.delay);
+    return market.rates.filter(({ d }) => d >= from && d <= to);
+  });
+  const single = vi.spyOn(cb, 'onDate').mockImplementation(async (_code, day) => {
+    await wait(market.delay);
+    const rate = market.rates.findLast(({ d }) => d <= day);
+    if (!rate) throw new Error('no rate');
+    return { value: rate.v, date: rate.d, src: 'cbr' };
+  });
+
+  engine.set(doc);
+  const closed: unknown[] = [];
+  QZ.on('days:closed', (days) => closed.push(days));
+  /** The days saved as a change of the diary: live values alone are saved quietly. */
+  const changes = (): number => saved.mock.calls.filter(([, quiet]) => !quiet).length;
+  return { QZ, engine, app, ex, market, closed, changes, rateRequests: () => spans.mock.calls.length + single.mock.calls.length };
+}

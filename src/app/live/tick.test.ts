@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { diary, op } from '../../diary/fixture';
+import type { Diary } from '../../diary/types';
+import { startApp } from './small-market';
+
+const NOON = new Date('2024-03-06T12:00').getTime();
+const MINUTE = 60_000;
+
+function bitcoin(): Diary {
+  return diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
+}
+
+function fail(): never {
+  throw new Error('failed on purpose');
+}
+
+async function run(doc: Diary) {
+  const started = await startApp(doc);
+  void started.app.tick(true);
+  await vi.advanceTimersByTimeAsync(1);
+  return started;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOON });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe('the loop goes on', () => {
+  it('when a market never answers: the others’ prices come all the same', async () => {
+    const doc = bitcoin();
+    doc.ops.push(op('2024-03-06', 'deposit', { asset: 'ETH', qty: 1, price: 2000 }));
+    const { app, ex, market } = await run(doc);
+    vi.spyOn(ex, 'price').mockImplementation((key) =>
+      (key.includes('ETH') ? new Promise(() => {}) : Promise.resolve(market.at('BTCUSDT', 0))));
+    market.prices['BTC'] = 51_000;
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    expect([app.prices['BTC']?.p, app.prices['ETH']?.p, app.online]).toEqual([51_000, 2000, true]);
+    market.prices['BTC'] = 52_000;
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    expect(app.live?.a['BTC']?.p).toBe(52_000);
+  });
+
+  it('whatever throws in it', async () => {
+    const told = vi.spyOn(console, 'error').mockReturnValue();
+    const { QZ, app, engine, market } = await run(bitcoin());
+    const evaluate = vi.fn<() => void>();
+    Object.assign(QZ, { alerts: { list: () => [], sample: fail, evaluate, heartbeat: fail } });
+    const liveView = vi.spyOn(engine, 'liveView').mockImplementation(fail);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(evaluate).toHaveBeenCalled();
+    liveView.mockRestore();
+    market.prices['BTC'] = 51_000;
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(app.live?.usd).toBe(51_000);
+    expect(told).toHaveBeenCalled();
+  });
+
+  it('tells a dead market by its first failure and keeps the last prices', async () => {
+    const { app, market } = await run(bitcoin());
+    market.reachable = false;
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(app).toMatchObject({ online: false, lastErr: expect.stringContaining('BTCUSDT'), live: { usd: 50_000, a: { BTC: { live: true } } } });
+    await vi.advanceTimersByTimeAsync(4 * 60 * MINUTE);
+    // Hours later it is no live price any more, and today's record doesn't take it.
+    expect(app.live?.a['BTC']).toMatchObject({ p: 50_000, live: false });
+    market.reachable = true;
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect([app.online, app.live?.a['BTC']?.live]).toEqual([true, true]);
+  });
+
+  it.each([[1, 2], [undefined, 5], [10, 10]])('every %s seconds: %s', async (pollSec, seconds) => {
+    const doc = bitcoin();
+    Object.assign(doc.settings, { pollSec });
+    const { ex } = await run(doc);
+    vi.mocked(ex.prefetch).mockClear();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(vi.mocked(ex.prefetch).mock.calls.length).toBe(60 / seconds);
+  });
+});
+
+it('waits while the app is paused, and one tick runs at a time', async () => {
+  const { app, ex } = await run(bitcoin());
+  app.paused = true;
+  vi.mocked(ex.prefetch).mockClear();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(ex.prefetch).not.toHaveBeenCalled();
+  app.paused = false;
+  void app.tick(true);
+  void app.tick(true);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(ex.prefetch).toHaveBeenCalledOnce();
+});
+
+it('polls what is shown until its last user has closed', async () => {
+  const { app } = await startApp(bitcoin());
+  const [one, two] = [app.watchMarket('aggregate:ETHUSDT'), app.watchMarket('aggregate:ETHUSDT')];
+  one();
+  one();
+  expect(app.symbolsToPoll()).toContain('aggregate:ETHUSDT');
+  two();
+  expect(app.symbolsToPoll()).not.toContain('aggregate:ETHUSDT');
+  expect(app.watch).toEqual({});
+});

@@ -1,0 +1,126 @@
+/** The price loop: every few seconds the prices of now, the live view, the alerts. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { ex } from '../../market/ex';
+import { mexc } from '../../market/mexc';
+import type { MarketKey } from '../../market/types';
+import { attempt, inOrder } from '../attempt';
+import { closeMissing } from '../days/day-closing';
+import { renewDayOpens } from '../days/day-opens';
+import { fillDayPrices } from '../days/day-repair';
+import { atMost } from '../patience';
+import { state } from '../state';
+import { background } from './background';
+import { mapPrices, markLate } from './map-prices';
+import { symbolsToPoll } from './market-keys';
+import { refreshLive } from './refresh-live';
+import { fill24, quoteEntry } from './tickers';
+
+const AT_ONCE = 6;
+/** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
+const PRICES_MS = 20_000;
+const CLOSING_MS = 3000;
+const IN_TRAY_SEC = 15;
+
+let running = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function pauseMs(): number {
+  const seconds = Math.max(2, Number(engine.get()?.settings.pollSec) || 5);
+  return 1000 * (background() ? Math.max(IN_TRAY_SEC, seconds) : seconds);
+}
+
+function schedule(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => void tick(), pauseMs());
+}
+
+/** Pairs on open charts are asked one by one: an exchange's whole list is seconds old. */
+function tellHotPairs(): void {
+  const markets = Object.keys(state.watch).map((key) => ex.parse(key));
+  ex.hot = Object.fromEntries(markets.filter((market) => market.ex === 'aggregate').map(({ sym }) => [sym, 1]));
+}
+
+async function closeDays(): Promise<void> {
+  try {
+    await closeMissing();
+    await fillDayPrices();
+  } catch (error) {
+    console.error('close', error);
+  }
+}
+
+interface Answers {
+  prices: Map<MarketKey, number>;
+  failures: Map<MarketKey, unknown>;
+}
+
+async function ask(keys: readonly MarketKey[]): Promise<Answers> {
+  const answers: Answers = { prices: new Map(), failures: new Map() };
+  const asking = async (): Promise<void> => {
+    await ex.prefetch(keys);
+    await mexc.pool(keys, AT_ONCE, async (key) => {
+      try {
+        const price = await ex.price(key);
+        if (Number.isFinite(price) && price > 0) answers.prices.set(key, price);
+      } catch (error) {
+        answers.failures.set(key, error);
+      }
+    });
+  };
+  await atMost(PRICES_MS, asking());
+  return answers;
+}
+
+/** How the average was made; what it doesn't know stays as it was. */
+function keepAverage(key: MarketKey): void {
+  const market = ex.parse(key);
+  const average = market.ex === 'aggregate' ? ex.aggregateInfo(market.sym) : null;
+  if (!average) return;
+  const { open, ch24, venues, excluded, failures, currency } = average;
+  Object.assign(quoteEntry(key), { venues, excluded, failures, currency }, open != null && { open }, ch24 != null && { ch24 });
+}
+
+function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
+  const now = Date.now();
+  for (const [key, p] of prices) {
+    const quote = Object.assign(quoteEntry(key), { p, ts: now });
+    keepAverage(key);
+    fill24(key, quote);
+  }
+  if (prices.size > 0) Object.assign(state, { online: true, lastOk: now, lastErr: null });
+  else if (keys.length > 0) {
+    const error = failures.get(keys[0] ?? '');
+    state.online = false;
+    state.lastErr = (error instanceof Error && error.message) || T('Нет связи с биржей');
+  }
+  mapPrices();
+  markLate(now);
+}
+
+async function prices(): Promise<void> {
+  if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
+  const keys = symbolsToPoll();
+  tellHotPairs();
+  const closing = closeDays();
+  keep(keys, await ask(keys));
+  renewDayOpens(keys);
+  await atMost(CLOSING_MS, closing);
+}
+
+/** One turn. Asked for while one runs it does nothing; the loop goes on whatever fails. */
+export async function tick(force = false): Promise<void> {
+  if (running || (state.paused && !force)) return;
+  running = true;
+  try {
+    await prices();
+  } catch (error) {
+    console.error('tick', error);
+  }
+  running = false;
+  attempt('tick', refreshLive);
+  const { alerts } = QZ;
+  if (alerts) inOrder('alerts', [() => alerts.sample(state.live), () => alerts.evaluate(state.live), () => alerts.heartbeat()]);
+  schedule();
+}

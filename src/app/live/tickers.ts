@@ -1,0 +1,54 @@
+/** How the markets stood 24 hours ago. */
+import type { Ms } from '../../diary/types';
+import { candles } from '../../market/candles';
+import { ex, type Ticker24 } from '../../market/ex';
+import { mexc } from '../../market/mexc';
+import type { StoredRow } from '../../market/rows';
+import type { InstrumentKey, MarketKey, QuoteEntry } from '../../market/types';
+import { state } from '../state';
+import { mapPrices } from './map-prices';
+import { refreshLive } from './refresh-live';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+const AT_ONCE = 4;
+
+/** The market's entry, made when it is missing; without a price it counts as unknown. */
+export function quoteEntry(key: MarketKey): QuoteEntry {
+  return (state.quotes[key] ??= { p: 0 });
+}
+
+function rowsAround(key: InstrumentKey, then: Ms): readonly StoredRow[] {
+  try {
+    const minutes = candles.rows(key, '1m', then - 5 * MINUTE, then + MINUTE);
+    return minutes.length > 0 ? minutes : candles.rows(key, '1h', then - 2 * HOUR, then + 1);
+  } catch {
+    return [];
+  }
+}
+
+/** A young coin's exchanges don't say how it stood; the device's candles may. */
+export function fill24(key: MarketKey, quote: QuoteEntry): void {
+  if (!(quote.p > 0) || quote.ch24 != null) return;
+  const then = rowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];
+  if (!then || !(then > 0)) return;
+  quote.open = then;
+  quote.ch24 = quote.p / then - 1;
+}
+
+function keep({ sym, p, open, ch24 }: Ticker24): void {
+  const quote = quoteEntry(sym);
+  if (ch24 != null) quote.ch24 = ch24;
+  if (open != null) quote.open = open;
+  if (!quote.p) Object.assign(quote, { p, ts: Date.now() });
+  fill24(sym, quote);
+}
+
+export async function pull24(keys: readonly MarketKey[]): Promise<void> {
+  await ex.prefetch(keys);
+  const tickers = await mexc.pool(keys, AT_ONCE, (key) => ex.ticker24(key));
+  for (const ticker of tickers) if (!mexc.failed(ticker) && ticker.sym) keep(ticker);
+  mapPrices();
+  refreshLive();
+}

@@ -1,0 +1,28 @@
+/** The portfolio in a few words, for the icon in the tray of Windows. */
+import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { util } from '../../foundation/util';
+import { totalIn } from '../kit/money-shown';
+import { longAgo } from '../long-ago';
+import { displayCur } from '../rates/display-currency';
+import { state } from '../state';
+
+const EVERY = 5000;
+
+let toldAt: Ms = -Infinity;
+
+export function trayText(): string {
+  const cur = displayCur();
+  const value = util.money(totalIn(state.live, cur), cur);
+  if (!engine.lastClosed()) return value;
+  return `${value} · ${util.pct(engine.retIn(state.live, cur))} ${T('за день')}`;
+}
+
+/** On every live view, but not more often than anybody reads. */
+export function tellTray(): void {
+  if (!state.live || !longAgo(toldAt, EVERY)) return;
+  toldAt = Date.now();
+  native.sync('trayStatus', trayText());
+}

@@ -1,0 +1,115 @@
+/** Every half minute: what the exchanges don't quote, from TradingView and, where it is silent, from Yahoo Finance. */
+import { engine } from '../../diary/engine';
+import type { Ms } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { tv } from '../../market/tv';
+import type { QuoteItem, TvQuote } from '../../market/types';
+import { yahoo } from '../../market/yahoo';
+import { longAgo } from '../long-ago';
+import { atMost } from '../patience';
+import { quoteList } from '../quotes/quote-list';
+import { state } from '../state';
+import { background } from './background';
+import { mapPrices } from './map-prices';
+import { alertAssets } from './market-keys';
+import { addSample, writeSamples } from './price-samples';
+import { refreshLive } from './refresh-live';
+
+const IN_TRAY_EVERY = 110_000;
+const PATIENCE = 60_000;
+/** Yahoo is asked when TradingView has been silent for so long, and how often for one symbol. */
+const SILENT = 120_000;
+const YAHOO_EVERY = 60_000;
+/** Currencies that need no rate of TradingView's own. */
+const KNOWN = new Set(['', 'USD', 'USDT', 'USDC', 'RUB']);
+
+let running = false;
+let ranAt = 0;
+const yahooAsked = new Map<string, Ms>();
+
+function hasPrice(ticker: string): boolean {
+  return state.tvq[ticker]?.p != null;
+}
+
+/** The other feeds of an instrument are asked only while its main one has nothing to say. */
+function feedsOf({ sym, alt = [] }: QuoteItem): string[] {
+  const silent = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
+  return silent ? [sym, ...alt] : [sym];
+}
+
+function shares() {
+  const held = engine.qtyNow();
+  return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held[asset.id] || !asset.archived)) ?? [];
+}
+
+export function tvTickers(): string[] {
+  return [...new Set([
+    ...quoteList().filter(({ src }) => src === 'tv').flatMap(feedsOf),
+    ...[...shares(), ...alertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
+    ...Object.keys(state.watch).filter((ticker) => state.watch[ticker] === 'tv'),
+  ])].filter(Boolean);
+}
+
+function currencies(): string[] {
+  const codes = new Set(shares().map(({ cur }) => (cur ?? '').toUpperCase()));
+  return [...codes].filter((code) => !KNOWN.has(code));
+}
+
+function keep(ticker: string, quote: TvQuote, now: Ms): void {
+  state.tvq[ticker] = quote;
+  if (quote.p != null) addSample(ticker, quote.p, now);
+}
+
+async function askTradingView(): Promise<void> {
+  const tickers = tvTickers();
+  if (tickers.length === 0) return;
+  const codes = currencies();
+  const answers = await tv.quotes([...tickers, ...codes.map(tv.fxTicker)]);
+  const now = Date.now();
+  for (const code of codes) {
+    const rate = answers[tv.fxTicker(code)]?.p;
+    if (rate) state.tvFx[code] = rate;
+  }
+  for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
+  writeSamples();
+  mapPrices();
+  refreshLive();
+  QZ.emit('quotes');
+}
+
+function isSilent({ sym, alt = [] }: QuoteItem): boolean {
+  return [sym, ...alt].every((ticker) => !hasPrice(ticker) || longAgo(state.tvq[ticker]?.ts, SILENT));
+}
+
+/** Its quotes never price an asset, only the instruments of the list. */
+export async function yahooFill(): Promise<void> {
+  const now = Date.now();
+  const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item) ? [item.yf] : []));
+  const due = [...new Set(symbols)].filter((symbol) => longAgo(yahooAsked.get(symbol), YAHOO_EVERY));
+  for (const symbol of due) yahooAsked.set(symbol, now);
+  const answers = await Promise.allSettled(due.map(async (symbol) => {
+    const quote = await yahoo.quote(symbol);
+    keep(`YF:${symbol}`, quote, quote.ts);
+  }));
+  if (!answers.some(({ status }) => status === 'fulfilled')) return;
+  refreshLive();
+  QZ.emit('quotes');
+}
+
+async function turn(): Promise<void> {
+  try {
+    await askTradingView();
+  } catch (error) {
+    console.error('tv', error);
+  }
+  await yahooFill();
+}
+
+/** One turn at a time; never fails. */
+export async function tvTick(): Promise<void> {
+  if (running || state.paused || (background() && !longAgo(ranAt, IN_TRAY_EVERY))) return;
+  running = true;
+  ranAt = Date.now();
+  await atMost(PATIENCE, turn());
+  running = false;
+}

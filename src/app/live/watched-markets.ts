@@ -1,0 +1,20 @@
+/** Markets that are polled only because something on screen shows them. */
+import { state } from '../state';
+
+const users = new Map<string, number>();
+
+/** Polls a market (by its key) or a TradingView ticker until the returned function is called; the last user ends it. */
+export function watchMarket(key: string, kind: 'ex' | 'tv' = 'ex'): () => void {
+  users.set(key, (users.get(key) ?? 0) + 1);
+  state.watch[key] = kind;
+  let watching = true;
+  return () => {
+    if (!watching) return;
+    watching = false;
+    const left = (users.get(key) ?? 1) - 1;
+    users.set(key, left);
+    if (left > 0) return;
+    users.delete(key);
+    delete state.watch[key];
+  };
+}

@@ -1,0 +1,29 @@
+/** Puts the settings onto the page and the host. */
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { remember } from '../../foundation/local';
+import { native } from '../../foundation/native';
+import { introduceSkins } from './skin-intros';
+import { skin } from './skins';
+import { applyTheme } from './theme';
+
+/** The host's own texts know three languages. */
+export function tellHostLanguage(): void {
+  if (native.desktop) native.sync('desktopSet', 'lang', i18n.base());
+}
+
+export function applySettings(): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  introduceSkins();
+  i18n.set(settings.lang);
+  const root = document.documentElement;
+  root.dataset['skin'] = skin().id;
+  // For the first frame of the next start.
+  remember('qz-skin', skin().id);
+  root.dataset['up'] = 'blue';
+  tellHostLanguage();
+  root.style.setProperty('--scale', String(settings.uiScale || 1));
+  applyTheme();
+  if (native.available) native.sync('keepScreenOn', Boolean(settings.keepScreenOn));
+}

@@ -1,0 +1,43 @@
+/** New looks that came with a version: each is put on, or announced, once for a diary. */
+import { engine } from '../../diary/engine';
+import type { Diary } from '../../diary/types';
+import { store } from '../../foundation/store';
+import { state } from '../state';
+import { seasonCheck } from './season';
+
+let seasonAsked = false;
+
+function quiet(): boolean {
+  return Boolean((globalThis as { QZ_NO_AUTUMN_TOAST?: unknown }).QZ_NO_AUTUMN_TOAST);
+}
+
+function introduce(doc: Diary): void {
+  const { settings } = doc;
+  const holds = doc.assets.length > 0 || doc.days.length > 0;
+  const used = holds || doc.ops.some((op) => op.type !== 'note');
+
+  if (!settings.autumnIntro && (!settings.skin || settings.skin === 'standard')) settings.skin = 'autumn';
+  if (!settings.spbIntro) {
+    settings.skin = 'spb';
+    state.spbIntro = used && !quiet();
+  }
+  if (!settings.fbIntro) state.fbIntro = holds && !state.spbIntro && !quiet();
+  if (!settings.wsIntro) state.wsIntro = holds && !state.spbIntro && !state.fbIntro && !quiet();
+
+  let changed = false;
+  for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro'] as const) {
+    changed ||= !settings[key];
+    settings[key] ||= state.version;
+  }
+  if (changed) store.save(1000);
+}
+
+/** The first step of applying the settings: nothing is left to do the second time. */
+export function introduceSkins(): void {
+  const doc = engine.get();
+  if (!doc) return;
+  introduce(doc);
+  if (seasonAsked) return;
+  seasonAsked = true;
+  state.seasonIntro = seasonCheck();
+}

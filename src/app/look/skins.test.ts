@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { engine } from '../../diary/engine';
+import { QZ } from '../../foundation/qz';
+import type { Conditions } from '../neighbours';
+import { state } from '../state';
+import { seasonCheck } from './season';
+import { introduceSkins } from './skin-intros';
+import { chosenSkin, offSeason, skin, skinsShown } from './skins';
+
+/** The owner's conditions: the season of now and the skins closed to the users. */
+function conditions(season: string, closed: readonly string[] = []): Conditions {
+  return {
+    season: () => season,
+    seasonal: (id) => ['autumn', 'winter', 'spring', 'summer'].includes(id),
+    skinOpen: (id) => !closed.includes(id),
+    skinVisible: (id) => !closed.includes(id),
+    feature: () => ({ visible: true }),
+    start() {}, mountBanner() {}, onResume() {},
+  };
+}
+
+const settings = () => {
+  const doc = engine.get();
+  if (!doc) throw new Error('no diary');
+  return doc.settings;
+};
+
+beforeEach(() => {
+  engine.set(engine.newDb());
+  Object.assign(state, { spbIntro: false, fbIntro: false, wsIntro: false });
+});
+afterEach(() => {
+  delete QZ.cond;
+});
+
+test('the seasonal skin follows the season, a closed one gives way to the standard one', () => {
+  settings().skin = 'winter';
+  expect([chosenSkin().id, skin().id, offSeason('spring')]).toEqual(['winter', 'winter', false]);
+
+  QZ.cond = conditions('spring');
+  expect([chosenSkin().id, skin().id, settings().skin]).toEqual(['spring', 'spring', 'winter']);
+  expect(skinsShown().map(({ id }) => id)).toEqual(['spb', 'spring', 'standard', 'football', 'wallst']);
+
+  QZ.cond = conditions('spring', ['spring', 'football']);
+  expect([chosenSkin().id, skin().id]).toEqual(['spring', 'standard']);
+  expect(skinsShown().map(({ id }) => id)).toEqual(['spb', 'standard', 'wallst']);
+
+  settings().skin = 'constructor';
+  expect(skin().id).toBe('spb');
+});
+
+/** What the user hears when the owner's season is this one. */
+function hears(season: string, closed?: string[]): string | null {
+  QZ.cond = conditions(season, closed);
+  return seasonCheck();
+}
+
+test('who wears the season hears of its change once', () => {
+  settings().skin = 'autumn';
+  expect(hears('autumn')).toBeNull();
+  expect(hears('winter')).toBe('Пришла зима: осенняя тема сменилась зимней');
+  expect(hears('winter')).toBeNull();
+  expect(hears('spring', ['spring'])).toBeNull();
+  expect(hears('summer')).toBe('Пришло лето: сезонная тема сменилась летней');
+  settings().skin = 'spb';
+  expect(hears('autumn')).toBeNull();
+  expect(settings().seasonSeen).toBe('autumn');
+});
+
+test('a new diary wears Petersburg without a word; one with data hears of it once', () => {
+  introduceSkins();
+  expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', false, false, false]);
+
+  engine.set(engine.newDb());
+  engine.addOp({ d: '2026-01-05', type: 'deposit', asset: 'USDT', qty: 100 });
+  introduceSkins();
+  expect([settings().skin, state.spbIntro, state.fbIntro, state.wsIntro]).toEqual(['spb', true, false, false]);
+
+  settings().skin = 'football';
+  state.spbIntro = false;
+  introduceSkins();
+  expect([settings().skin, state.spbIntro]).toEqual(['football', false]);
+});

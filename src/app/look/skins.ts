@@ -1,0 +1,125 @@
+/** The eight looks of the whole app: the table, the chosen one and the one on screen. */
+import { engine } from '../../diary/engine';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import type { LivingTheme } from '../neighbours';
+import { autumnPicture } from './autumn-picture';
+
+export interface Skin {
+  id: string;
+  /** Phrases to translate. */
+  name: string;
+  desc: string;
+  colors: readonly [string, string, string, string];
+  season?: true;
+  /** The gallery's picture; empty when the theme that draws it is missing. */
+  thumb(): Markup;
+}
+
+const NONE = html``;
+
+const SPB: Skin = {
+  id: 'spb',
+  name: 'Петербург',
+  desc: 'Нева, мосты, Дворцовая и Невский в 3D, небо по настоящему солнцу Петербурга',
+  colors: ['#0C121D', '#DDA944', '#5CCBA8', '#EF5E55'],
+  thumb: () => QZ.spbThumb?.() ?? NONE,
+};
+
+const STANDARD: Skin = {
+  id: 'standard',
+  name: 'Стандартная',
+  desc: 'Глубокий синий; быки и медведи в 3D по рынку',
+  colors: ['#060D1D', '#0F1D39', '#2F80FF', '#FF4D5E'],
+  thumb: () => (QZ.bull?.frameUrl ? html`<img src="${QZ.bull.frameUrl(19)}" alt="">` : NONE),
+};
+
+export const SKINS: readonly Skin[] = [
+  SPB,
+  {
+    id: 'autumn',
+    name: 'Осень',
+    desc: 'Оранжевый и серый, листопад, погода, день и ночь',
+    colors: ['#161514', '#FF8A3D', '#F2B53F', '#EC4D63'],
+    season: true,
+    thumb: autumnPicture,
+  },
+  {
+    id: 'winter',
+    name: 'Зима',
+    desc: 'Снегопад, гирлянды, Санта-Клаус и метель по рынку, день и ночь',
+    colors: ['#0A1426', '#62B6FF', '#5CE1A8', '#FF6B81'],
+    season: true,
+    thumb: () => QZ.snow?.thumb?.() ?? NONE,
+  },
+  {
+    id: 'spring',
+    name: 'Весна',
+    desc: 'Цветущая сакура: розовый и молодая зелень, лепестки по ветру',
+    colors: ['#15111A', '#FF8FB8', '#6EDB9C', '#FF6B81'],
+    season: true,
+    thumb: () => QZ.seasonFx?.thumb?.('spring') ?? NONE,
+  },
+  {
+    id: 'summer',
+    name: 'Лето',
+    desc: 'Солнце над морем: золото и бирюза, солнечные блики',
+    colors: ['#061A22', '#FFB23E', '#3FE0C5', '#FF6B6B'],
+    season: true,
+    thumb: () => QZ.seasonFx?.thumb?.('summer') ?? NONE,
+  },
+  STANDARD,
+  {
+    id: 'football',
+    name: 'Футбол',
+    desc: 'Стадион под прожекторами: гол на росте, ливень и красная карточка на падении',
+    colors: ['#06120D', '#0E2A1D', '#C6F432', '#FF5C6C'],
+    thumb: () => QZ.fbThumb?.() ?? NONE,
+  },
+  {
+    id: 'wallst',
+    name: 'Уолл-стрит 1930',
+    desc: 'Газета тридцатых: гравюры биржи, котировки по телеграфу; на обвале — заголовок о крахе, на ралли — о золотой эпохе',
+    colors: ['#EDE3CC', '#1E1812', '#8C2A1E', '#C9A13B'],
+    thumb: () => QZ.wsThumb?.() ?? NONE,
+  },
+];
+
+export function skinById(id: string | undefined): Skin {
+  return SKINS.find((skin) => skin.id === id) ?? SPB;
+}
+
+/** What the user chose. The four seasonal skins are one choice, which shows the season of now. */
+export function chosenSkin(): Skin {
+  const chosen = engine.get()?.settings.skin ?? STANDARD.id;
+  return skinById(QZ.cond?.seasonal(chosen) ? QZ.cond.season() : chosen);
+}
+
+/** What is on screen: the standard one stands in for a skin that is closed to this account just now. */
+export function skin(): Skin {
+  const chosen = chosenSkin();
+  return QZ.cond?.skinOpen(chosen.id) === false ? STANDARD : chosen;
+}
+
+export function offSeason(id: string): boolean {
+  return QZ.cond !== undefined && QZ.cond.seasonal(id) && QZ.cond.season() !== id;
+}
+
+/** What the gallery may offer. */
+export function skinsShown(): Skin[] {
+  return SKINS.filter(({ id }) => QZ.cond?.skinVisible(id) !== false && !offSeason(id));
+}
+
+/** The living theme of the skin on screen; spring and summer have a quiet layer without a mood. */
+export function mood(): LivingTheme | null {
+  switch (skin().id) {
+    case 'autumn': return QZ.wx ?? null;
+    case 'winter': return QZ.snow ?? null;
+    case 'spb': return QZ.spb ?? null;
+    case 'football': return QZ.fb ?? null;
+    case 'wallst': return QZ.ws ?? null;
+    case 'spring':
+    case 'summer': return null;
+    default: return QZ.bull ?? null;
+  }
+}

@@ -1,0 +1,81 @@
+/** Light or dark, and the bars of the browser and the host in the skin's colour. */
+import { engine } from '../../diary/engine';
+import { remember } from '../../foundation/local';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { attempt } from '../attempt';
+import { state } from '../state';
+import { views } from '../views';
+import { skin } from './skins';
+
+export type Look = 'dark' | 'light';
+
+/** The colour of the browser's, the host's and the window's bars: [light, dark]. */
+const BARS = new Map<string, readonly [light: string, dark: string]>([
+  ['wallst', ['#EDE3CC', '#16120D']],
+  ['winter', ['#EAF2FA', '#0A1426']],
+  ['spring', ['#FBF3F6', '#15111A']],
+  ['summer', ['#F1FAFC', '#061A22']],
+  ['autumn', ['#F2ECE5', '#161514']],
+  ['spb', ['#EFE8D8', '#0C121D']],
+  ['football', ['#E9F2EA', '#06120D']],
+]);
+const STANDARD_BAR = ['#EEF2F8', '#060D1D'] as const;
+
+export function barColor(skinId: string, look: Look): string {
+  const [light, dark] = BARS.get(skinId) ?? STANDARD_BAR;
+  return look === 'light' ? light : dark;
+}
+
+function deviceIsDark(): boolean {
+  const night = native.available ? native.sync('isNightMode') : undefined;
+  if (night != null && night !== '') return night === true || night === 'true';
+  return typeof matchMedia === 'function' && matchMedia('(prefers-color-scheme: dark)').matches;
+}
+
+export function effectiveTheme(): Look {
+  const chosen = engine.get()?.settings.theme ?? 'dark';
+  if (chosen === 'system') return deviceIsDark() ? 'dark' : 'light';
+  return chosen === 'light' ? 'light' : 'dark';
+}
+
+/** Whether the Windows window draws its own frame; asked once. */
+let ownFrame: boolean | undefined;
+
+function drawsFrame(): boolean {
+  try {
+    return Boolean((JSON.parse(String(native.sync('desktop'))) as { frame?: unknown } | null)?.frame);
+  } catch {
+    return false;
+  }
+}
+
+function colorWindow(color: string, look: Look): void {
+  ownFrame ??= drawsFrame();
+  const root = document.documentElement;
+  root.classList.toggle('win-frame', ownFrame);
+  root.style.setProperty('--titlebar', color);
+  if (!ownFrame) return;
+  const symbol = look === 'light' ? '#3A4660' : '#B3C2DF';
+  native.sync('desktopSet', 'titlebar', JSON.stringify({ color, symbol }));
+}
+
+export function applyTheme(): void {
+  const look = effectiveTheme();
+  const color = barColor(skin().id, look);
+  document.documentElement.dataset['theme'] = look;
+  // For the first frame of the next start.
+  remember('qz-look', look);
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
+  if (native.available) native.sync('setSystemBars', color, look === 'light');
+  if (native.desktop) colorWindow(color, look);
+  if (!engine.get()) return;
+  for (const theme of [QZ.wx, QZ.snow, QZ.seasonFx, QZ.spb, QZ.bull, QZ.fb, QZ.ws]) attempt('theme', () => theme?.apply?.());
+}
+
+/** The device switched between light and dark. */
+export function followDevice(): void {
+  if (engine.get()?.settings.theme !== 'system') return;
+  applyTheme();
+  if (state.view !== null) views[state.view]?.redraw?.();
+}

@@ -1,0 +1,94 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { html } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { drawer } from '../frame/side-menu';
+import { state } from '../state';
+import { views } from '../views';
+import { onBack } from './back';
+
+const PAGES = ['overview', 'assets', 'operations', 'opsall', 'settings', 'set-look', 'themes', 'voice'];
+
+/** Names what closed last. */
+let closed: string[] = [];
+
+function layer(name: string, open = true): { isOpen(): boolean; close(): void } {
+  return {
+    isOpen: () => open,
+    close() {
+      open = false;
+      closed.push(name);
+    },
+  };
+}
+
+const sheet = (name: string): unknown => ui.sheet({ title: name, body: html`${name}`, onClose: () => closed.push(name) });
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"><main id="view"></main></div>';
+  for (const id of PAGES) views[id] = { render() {}, update() {}, destroy() {} };
+  closed = [];
+  Object.assign(state, { view: 'overview', lastMain: 'overview', overlay: null });
+  for (const name of ['lock', 'tour', 'setup', 'term'] as const) delete QZ[name];
+});
+
+test('what lies on top closes first, down to the page', async () => {
+  state.view = 'assets';
+  sheet('sheet');
+  const chart = document.body.appendChild(document.createElement('div'));
+  chart.className = 'chart-fs';
+  state.overlay = {
+    close() {
+      state.overlay = null;
+      chart.remove();
+      closed.push('chart');
+    },
+  };
+  sheet('sheet over the chart');
+  drawer.open();
+  await expect.poll(() => document.querySelector('.drawer.show')).not.toBeNull();
+  sheet('sheet over the menu');
+  QZ.tour = layer('tour');
+
+  const steps = Array.from({ length: 6 }, () => onBack());
+  expect(closed).toEqual(['tour', 'sheet over the menu', 'sheet over the chart', 'chart', 'sheet']);
+  expect(drawer.isOpen()).toBe(false);
+  expect(steps).toEqual(Array.from(steps, () => true));
+  expect(state.view).toBe('assets');
+
+  expect([onBack(), state.view]).toEqual([true, 'overview']);
+  expect(onBack()).toBe(false);
+});
+
+test('under the lock only its own sheets close', () => {
+  QZ.lock = { isLocked: () => true, start() {}, paused() {}, resumed() {} };
+  state.view = 'assets';
+  sheet('diary');
+  expect(onBack()).toBe(false);
+  ui.sheet({ title: 'code', body: html``, overLock: true, onClose: () => closed.push('code') });
+  expect(onBack()).toBe(true);
+  expect(onBack()).toBe(false);
+  expect([closed, state.view]).toEqual([['code'], 'assets']);
+  ui.closeTopSheet();
+});
+
+test('the setup and a chart tab keep the page where it is', () => {
+  state.view = 'assets';
+  QZ.term = { isOn: () => true, back: () => true, home() {}, mount() {}, takeQuote: () => false };
+  expect([onBack(), state.view]).toEqual([true, 'assets']);
+  QZ.setup = { needed: () => false, open() {}, isOpen: () => true, back: () => true, redraw() {} };
+  expect([onBack(), state.view]).toEqual([true, 'assets']);
+});
+
+test.each([
+  ['themes', 'set-look'],
+  ['set-look', 'settings'],
+  ['settings', 'operations'],
+  ['voice', 'operations'],
+  ['opsall', 'operations'],
+  ['assets', 'overview'],
+])('from %s back to %s', (from, to) => {
+  Object.assign(state, { view: from, lastMain: 'operations' });
+  expect([onBack(), state.view]).toEqual([true, to]);
+});

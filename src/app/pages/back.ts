@@ -1,0 +1,40 @@
+/** One step back: what lies on top closes first, then the page steps back. */
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { drawer } from '../frame/side-menu';
+import { state } from '../state';
+import { go } from './go';
+import { parentView, PLACES, ENVS } from './pages';
+
+/** A sheet that was opened over that layer and still stands there. */
+function sheetOver(layer: 'chart' | 'drawer' | 'lock'): boolean {
+  return ui.$(`.sheet.over-${layer}:not([inert])`) !== null;
+}
+
+function pageBack(): boolean {
+  const { view } = state;
+  if (view === null || view === 'overview') return false;
+  const back = PLACES.includes(view) || ENVS.includes(view) ? state.lastMain : 'overview';
+  go(parentView(view) ?? back, { dir: -1 });
+  return true;
+}
+
+/** False when there was nothing to step back from: the host may leave the app. */
+export function onBack(): boolean {
+  if (QZ.lock?.isLocked()) return sheetOver('lock') && ui.closeTopSheet();
+  if (QZ.tour?.isOpen()) {
+    QZ.tour.close();
+    return true;
+  }
+  if (drawer.isOpen()) {
+    if (!sheetOver('drawer') || !ui.closeTopSheet()) drawer.close();
+    return true;
+  }
+  if (state.overlay) {
+    if (!sheetOver('chart') || !ui.closeTopSheet()) state.overlay.close();
+    return true;
+  }
+  if (ui.closeTopSheet()) return true;
+  if (QZ.setup?.isOpen()) return QZ.setup.back();
+  return QZ.term?.back() || pageBack();
+}

@@ -1,0 +1,59 @@
+/** Finds instruments for the quote list: on TradingView what exchanges don't quote, on an exchange its pairs. */
+import { T } from '../../foundation/i18n';
+import { ex, type PairEntry } from '../../market/ex';
+import { tv } from '../../market/tv';
+import type { QuoteItem } from '../../market/types';
+import { typeName } from './instrument-types';
+
+export interface FoundInstrument {
+  item: QuoteItem;
+  title: string;
+  sub: string;
+  badge: string;
+  /** Letters of the round mark, and the logo that covers them. */
+  mark: string;
+  /** A logo id, or the coin that the picture is of. */
+  logo: string | null;
+  coin: boolean;
+}
+
+const MOST = 30;
+
+async function onTradingView(query: string): Promise<FoundInstrument[]> {
+  const found = await tv.search(query);
+  return found.filter((one) => !tv.isCrypto(one)).slice(0, MOST).map(({ tv: sym, symbol, exchange, name, type, logo }) => ({
+    item: { src: 'tv', sym, name: name || symbol, sub: `${sym} · TradingView`, type, ...(logo && { logo }) },
+    title: `${symbol} · ${exchange}`, sub: name, badge: typeName(type), mark: symbol.slice(0, 2), logo, coin: false,
+  }));
+}
+
+/** The pairs whose coin begins like this, the shortest names first. "BTCUSDT" and "btc" ask the same. */
+export function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
+  const start = query.toUpperCase().replace(/-?USDT$/, '');
+  return pairs.filter(({ base }) => base.toUpperCase().startsWith(start))
+    .toSorted((a, b) => a.base.length - b.base.length)
+    .slice(0, MOST);
+}
+
+/** Each exchange's pairs are fetched once for as long as the returned search is used. */
+export function instrumentFinder(): (source: string, query: string) => Promise<FoundInstrument[]> {
+  const lists = new Map<string, PairEntry[]>();
+  return async (source, query) => {
+    if (source === 'tv') return onTradingView(query);
+    const pairs = lists.get(source) ?? await ex.symbols(source);
+    lists.set(source, pairs);
+    const exchange = ex.name(source);
+    return matchingPairs(pairs, query).map(({ sym, base }) => {
+      const coin = base.toUpperCase();
+      return {
+        item: { src: source, sym, name: coin, sub: `${coin} / USDT · ${exchange}` },
+        title: `${coin} / USDT`, sub: sym, badge: exchange, mark: coin.slice(0, 2), logo: coin, coin: true,
+      };
+    });
+  };
+}
+
+export function failureText(source: string, error: unknown): string {
+  const e = error instanceof Error ? error.message : String(error);
+  return source === 'tv' ? T('TradingView недоступен: {e}', { e }) : T('{ex} недоступен: {e}', { ex: ex.name(source), e });
+}

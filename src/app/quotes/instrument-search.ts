@@ -1,0 +1,89 @@
+/** The sheet in which an instrument is looked for. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { logos } from '../../foundation/logos';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+import { ex } from '../../market/ex';
+import type { QuoteItem } from '../../market/types';
+import { failureText, instrumentFinder, type FoundInstrument } from './instrument-results';
+
+const TYPING_MS = 350;
+
+function body(): Markup {
+  const sources = ex.LIST.map(([id, name]) => html`<option value="${id}">${name} — ${T('криптовалюты')}</option>`);
+  return html`<div class="form">
+    <label class="field"><span class="field-l">${T('Источник')}</span><span class="in"><select>
+      <option value="tv">${T('TradingView — индексы, акции, валюты')}</option>${sources}</select>${icon('chevD')}</span></label>
+    <label class="field"><span class="field-l">${T('Поиск')}</span><span class="in"><input type="search" autocomplete="off" autocapitalize="characters" spellcheck="false">${
+      icon('search')}</span></label>
+    <div class="found" aria-live="polite"></div></div>`;
+}
+
+function placeholder(source: string): string {
+  return T(source === 'tv' ? 'Например: NI225, DXY, SPX, IXIC, AAPL' : 'Например: BTC, ETH, SOL');
+}
+
+function row({ title, sub, badge, mark, logo, coin }: FoundInstrument, i: number): Markup {
+  return html`<button type="button" class="row found-r" data-found="${i}"><span class="coin sm">${mark}${logo && logos.img(logo, coin)}</span>
+    <span><span class="row-t"><span class="ell">${title}</span></span><span class="row-s ell">${sub}</span></span><span class="badge">${badge}</span></button>`;
+}
+
+function results(found: readonly FoundInstrument[]): Markup {
+  return found.length > 0 ? html`<div class="rows">${found.map(row)}</div>` : html`<p class="hint">${T('Ничего не найдено')}</p>`;
+}
+
+/** Hands the chosen instrument over as an entry of the quote list. */
+export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
+  const find = instrumentFinder();
+  let found: readonly FoundInstrument[] = [];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** An answer that comes after the question has changed says nothing. */
+  let question = 0;
+
+  const sheet = ui.sheet({ title: T('Добавить котировку'), body: body(), onClose: () => clearTimeout(timer) });
+  const source = ui.$<HTMLSelectElement>('select', sheet.body);
+  const field = ui.$<HTMLInputElement>('input', sheet.body);
+  const place = ui.$('.found', sheet.body);
+  if (!source || !field || !place) return;
+
+  const show = (list: readonly FoundInstrument[], markup: Markup): void => {
+    found = list;
+    ui.html(place, markup);
+  };
+  const search = async (): Promise<void> => {
+    const asked = question;
+    const from = source.value;
+    show([], html`<p class="hint">${T('Поиск…')}</p>`);
+    try {
+      const list = await find(from, field.value.trim());
+      if (asked === question) show(list, results(list));
+    } catch (error) {
+      if (asked === question) show([], html`<p class="warnbox">${icon('info')}<span>${failureText(from, error)}</span></p>`);
+    }
+  };
+  const changed = (): void => {
+    clearTimeout(timer);
+    question += 1;
+    if (!field.value.trim()) show([], html``);
+    else timer = setTimeout(() => void search(), TYPING_MS);
+  };
+  const sourceChanged = (): void => {
+    field.placeholder = placeholder(source.value);
+    show([], html``);
+    changed();
+  };
+
+  field.placeholder = placeholder(source.value);
+  field.addEventListener('input', changed);
+  source.addEventListener('change', sourceChanged);
+  place.addEventListener('click', (event) => {
+    const button = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-found]') : null;
+    const picked = button && found[Number(button.dataset['found'])];
+    if (!picked) return;
+    ui.haptic();
+    sheet.close();
+    onPick(picked.item);
+  });
+  if (ui.finePointer()) field.focus();
+}

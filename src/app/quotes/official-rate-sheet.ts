@@ -1,0 +1,84 @@
+/** The dollar's official rate, and two years of it. */
+import type { Day } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { cbr, type RateDay } from '../../market/cbr';
+import { pctPill } from '../kit/pills';
+import { officialDollar } from '../rates/official-dollar';
+import { refreshCbr } from '../rates/refresh-dollar';
+
+const DAY = 86_400_000;
+const HISTORY_DAYS = 731;
+const SHOWN_DAYS = 92;
+
+/** The answer of each day, for as long as the page lives. */
+const histories = new Map<Day, readonly RateDay[]>();
+
+function rubles(value: number, decimals = 4): string {
+  return `${util.num(value, decimals)} ₽`;
+}
+
+function unavailable(reason: string): string {
+  return T('ЦБ РФ недоступен: {e}', { e: reason });
+}
+
+function change(v: number, prev: number, prevDate: string | null): Markup {
+  const by = v - prev;
+  const sign = by > 0 ? '+' : by < 0 ? util.MINUS : '';
+  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${
+    T('изменение')} <b class="num ${util.signClass(util.round(by, 4))}">${sign}${rubles(Math.abs(by))}</b></p>`;
+}
+
+function head(): Markup {
+  const quote = officialDollar();
+  if (!quote?.v) return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? unavailable(quote.err) : T('Загрузка…')}</p>`;
+  const { v, prev, prevDate, date } = quote;
+  return html`<p class="quote-p"><b class="fig num">${rubles(v)}</b>${pctPill(prev ? v / prev - 1 : null)}</p>
+    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: util.fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
+}
+
+async function history(): Promise<readonly RateDay[]> {
+  const today = util.today();
+  const known = histories.get(today);
+  if (known) return known;
+  const rates = await cbr.dynamic(util.addDays(today, -HISTORY_DAYS), util.addDays(today, 1));
+  histories.set(today, rates);
+  return rates;
+}
+
+export function officialRateSheet(): void {
+  const create = QZ.charts?.create;
+  let free: (() => void)[] = [];
+  const sheet = ui.sheet({
+    title: T('Доллар США · ЦБ РФ'), cls: 'quote-sheet',
+    body: html`<div class="quote-head"></div>${create && html`<div class="chart tall"></div><p class="hint">${T('Загрузка…')}</p>`}`,
+    onClose: () => free.forEach((end) => end()),
+  });
+  const place = ui.$('.quote-head', sheet.body);
+  const draw = (): void => {
+    if (place) ui.renew(place, head());
+  };
+  free = [QZ.on('quotes', draw)];
+  draw();
+  void refreshCbr();
+
+  const box = ui.$('.chart', sheet.body);
+  const note = ui.$('.hint', sheet.body);
+  if (!create || !box) return;
+  history().then((rates) => {
+    if (sheet.closed) return;
+    const chart = create(box, { kind: 'lines' });
+    free.push(() => chart.destroy());
+    const points = rates.map(({ d, v }) => ({ t: util.dayStartMs(d), v }));
+    chart.set(
+      { series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }], fmt: (v) => rubles(v, 2), lastBadge: true, tfMs: DAY },
+      { range: { from: Date.now() - SHOWN_DAYS * DAY } },
+    );
+    ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
+  }, (error: unknown) => {
+    if (!sheet.closed) ui.text(note, unavailable(error instanceof Error ? error.message : String(error)));
+  });
+}

@@ -1,0 +1,103 @@
+/** What a row says of an instrument of the quote list. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { tv } from '../../market/tv';
+import type { QuoteItem } from '../../market/types';
+import { dayChange } from '../days/day-change';
+import { officialDollar } from '../rates/official-dollar';
+import { state } from '../state';
+
+export interface QuoteDisplay {
+  p: number | null;
+  /** A fraction. */
+  ch: number | null;
+  chAbs?: number | null;
+  /** Oldest first. */
+  spark: number[] | null;
+  text: string;
+  /** The line under the name, when it says more than the item's own. */
+  sub?: string | null;
+  /** The TradingView ticker that answers now. */
+  ticker?: string;
+}
+
+const FRESH = 600_000;
+const YAHOO = 'YF:';
+const PAIR = 'USD / RUB · ';
+
+/** The feed that speaks for an instrument now: the first with a fresh quote, else the one that spoke last. */
+export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
+  const feeds = [sym, ...alt, ...(yf ? [YAHOO + yf] : [])].flatMap((ticker) => {
+    const quote = state.tvq[ticker];
+    return quote?.p == null ? [] : [{ ticker, ts: quote.ts }];
+  });
+  const fresh = feeds.find(({ ts }) => Date.now() - ts < FRESH);
+  return (fresh ?? feeds.toSorted((a, b) => b.ts - a.ts)[0])?.ticker ?? sym;
+}
+
+function rubles(rate: number, decimals: number): string {
+  return `${util.num(rate, decimals)} ₽`;
+}
+
+function bankQuote(): QuoteDisplay {
+  const quote = officialDollar();
+  const bank = T('ЦБ РФ');
+  if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank };
+  const { v, prev, hist, date } = quote;
+  return {
+    p: v,
+    ch: prev ? v / prev - 1 : null,
+    chAbs: prev ? v - prev : null,
+    spark: hist && hist.length > 1 ? hist.slice(-30).map((day) => day.v) : null,
+    text: rubles(v, 4),
+    sub: PAIR + T('ЦБ РФ на {d}', { d: util.fmtDate(date, 'short') }),
+  };
+}
+
+/** The portfolio's own rate of the ruble: a row of older lists. */
+function ownRate(): QuoteDisplay {
+  const rate = engine.fxNow();
+  const before = engine.lastClosed()?.fx;
+  const source = { bestchange: 'BestChange', cbr: T('ЦБ РФ'), manual: T('свой курс') }[engine.fxSrc('RUB')];
+  return {
+    p: rate, ch: rate && before ? rate / before - 1 : null, spark: null, text: rate ? rubles(rate, 2) : '—', sub: PAIR + source,
+  };
+}
+
+function feedName(item: QuoteItem, ticker: string): string | null {
+  if (ticker.startsWith(YAHOO)) return `${ticker.slice(YAHOO.length)} · Yahoo Finance`;
+  return ticker === item.sym ? null : `${ticker} · TradingView`;
+}
+
+function tvQuote(item: QuoteItem): QuoteDisplay {
+  const ticker = quoteTicker(item);
+  const quote = state.tvq[ticker];
+  const samples = state.tvSpark[ticker] ?? [];
+  return {
+    p: quote?.p ?? null,
+    ch: quote?.ch ?? null,
+    spark: samples.length > 1 ? samples.map(([, p]) => p) : null,
+    text: tv.fmt(quote, item.type),
+    sub: feedName(item, ticker),
+    ticker,
+  };
+}
+
+function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
+  const key = ex.marketKey(src, sym);
+  const quote = state.quotes[key];
+  return {
+    p: quote?.p || null,
+    ch: dayChange(key, quote),
+    spark: quote?.spark ?? null,
+    text: quote?.p ? util.usd(quote.p) : '—',
+  };
+}
+
+export function quoteData(item: QuoteItem): QuoteDisplay {
+  if (item.src === 'cbr') return bankQuote();
+  if (item.src === 'fx') return ownRate();
+  return item.src === 'tv' ? tvQuote(item) : coinQuote(item);
+}

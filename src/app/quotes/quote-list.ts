@@ -1,0 +1,60 @@
+/** The user's short list of instruments beside the portfolio. */
+import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/types';
+import { util } from '../../foundation/util';
+import type { QuoteItem } from '../../market/types';
+
+export const CBR_QUOTE: Readonly<QuoteItem> = {
+  src: 'cbr', sym: 'USDRUB', name: 'Доллар США', sub: 'USD / RUB · ЦБ РФ', tr: true,
+};
+
+export const DEFAULT_QUOTES: readonly Readonly<QuoteItem>[] = [
+  {
+    src: 'tv', sym: 'TVC:NI225', alt: ['INDEX:NKY'], yf: '^N225', chart: ['INDEX:NKY', 'TVC:NI225'],
+    name: 'Nikkei 225', sub: 'TVC:NI225 · TradingView', type: 'index',
+  },
+  {
+    src: 'tv', sym: 'NASDAQ:NDX', yf: '^NDX', chart: ['NASDAQ:NDX', 'FOREXCOM:NSXUSD'],
+    name: 'Nasdaq 100', sub: 'NASDAQ:NDX · TradingView', type: 'index',
+  },
+  {
+    src: 'tv', sym: 'SP:SPX', alt: ['TVC:SPX'], yf: '^GSPC', chart: ['SP:SPX', 'FOREXCOM:SPXUSD'],
+    name: 'S&P 500', sub: 'SP:SPX · TradingView', type: 'index',
+  },
+  {
+    src: 'tv', sym: 'TVC:DXY', alt: ['INDEX:DXY'], yf: 'DX-Y.NYB', chart: ['INDEX:DXY', 'TVC:DXY'],
+    name: 'Индекс доллара DXY', sub: 'TVC:DXY · TradingView', type: 'index', tr: true,
+  },
+  { src: 'aggregate', sym: 'USTCUSDT', name: 'USTC / USDT', sub: 'USTCUSDT', type: 'currency' },
+  {
+    src: 'tv', sym: 'KRAKEN:USDTUSD', alt: ['COINBASE:USDTUSD', 'BITSTAMP:USDTUSD'], yf: 'USDT-USD',
+    name: 'USDT / USD', sub: 'KRAKEN:USDTUSD · TradingView', type: 'currency', cur: 'USD',
+  },
+  CBR_QUOTE,
+];
+
+function same(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boolean {
+  return a.src === b.src && a.sym === b.sym;
+}
+
+/** Lists from earlier versions had rates of the portfolio's own and of an exchanger, and no currencies. */
+function bringUpToDate(list: QuoteItem[], settings: Settings): void {
+  list.forEach((item, i) => {
+    if (item.src === 'fx' || ('fx' in item && item.fx)) list[i] = { ...CBR_QUOTE };
+  });
+  for (let i = list.length - 1; i >= 0; i--) if (list[i]?.src === 'bc') list.splice(i, 1);
+  if (settings['quotes360']) return;
+  settings['quotes360'] = true;
+  const missing = DEFAULT_QUOTES.filter((item) => item.type === 'currency' && !list.some((known) => same(known, item)));
+  list.push(...util.deepCopy(missing));
+}
+
+/** The settings' own list. */
+export function quoteList(): QuoteItem[] {
+  const settings = engine.get()?.settings;
+  if (!settings) return util.deepCopy([...DEFAULT_QUOTES]);
+  settings.quotes ??= util.deepCopy([...DEFAULT_QUOTES]);
+  const list = settings.quotes as QuoteItem[];
+  bringUpToDate(list, settings);
+  return list;
+}

@@ -1,0 +1,41 @@
+/** The quote list as rows: a name, the line of the last day, a price and its change. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import type { QuoteItem } from '../../market/types';
+import { pctPill } from '../kit/pills';
+import { quoteData } from './quote-display';
+import { quoteList } from './quote-list';
+
+/** TradingView's prices are sampled here: a line of two or three says nothing yet. */
+const SAMPLES = 4;
+
+export function quoteName({ name, tr }: QuoteItem): string {
+  return tr ? T(name) : name;
+}
+
+function row(item: QuoteItem, i: number): Markup {
+  const { p, ch, text, sub } = quoteData(item);
+  return html`<button type="button" class="row q" data-quote="${i}">
+    <span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${sub || item.sub || item.sym}</span></span>
+    <canvas class="spark" data-spark="${i}"></canvas>
+    <span class="row-r">${p ? html`<b class="num">${text}</b>` : html`<i class="skeleton"></i>`}${pctPill(ch)}</span></button>`;
+}
+
+export function quotesHtml(): Markup {
+  return html`${quoteList().map(row)}`;
+}
+
+/** After the rows were written. */
+export function drawSparks(root: ParentNode): void {
+  const list = quoteList();
+  for (const canvas of ui.$$<HTMLCanvasElement>('canvas[data-spark]', root)) {
+    const item = list[Number(canvas.dataset['spark'])];
+    const { spark, ch } = item ? quoteData(item) : { spark: null, ch: null };
+    if (!item || !spark || spark.length < (item.src === 'tv' ? SAMPLES : 2)) continue;
+    const { theme, spark: draw } = QZ.charts ?? {};
+    const change = ch ?? (spark.at(-1) ?? 0) - (spark[0] ?? 0);
+    if (theme && draw) draw(canvas, spark, change >= 0 ? theme().pos : theme().neg);
+  }
+}

@@ -1,0 +1,87 @@
+/** One instrument with its chart. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { tv } from '../../market/tv';
+import type { Instrument, QuoteItem, TvQuote } from '../../market/types';
+import { pctPill } from '../kit/pills';
+import { watchMarket } from '../live/watched-markets';
+import { state } from '../state';
+import { officialRateSheet } from './official-rate-sheet';
+import { quoteData, quoteTicker } from './quote-display';
+import { quoteName } from './quote-rows';
+
+function instrumentOf(item: QuoteItem): Instrument {
+  if (item.src !== 'tv') return candles.instrument(item.src || 'mexc', item.sym);
+  const known = candles.instrument('tv', item.sym);
+  return { ...known, alt: item.alt ?? known.alt ?? [], ...(item.yf && { yf: item.yf }) };
+}
+
+function tvQuoteOf(item: QuoteItem): TvQuote | undefined {
+  return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
+}
+
+function priceText(item: QuoteItem, p: number | null): string {
+  const quote = tvQuoteOf(item);
+  return tv.fmt({ p, cur: quote?.cur || 'USD' }, item.type || quote?.type);
+}
+
+function source(item: QuoteItem, sub: string | null | undefined): string {
+  if (item.src === 'tv') return sub || `${item.sym} · TradingView`;
+  return item.sub || item.sym;
+}
+
+function dayRange(item: QuoteItem): Markup | null {
+  const quote = tvQuoteOf(item);
+  if (quote?.open == null && quote?.hi == null) return null;
+  const { open, hi, lo } = quote;
+  return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${
+    priceText(item, hi)}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
+}
+
+function head(item: QuoteItem): Markup {
+  const { p, ch, text, sub } = quoteData(item);
+  const ts = item.src === 'tv' ? tvQuoteOf(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
+  return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
+    <p class="sub">${source(item, sub)}${ts && ` · ${util.relTime(ts)}`}</p>${dayRange(item)}`;
+}
+
+export function quoteSheet(item: QuoteItem | null | undefined): void {
+  if (!item) return;
+  if (item.src === 'cbr' || item.src === 'fx') {
+    officialRateSheet();
+    return;
+  }
+  if (QZ.term?.takeQuote(item)) return;
+
+  const title = quoteName(item);
+  const AssetChart = QZ.vc?.AssetChart;
+  let free: (() => void)[] = [];
+  const { body } = ui.sheet({
+    title, cls: 'quote-sheet',
+    body: html`<div class="quote-head"></div>${AssetChart && html`<div class="quote-chart"></div>`}`,
+    onClose: () => free.forEach((end) => end()),
+  });
+  const place = ui.$('.quote-head', body);
+  const box = ui.$('.quote-chart', body);
+  const chart = AssetChart && box ? new AssetChart(box, {
+    inst: instrumentOf(item), sym: item.sym, title, tall: true, range: '1M',
+    tf: item.tf && Object.hasOwn(candles.TF, item.tf) ? item.tf : '4h',
+    ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
+  }) : null;
+
+  const draw = (): void => {
+    if (place) ui.renew(place, head(item));
+  };
+  const follow = (): void => {
+    draw();
+    chart?.live();
+  };
+  free = [QZ.on('live', follow), QZ.on('quotes', follow), () => chart?.destroy()];
+  if (item.src !== 'tv') free.push(watchMarket(ex.marketKey(item.src, item.sym)));
+  draw();
+}

@@ -1,0 +1,113 @@
+/** The sheet in which the quote list is put in order. Nothing counts until it is saved. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { QuoteItem } from '../../market/types';
+import { slowTick } from '../live/slow-loop';
+import { tvTick } from '../live/tv-loop';
+import { rerender } from '../pages/go';
+import { refreshCbr } from '../rates/refresh-dollar';
+import { save } from '../save';
+import { instrumentSearch } from './instrument-search';
+import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
+import { quoteName } from './quote-rows';
+
+type Action = 'up' | 'down' | 'remove' | 'bank' | 'reset';
+
+const BUTTONS: readonly (readonly [action: Action, label: string, icon: string])[] = [
+  ['up', 'Выше', 'chevU'],
+  ['down', 'Ниже', 'chevD'],
+  ['remove', 'Удалить', 'trash'],
+];
+
+function row(item: QuoteItem, i: number): Markup {
+  const sub = item.sub || item.sym;
+  const buttons = BUTTONS.map(([action, label, name]) =>
+    html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`);
+  return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${
+    item.src === 'cbr' ? T(sub) : sub}</span></span><span class="edit-b">${buttons}</span></div>`;
+}
+
+function rows(list: readonly QuoteItem[]): Markup {
+  return html`${list.length > 0 && html`<div class="rows">${list.map(row)}</div>`}<div class="edit-links">${
+    !list.some(({ src }) => src === 'cbr') && html`<button type="button" class="link" data-act="bank">${icon('plus')}${T('Официальный курс USD/RUB (ЦБ РФ)')}</button>`}
+    <button type="button" class="link" data-act="reset">${icon('refresh')}${T('Вернуть список по умолчанию')}</button></div>`;
+}
+
+/** Changes the list in place; answers where the entry stands then. */
+export function edit(list: QuoteItem[], action: Action, i: number): number {
+  const to = action === 'up' ? i - 1 : i + 1;
+  const [item, other] = [list[i], list[to]];
+  switch (action) {
+    case 'up':
+    case 'down':
+      if (!item || !other) return i;
+      list[i] = other;
+      list[to] = item;
+      return to;
+    case 'remove':
+      list.splice(i, 1);
+      return Math.min(i, list.length - 1);
+    case 'bank':
+      return list.push({ ...CBR_QUOTE }) - 1;
+    case 'reset':
+      list.splice(0, list.length, ...util.deepCopy([...DEFAULT_QUOTES]));
+      return -1;
+  }
+}
+
+/** The feeds of the new list are asked at once. */
+function keep(list: QuoteItem[]): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  settings.quotes = list;
+  save();
+  void tvTick();
+  slowTick(true);
+  void refreshCbr();
+  rerender();
+  ui.toast(T('Котировки сохранены'), 'ok');
+}
+
+export function quotesEditor(): void {
+  const list = util.deepCopy(quoteList());
+  const sheet = ui.sheet({
+    title: T('Котировки'),
+    body: html`<p class="edit-note">${T('Индексы, акции и валюты — с TradingView (сами индексы, не токены и не CFD), криптовалюты — с выбранной биржи, доллар — официальный курс ЦБ РФ. Порядок меняется стрелками.')}</p>
+      <div class="edit-list"></div>`,
+    buttons: [
+      { text: T('Добавить'), icon: 'plus', onClick: () => instrumentSearch(add) },
+      {
+        text: T('Сохранить'), icon: 'check', cls: 'primary', onClick: () => {
+          sheet.close();
+          keep(list);
+        },
+      },
+    ],
+  });
+  const place = ui.$('.edit-list', sheet.body);
+  const draw = (): void => void ui.html(place, rows(list));
+
+  function add(item: QuoteItem): void {
+    if (!list.some(({ src, sym }) => src === item.src && sym === item.sym)) list.push(item);
+    draw();
+  }
+
+  place?.addEventListener('click', (event) => {
+    const button = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-act]') : null;
+    if (!button) return;
+    ui.haptic();
+    const action = button.dataset['act'] as Action;
+    const at = edit(list, action, Number(button.dataset['i']));
+    draw();
+    // The keyboard follows the entry.
+    ui.$(`[data-act="${action}"][data-i="${at}"]`, place)?.focus();
+  });
+  draw();
+}
+
+QZ.forms = Object.assign(QZ.forms ?? {}, { quotesEditor, instrumentSearch });

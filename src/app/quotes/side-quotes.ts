@@ -1,0 +1,20 @@
+/** The quote list at the side of a wide window. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { QuoteItem } from '../../market/types';
+import { wide } from '../wide';
+import { quoteData } from './quote-display';
+import { quoteList } from './quote-list';
+
+function row(item: QuoteItem): Markup {
+  const { p, ch, text } = quoteData(item);
+  return html`<button type="button" data-quote="${item.src}|${item.sym}"><span class="ell">${item.tr ? T(item.name) : item.name}</span>
+    <b class="num">${p ? text : '—'}</b><small class="num ${ch != null && util.signClass(ch)}">${ch != null && util.pct(ch)}</small></button>`;
+}
+
+export function updateSideQuotes(): void {
+  const place = ui.$('#side-quotes');
+  if (place && wide()) ui.renew(place, html`${quoteList().map(row)}`);
+}

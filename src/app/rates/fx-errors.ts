@@ -1,0 +1,30 @@
+/** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
+import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/types';
+
+/** Official, or of an exchanger. */
+export type RateKind = 'cb' | 'best';
+
+const TOLD_FOR = 3_600_000;
+
+type Refusals = Record<string, { msg: string; ts: number } | undefined>;
+
+function refusals(settings: Settings): Refusals {
+  return (settings['fxErr'] ??= {}) as Refusals;
+}
+
+export function noteFxError(code: string, kind: RateKind, error: unknown): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  const msg = (error instanceof Error && error.message) || 'error';
+  refusals(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
+  if (code !== 'RUB' || kind !== 'best') return;
+  if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });
+  else settings['fxBestErr'] = msg;
+}
+
+export function fxError(code: string, kind: RateKind): string | null {
+  const settings = engine.get()?.settings;
+  const refusal = settings && refusals(settings)[`${code}:${kind}`];
+  return refusal && Date.now() - refusal.ts < TOLD_FOR ? refusal.msg : null;
+}

@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { diary } from '../../diary/fixture';
+import type { BankRate } from '../../diary/types';
+import { startApp } from '../live/small-market';
+
+const MINUTE = 60_000;
+
+async function start(settings: object) {
+  const doc = diary();
+  Object.assign(doc.settings, { setup: 'done', curList: ['USD', 'RUB', 'KZT'], fiats: { KZT: { src: 'manual', manual: 500 } } }, settings);
+  const app = await startApp(doc);
+  const { cb } = await import('../../market/cb');
+  const { currency } = await import('../../market/currency');
+  return { ...app, doc, official: vi.mocked(cb.today), exchangers: vi.spyOn(currency, 'bestRate') };
+}
+
+function offer(rate: number, fields: Partial<BankRate> = {}): BankRate {
+  return { at: Date.now(), sell: { rate }, bank: { id: 42 }, ...fields };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('asks a central bank every three hours, ten minutes after it refused, and nobody about an own rate', async () => {
+  const { app, engine, official } = await start({ fxMode: 'cbr' });
+  expect(await app.refreshFx()).toBeNull();
+  expect([official.mock.calls, app.fxError('RUB', 'cb'), engine.fxNow()]).toEqual([[['RUB']], 'silent', null]);
+  official.mockImplementation(async () => ({ value: 91, date: '2024-03-06', ts: Date.now(), src: 'cbr' }));
+  vi.advanceTimersByTime(9 * MINUTE);
+  expect(await app.refreshFx()).toBeNull();
+  vi.advanceTimersByTime(2 * MINUTE);
+  expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 91]);
+  vi.advanceTimersByTime(170 * MINUTE);
+  expect([await app.refreshFx(), official.mock.calls.length]).toEqual([null, 2]);
+  expect([await app.refreshFx(true), app.fxError('RUB', 'cb')]).toEqual([true, null]);
+  // A clock that was wrong by a year doesn't keep the rate for so long.
+  vi.setSystemTime(new Date('2023-03-06T12:00'));
+  expect(await app.refreshFx()).toBe(true);
+});
+
+it('keeps an exchanger’s rate while the next one is being asked for, and looks again after a minute', async () => {
+  const { app, engine, exchangers } = await start({ fxMode: 'bestchange' });
+  exchangers.mockImplementation(async () => offer(95));
+  expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 95]);
+  vi.advanceTimersByTime(16 * MINUTE);
+  exchangers.mockImplementation(async () => offer(0, { sell: null, pending: true }));
+  expect([await app.refreshFx(), engine.fxNow()]).toEqual([null, 95]);
+  vi.advanceTimersByTime(MINUTE + 1);
+  exchangers.mockImplementation(async () => offer(96));
+  expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 96]);
+});
+
+it('counts a new diary by the official rate where nobody tells the exchangers’', async () => {
+  const known = await start({ fxMode: 'bestchange' });
+  await known.app.refreshFx();
+  expect(known.doc.settings.fxMode).toBe('bestchange');
+  const { app, doc, official } = await start({ fxMode: 'bestchange', setup: 'new' });
+  await app.refreshFx();
+  expect([doc.settings.fxMode, official.mock.calls]).toEqual(['cbr', [['RUB']]]);
+});

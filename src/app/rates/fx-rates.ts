@@ -1,0 +1,105 @@
+/** What a dollar costs now in each currency that money is shown in. */
+import { engine } from '../../diary/engine';
+import type { BankRate } from '../../diary/types';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { cb } from '../../market/cb';
+import { currency } from '../../market/currency';
+import { fx } from '../../market/fx';
+import { refreshLive } from '../live/refresh-live';
+import { longAgo } from '../long-ago';
+import { noteFxError, type RateKind } from './fx-errors';
+
+const MINUTE = 60_000;
+const OFFICIAL_GOOD_FOR = 180 * MINUTE;
+const BEST_GOOD_FOR = 15 * MINUTE;
+const TRY_AGAIN = 10 * MINUTE;
+/** The bank whose rate the Android app can read by itself. */
+const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
+
+const tried = new Map<string, number>();
+
+function mayTry(name: string, rest: number, force: boolean): boolean {
+  if (!force && !longAgo(tried.get(name), rest)) return false;
+  tried.set(name, Date.now());
+  return true;
+}
+
+function bankOf(rate: BankRate | null): number | null {
+  const bank = rate?.bank;
+  return (typeof bank === 'object' ? bank?.id : bank) ?? null;
+}
+
+async function official(code: string, force: boolean): Promise<boolean> {
+  const known = engine.fxLive(code).cb;
+  const old = !known?.value || longAgo(known.ts, OFFICIAL_GOOD_FOR);
+  if (!(force || old) || !mayTry(`${code}:cb`, TRY_AGAIN, force)) return false;
+  engine.setFxLive(code, 'cb', await cb.today(code));
+  return true;
+}
+
+function keepBest(code: string, best: BankRate): boolean {
+  engine.setFxLive(code, 'best', best);
+  QZ.emit('fx', { cur: code, best });
+  return true;
+}
+
+/** The host's own reading, where the server has none. */
+async function fromHost(): Promise<BankRate> {
+  const offers = await fx.bestchange(engine.get()?.settings.fxBestMin || 5000);
+  return { ...offers, bank: OWN_BANK, at: Date.now() };
+}
+
+async function ofExchangers(code: string, force: boolean): Promise<boolean> {
+  const { bank } = engine.fiatCfg(code);
+  const known = engine.fxLive(code).best;
+  const pending = known?.pending === true;
+  const old = !known || pending || longAgo(known.at ?? known.ts, BEST_GOOD_FOR);
+  if (!bank || !(force || old) || !mayTry(`${code}:bc`, pending ? MINUTE : TRY_AGAIN, force)) return false;
+  try {
+    const best = await currency.bestRate(bank);
+    const stored = engine.fxLive(code).best;
+    if (!best.pending || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
+    // The exchangers are being asked at this moment: the rate known holds on.
+    stored.pending = true;
+    return false;
+  } catch (error) {
+    if (code !== 'RUB' || bank !== OWN_BANK.id || !native.available) throw error;
+    return keepBest(code, await fromHost());
+  }
+}
+
+const ASK: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<boolean>>> = { cb: official, best: ofExchangers };
+
+async function refresh(code: string, force: boolean): Promise<boolean> {
+  const source = engine.fxSrc(code);
+  if (source === 'manual') return false;
+  const kind = source === 'cbr' ? 'cb' : 'best';
+  try {
+    return await ASK[kind](code, force);
+  } catch (error) {
+    noteFxError(code, kind, error);
+    return false;
+  }
+}
+
+/** Nobody tells a page without a server and a host what exchangers ask: a new diary counts by the official rate there. */
+function chooseReachable(): void {
+  const settings = engine.get()?.settings;
+  if (settings?.setup === 'new' && settings.fxMode === 'bestchange' && !native.available && !QZ.server?.enabled()) {
+    settings.fxMode = 'cbr';
+  }
+}
+
+/** True when any rate changed, else null. Never fails. */
+export async function refreshFx(force = false): Promise<true | null> {
+  if (!engine.get()) return null;
+  chooseReachable();
+  const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, force)));
+  if (!changed.includes(true)) return null;
+  store.save(undefined, true);
+  refreshLive();
+  QZ.emit('fx:changed');
+  return true;
+}

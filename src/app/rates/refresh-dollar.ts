@@ -1,0 +1,34 @@
+import { QZ } from '../../foundation/qz';
+import { cbr } from '../../market/cbr';
+import { refreshLive } from '../live/refresh-live';
+import { longAgo } from '../long-ago';
+import { quoteList } from '../quotes/quote-list';
+import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';
+
+const REST = 300_000;
+const GOOD_FOR = 3_600_000;
+
+let asking = false;
+
+function isDue(quote: OfficialDollar | null): boolean {
+  if (!quote) return true;
+  return quote.err ? longAgo(quote.errTs ?? quote.ts, REST) : longAgo(quote.ts, GOOD_FOR);
+}
+
+/** Brings the official rate up to date while the quote list shows it. Never fails. */
+export async function refreshCbr(): Promise<OfficialDollar | null> {
+  const known = officialDollar();
+  if (asking || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;
+  asking = true;
+  try {
+    keepOfficialDollar(await cbr.quote());
+  } catch (error) {
+    noteRefusal(error instanceof Error ? error.message : String(error));
+    return officialDollar();
+  } finally {
+    asking = false;
+  }
+  QZ.emit('quotes');
+  refreshLive();
+  return officialDollar();
+}

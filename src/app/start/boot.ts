@@ -1,0 +1,137 @@
+/** The app comes to life: the diary opens under the splash, then the first screen, the loops and the services. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { series } from '../../market/series';
+import { attempt, inOrder } from '../attempt';
+import { follow } from '../follow';
+import { updateBell } from '../frame/bell';
+import { renderShell } from '../frame/shell';
+import { loop } from '../live/loop';
+import { refreshLive } from '../live/refresh-live';
+import { applySettings } from '../look/settings';
+import { go } from '../pages/go';
+import { shownNow } from '../pages/shown-now';
+import { save } from '../save';
+import { type HostFacts, state } from '../state';
+import { views } from '../views';
+import { prepareData } from './prepare-data';
+import { showSplash, type Splash } from './splash';
+
+function askHost(): void {
+  if (!native.available) return;
+  const facts = JSON.parse(String(native.sync('info') || '{}')) as HostFacts;
+  state.info = { ...facts, platform: facts.platform || (native.desktop ? 'windows' : 'android') };
+  state.version = facts.version || state.version;
+}
+
+function openDiary(): void {
+  engine.set(store.load() ?? engine.newDb());
+}
+
+/** The link that opened the app: someone comes back from a provider's sign-in. */
+function takeLink(): void {
+  const link = native.has('takeLink') ? native.sync('takeLink') : null;
+  if (link) setTimeout(() => QZ.server?.oauthLink(String(link)), 600);
+}
+
+function tellHistory(splash: Splash): void {
+  splash.status(T('Загрузка котировок…'));
+  series.ensureHourly().then(
+    () => splash.status(T('Готово')),
+    () => splash.status(T('Нет связи — работаем офлайн')),
+  );
+}
+
+/** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */
+function painted(): Promise<void> {
+  return new Promise((done) => {
+    requestAnimationFrame(() => setTimeout(done));
+    setTimeout(done, 100);
+  });
+}
+
+function showFirstScreen(): void {
+  inOrder('start', [
+    () => {
+      if (!loop.syncSources()) return;
+      save();
+      loop.mapPrices();
+    },
+    // First, so that the page is drawn once, with its figures.
+    () => refreshLive({ noView: true }),
+    () => go(location.hash.slice(1) || 'overview', { noHash: true }),
+  ]);
+}
+
+function startServices(splash: Splash): void {
+  inOrder('start', [
+    loop.startLoop,
+    () => QZ.alerts?.pullNative(),
+    () => QZ.alerts?.sync(),
+    updateBell,
+    () => QZ.alerts?.startLiq(),
+    () => QZ.alerts?.startMk(),
+    () => QZ.server?.flush?.(),
+    () => QZ.server?.watch?.(),
+    takeLink,
+    () => QZ.cloud?.check?.(),
+    shownNow.noteSkin,
+    shownNow.noteFeatures,
+    () => QZ.cond?.start(),
+    () => QZ.update?.start(),
+    () => QZ.api?.start(),
+    () => QZ.apiLinks?.start(),
+    () => tellHistory(splash),
+  ]);
+}
+
+async function begin(splash: Splash): Promise<void> {
+  showFirstScreen();
+  await painted();
+  startServices(splash);
+}
+
+function noticeDelay(): number {
+  return Number((globalThis as { QZ_NOTICE_DELAY?: unknown }).QZ_NOTICE_DELAY ?? 1500);
+}
+
+/** The splash has gone and the data are there: the person sees the first screen. */
+function welcome(): void {
+  setTimeout(() => QZ.notice?.start(), noticeDelay());
+  attempt('shown', () => state.view !== null && views[state.view]?.shown?.());
+  if (QZ.setup?.needed()) {
+    attempt('setup', () => QZ.setup?.open());
+    QZ.whatsNew?.maybe(true);
+  } else {
+    setTimeout(() => {
+      if (!QZ.tour?.isOpen()) QZ.whatsNew?.maybe();
+    }, 700);
+  }
+}
+
+function splashOrNone(): Splash {
+  let splash: Splash = { done: Promise.resolve(), status: () => {} };
+  attempt('splash', () => {
+    splash = showSplash();
+  });
+  return splash;
+}
+
+/** A throw means that the app can't start: no diary, no frame, or a lock that doesn't close. */
+export function boot(): void {
+  attempt('host', askHost);
+  openDiary();
+  attempt('portfolios', () => QZ.pf?.init());
+  attempt('settings', applySettings);
+  const splash = splashOrNone();
+  renderShell();
+  QZ.lock?.start();
+  const ready = prepareData()
+    .catch((error: unknown) => console.error('prepare', error))
+    .then(() => begin(splash));
+  attempt('listeners', follow);
+  void Promise.all([ready, splash.done]).then(welcome);
+}

@@ -1,0 +1,97 @@
+/** Before the first screen: what of a shipped history goes into the first portfolio. */
+import { engine } from '../../diary/engine';
+import type { ImportResult } from '../../diary/import';
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { loop } from '../live/loop';
+import { go } from '../pages/go';
+import { save } from '../save';
+import { state } from '../state';
+import { migrateOldest } from './oldest-format';
+import { checkPreload, markPreloadDone, preloadDone, readShipped } from './shipped-history';
+
+const LOADED = 'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам';
+
+/** The first and the last of some days, as texts. */
+function span(days: ImportResult['days']): { a: string; b: string } {
+  return { a: util.fmtDate(days[0]?.d, 'num'), b: util.fmtDate(days.at(-1)?.d, 'num') };
+}
+
+function takeIn(shipped: ImportResult): void {
+  engine.applyImport(shipped);
+  markPreloadDone();
+}
+
+function isEmpty(doc: Diary): boolean {
+  return doc.days.length === 0 && doc.ops.every((op) => op.type === 'note');
+}
+
+/** Report days older than anything the diary holds, and what belongs to them; null when there are none. */
+export function olderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
+  const first = doc.days.filter(({ src }) => !src || src === 'excel').map(({ d }) => d).toSorted()[0];
+  const days = first ? shipped.days.filter(({ d }) => d < first) : [];
+  if (!first || days.length === 0) return null;
+  const months = new Set(days.map(({ d }) => d.slice(0, 7)));
+  return {
+    days, assets: [], plan: null, subPlans: null,
+    notes: shipped.notes?.filter(({ d }) => d < first) ?? [],
+    report: shipped.report?.filter(({ month }) => months.has(String(month))) ?? [],
+  };
+}
+
+/** Once for each version of the app; a file that couldn't be read is asked for again at the next start. */
+async function addOlder(doc: Diary): Promise<void> {
+  if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
+  let shipped: ImportResult | null;
+  try {
+    shipped = await readShipped();
+  } catch {
+    return;
+  }
+  if (engine.get() !== doc) return;
+  doc.settings.preloadSeen = state.version;
+  const older = shipped && olderPart(doc, shipped);
+  if (older) {
+    engine.applyImport(older);
+    state.firstRunToast = T('Добавлена прошлая отчётность: {a} — {b} ({n} дн.)', { ...span(older.days), n: older.days.length });
+  }
+  save();
+}
+
+export async function prepareData(): Promise<void> {
+  const doc = engine.get();
+  if (!doc || (doc.pfId && doc.pfId !== 'main')) return;
+  if (!doc.needsReimport && !(isEmpty(doc) && !preloadDone())) {
+    await addOlder(doc);
+    return;
+  }
+  const shipped = await checkPreload();
+  if (engine.get() !== doc) return;
+  const reimport = doc.needsReimport;
+  if (shipped) takeIn(shipped);
+  else if (reimport) migrateOldest(doc);
+  else return;
+  if (shipped && !reimport) {
+    doc.settings.preloadSeen = state.version;
+    doc.settings.setup = 'done';
+    state.firstRunToast = T(LOADED, span(shipped.days));
+  }
+  save();
+}
+
+/** The button of an empty overview. */
+export async function applyPreload(): Promise<boolean> {
+  const shipped = await checkPreload();
+  if (!shipped) {
+    ui.toast(T('В приложении нет встроенных данных'), 'err');
+    return false;
+  }
+  takeIn(shipped);
+  for (const id of Object.keys(state.prices)) delete state.prices[id];
+  loop.afterDataChange();
+  go('overview');
+  ui.toast(T(LOADED, span(shipped.days)), 'ok', 4200);
+  return true;
+}

@@ -1,0 +1,50 @@
+/** One quotation for each start, never the one of the time before. */
+import { i18n, T } from '../../foundation/i18n';
+import { recall, remember } from '../../foundation/local';
+import { QZ } from '../../foundation/qz';
+import { skin } from '../look/skins';
+import { QUOTES } from './quotations';
+import { QUOTES_ZH } from './quotations-zh';
+
+const LAST = 'qz-quote-last';
+
+export interface Shown {
+  text: string;
+  who: string;
+  role: string;
+  /** A line about Petersburg, its verses one under another. */
+  city?: true;
+}
+
+/** `random` gives a number from 0 to below 1. */
+export function chooseIndex(count: number, last: number | null, random = Math.random): number {
+  const draw = (): number => Math.floor(random() * count);
+  const unwanted = count > 1 ? last : null;
+  let index = draw();
+  for (let again = 0; again < 20 && index === unwanted; again++) index = draw();
+  return index;
+}
+
+export function quotationAt(index: number, base: string): Shown | null {
+  if (base === 'zh') {
+    const [text, who, role] = QUOTES_ZH[index] ?? [];
+    return text && who && role ? { text, who, role } : null;
+  }
+  const quotation = QUOTES[index];
+  if (!quotation) return null;
+  const [en, ru, authorEn, authorRu, roleEn, roleRu] = quotation;
+  return base === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
+}
+
+function cityLine(): Shown | null {
+  const lines = skin().id === 'spb' ? QZ.spb?.LINES ?? [] : [];
+  const line = lines[Math.floor(Math.random() * lines.length)];
+  return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
+}
+
+export function quotationOfNow(): Shown | null {
+  const stored = recall(LAST);
+  const index = chooseIndex(QUOTES.length, stored === null ? null : Number(stored));
+  remember(LAST, String(index));
+  return cityLine() ?? quotationAt(index, i18n.base());
+}

@@ -1,0 +1,107 @@
+/** The first seconds of every start: the mark of the skin, a quotation, and how far the start has come. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { attempt } from '../attempt';
+import { skin } from '../look/skins';
+import type { LivingTheme } from '../neighbours';
+import { state } from '../state';
+import { quotationOfNow } from './quotation';
+
+export interface Splash {
+  /** The splash begins to fade. */
+  done: Promise<void>;
+  status(text: string): void;
+}
+
+const FADE_MS = 600;
+
+function quotation(): Markup | null {
+  const shown = quotationOfNow();
+  if (!shown) return null;
+  const text = i18n.lang === 'en' ? `“${shown.text}”` : `«${shown.text}»`;
+  return html`<figure class="splash-quote${shown.city && ' spb-quote'}"><blockquote class="q-text">${text}</blockquote>
+    <figcaption><b class="q-who">${shown.who}</b><span class="q-role">${shown.role}</span></figcaption></figure>`;
+}
+
+function markup(): Markup {
+  return html`<div class="splash-center">
+      <div class="splash-logo">${QZ.jvLogo?.(skin().id, { animated: true, id: 'splash' })}</div>
+      <div class="splash-title">Jovimar</div>
+      <div class="splash-sub">${T('Ваш капитал. Ваш контроль. Ваше будущее.')}</div>
+      <div class="splash-bar"><i></i></div>
+      <div class="splash-status" role="status"></div>
+    </div>${quotation()}`;
+}
+
+/** The theme that plays over the splash; spring and summer have only the glow of their style sheet. */
+function layer(): LivingTheme | undefined {
+  const { id } = skin();
+  if (id === 'spring' || id === 'summer') return undefined;
+  const own = { autumn: QZ.wx, winter: QZ.snow, spb: QZ.spb, football: QZ.fb, wallst: QZ.ws }[id];
+  return own ?? QZ.bull;
+}
+
+function run(host: HTMLElement): void {
+  const bar = ui.$('.splash-bar i', host);
+  const theme = layer();
+  // In these two the scene itself shows how far the start has come.
+  const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
+  const start = performance.now();
+  const frame = (): void => {
+    const share = Math.min(1, (performance.now() - start) / state.SPLASH_MS);
+    if (bar) bar.style.width = `${(100 * share).toFixed(1)}%`;
+    attempt('splash', () => scene?.splashProgress?.(share));
+    if (share < 1) requestAnimationFrame(frame);
+  };
+  requestAnimationFrame(frame);
+  attempt('splash', () => theme?.splash?.(host));
+}
+
+function later(ms: number, text: string): void {
+  setTimeout(() => ui.toast(text, 'ok', 5200), ms);
+}
+
+/** What the start has to tell, each once. */
+function tellNews(): void {
+  const { firstRunToast, seasonIntro, spbIntro, fbIntro, wsIntro } = state;
+  Object.assign(state, { firstRunToast: null, seasonIntro: null, spbIntro: false, fbIntro: false, wsIntro: false });
+  if (firstRunToast) ui.toast(firstRunToast, 'ok', 4200);
+  if (spbIntro) later(0, T('Включена петербургская тема. Другие — Настройки → Кастомные темы'));
+  if (fbIntro) later(300, T('Новое: тема «Футбол» и быки с медведями в 3D — Настройки → Кастомные темы'));
+  if (wsIntro) later(300, T('Новое: тема «Уолл-стрит 1930» — газета тридцатых годов. Настройки → Кастомные темы'));
+  if (seasonIntro) later(600, seasonIntro);
+}
+
+/** Nobody walks with the keyboard through what the splash covers. */
+function cover(on: boolean): void {
+  ui.$('#app')?.toggleAttribute('inert', on);
+}
+
+function end(host: HTMLElement): void {
+  cover(false);
+  host.classList.add('hide');
+  for (const theme of [QZ.wx, QZ.snow]) attempt('splash', () => theme?.splashEnd?.());
+  setTimeout(() => {
+    for (const theme of [QZ.spb, QZ.fb, QZ.bull]) attempt('splash', () => theme?.splashEnd?.());
+    host.remove();
+  }, FADE_MS);
+}
+
+export function showSplash(): Splash {
+  const host = ui.$('#splash');
+  if (!host) return { done: Promise.resolve(), status: () => {} };
+  put(host, markup());
+  cover(true);
+  run(host);
+  const line = ui.$('.splash-status', host);
+  const done = new Promise<void>((finish) => {
+    setTimeout(() => {
+      end(host);
+      finish();
+      tellNews();
+    }, state.SPLASH_MS);
+  });
+  return { done, status: (text) => ui.text(line, text) };
+}
