@@ -1,28 +1,28 @@
 /** The shell's face: the live state and everything that the shell does, in one object. */
 import { QZ } from '../foundation/qz';
-import { onBack } from './back';
-import { updateBell } from './bell';
-import { setCategories } from './change-categories';
-import { setSkin } from './change-skin';
-import { FEATURES, featureOk, toolOk, TOOLS, toolSeen, toolTry } from './gates';
-import { fitHeader, go, rerender } from './go';
-import { setLanguage } from './language';
-import { logo, voiceLogo } from './logo';
-import { loop } from './loop';
-import { openFeature } from './open-page';
-import { ENVS, NAV, parentView, PLACES } from './pages';
+import { updateBell } from './frame/bell';
+import { renderShell } from './frame/shell';
+import { drawer } from './frame/side-menu';
+import { loop } from './live/loop';
+import { setSkin } from './look/change-skin';
+import { setLanguage } from './look/language';
+import { logo, voiceLogo } from './look/logo';
+import { seasonCheck } from './look/season';
+import { applySettings } from './look/settings';
+import { chosenSkin, mood, offSeason, skin, SKINS, skinsShown } from './look/skins';
+import { applyTheme, effectiveTheme, followDevice } from './look/theme';
+import { onBack } from './pages/back';
+import { setCategories } from './pages/change-categories';
+import { FEATURES, featureOk, toolOk, TOOLS, toolSeen, toolTry } from './pages/gates';
+import { fitHeader, go, rerender } from './pages/go';
+import { openFeature } from './pages/open-page';
+import { ENVS, NAV, parentView, PLACES } from './pages/pages';
+import { swipeReset } from './pages/swipe';
+import { categoriesOn, tabs, tabVisible } from './pages/tabs';
 import { onPause, onResume, openAlerts } from './pause';
-import { applyPreload } from './prepare-data';
-import { seasonCheck } from './season';
-import { applySettings } from './settings';
-import { renderShell } from './shell';
-import { checkPreload } from './shipped-history';
-import { drawer } from './side-menu';
-import { chosenSkin, mood, offSeason, skin, SKINS, skinsShown } from './skins';
+import { applyPreload } from './start/prepare-data';
+import { checkPreload } from './start/shipped-history';
 import { state } from './state';
-import { swipeReset } from './swipe';
-import { categoriesOn, tabs, tabVisible } from './tabs';
-import { applyTheme, effectiveTheme, followDevice } from './theme';
 
 const shell = {
   renderShell, updateBell, drawer,
