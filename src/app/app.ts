@@ -1,4 +1,14 @@
-/** The shell's face: the live state and everything that the shell does, in one object. */
+/**
+ * The shell's face: the live state and everything that the shell does, in one object. The rooms behind it:
+ *
+ * - `start`: from the first script to the first screen, with the splash
+ * - `frame`: header, side bar, tab bar, side menu, status
+ * - `pages`: which there are and the ways between them: taps, swipes, Back
+ * - `look`: skins, light and dark, language
+ * - `live`: the loops that keep prices and today's figures current
+ * - `days`: finished days close by themselves · `rates`: what a dollar costs in other money
+ * - `quotes`: the user's list of instruments · `kit`: money, assets, operations as every screen draws them (`vc`)
+ */
 import { QZ } from '../foundation/qz';
 import { updateBell } from './frame/bell';
 import { renderShell } from './frame/shell';
