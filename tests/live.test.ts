@@ -31,19 +31,21 @@ const PATIENCE = { timeout: 30_000 };
 test('the value moves with the market and nothing on the page shifts; finished days close by themselves', async () => {
   const page = await holding();
   await expect.poll(() => page.evaluate(() => QZ.engine.views().map(({ src }) => src)), PATIENCE).toEqual(['auto', 'auto', 'auto']);
+  await page.waitForFunction(() => document.querySelector('#ov-quotes') && !document.querySelector('#ov-quotes .skeleton'));
   const first = await value(page);
   expect(first).toBeGreaterThan(0);
 
-  const shifts = page.evaluate(() => new Promise<number>((done) => {
-    let total = 0;
-    const note = (list: PerformanceObserverEntryList): void => {
-      for (const entry of list.getEntries()) total += (entry as PerformanceEntry & { value: number }).value;
-    };
-    new PerformanceObserver(note).observe({ type: 'layout-shift' });
-    setTimeout(() => done(total), 8000);
+  const shifts = page.evaluate(() => new Promise<string[]>((done) => {
+    const moved: string[] = [];
+    new PerformanceObserver((list) => {
+      for (const entry of list.getEntries() as (PerformanceEntry & { sources: { node: Node | null }[] })[]) {
+        moved.push(...entry.sources.map(({ node }) => (node instanceof Element ? node.outerHTML.slice(0, 200) : String(node?.textContent))));
+      }
+    }).observe({ type: 'layout-shift' });
+    setTimeout(() => done(moved), 8000);
   }));
   await expect.poll(() => value(page), PATIENCE).not.toBe(first);
-  expect(await shifts).toBe(0);
+  expect(await shifts).toEqual([]);
 
   // The same moment again: there is nothing to write.
   const written = await page.evaluate(() => {
