@@ -29,11 +29,15 @@ const ship = (answer: Response | Error): void => {
 const days = (doc: Diary): string[] => doc.days.map(({ d }) => d);
 
 beforeEach(() => {
+  vi.useFakeTimers();
   forget('qz-preload');
   state.firstRunToast = null;
   ship(Response.json(SHIPPED));
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 test('an empty diary takes the shipped history once for a device', async () => {
   const doc = open((empty) => empty.ops.push({ id: 'n', d: '2026-01-01', t: 1, type: 'note', note: 'hello' }));
