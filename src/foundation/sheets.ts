@@ -14,7 +14,7 @@ export type SheetPress = (sheet: Sheet, button: HTMLButtonElement) => void;
 
 export interface SheetButton {
   text: string;
-  /** "primary" (the one that Enter presses), "danger", "plain". */
+  /** "primary" (the one that Enter presses), "danger", "ghost" (no ground of its own). */
   cls?: string;
   icon?: string;
   id?: string;
