@@ -1,5 +1,6 @@
 /** Every asset held, at live prices. */
 import { app } from '../../app/app';
+import { openAsset } from '../../app/kit/open-asset';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
@@ -13,7 +14,6 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { byCategory, matching } from './find';
-import { openAsset } from './open-asset';
 import { sortByFigures } from './sort';
 
 let shown: HTMLElement | null = null;

@@ -1,12 +1,12 @@
 /** The first screen: what the portfolio is worth, how it goes and what it is made of. */
 import { app } from '../../app/app';
+import { openAsset } from '../../app/kit/open-asset';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
-import { openAsset } from '../assets/open-asset';
 import { drawLines, writeFigures } from './cards';
 import { pickCategory } from './category-picker';
 import { isEmpty, showFirstStep } from './first-step';
