@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/markup';
 import { util } from '../../foundation/util';
 import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './asset-figures';
 import { currentSort } from './asset-sort';
-import { cents, money, price, sym } from './money-shown';
+import { cents, conv, money, price, sym } from './money-shown';
 
 export interface AssetTotals {
   v: number;
@@ -69,6 +69,12 @@ function line(row: AssetRow, live: LiveView): Markup {
     ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
 }
 
+/** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
+function lengthOf(sums: readonly number[], live: LiveView): string {
+  const largest = conv(Math.max(0, ...sums), live) ?? 0;
+  return largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
+}
+
 /** Assets that belong together, under a head of their own. */
 export interface AssetGroup {
   head: Markup;
@@ -77,13 +83,15 @@ export interface AssetGroup {
 
 export function assetTable(rows: readonly AssetRow[], live: LiveView, limit?: number | null, totals?: AssetTotals | null): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
-  return html`<table class="tbl as-tbl">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${totals && html`<tfoot><tr>
-    <td>${T('Итог')}</td><td></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`}</table>`;
+  const length = lengthOf([...shown.map(({ v }) => v), totals?.v ?? 0], live);
+  return html`<table class="tbl as-tbl ${length}">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${totals && html`<tfoot><tr>
+    <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */
 export function groupedTable(groups: readonly AssetGroup[], live: LiveView): Markup {
-  return html`<table class="tbl as-tbl">${heads()}${groups.map(({ head: name, rows }) =>
+  const length = lengthOf(groups.flatMap(({ rows }) => rows.map(({ v }) => v)), live);
+  return html`<table class="tbl as-tbl ${length}">${heads()}${groups.map(({ head: name, rows }) =>
     html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live))}</tbody>`)}</table>`;
 }
 

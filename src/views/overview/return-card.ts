@@ -17,10 +17,10 @@ export function chosenPeriod(): (typeof PERIODS)[number] {
   return periodOf(engine.get()?.settings.returnPeriod);
 }
 
-/** Its words stay on one line: only the dot before them may end one. */
+/** The words stay on one line, and the dot on that of the word before it. */
 function heading(): Markup {
   const [code, , words] = chosenPeriod();
-  return html`<span>${T('Доходность')} · ${T(words).replaceAll(' ', '\u00a0')}</span>${code !== '1D' && vc.retInfoBtn()}`;
+  return html`<span>${T('Доходность')}\u00a0· ${T(words).replaceAll(' ', '\u00a0')}</span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
 function pick(): Markup {
