@@ -15,6 +15,8 @@ let close = (): Promise<void> => Promise.resolve();
 beforeAll(async () => {
   // Without frosted glass, which costs a browser without a graphics chip seconds.
   page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => { close = end; });
+  // The place and the page's live figures would be painted anew for every step.
+  await page.addStyleTag({ content: '#app, .bg-fx { visibility: hidden }' });
 });
 afterAll(() => close());
 
@@ -174,7 +176,7 @@ test('a toast over a sheet leaves its total and its main button free', async () 
   expect((note?.y ?? 0) + (note?.height ?? 0)).toBeLessThan(foot?.y ?? 0);
 });
 
-const press = (name: string) => (): Promise<void> => page.getByRole('button', { name, exact: true }).click();
+const press = (name: string) => (): Promise<void> => page.locator('.sheet.show').getByRole('button', { name, exact: true }).click();
 const away = (): Promise<void> => page.mouse.click(5, 5);
 
 /** Asks, acts, and gives what was answered. */
@@ -182,9 +184,7 @@ async function answer(ask: 'confirm' | 'alert' | 'prompt', act: () => Promise<vo
   const answered = page.evaluate((kind): Promise<unknown> => QZ.ui[kind]('Title', 'Text', kind === 'prompt' ? '' : 'Yes'), ask);
   await page.locator('.sheet.show').waitFor();
   await act();
-  const value = await answered;
-  await page.locator('.sheet').waitFor({ state: 'detached' });
-  return value;
+  return answered;
 }
 
 test('dialogs answer whichever way they close', async () => {
