@@ -22,8 +22,10 @@ import { showSplash, type Splash } from './splash';
 
 function askHost(): void {
   if (!native.available) return;
-  const facts = JSON.parse(String(native.sync('info') || '{}')) as HostFacts;
-  state.info = { ...facts, platform: facts.platform || (native.desktop ? 'windows' : 'android') };
+  // Known even when the host's own words can't be read.
+  state.info = { platform: native.desktop ? 'windows' : 'android' };
+  const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostFacts>;
+  Object.assign(state.info, facts);
   state.version = facts.version || state.version;
 }
 
