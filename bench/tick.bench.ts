@@ -14,7 +14,8 @@ declare const QZ: Required<Namespace>;
 const RUNS = 25;
 /** In one go: a single one is too short to measure. */
 const TICKS = 15;
-const WARM_UP = 150;
+/** Ten seconds: what the start still fetches and draws has come by then. */
+const WARM_UP = 600;
 const LIMIT_MS = 4;
 const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
 
