@@ -17,10 +17,10 @@ export function chosenPeriod(): (typeof PERIODS)[number] {
   return periodOf(engine.get()?.settings.returnPeriod);
 }
 
-/** The words stay on one line, and the dot on that of the word before it. */
+/** The period's words go to the next line together. */
 function heading(): Markup {
   const [code, , words] = chosenPeriod();
-  return html`<span>${T('Доходность')}\u00a0· ${T(words).replaceAll(' ', '\u00a0')}</span>${code !== '1D' && vc.retInfoBtn()}`;
+  return html`<span>${T('Доходность')}\u00a0· <span>${T(words)}</span></span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
 function pick(): Markup {
