@@ -71,9 +71,9 @@ describe.each([390, 1440])('on %i px', (width) => {
 });
 
 /** A diary as the device keeps it; every operation begins so many days ago. */
-function stored(ops: readonly (readonly [ago: number, fields: Partial<Op>])[]): Record<string, unknown> {
+function stored(ops: readonly (readonly [ago: number, fields: Partial<Op>])[], displayCur = 'USD'): Record<string, unknown> {
   const doc = newDb();
-  doc.settings.setup = 'done';
+  Object.assign(doc.settings, { setup: 'done', displayCur });
   for (const ticker of ['USDT', 'BTC', 'ETH']) {
     addAsset(doc, ticker === 'USDT' ? { ticker, kind: 'cash', cat: 'Валютный фонд' } : { ticker, sym: `${ticker}USDT`, source: 'aggregate', cat: 'Крипта' });
   }
@@ -110,6 +110,17 @@ test('a tick without news writes nothing, one with news keeps what a finger may 
   });
   expect([written, same]).toEqual([0, true]);
   expect(text).toMatch(/91\s234,00/);
+});
+
+test('a ticker is read whole beside any sum', async () => {
+  const billions = stored([[2, { asset: 'BTC', qty: 150 }], [2, { asset: 'ETH', qty: 2000 }], [1, { asset: 'USDT', qty: 3e6, price: 1 }]], 'RUB');
+  const page = await open({ width: 1000, storage: billions, path: '#assets' });
+  await page.getByText(/\d{3}\s\d{3}\s\d{3}\s₽/).first().waitFor();
+  const tickers = page.locator('#view tbody b');
+  for (const width of [985, 1024, 1165, 1440]) {
+    await page.setViewportSize({ width, height: 900 });
+    expect(await tickers.evaluateAll((all) => all.map((one) => one.scrollWidth <= one.clientWidth)), `${width} px`).toEqual([true, true, true]);
+  }
 });
 
 const tiles = async (page: Page): Promise<string[]> =>
