@@ -73,6 +73,20 @@ test('a tab that closes right after typing loses nothing, and another one takes 
   expect(await leads(one)).toBe(true);
 });
 
+test('the last prices that a tab saw stay when it closes: the day is closed with them', async () => {
+  const one = await open();
+  const two = await anotherTab(one);
+  await two.keyboard.press('Shift');
+  await expect.poll(() => leads(two)).toBe(true);
+  await two.evaluate(() => {
+    const doc = QZ.engine.get();
+    if (doc) doc.live = { d: '2026-01-05', prices: { AAPL: 200 }, ts: Date.now(), fx: null, btcPx: null, fxs: null };
+    QZ.store.saveNow();
+  });
+  await two.close();
+  await expect.poll(() => one.evaluate(() => QZ.engine.get()?.live?.prices)).toEqual({ AAPL: 200 });
+});
+
 test('what is typed while the leading tab hangs is kept, even when its own tab closes', async () => {
   const one = await open();
   const two = await anotherTab(one);

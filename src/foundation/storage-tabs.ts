@@ -37,6 +37,8 @@ function taken(): boolean {
   const heard = hearAll(doc);
   // What found no room for a note stands in the file only. Rates in the settings change all the time, unnoted.
   if (hearFile(away ? `pf-${idOf(doc)}` : DIARY, doc, ['settings']) || heard) followed(doc);
+  // A day is closed with the last prices that this device saw, in whichever tab.
+  if (!away && main?.live && main.live.ts > (doc.live?.ts ?? 0)) doc.live = main.live;
   if (!(away || notesLeft() ? saveNow() : flush())) return false;
   if (away) {
     deleteText(`pf-${idOf(doc)}`);
