@@ -16,8 +16,8 @@ const TODAY = '2024-03-20';
 const IDS = ['USDT', 'BTC', 'ETH'];
 const CATS = ['Валютный фонд', 'BTC', 'ETH', 'Трейдинг'];
 
-const day = integer({ min: 1, max: 12 }).map(n => `2024-03-${String(n).padStart(2, '0')}`);
-const amount = integer({ min: 0, max: 4000 }).map(n => n / 100);
+const day = integer({ min: 1, max: 12 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`);
+const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = option(constantFrom(...CATS), { nil: undefined });
 const id = constantFrom(...IDS);
 
@@ -29,9 +29,9 @@ const operation = record({
   fund: constantFrom('USDT', 'ETH', 'ext'), cat, payCat: cat, fromCat: cat, toCat: cat,
   parts: record({ BTC: amount, USDT: amount }), keepValue: boolean(), income: boolean(), asFlow: boolean(),
   source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
-}).map(fields => ({ ...fields, id: '', t: momentOf(fields.d, fields.time) }) satisfies Op);
+}).map((fields) => ({ ...fields, id: '', t: momentOf(fields.d, fields.time) }) satisfies Op);
 
-const price = integer({ min: 1, max: 5000 }).map(n => n / 100);
+const price = integer({ min: 1, max: 5000 }).map((n) => n / 100);
 const closedDay = record({ d: day, BTC: price, ETH: option(price, { nil: undefined }), KZT: option(price) })
   .map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
 
@@ -40,31 +40,31 @@ const history = record({ ops: array(operation, { maxLength: 25 }), days: array(c
   .map(({ ops, days }) => {
     const doc = diary({
       ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
-      days: [...new Map(days.map(one => [one.d, one])).values()],
+      days: [...new Map(days.map((one) => [one.d, one])).values()],
     });
     doc.settings.curList = ['USD', 'KZT'];
     return doc;
   });
 
 function forAny(check: (doc: Diary, book: Book) => void): void {
-  assert(property(history, doc => { check(doc, bookOf(doc, TODAY)); }), { numRuns: 300 });
+  assert(property(history, (doc) => { check(doc, bookOf(doc, TODAY)); }), { numRuns: 300 });
 }
 
 /** Views without their getters, so that every figure is compared. */
-const written = (views: readonly DayView[]) => views.map(view => ({ ...view }));
+const written = (views: readonly DayView[]) => views.map((view) => ({ ...view }));
 
 const near = (value: number, scale = 1) => expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(scale)))));
 
 /** The units of each asset over all categories. */
 function unitsOf({ alloc }: LedgerState): number[] {
-  return IDS.map(one => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
+  return IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
 }
 
 describe('any history', () => {
   it('has every unit in one category, on every day', () => {
     forAny((doc, { walk }) => {
       for (const state of [walk.final, ...doc.days.map(({ d }) => stateAt(walk, d))]) {
-        expect(unitsOf(state)).toEqual(IDS.map(one => near(state.q[one] ?? 0, state.q[one])));
+        expect(unitsOf(state)).toEqual(IDS.map((one) => near(state.q[one] ?? 0, state.q[one])));
       }
     });
   });
@@ -73,7 +73,7 @@ describe('any history', () => {
     forAny((_, book) => {
       for (const [place, view] of book.views.entries()) {
         const { alloc } = stateAt(book.walk, view.d);
-        const worth = Object.values(catValues(alloc, one => view.a?.[one]?.p ?? 0)).reduce((sum, value) => sum + value, 0);
+        const worth = Object.values(catValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce((sum, value) => sum + value, 0);
         expect(view.usd).toEqual(near(worth, worth));
         expect([view.usd, view.pnl, view.flow, view.ret].every(Number.isFinite)).toBe(true);
         const prev = book.views[place - 1];
@@ -107,7 +107,7 @@ describe('any history', () => {
       const grown = appendDay(bookOf(doc, TODAY), last as DayRecord, NO_MARKET, TODAY);
       expect(written(grown.views)).toEqual(written(whole.views));
       expect(grown.guessed).toEqual(whole.guessed);
-      expect(IDS.map(one => grown.index.lastPrice(one))).toEqual(IDS.map(one => whole.index.lastPrice(one)));
+      expect(IDS.map((one) => grown.index.lastPrice(one))).toEqual(IDS.map((one) => whole.index.lastPrice(one)));
     });
   });
 

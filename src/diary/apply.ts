@@ -37,7 +37,7 @@ class Work {
   }
 
   worthOf(units: Amounts | undefined): number {
-    return units ? catValue({ a: units }, id => this.priceOf(id)) : 0;
+    return units ? catValue({ a: units }, (id) => this.priceOf(id)) : 0;
   }
 
   holds(cat: string, id: string): number {
@@ -233,7 +233,7 @@ function realloc(work: Work): number {
     const units = Math.max(0, Math.min(work.qty, work.holds(from, asset)));
     work.move({ id: asset, units, from, to });
   } else {
-    for (const move of valueMoves(index, state.alloc, from, to, number(op.value), id => work.priceOf(id))) work.move(move);
+    for (const move of valueMoves(index, state.alloc, from, to, number(op.value), (id) => work.priceOf(id))) work.move(move);
   }
   return 0;
 }

@@ -28,11 +28,11 @@ export function isStablecoin(asset: Asset | null | undefined): boolean {
 }
 
 export function asset(doc: Diary, id: string | null | undefined): Asset | null {
-  return doc.assets.find(one => one.id === id) ?? null;
+  return doc.assets.find((one) => one.id === id) ?? null;
 }
 
 export function activeAssets(doc: Diary): Asset[] {
-  return doc.assets.filter(one => !one.archived);
+  return doc.assets.filter((one) => !one.archived);
 }
 
 function freeId(doc: Diary, wanted: string): string {
@@ -68,15 +68,15 @@ export function addAsset(doc: Diary, def: NewAsset): Asset {
 }
 
 export function missingBuiltins(doc: Diary): (typeof BUILTIN)[number][] {
-  const held = new Set(activeAssets(doc).flatMap(one => [one.id, one.ticker]));
-  return BUILTIN.filter(one => !held.has(one.id));
+  const held = new Set(activeAssets(doc).flatMap((one) => [one.id, one.ticker]));
+  return BUILTIN.filter((one) => !held.has(one.id));
 }
 
 /** The asset of a built-in stablecoin, brought back from the archive or made on the spot. */
 export function ensureBuiltin(doc: Diary, id: string): Asset | null {
-  const builtin = BUILTIN.find(one => one.id === id);
+  const builtin = BUILTIN.find((one) => one.id === id);
   if (!builtin) return asset(doc, id);
-  const known = doc.assets.find(one => one.id === id || one.ticker === id);
+  const known = doc.assets.find((one) => one.id === id || one.ticker === id);
   if (!known) return addAsset(doc, { ...builtin, cat: fundName(doc) });
   known.archived = false;
   return known;

@@ -59,5 +59,5 @@ export function averageCapital(vs: readonly DayView[], code: string, start: numb
   const all = stretches(vs, code, start).filter(({ sum }) => sum > 0);
   const moved = all.some(({ income }) => income !== 0);
   const weight = ({ income, sum }: Stretch): number => (moved ? Math.abs(income) : sum);
-  return util.sum(all, stretch => weight(stretch) * stretch.sum / stretch.days) / (util.sum(all, weight) || 1);
+  return util.sum(all, (stretch) => weight(stretch) * stretch.sum / stretch.days) / (util.sum(all, weight) || 1);
 }

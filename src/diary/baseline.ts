@@ -6,7 +6,7 @@ import { DocIndex } from './doc-index';
 import type { Allocation, Baseline, DayRecord, Diary } from './types';
 
 function pricesOf(index: DocIndex, day: DayRecord): PriceOf {
-  return id => (index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0);
+  return (id) => (index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0);
 }
 
 /**

@@ -54,7 +54,7 @@ describe('names of categories', () => {
   it('lead to the current one, but never past a category that exists', () => {
     const doc = withCategories('Альта', 'Крипта');
     Object.assign(doc.catAlias, { Старое: 'Крипта', Крипта: 'Альта', А: 'Б', Б: 'А' });
-    expect(['Старое', 'Крипта', 'А', 'constructor'].map(name => catAlias(doc, name))).toEqual(['Крипта', 'Крипта', 'А', 'constructor']);
+    expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => catAlias(doc, name))).toEqual(['Крипта', 'Крипта', 'А', 'constructor']);
   });
 
   it('may be any word', () => {
@@ -95,7 +95,7 @@ describe('assets', () => {
   });
 
   it('know what is worth a dollar', () => {
-    const assets = [...['DAI', 'dai', 'BUSD'].map(ticker => coin('X', { ticker })), null];
+    const assets = [...['DAI', 'dai', 'BUSD'].map((ticker) => coin('X', { ticker })), null];
     expect(assets.map(isStable)).toEqual([true, false, false, false]);
     expect(assets.map(isStablecoin)).toEqual([true, true, true, false]);
   });

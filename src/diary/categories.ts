@@ -27,7 +27,7 @@ export function fundCat(): Category {
 }
 
 export function category(doc: Diary, name: string | null | undefined): Category | null {
-  return doc.categories.find(one => one.name === name) ?? null;
+  return doc.categories.find((one) => one.name === name) ?? null;
 }
 
 /** The current name of a category that may have been renamed. */
@@ -60,8 +60,8 @@ export function catColor(doc: Diary, name: string): string {
 
 /** The category that pays for purchases. */
 export function fundName(doc: Diary): string {
-  const fund = doc.categories.find(one => one.fund);
-  return fund?.name ?? (doc.assets.find(asset => asset.id === 'USDT')?.cat || FUND);
+  const fund = doc.categories.find((one) => one.fund);
+  return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || FUND);
 }
 
 export function isManualCat(doc: Diary, name: string): boolean {
@@ -69,7 +69,7 @@ export function isManualCat(doc: Diary, name: string): boolean {
 }
 
 export function manualCats(doc: Diary): string[] {
-  return doc.categories.filter(one => one.manual).map(one => one.name);
+  return doc.categories.filter((one) => one.manual).map((one) => one.name);
 }
 
 /** A trading bot's account, told by its name. */
@@ -121,7 +121,7 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   }
   const { settings } = doc;
   if (Array.isArray(settings.catsShown)) {
-    settings.catsShown = settings.catsShown.map(key => (key === `c:${from}` ? `c:${to}` : key));
+    settings.catsShown = settings.catsShown.map((key) => (key === `c:${from}` ? `c:${to}` : key));
   }
   if (settings.kpiCat === from) settings.kpiCat = to;
 

@@ -30,5 +30,5 @@ export function replaceOp(book: Book, op: Op, prices: PriceTable, today: Day): v
 }
 
 export function dropOp(doc: Diary, id: string): void {
-  doc.ops = doc.ops.filter(op => op.id !== id);
+  doc.ops = doc.ops.filter((op) => op.id !== id);
 }

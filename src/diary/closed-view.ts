@@ -83,7 +83,7 @@ export class ClosedView implements DayView {
     this.#book = book;
     this.#day = day;
     this.#names = sweep.cats;
-    this.#worths = sweep.cats.map(cat => worthOf(cat.units, prices));
+    this.#worths = sweep.cats.map((cat) => worthOf(cat.units, prices));
     this.assetSum = worthOf(sweep.units, prices);
 
     let usd = 0;

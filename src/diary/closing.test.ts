@@ -58,7 +58,7 @@ describe('closing a day', () => {
       days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-08', { BTC: 5000, ETH: 50 })],
     });
     const book = close(bookOf(doc, TODAY), '2024-03-03', {});
-    expect(book.doc.days.find(day => day.d === '2024-03-03')?.assets).toEqual({ BTC: { p: 1000 } });
+    expect(book.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({ BTC: { p: 1000 } });
   });
 
   it('leaves nothing behind of a purchase that was dated wrongly', () => {
@@ -67,10 +67,10 @@ describe('closing a day', () => {
     book = close(book, '2024-03-02', { BTC: 1500 });
     doc.ops = [deposit('2024-03-02')];
     book = bookOf(doc, TODAY);
-    expect(book.views.map(view => [view.d, view.ret])).toEqual([['2024-03-02', 0]]);
+    expect(book.views.map((view) => [view.d, view.ret])).toEqual([['2024-03-02', 0]]);
     doc.ops = [deposit('2024-03-09')];
     book = close(bookOf(doc, TODAY), '2024-03-01', { BTC: 900 });
-    expect(book.doc.days.map(day => [day.d, day.assets?.['BTC']?.p])).toEqual([['2024-03-01', 900], ['2024-03-02', 1500]]);
+    expect(book.doc.days.map((day) => [day.d, day.assets?.['BTC']?.p])).toEqual([['2024-03-01', 900], ['2024-03-02', 1500]]);
   });
 
   const change = record({
@@ -89,7 +89,7 @@ describe('closing a day', () => {
       ];
       let book = bookOf(diary({ ops }), TODAY);
       for (const day of order) book = close(book, day, prices(day));
-      const together = order.map(day => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
+      const together = order.map((day) => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
       const atOnce = bookOf(diary({ ops, days: together }), TODAY);
       expect(book.views.map(figures)).toEqual(atOnce.views.map(figures));
     }));
@@ -116,7 +116,7 @@ describe('closes that come later', () => {
       days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-02', { BTC: 1001 }), closed('2024-03-03', { BTC: 900 }, { src: 'close' })],
     });
     expect(reprice(bookOf(doc, TODAY), () => 1000.0005)).toBe(1);
-    expect(doc.days.map(day => [day.assets?.['BTC']?.p, day.btcPx])).toEqual([[1000, 1000], [1000.0005, 1000.0005], [900, 900]]);
+    expect(doc.days.map((day) => [day.assets?.['BTC']?.p, day.btcPx])).toEqual([[1000, 1000], [1000.0005, 1000.0005], [900, 900]]);
     expect(reprice(bookOf(doc, TODAY), () => null)).toBe(0);
   });
 });

@@ -79,7 +79,7 @@ export function closeDay(
     ...(extra.awaits?.length && { awaits: extra.awaits }),
   };
   // A day that was closed before the first operation has a record without a view.
-  const others = doc.days.filter(one => one.d !== day);
+  const others = doc.days.filter((one) => one.d !== day);
   if (others.length === doc.days.length) return appendDay(book, record, market, today);
   doc.days = [...others, record];
   return rebuildBook(doc, market, today);
@@ -95,7 +95,7 @@ export function pricelessDays({ guessed, index }: Book): { d: Day; id: string }[
 
 /** Fills those closes; answers how many. The rebuild is the caller's. */
 export function fillPrices(book: Book, closeOf: CloseOf): number {
-  const days = new Map(book.doc.days.map(day => [day.d, day]));
+  const days = new Map(book.doc.days.map((day) => [day.d, day]));
   let filled = 0;
   for (const { d, id } of pricelessDays(book)) {
     const p = closeOf(id, d);

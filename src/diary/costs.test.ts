@@ -87,7 +87,7 @@ describe('what an asset cost', () => {
   });
 
   it('is a sum of money after any history', () => {
-    assert(property(array(anything, { maxLength: 25 }), all => {
+    assert(property(array(anything, { maxLength: 25 }), (all) => {
       const book = bookOf(diary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }), TODAY);
       for (const entry of Object.values(costBasis(book))) {
         for (const sum of [entry.q, entry.cost, ...Object.values(entry.cc), ...Object.values(entry.pc)]) {
@@ -141,8 +141,8 @@ describe('the rows of the asset tables', () => {
 
   it('know nothing of the day of a coin without an earlier price, and sort it last', () => {
     const list = rows({ ops: [buy(10, 2, 100), op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] }, { BTC: { p: 90, ch24: -0.1 }, ETH: { p: 7 } });
-    expect(list.map(row => [row.id, row.dayPct && Number(row.dayPct.toFixed(9))])).toEqual([['BTC', -0.1], ['ETH', null]]);
-    const order = (key: string, dir: string) => sortRows(list, key, dir).map(row => row.id);
+    expect(list.map((row) => [row.id, row.dayPct && Number(row.dayPct.toFixed(9))])).toEqual([['BTC', -0.1], ['ETH', null]]);
+    const order = (key: string, dir: string) => sortRows(list, key, dir).map((row) => row.id);
     expect([order('dayPct', 'desc'), order('dayPct', 'asc'), order('name', 'desc'), order('?', 'desc')])
       .toEqual([['BTC', 'ETH'], ['ETH', 'BTC'], ['ETH', 'BTC'], ['BTC', 'ETH']]);
   });

@@ -35,7 +35,7 @@ export function fiatCodes(settings: Settings): string[] {
 
 /** Every currency whose day is counted on its own: the ruble, bitcoin, then those of the user's list. */
 export function curCodes(settings: Settings): string[] {
-  return [...new Set(['RUB', 'BTC', ...curList(settings).filter(code => !isDollar(code))])];
+  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((code) => !isDollar(code))])];
 }
 
 /** USDT counts as exactly one dollar. */

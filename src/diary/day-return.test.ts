@@ -69,7 +69,7 @@ describe('the returns of an odd history', () => {
   ])('%s', (_, fields, days, whole, money) => {
     const book = bookOf(diary(fields), '2024-12-31');
     const result = stats(book);
-    expect({ days: book.views.map(view => percent(view.ret)), whole: percent(result?.twr), money: percent(result?.mwr) })
+    expect({ days: book.views.map((view) => percent(view.ret)), whole: percent(result?.twr), money: percent(result?.mwr) })
       .toEqual({ days, whole, money });
     expect(percent(stats(book, null, null, null, 'RUB')?.twr)).toBeCloseTo(whole, 1);
   });

@@ -26,11 +26,11 @@ export class DocIndex {
   constructor(doc: Diary) {
     this.doc = doc;
     this.fund = fundName(doc);
-    this.assets = new Map(doc.assets.map(asset => [asset.id, asset]));
+    this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
   }
 
   asset(id: string): Asset | null {
-    return this.assets.get(id) ?? this.doc.assets.find(asset => asset.id === id) ?? null;
+    return this.assets.get(id) ?? this.doc.assets.find((asset) => asset.id === id) ?? null;
   }
 
   /** The category that an asset belongs to by itself. */

@@ -68,5 +68,5 @@ describe('the moment of an operation', () => {
 
 it('tells before and after the report from which the ledger starts', () => {
   engine.set(diary({ baseline: { d: '2024-03-31', q: {}, alloc: {}, flow: 0 } } satisfies Partial<Diary>));
-  expect(['2024-03-31', '2024-04-01'].map(d => engine.opAffectsHistory({ d }))).toEqual([false, true]);
+  expect(['2024-03-31', '2024-04-01'].map((d) => engine.opAffectsHistory({ d }))).toEqual([false, true]);
 });

@@ -18,7 +18,7 @@ export const USDT = coin('USDT', { sym: null, cat: 'Валютный фонд', 
 export function diary(fields: Partial<Diary> = {}): Diary {
   const doc = newDb();
   doc.categories.push({ name: 'BTC', plan: 0, color: '#000000' }, { name: 'ETH', plan: 0, color: '#000000' });
-  return { ...doc, assets: [USDT, coin('BTC'), coin('ETH')].map(asset => ({ ...asset })), ...fields };
+  return { ...doc, assets: [USDT, coin('BTC'), coin('ETH')].map((asset) => ({ ...asset })), ...fields };
 }
 
 let made = 0;

@@ -46,7 +46,7 @@ function week(): Diary {
       { name: FUND, plan: 0, color: '#000000', fund: true }, { name: 'BTC', plan: 0, color: '#000000' },
       { name: 'Торговый бот', plan: 0, color: '#000000', manual: true },
     ],
-    ops: WEEK.map(one => ({ ...one })),
+    ops: WEEK.map((one) => ({ ...one })),
     days: [
       closed('2024-03-01', { BTC: 50_000, ETH: 2000 }),
       closed('2024-03-02', { BTC: 51_000, ETH: 2100 }),
@@ -79,7 +79,7 @@ describe('a week with every kind of operation', () => {
 
   it('gives each day its value, its money and its income', () => {
     expect(figures()).toEqual(AS_IT_WAS);
-    expect(engine.views().map(view => view.ret)).toEqual([0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map(ret =>
+    expect(engine.views().map((view) => view.ret)).toEqual([0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map((ret) =>
       expect.closeTo(ret, 12)));
     expect(engine.view('2024-03-06')?.cats).toEqual({
       // 4990 − 1000 to the bot − 1000 taken out.
@@ -96,7 +96,7 @@ describe('a week with every kind of operation', () => {
   });
 
   it('takes a forgotten deposit into all days since, moves it, and forgets it again', () => {
-    const before = engine.views().map(view => ({ ...view }));
+    const before = engine.views().map((view) => ({ ...view }));
     const forgotten = engine.addOp({ d: '2024-03-02', type: 'deposit', asset: 'USDT', qty: 100, price: 1 });
     expect(figures()).toEqual(AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i ? usd + 100 : usd, i === 1 ? 100 : flow, pnl]));
 
@@ -104,7 +104,7 @@ describe('a week with every kind of operation', () => {
     expect(figures()).toEqual(AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i > 3 ? usd + 100 : usd, i === 4 ? flow + 100 : flow, pnl]));
 
     engine.removeOp(forgotten.id);
-    expect(engine.views().map(view => ({ ...view }))).toEqual(before);
+    expect(engine.views().map((view) => ({ ...view }))).toEqual(before);
   });
 
   it('counts money of days that stayed open with the next closed one', () => {

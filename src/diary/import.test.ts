@@ -25,16 +25,16 @@ describe('importing reports', () => {
     expect(doc.baseline).toMatchObject({ d: '2024-03-02', q: { BTC: 1 }, flow: 10 });
     expect(doc.days[0]?.assets).toEqual({ BTC: { q: 1, p: 900 } });
     expect(doc.assets.at(-1)).toMatchObject({ id: 'SOL', cat: 'Альта', archived: false });
-    expect(doc.categories.map(one => one.name)).toContain('Альта');
+    expect(doc.categories.map((one) => one.name)).toContain('Альта');
     expect(doc.importInfo).toEqual({ at: 1, files: ['март.xlsx'], from: '2024-03-01', to: '2024-03-03', days: 3 });
     expect(doc.settings.fxManual).toBe(90.13);
-    expect(bookOf(doc, '2024-03-10').views.map(view => view.usd)).toEqual([900, 1000, 1100]);
+    expect(bookOf(doc, '2024-03-10').views.map((view) => view.usd)).toEqual([900, 1000, 1100]);
   });
 
   it('replaces the days that it brings again, and those that the app closed up to its end', () => {
     const doc = diary({ days: [report('2024-02-29', 1), report('2024-03-01', 1), closed('2024-03-02', {}), closed('2024-03-03', {})] });
     imported(doc, { days: [report('2024-03-01', 5), report('2024-03-02', 6)] });
-    expect(doc.days.map(day => [day.d, day.usd])).toEqual([['2024-02-29', 1], ['2024-03-01', 5], ['2024-03-02', 6], ['2024-03-03', undefined]]);
+    expect(doc.days.map((day) => [day.d, day.usd])).toEqual([['2024-02-29', 1], ['2024-03-01', 5], ['2024-03-02', 6], ['2024-03-03', undefined]]);
   });
 
   it('takes the plan of the newest reports only; a first import clears the plan of the others', () => {
@@ -54,7 +54,7 @@ describe('importing reports', () => {
     const given = { days: [report('2024-03-01', 30, { cats: { Крипта: 10, Монеты: 20 } })], plan: { Крипта: 0.1, Монеты: 0.2 } };
     imported(doc, given);
     expect(doc.days[0]?.cats).toEqual({ BTC: 30 });
-    expect(doc.categories.find(one => one.name === 'BTC')?.plan).toBeCloseTo(0.3, 12);
+    expect(doc.categories.find((one) => one.name === 'BTC')?.plan).toBeCloseTo(0.3, 12);
   });
 
   it('brings a note once', () => {
@@ -77,7 +77,7 @@ describe('importing reports', () => {
     });
     imported(doc, {});
     const fund = 'Валютный фонд';
-    expect(doc.assets.map(asset => asset.id)).toEqual(['BTC', 'USDT']);
+    expect(doc.assets.map((asset) => asset.id)).toEqual(['BTC', 'USDT']);
     expect(doc.ops.map(({ id: _, d: __, t: ___, ...rest }) => rest)).toEqual([
       { type: 'valuation', cat: 'Трейдинг', value: 50 },
       { type: 'note', qty: 5, note: 'Первая · операция с «Трейдинг» из версии 1.0' },

@@ -38,8 +38,8 @@ function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   };
   return {
     ...result,
-    days: result.days.map(day => (day.cats ? { ...day, cats: addedUp(day.cats) } : day)),
-    assets: result.assets.map(asset => ({ ...asset, cat: catAlias(doc, asset.cat) })),
+    days: result.days.map((day) => (day.cats ? { ...day, cats: addedUp(day.cats) } : day)),
+    assets: result.assets.map((asset) => ({ ...asset, cat: catAlias(doc, asset.cat) })),
     plan: result.plan && addedUp(result.plan),
     subPlans: result.subPlans
       && Object.fromEntries(Object.entries(result.subPlans).map(([cat, plan]) => [catAlias(doc, cat), plan])),
@@ -51,7 +51,7 @@ function takeAssets(doc: Diary, result: ImportResult, now: Ms): void {
   for (const { id, ticker, name, sym, cat, color, kind } of result.assets) {
     if (pseudoCategory(id) !== null) continue;
     const home = ensureCategory(doc, cat).name;
-    const known = doc.assets.find(asset => asset.id === id);
+    const known = doc.assets.find((asset) => asset.id === id);
     if (known) {
       known.kind = kind;
       known.sym ||= sym;
@@ -64,7 +64,7 @@ function takeAssets(doc: Diary, result: ImportResult, now: Ms): void {
 function takePlan(doc: Diary, { plan, subPlans }: ImportResult, fresh: boolean): void {
   if (plan) {
     for (const [cat, share] of Object.entries(plan)) ensureCategory(doc, cat).plan = share;
-    const planned = new Set(Object.keys(plan).map(cat => ensureCategory(doc, cat)));
+    const planned = new Set(Object.keys(plan).map((cat) => ensureCategory(doc, cat)));
     if (fresh) for (const category of doc.categories) if (!planned.has(category)) category.plan = 0;
   }
   if (subPlans) doc.subPlans = Object.assign(Object.create(null), doc.subPlans, subPlans);
@@ -92,7 +92,7 @@ function convertPseudoAsset(doc: Diary, op: Op): void {
   Object.assign(op, { type: 'realloc', fromCat: fundName(doc), toCat, value: Number(op.qty) || 0 });
   delete op.toAsset;
   // Cash moves by its value: the fund may hold another stablecoin than the one that was named.
-  if (op.asset === 'USDT' || doc.assets.find(asset => asset.id === op.asset)?.kind === 'cash') {
+  if (op.asset === 'USDT' || doc.assets.find((asset) => asset.id === op.asset)?.kind === 'cash') {
     delete op.asset;
     delete op.qty;
   }
@@ -100,7 +100,7 @@ function convertPseudoAsset(doc: Diary, op: Op): void {
 
 function takeNotes(doc: Diary, { notes }: ImportResult): void {
   for (const { d, text } of notes ?? []) {
-    if (doc.ops.some(op => op.type === 'note' && op.d === d && op.note === text)) continue;
+    if (doc.ops.some((op) => op.type === 'note' && op.d === d && op.note === text)) continue;
     doc.ops.push({ id: util.uid(), d, t: util.dayStartMs(d), type: 'note', note: text, imported: true });
   }
 }
@@ -108,12 +108,12 @@ function takeNotes(doc: Diary, { notes }: ImportResult): void {
 /** Merges a report history into a diary. The rebuild and the saving are the caller's. */
 export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
   // A day without a total tells nothing.
-  const result = withCurrentNames(doc, { ...given, days: given.days.filter(day => day.usd != null) });
+  const result = withCurrentNames(doc, { ...given, days: given.days.filter((day) => day.usd != null) });
   const fresh = doc.days.length === 0;
   takeAssets(doc, result, now);
 
-  const imported = new Map(result.days.map(day => [day.d, reportRecord(day)]));
-  const earlier = doc.days.filter(day => isReport(day) && !imported.has(day.d));
+  const imported = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
+  const earlier = doc.days.filter((day) => isReport(day) && !imported.has(day.d));
   const lastEarlier = earlier.reduce((last, { d }) => (d > last ? d : last), '');
   const lastImported = result.days.at(-1);
   const newest = !lastImported || lastEarlier <= lastImported.d;
@@ -121,8 +121,8 @@ export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
 
   const reports = [...earlier, ...imported.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
   const lastReport = reports.at(-1)?.d ?? '';
-  doc.days = [...reports, ...doc.days.filter(day => !isReport(day) && day.d > lastReport)];
-  const counted = reports.findLast(day => day.assets);
+  doc.days = [...reports, ...doc.days.filter((day) => !isReport(day) && day.d > lastReport)];
+  const counted = reports.findLast((day) => day.assets);
   if (counted) doc.baseline = makeBaseline(doc, counted);
 
   for (const op of doc.ops) convertPseudoAsset(doc, op);

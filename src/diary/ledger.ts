@@ -33,7 +33,7 @@ function baseState({ baseline }: Diary): LedgerState {
 /** The operations that make the ledger, with the staking rewards due by today, in their order. */
 function ledgerOps(doc: Diary, today: Day): Op[] {
   return [...doc.ops, ...stakeOps(doc, today)]
-    .filter(op => op.type !== 'note' && opAffectsHistory(doc, op))
+    .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
     .toSorted(byMoment);
 }
 
@@ -46,7 +46,7 @@ export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
   for (let from = 0, to = 0; from < ops.length; from = to) {
     const d = ops[from]?.d ?? '';
     do to++; while (ops[to]?.d === d);
-    const entries = ops.slice(from, to).map(op => applyOp(index, op, final));
+    const entries = ops.slice(from, to).map((op) => applyOp(index, op, final));
     steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
   }
   return { base, steps, final, marks: [], pricedTo: index.pricedTo };
@@ -116,8 +116,8 @@ export function allocAt({ walk }: Book, day: Day): Allocation {
 
 /** Tells which operations of the walk come before one that may be stored already, perhaps at another moment. */
 function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: Op) => boolean {
-  const place = asked.id ? ops.findIndex(op => op.id === asked.id) : -1;
-  return op => {
+  const place = asked.id ? ops.findIndex((op) => op.id === asked.id) : -1;
+  return (op) => {
     if (op.id === asked.id) return false;
     if (op.d !== asked.d) return op.d < asked.d;
     const t = op.t || 0;
@@ -133,7 +133,7 @@ export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   const { doc, walk, index } = book;
   const asked = { id: op.id, d: op.d || util.today(), t: op.t || Date.now() };
   const before = isBefore(doc, asked);
-  const stored = doc.ops.find(one => one.id === asked.id && asked.id);
+  const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
   const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
   if (!stored && (!newest || before(newest))) return walk.final;
 
@@ -173,7 +173,7 @@ export function opEffects(book: Book, op: AskedOp): OpEffects {
 
 /** Whether the ledger knows the holdings of a day; before it, only an imported report does. */
 function keepsDay({ doc, views }: Book, day: Day): boolean {
-  return doc.baseline ? day > doc.baseline.d : !views.some(view => view.src === 'excel' && view.a);
+  return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
 }
 
 export function qtyForDay(book: Book, day: Day): Amounts | null {
@@ -225,7 +225,7 @@ export function firstDate({ views }: Book, today = util.today()): Day {
 /** The first day whose holdings are known. */
 export function firstAssetDay(book: Book, today = util.today()): Day | null {
   const { doc, views } = book;
-  const held = views.find(view => view.a)?.d ?? doc.baseline?.d ?? null;
+  const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;
   const ownStart = firstOpDay(book, today);
   if (!held) return ownStart;
   const reported = doc.baseline || views[0]?.src === 'excel';

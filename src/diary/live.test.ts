@@ -141,7 +141,7 @@ describe('where an asset lies', () => {
   ])('%s', (_, fields, expected) => {
     const book = bookOf(diary(fields), TODAY);
     expect(exHoldings(book, 'BTC', TODAY)).toEqual(expected);
-    expect(primaryEx(book, 'BTC', TODAY)).toBe(expected.map(one => Object.values(one)[0])[0]);
+    expect(primaryEx(book, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
   });
 
   it('does not change how it is quoted', () => {

@@ -68,7 +68,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const { doc, index, walk, views } = book;
   const prev = views.at(-1) ?? null;
   const a = valueAssets(book, prices, day, prev);
-  const cats = catValues(walk.final.alloc, id =>
+  const cats = catValues(walk.final.alloc, (id) =>
     a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)));
   const usd = util.sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
@@ -92,7 +92,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
 
 /** A quoted asset that is held and has no price yet: the portfolio's value is a guess. */
 function lacksPrice({ index }: Book, view: LiveView, prices: PriceTable): boolean {
-  return Object.keys(view.a).some(id => {
+  return Object.keys(view.a).some((id) => {
     const asset = prices[id]?.p || index.lastPrice(id) ? null : index.asset(id);
     return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
   });

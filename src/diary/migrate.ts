@@ -90,15 +90,15 @@ function tidyCurrencies(settings: Settings): void {
 
 /** Steps that run once for a document: each with the flag in its settings that says so. */
 const ONCE: readonly [flag: string, mend: (op: Op) => void][] = [
-  ['m180time', op => {
+  ['m180time', (op) => {
     if (!op.time && !op.imported && !op.auto && op.t && util.isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
   }],
-  ['m180bot', op => {
+  ['m180bot', (op) => {
     if (op.type !== 'compose' || op.auto || (op.source ?? 'fund') !== 'fund' || !isBotName(op.cat)) return;
     op.source = 'income';
     op.m180 = 'fund';
   }],
-  ['m181t', op => {
+  ['m181t', (op) => {
     if (op.time && op.t === momentOf(op.d, op.time)) op.t += REST_OF_MINUTE;
   }],
 ];
@@ -129,13 +129,13 @@ function compositionOps(category: Category & { partsHist?: OldComposition[] }): 
 
 function upgradeTo3(doc: Diary): void {
   doc.ops.push(...doc.categories.flatMap(compositionOps));
-  const report = doc.days.findLast(day => day.src === 'excel' && day.assets);
+  const report = doc.days.findLast((day) => day.src === 'excel' && day.assets);
   if (report) doc.baseline = makeBaseline(doc, report);
 }
 
 /** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
 export function migrate(doc: Diary): void {
-  const filled = [doc.assets, doc.days, doc.ops].some(list => Array.isArray(list) && list.length > 0);
+  const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   repairForm(doc);
   const { settings } = doc;

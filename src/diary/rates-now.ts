@@ -63,11 +63,11 @@ function collect(codes: readonly string[], rateOf: (code: string) => number | nu
 
 /** The current rates that a day keeps in `fxs`; the ruble's and bitcoin's have fields of their own. */
 export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {
-  const codes = curCodes(book.doc.settings).filter(code => code !== 'RUB' && code !== 'BTC');
-  return collect(codes, code => rate(book, code, market));
+  const codes = curCodes(book.doc.settings).filter((code) => code !== 'RUB' && code !== 'BTC');
+  return collect(codes, (code) => rate(book, code, market));
 }
 
 export function ratesBuyNow(book: RateBook): Amounts | null {
-  const codes = fiatCodes(book.doc.settings).filter(code => code !== 'RUB');
-  return collect(codes, code => rateBuy(book, code));
+  const codes = fiatCodes(book.doc.settings).filter((code) => code !== 'RUB');
+  return collect(codes, (code) => rateBuy(book, code));
 }

@@ -35,7 +35,7 @@ describe('the currencies of a diary', () => {
 
   it('shows dollars when the list is missing, and dollar figures for codes that are not in it', () => {
     expect(curList({} as Settings)).toEqual(['USD']);
-    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter(code => ownCur(settings(), code))).toEqual(['KZT', 'RUB']);
+    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((code) => ownCur(settings(), code))).toEqual(['KZT', 'RUB']);
   });
 
   it('keeps what the ruble is counted by in its own keys', () => {
@@ -136,13 +136,13 @@ describe('a currency chosen later', () => {
   it('gives the days before its first rate that rate, and marks them', () => {
     const views = [view(), view({ fxs: { EUR: 0.9 } }), view({ fxs: { KZT: 450 } }), view({ fxs: { KZT: 460 } })];
     backFill(views, ['RUB', 'BTC', 'KZT'], () => 1);
-    expect(views.map(one => [one.fxs?.['KZT'], one.fxGuess])).toEqual([[450, true], [450, true], [450, undefined], [460, undefined]]);
+    expect(views.map((one) => [one.fxs?.['KZT'], one.fxGuess])).toEqual([[450, true], [450, true], [450, undefined], [460, undefined]]);
     expect(views[1]?.fxs).toEqual({ EUR: 0.9, KZT: 450 });
   });
 
   it('takes the rate of the moment when no day has one', () => {
     const views = [view(), view()];
-    backFill(views, ['KZT', 'EUR'], code => (code === 'KZT' ? 455 : null));
-    expect(views.map(one => one.fxs)).toEqual([{ KZT: 455 }, { KZT: 455 }]);
+    backFill(views, ['KZT', 'EUR'], (code) => (code === 'KZT' ? 455 : null));
+    expect(views.map((one) => one.fxs)).toEqual([{ KZT: 455 }, { KZT: 455 }]);
   });
 });

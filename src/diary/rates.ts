@@ -94,7 +94,7 @@ export function retIn(view: DayView | null, code?: string | null): number | null
 export function backFill(views: readonly DayView[], codes: readonly string[], now: RateNow): void {
   for (const code of codes) {
     if (code === 'RUB' || code === 'BTC') continue;
-    const first = views.findIndex(view => positive(view.fxs?.[code]));
+    const first = views.findIndex((view) => positive(view.fxs?.[code]));
     const rate = first < 0 ? positive(now(code)) : views[first]?.fxs?.[code];
     if (!rate) continue;
     for (const view of first < 0 ? views : views.slice(0, first)) {

@@ -46,7 +46,7 @@ describe('a period', () => {
     ['a single day', [1000, 900], -0.1, 0, 0],
   ])('%s', (_, prices, twr, maxDd, vol) => {
     const result = stats(book([bitcoin(1, 1)], closes(prices)), day(2));
-    expect([result?.twr, result?.maxDd, result?.vol].map(figure => Number(figure?.toFixed(6)) + 0)).toEqual([twr, maxDd, vol]);
+    expect([result?.twr, result?.maxDd, result?.vol].map((figure) => Number(figure?.toFixed(6)) + 0)).toEqual([twr, maxDd, vol]);
   });
 
   it('without a day has no statistics; in a currency without days of its own it has the dollar\'s', () => {
@@ -109,14 +109,14 @@ describe('the days of a period', () => {
   const live = liveView(seen, {}, day(7), NO_MARKET);
 
   it('end with today unless it is closed', () => {
-    expect(allViews(seen, live).map(view => view.d)).toEqual([1, 3, 6, 7].map(day));
-    expect(allViews(seen, { ...live, d: day(6) }).map(view => view.live)).toEqual([undefined, undefined, undefined]);
-    expect(rangeViews(seen, day(2), day(6), live).map(view => view.d)).toEqual([3, 6].map(day));
+    expect(allViews(seen, live).map((view) => view.d)).toEqual([1, 3, 6, 7].map(day));
+    expect(allViews(seen, { ...live, d: day(6) }).map((view) => view.live)).toEqual([undefined, undefined, undefined]);
+    expect(rangeViews(seen, day(2), day(6), live).map((view) => view.d)).toEqual([3, 6].map(day));
     expect(rangeViews(seen, day(4), day(5), live)).toEqual([]);
   });
 
   it('hold for the days after them that have no view', () => {
-    expect([0, 1, 2, 5, 6, 7].map(n => viewAt(seen, day(n))?.d ?? null)).toEqual([1, 1, 1, 3, 6].map(day).concat(null as never));
+    expect([0, 1, 2, 5, 6, 7].map((n) => viewAt(seen, day(n))?.d ?? null)).toEqual([1, 1, 1, 3, 6].map(day).concat(null as never));
   });
 });
 
@@ -138,7 +138,7 @@ describe('the categories', () => {
     const seen = book([bitcoin(1, 1)], closes([1000]), { categories });
     const { total, rows } = allocation(seen, { ...seen.views[0], cats: { BTC: 750, Фонд: 250, ETH: 0.003, Старая: 5 } } as never);
     expect(total).toBeCloseTo(1005.003, 9);
-    expect(rows.map(row => row.name)).toEqual(['Фонд', 'BTC', 'Акции', 'Старая']);
+    expect(rows.map((row) => row.name)).toEqual(['Фонд', 'BTC', 'Акции', 'Старая']);
     expect(rows[2]).toMatchObject({ value: 0, share: 0, dev: -0.1, planValue: total * 0.1, devValue: total * 0.1, fund: false });
   });
 

@@ -43,7 +43,7 @@ export interface PeriodStats extends MoneyReturn {
 export function stdev(values: readonly number[]): number {
   if (values.length < 2) return 0;
   const mean = util.sum(values) / values.length;
-  return Math.sqrt(util.sum(values, value => (value - mean) ** 2) / (values.length - 1));
+  return Math.sqrt(util.sum(values, (value) => (value - mean) ** 2) / (values.length - 1));
 }
 
 /** The currency of the figures: one without days of its own is shown with the dollar's. */
@@ -58,7 +58,7 @@ export function mwr(book: Book, vs: readonly DayView[], cur?: string | null): Mo
   const code = figuresIn(book, cur);
   const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
   const base = averageCapital(vs, code, start);
-  return { mwr: base > 1e-9 ? util.sum(vs, view => pnlIn(view, code)) / base : null, base };
+  return { mwr: base > 1e-9 ? util.sum(vs, (view) => pnlIn(view, code)) / base : null, base };
 }
 
 function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
@@ -74,11 +74,11 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
   }
   return {
     cur: code, from: first.d, to: vs.at(-1)?.d ?? first.d, days: vs.length,
-    twr: index - 1, pnl: util.sum(results, day => day.pnl), flows: util.sum(vs, view => inCur(view, view.flow, code)),
+    twr: index - 1, pnl: util.sum(results, (day) => day.pnl), flows: util.sum(vs, (view) => inCur(view, view.flow, code)),
     ...mwr(book, vs, code),
     best, worst, maxDd,
-    pos: results.filter(day => day.pnl > 0).length, neg: results.filter(day => day.pnl < 0).length,
-    vol: stdev(results.map(day => day.ret)),
+    pos: results.filter((day) => day.pnl > 0).length, neg: results.filter((day) => day.pnl < 0).length,
+    vol: stdev(results.map((day) => day.ret)),
   };
 }
 

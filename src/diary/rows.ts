@@ -81,12 +81,12 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
 }
 
 const KEYS = new Map<string, (row: AssetRow) => number | null>([
-  ['dayPct', row => row.dayPct],
-  ['dayAbs', row => row.dayAbs],
-  ['gain', row => row.gain],
-  ['gainPct', row => row.gainPct],
-  ['share', row => row.share],
-  ['price', row => row.p],
+  ['dayPct', (row) => row.dayPct],
+  ['dayAbs', (row) => row.dayAbs],
+  ['gain', (row) => row.gain],
+  ['gainPct', (row) => row.gainPct],
+  ['share', (row) => row.share],
+  ['price', (row) => row.p],
 ]);
 
 function compare<Value extends number | string>(a: Value, b: Value): number {
@@ -98,6 +98,6 @@ export function sortRows(rows: readonly AssetRow[], key: string, dir: string): A
   const sign = dir === 'asc' ? 1 : -1;
   const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();
   if (key === 'name') return rows.toSorted((a, b) => sign * compare(name(a), name(b)));
-  const figure = KEYS.get(key) ?? (row => row.v);
+  const figure = KEYS.get(key) ?? ((row) => row.v);
   return rows.toSorted((a, b) => sign * compare(figure(a) ?? -Infinity, figure(b) ?? -Infinity));
 }

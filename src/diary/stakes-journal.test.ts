@@ -18,7 +18,7 @@ describe('staking in a diary', () => {
       days: [closed('2024-01-31', {}), closed('2024-02-01', {})],
     });
     putStake(doc, stake({ ex: 'okx' }), NOW);
-    expect(bookOf(doc, '2024-03-10').views.map(view => [view.usd, view.pnl])).toEqual([[1000, 0], [1010, 10]]);
+    expect(bookOf(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([[1000, 0], [1010, 10]]);
     expect(stakeOps(doc, '2024-02-29')).toMatchObject([{
       id: 'stk-s-1', d: '2024-02-01', t: new Date(2024, 1, 1).getTime() + 1, type: 'income', qty: 10, stake: 's', ex: 'okx', gen: true,
     }]);
@@ -38,7 +38,7 @@ describe('staking in a diary', () => {
     const { id: _, ...terms } = stake({ qty: 5 });
     const fresh = putStake(doc, terms, NOW);
     putStake(doc, stake({ qty: 7 }), NOW);
-    expect(doc.stakes.map(one => one.qty)).toEqual([7, 5]);
+    expect(doc.stakes.map((one) => one.qty)).toEqual([7, 5]);
     expect([fresh.createdAt, fresh.id.length > 8]).toEqual([NOW, true]);
   });
 });

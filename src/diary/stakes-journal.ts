@@ -83,7 +83,7 @@ export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
 }
 
 export function stakeChanges(doc: Diary): StakeChangeRecord[] {
-  return liveStakes(doc).flatMap(one =>
+  return liveStakes(doc).flatMap((one) =>
     (one.log ?? []).flatMap((entry, i): StakeChangeRecord[] => (entry.ch?.length > 0 ? [{
       id: `stkchg-${one.id}-${i}`, type: 'stake-change', d: entry.d, t: entry.t,
       time: entry.t ? hhmm(entry.t) : null, asset: one.asset, stake: one.id, ch: entry.ch,

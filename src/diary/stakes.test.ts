@@ -11,7 +11,7 @@ function stake(terms: Partial<Stake>): Stake {
 
 /** "day units" for each payout, units to four decimals. */
 function pays(terms: Partial<Stake>, until: string): string[] {
-  return stakePlan(stake(terms), until).pays.map(pay => `${pay.d.slice(5)} ${Number(pay.q.toFixed(4))}`);
+  return stakePlan(stake(terms), until).pays.map((pay) => `${pay.d.slice(5)} ${Number(pay.q.toFixed(4))}`);
 }
 
 describe('the payouts of a stake', () => {
@@ -49,8 +49,8 @@ describe('the payouts of a stake', () => {
   it('runs a renewed term on, numbers and all', () => {
     const plan = stakePlan(stake({ payout: 'D', term: 30, autoRenew: true }), '2024-02-15');
     expect(plan).toMatchObject({ status: 'locked', lockEnd: '2024-03-01', cycles: 2, next: { d: '2024-02-16' } });
-    expect(plan.pays.filter(pay => pay.d <= '2024-01-31')).toHaveLength(30);
-    expect(plan.pays.map(pay => pay.n)).toEqual(plan.pays.map((_, i) => i + 1));
+    expect(plan.pays.filter((pay) => pay.d <= '2024-01-31')).toHaveLength(30);
+    expect(plan.pays.map((pay) => pay.n)).toEqual(plan.pays.map((_, i) => i + 1));
   });
 
   it('gives up on a schedule without end', () => {
@@ -78,7 +78,7 @@ describe('how a stake stands', () => {
   });
 });
 
-const days = integer({ min: 0, max: 700 }).map(n => util.addDays('2023-01-01', n));
+const days = integer({ min: 0, max: 700 }).map((n) => util.addDays('2023-01-01', n));
 const anyStake = record({
   payout: constantFrom('D', 'W', 'M', 'Y', 'N'),
   every: integer({ min: 1, max: 40 }),
@@ -103,5 +103,5 @@ it('asked later, a plan only adds payouts: none of the past ones changes', () =>
 });
 
 it('moves by months over the ends of years', () => {
-  expect([-1, 1, 13, -14].map(n => addMonthsIso('2024-01-31', n))).toEqual(['2023-12-31', '2024-02-29', '2025-02-28', '2022-11-30']);
+  expect([-1, 1, 13, -14].map((n) => addMonthsIso('2024-01-31', n))).toEqual(['2023-12-31', '2024-02-29', '2025-02-28', '2022-11-30']);
 });

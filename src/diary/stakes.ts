@@ -3,17 +3,17 @@ import { stakePlan } from './stakes-plan';
 import type { Day, Diary, Ms, Op, Stake } from './types';
 
 export function stakes(doc: Diary, asset?: string | null): Stake[] {
-  return asset ? doc.stakes.filter(stake => stake.asset === asset) : doc.stakes;
+  return asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
 }
 
 export function stake(doc: Diary, id: string): Stake | null {
-  return doc.stakes.find(one => one.id === id) ?? null;
+  return doc.stakes.find((one) => one.id === id) ?? null;
 }
 
 /** Those whose asset is in the diary: the others earn nothing and leave no records. */
 export function liveStakes(doc: Diary): Stake[] {
-  const known = new Set(doc.assets.map(asset => asset.id));
-  return doc.stakes.filter(one => known.has(one.asset));
+  const known = new Set(doc.assets.map((asset) => asset.id));
+  return doc.stakes.filter((one) => known.has(one.asset));
 }
 
 /**
@@ -21,8 +21,8 @@ export function liveStakes(doc: Diary): Stake[] {
  * They stand right after midnight, before anything that was typed for that day.
  */
 export function stakeOps(doc: Diary, until: Day): Op[] {
-  return liveStakes(doc).flatMap(one =>
-    stakePlan(one, until).pays.filter(pay => pay.q > 0).map((pay): Op => ({
+  return liveStakes(doc).flatMap((one) =>
+    stakePlan(one, until).pays.filter((pay) => pay.q > 0).map((pay): Op => ({
       id: `stk-${one.id}-${pay.n}`,
       d: pay.d,
       t: util.dayStartMs(pay.d) + 1,
@@ -57,12 +57,12 @@ export function putStake(doc: Diary, saved: Stake | Omit<Stake, 'id'>, now: Ms):
     doc.stakes.push(fresh);
     return fresh;
   }
-  const at = doc.stakes.findIndex(one => one.id === saved.id);
+  const at = doc.stakes.findIndex((one) => one.id === saved.id);
   if (at < 0) doc.stakes.push(saved);
   else doc.stakes[at] = saved;
   return saved;
 }
 
 export function dropStake(doc: Diary, id: string): void {
-  doc.stakes = doc.stakes.filter(one => one.id !== id);
+  doc.stakes = doc.stakes.filter((one) => one.id !== id);
 }

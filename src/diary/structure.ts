@@ -33,7 +33,7 @@ export interface CompositionItem {
 /** The categories of a view against the plan: those of the diary, then those that only old reports know. */
 export function allocation({ doc }: Book, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const worth = new Map(Object.entries(view?.cats ?? {}));
-  const total = util.sum([...worth.values()], value => Math.max(0, value));
+  const total = util.sum([...worth.values()], (value) => Math.max(0, value));
   const row = (name: string, plan: number): AllocationRow => {
     const value = worth.get(name) ?? 0;
     const share = total ? value / total : 0;

@@ -91,7 +91,7 @@ describe('a baseline', () => {
   });
 
   it('parts the days that reports know from those of the ledger', () => {
-    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map(day => qtyForDay(book, day))).toEqual([null, { BTC: 1 }, { BTC: 1 }]);
+    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(book, day))).toEqual([null, { BTC: 1 }, { BTC: 1 }]);
     expect([intraday(book, '2024-03-31'), intraday(book, '2024-04-02')?.map(({ q }) => q['BTC'])]).toEqual([null, [1, 2]]);
     expect(firstAssetDay(book)).toBe('2024-03-31');
   });

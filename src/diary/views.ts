@@ -55,14 +55,14 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
     addView(book, view, prev);
     prev = view;
   }
-  backFill(book.views, book.codes, code => rate(book, code, market));
+  backFill(book.views, book.codes, (code) => rate(book, code, market));
   return book;
 }
 
 /** Whether a currency gets its first rate with a day: the days before would take it over. */
 function bringsFirstRate(book: Book, day: DayRecord, market: MarketNow): boolean {
   const known = book.views.at(-1)?.fxs;
-  return book.codes.some(code => code !== 'RUB' && code !== 'BTC' && !known?.[code]
+  return book.codes.some((code) => code !== 'RUB' && code !== 'BTC' && !known?.[code]
     && Boolean(day.fxs?.[code] || rate(book, code, market)));
 }
 
