@@ -1,11 +1,12 @@
 import { engine } from '../src/diary/engine';
+import { DAY, HOUR, MINUTE } from '../src/foundation/durations';
 import { QZ } from '../src/foundation/qz';
 import { util } from '../src/foundation/util';
 import { Archive } from '../src/market/archive';
 import { is, marketKey } from '../src/market/exchanges';
 import type { HourRow } from '../src/market/hourly';
 import { aggregate } from '../src/market/rows';
-import { DAY, HOUR, MINUTE, TF_LIST } from '../src/market/timeframes';
+import { TF_LIST } from '../src/market/timeframes';
 import type { CandleRow } from '../src/market/types';
 import { Valuation } from '../src/market/valuation';
 import { longHistory } from './history';

@@ -1,7 +1,7 @@
 import { Path } from '../server/simulated/path';
+import { MINUTE } from '../src/foundation/durations';
 import { measure } from './measure';
 
-const MINUTE = 60_000;
 const start = Date.UTC(2026, 5, 1);
 let day = 0;
 

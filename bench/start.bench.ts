@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core';
 import type { Diary } from '../src/diary/types';
 import { addDays, diffDays, today } from '../src/foundation/days';
+import { DAY } from '../src/foundation/durations';
 import { longHistory } from './history';
 import { measured } from './measure';
 import { inPage, scriptTime } from './page';
@@ -26,7 +27,7 @@ function fiveYears(): Diary {
   const days = doc.days.slice(-1825);
   const first = days[0]?.d ?? '';
   const by = diffDays(days.at(-1)?.d ?? first, today()) - 1;
-  const ops = doc.ops.filter(({ d }) => d >= first).map((op) => ({ ...op, d: addDays(op.d, by), t: op.t + by * 86_400_000 }));
+  const ops = doc.ops.filter(({ d }) => d >= first).map((op) => ({ ...op, d: addDays(op.d, by), t: op.t + by * DAY }));
   // What a version does once is done.
   const seen = Object.fromEntries(['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'].map((key) => [key, '5.0.0']));
   Object.assign(doc.settings, seen);

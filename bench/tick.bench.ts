@@ -4,6 +4,7 @@
  */
 import type { Diary } from '../src/diary/types';
 import { addDays, diffDays, today } from '../src/foundation/days';
+import { DAY } from '../src/foundation/durations';
 import type { Namespace } from '../src/foundation/qz';
 import { longHistory } from './history';
 import { measured } from './measure';
@@ -23,7 +24,7 @@ const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration'
 function upToNow(doc: Diary): Diary {
   const by = diffDays(doc.days.at(-1)?.d ?? today(), today()) - 1;
   for (const day of doc.days) day.d = addDays(day.d, by);
-  for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * 86_400_000 });
+  for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * DAY });
   return doc;
 }
 

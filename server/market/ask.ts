@@ -1,10 +1,11 @@
+import { HOUR } from '../../src/foundation/durations';
 import type { Ask } from '../../src/market/adapters/adapter';
 import { soon } from '../soon';
 import type { Source, SourceAnswer } from '../source';
 
 const REST_MS = 60_000;
 /** A source that refuses this server's country won't change its mind soon. */
-const REFUSED_REST_MS = 3_600_000;
+const REFUSED_REST_MS = HOUR;
 /** Asked too often, or by an address that it doesn't serve: asking on makes it worse. */
 const TURNED_AWAY = new Set([403, 418, 429]);
 

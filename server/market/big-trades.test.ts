@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SECOND } from '../../src/foundation/durations';
 import { simulatedRecordings } from '../simulated/recordings';
 import { type BigTrade, bigTrades, type TradeRecord } from './big-trades';
 import { FuturesTrades } from './futures-trades';
 
-const SECOND = 1000;
 const HOUR = 3600 * SECOND;
 const NOON = Date.UTC(2026, 11, 23, 12);
 

@@ -1,10 +1,10 @@
 import { appendFile, mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { DAY } from '../../src/foundation/durations';
 import { byChunk, periodOf } from '../../src/market/chunks';
 
 type Timed = readonly [t: number, ...rest: unknown[]];
 
-const DAY_MS = 86_400_000;
 const NAME = /^(\d{8})-(\w+)\.jsonl$/;
 
 /** Nothing for a line that was cut when the machine went down. */
@@ -28,7 +28,7 @@ export class DayFiles<Row extends Timed> {
     for (const [day, group] of byChunk(rows, '1m')) {
       await appendFile(join(this.folder, `${day}-${list}.jsonl`), group.map((row) => `${JSON.stringify(row)}\n`).join(''));
     }
-    const oldest = Date.now() - this.keepDays * DAY_MS;
+    const oldest = Date.now() - this.keepDays * DAY;
     for (const { file, period } of await this.files()) if (period.end <= oldest) await rm(join(this.folder, file));
   }
 

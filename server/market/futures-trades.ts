@@ -1,5 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { DAY, HOUR } from '../../src/foundation/durations';
 import type { Ask } from '../../src/market/adapters/adapter';
 import { type FoundEvent, normalize, orders } from '../../src/market/events';
 import { eventsOf, readJoinedTrades } from '../../src/market/trade-lists';
@@ -16,10 +17,10 @@ const PACE_MS = 1000;
 const EVERY_MS = 5000;
 const COINS_AT_MOST = 20;
 /** A coin that nobody asked for since then is no longer followed. */
-const LATELY_MS = 3 * 86_400_000;
+const LATELY_MS = 3 * DAY;
 /** What was missed in a longer break is not caught up. */
-const BREAK_MS = 3_600_000;
-const UNKNOWN_MS = 3_600_000;
+const BREAK_MS = HOUR;
+const UNKNOWN_MS = HOUR;
 
 interface Followed {
   askedAt: number;

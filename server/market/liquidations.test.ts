@@ -1,9 +1,9 @@
 import Fastify from 'fastify';
 import { expect, test, vi } from 'vitest';
+import { HOUR } from '../../src/foundation/durations';
 import { simulatedRecordings } from '../simulated/recordings';
 import { type Liquidation, liquidations } from './liquidations';
 
-const HOUR = 3_600_000;
 vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date'] });
 const api = Fastify();
 void api.register(liquidations(simulatedRecordings()));

@@ -1,4 +1,5 @@
 import type { FastifyPluginAsync } from 'fastify';
+import { DAY, HOUR, MINUTE } from '../../src/foundation/durations';
 import { Refusal } from '../refusal';
 import { coinOf, number, type Query } from './query';
 
@@ -38,10 +39,10 @@ export interface LiquidationRecord {
 const PAGE = 200;
 const COUNTED_AT_MOST = 10_000;
 const BUCKETS = 20_000;
-const SHORTEST_BUCKET = 60_000;
-const LONGEST_BUCKET = 86_400_000;
+const SHORTEST_BUCKET = MINUTE;
+const LONGEST_BUCKET = DAY;
 /** A cursor further back than this is not walked up from; whoever holds it begins with the newest anew. */
-const WALK_MS = 3_600_000;
+const WALK_MS = HOUR;
 
 function filters(query: Query): Pick<Wanted, 'exchanges' | 'side' | 'min'> {
   return { exchanges: query['ex'] ? query['ex'].split(',') : undefined, side: query['side'] || undefined, min: number(query['min'], 0) };

@@ -1,5 +1,6 @@
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
+import { HOUR } from '../../src/foundation/durations';
 import { HOSTS } from '../../src/foundation/hosts';
 import { simulatedMarket } from '../simulated';
 import { simulatedExchangers } from '../simulated/exchangers';
@@ -7,7 +8,6 @@ import type { Source } from '../source';
 import { bankRates } from './exchangers';
 import { marketData } from './index';
 
-const HOUR = 3_600_000;
 const market = simulatedMarket();
 
 type Trouble = 'silent' | 'nonsense' | 'refusing';

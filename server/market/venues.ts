@@ -1,3 +1,4 @@
+import { HOUR } from '../../src/foundation/durations';
 import type { ListedPair } from '../../src/market/adapters/adapter';
 import { type makeAdapters } from '../../src/market/adapters';
 import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges';
@@ -20,7 +21,7 @@ export interface VenueQuote {
   open: number | null;
 }
 
-const LISTS_MS = 6 * 3_600_000;
+const LISTS_MS = 6 * HOUR;
 const LISTS_WAIT_MS = 3000;
 const TICKER_MS = 4000;
 const TICKERS_HELD = 2000;

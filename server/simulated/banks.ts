@@ -1,8 +1,7 @@
 /** The official rates of the central banks, each in the bank's own form. */
+import { DAY } from '../../src/foundation/durations';
 import { CODES, officialRate } from './currencies';
 import { json, type Service, xml } from './form';
-
-const DAY = 86_400_000;
 
 const iso = (time: number) => new Date(time).toISOString().slice(0, 10);
 /** "26.12.2026" or "26/12/2026" as "2026-12-26". */

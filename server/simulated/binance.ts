@@ -1,3 +1,4 @@
+import { DAY } from '../../src/foundation/durations';
 import { type Pair, pair, pairs } from './coins';
 import { amount, type Answered, type Asked, candles, day24, json, number, price, type Service, type TimedBar } from './form';
 import { latestTrades } from './trades';
@@ -25,7 +26,7 @@ function ticker(found: Pair, now: number) {
   return {
     symbol: found.sym, priceChange: price(Math.abs(day.c - day.o)), priceChangePercent: (day.change * 100).toFixed(3), lastPrice: price(day.c),
     openPrice: price(day.o), highPrice: price(day.h), lowPrice: price(day.l), volume: amount(day.v), quoteVolume: amount(day.turnover),
-    openTime: now - 86_400_000, closeTime: now,
+    openTime: now - DAY, closeTime: now,
   };
 }
 

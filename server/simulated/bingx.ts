@@ -1,3 +1,4 @@
+import { DAY } from '../../src/foundation/durations';
 import { type Pair, pair, pairs } from './coins';
 import { amount, candles, day24, json, number, price, type Service } from './form';
 
@@ -9,7 +10,7 @@ function ticker(listed: Pair, now: number) {
   const day = day24(listed, now);
   return {
     symbol: listed.sym, openPrice: price(day.o), highPrice: price(day.h), lowPrice: price(day.l), lastPrice: price(day.c),
-    volume: amount(day.v), quoteVolume: amount(day.turnover), openTime: now - 86_400_000, closeTime: now,
+    volume: amount(day.v), quoteVolume: amount(day.turnover), openTime: now - DAY, closeTime: now,
     priceChangePercent: `${(day.change * 100).toFixed(2)}%`,
   };
 }

@@ -1,3 +1,4 @@
+import { DAY, HOUR } from '../../src/foundation/durations';
 import { type Bar, Path } from './path';
 
 /** Units for one dollar and the usual move of a day. */
@@ -44,12 +45,10 @@ export function cross(base: string, quote: string, from: number, to: number): Ba
   };
 }
 
-const DAY = 86_400_000;
-
 /** Banks set the rate of a day in the morning of the last working day up to it. */
 export function officialRate(code: string, day: string): { date: string; units: number } {
   let at = Date.parse(day);
   while ([0, 6].includes(new Date(at).getUTCDay())) at -= DAY;
-  const fixing = at + 9 * 3_600_000;
+  const fixing = at + 9 * HOUR;
   return { date: new Date(at).toISOString().slice(0, 10), units: perDollar(code, fixing, fixing + 1000)?.o ?? 1 };
 }

@@ -1,10 +1,9 @@
 /** What the answers of all simulated services share. */
+import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/durations';
 import { align } from '../../src/market/timeframes';
 import type { Timeframe } from '../../src/market/types';
 import type { Bar } from './path';
 import type { Pair } from './coins';
-
-const DAY = 86_400_000;
 
 export interface Asked {
   path: string;
@@ -59,7 +58,7 @@ export interface TimedBar extends Bar {
 }
 
 const LENGTHS: Readonly<Record<string, number>> = {
-  '1s': 1000, '1m': 60_000, '5m': 300_000, '15m': 900_000, '30m': 1_800_000, '1h': 3_600_000, '4h': 14_400_000, '1D': DAY, '1W': 7 * DAY,
+  '1s': SECOND, '1m': MINUTE, '5m': 5 * MINUTE, '15m': 15 * MINUTE, '30m': 30 * MINUTE, '1h': HOUR, '4h': 4 * HOUR, '1D': DAY, '1W': WEEK,
 };
 
 export interface Span {
@@ -76,7 +75,7 @@ export interface Span {
 
 /** Two exchanges count their days and weeks by the clock of Singapore. */
 export function asianDays(tf: string): number {
-  return tf === '1D' || tf === '1W' ? 8 * 3_600_000 : 0;
+  return tf === '1D' || tf === '1W' ? 8 * HOUR : 0;
 }
 
 /** A missing or empty number of a query is undefined. */

@@ -1,3 +1,4 @@
+import { DAY } from '../../src/foundation/durations';
 import { aggregatedTrades, klineRow, refused } from './binance';
 import { pair, pairs } from './coins';
 import { amount, candles, day24, json, number, price, type Service } from './form';
@@ -25,7 +26,7 @@ export const mexc: Service = (asked) => {
       return json({
         symbol: found.sym, priceChange: price(Math.abs(day.c - day.o)), priceChangePercent: day.change.toFixed(4), lastPrice: price(day.c),
         openPrice: price(day.o), highPrice: price(day.h), lowPrice: price(day.l), volume: amount(day.v), quoteVolume: amount(day.turnover),
-        openTime: now - 86_400_000, closeTime: now,
+        openTime: now - DAY, closeTime: now,
       });
     }
     case '/api/v3/aggTrades':

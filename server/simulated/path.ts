@@ -3,6 +3,7 @@
  * Each day is a bar; a bar splits into shorter ones that keep its open, close, high, low and volume.
  * So candles of every length, tickers and closes agree with each other, and nothing is stored.
  */
+import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/durations';
 import { type Chance, chance, normal } from './random';
 
 export interface Bar {
@@ -29,13 +30,11 @@ export interface Nature {
   memory?: number;
 }
 
-const SECOND = 1000;
-const DAY = 86_400_000;
 /** Each bar of one level splits into so many of the next: hours, minutes, seconds. */
 const LEVELS = [
   { ms: DAY, parts: 24 },
-  { ms: 3_600_000, parts: 60 },
-  { ms: 60_000, parts: 60 },
+  { ms: HOUR, parts: 60 },
+  { ms: MINUTE, parts: 60 },
   { ms: SECOND, parts: 1 },
 ] as const;
 const FIRST_DAY = Date.UTC(2010, 0, 1) / DAY;

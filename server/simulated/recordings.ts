@@ -1,11 +1,10 @@
 /** Large trades and liquidations as if somebody had written them down: they follow the moves of the price. */
+import { HOUR, MINUTE } from '../../src/foundation/durations';
 import type { BigTrade, TradeRecord } from '../market/big-trades';
 import type { Liquidation, LiquidationRecord, Wanted } from '../market/liquidations';
 import { type Future, FUTURES } from './coins';
 import { chance, normal } from './random';
 
-const HOUR = 3_600_000;
-const MINUTE = 60_000;
 const KEEP_DAYS = 90;
 const SMALLEST_TRADE = 50_000;
 const EXCHANGES = ['binance', 'binance', 'bybit', 'bybit', 'okx', 'bitget', 'htx', 'gate'];

@@ -1,6 +1,5 @@
 /** When shares, indices and currencies trade. Between two sessions their price stands still. */
-const DAY = 86_400_000;
-const MINUTE = 60_000;
+import { DAY, MINUTE } from '../../src/foundation/durations';
 
 /** Minutes after midnight, UTC, Monday to Friday unless it never rests. */
 export interface Hours {

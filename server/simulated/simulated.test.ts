@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
+import { DAY, HOUR } from '../../src/foundation/durations';
 import { net } from '../../src/foundation/net';
 import { makeAdapters } from '../../src/market/adapters';
 import { LIST, symFor } from '../../src/market/exchanges';
@@ -13,8 +14,6 @@ import { simulatedMarket } from './index';
 import { Path } from './path';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
 
 vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 const market = simulatedMarket();

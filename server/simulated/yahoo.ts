@@ -1,11 +1,10 @@
 /** Yahoo Finance's charts: candles of the sessions in which an instrument traded. */
+import { DAY, MINUTE } from '../../src/foundation/durations';
 import type { Bar } from './path';
 import { json, number, type Service } from './form';
 import { byYahoo, type Instrument, quoteOf } from './instruments';
 import { latestSessions, type Session, sessions } from './sessions';
 
-const MINUTE = 60_000;
-const DAY = 86_400_000;
 const INTRADAY: Readonly<Record<string, number>> = { '1m': 1, '2m': 2, '5m': 5, '15m': 15, '30m': 30, '60m': 60, '1h': 60, '90m': 90 };
 const RANGES: Readonly<Record<string, number>> = { '1d': 1, '5d': 7, '1mo': 31, '3mo': 92, '6mo': 183, '1y': 366, '2y': 731, '5y': 1827, '10y': 3653, max: 6000 };
 

@@ -1,3 +1,4 @@
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import '../lang/en';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { engine } from '../diary/engine';
@@ -6,10 +7,6 @@ import { i18n } from '../foundation/i18n';
 import { timeLabels } from './time-axis';
 import { timeStep } from './time-steps';
 import { fmtCrossTime } from './time-texts';
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 
 function zone(tz: string): void {
   const doc = diary();

@@ -1,5 +1,6 @@
 /** Which bars carry a label on the time axis. Knows places and moments, no canvas. */
-import { DAY, timeStep } from './time-steps';
+import { DAY } from '../foundation/durations';
+import { timeStep } from './time-steps';
 import { barText, cellOf, cellText } from './time-texts';
 
 /** All places in px. */

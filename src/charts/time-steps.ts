@@ -1,8 +1,5 @@
 /** Steps of the time axis: from which cell of the calendar to the next a label stands. */
-const SECOND = 1000;
-const MINUTE = 60 * SECOND;
-const HOUR = 60 * MINUTE;
-export const DAY = 24 * HOUR;
+import { DAY, HOUR, MINUTE, SECOND } from '../foundation/durations';
 
 /** Seconds, minutes, hours, days, months, years. */
 export type TimeUnit = 's' | 'm' | 'h' | 'd' | 'M' | 'Y';

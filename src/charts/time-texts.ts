@@ -1,9 +1,8 @@
 /** Dates and times on a chart, in the chosen zone and language. */
+import { DAY, MINUTE } from '../foundation/durations';
 import { i18n } from '../foundation/i18n';
 import { util } from '../foundation/util';
-import { DAY, type TimeStep } from './time-steps';
-
-const MINUTE = 60_000;
+import type { TimeStep } from './time-steps';
 
 function shortYear(date: Date): string {
   return util.pad(date.getFullYear() % 100);

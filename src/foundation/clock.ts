@@ -1,9 +1,9 @@
+/** Times of day are shown in the zone that the user chose; days of the diary stay the device's. */
 import { isoDate } from './days';
+import { MINUTE } from './durations';
 import { pad } from './helpers';
 import { QZ } from './qz';
 
-/** Times of day are shown in the zone that the user chose; days of the diary stay the device's. */
-const MINUTE = 60_000;
 const QUARTER = 15 * MINUTE;
 const OFFSETS_KEPT = 4000;
 

@@ -1,7 +1,7 @@
+/** Calendar days are texts "YYYY-MM-DD"; counting goes over UTC days, where every day has 24 hours. */
+import { DAY } from './durations';
 import { pad } from './helpers';
 
-/** Calendar days are texts "YYYY-MM-DD"; counting goes over UTC days, where every day has 24 hours. */
-const DAY_MS = 86_400_000;
 /** The 1900 date system of spreadsheets: the serial of 1970-01-01. */
 const SERIAL_1970 = 25_569;
 const MIDNIGHTS_KEPT = 20_000;
@@ -30,7 +30,7 @@ export function addDays(day: string, count = 0): string {
 }
 
 export function diffDays(from: string, to: string): number {
-  return Math.round((Date.UTC(...parts(to)) - Date.UTC(...parts(from))) / DAY_MS);
+  return Math.round((Date.UTC(...parts(to)) - Date.UTC(...parts(from))) / DAY);
 }
 
 const midnights = new Map<string, number>();
@@ -90,9 +90,9 @@ export function lastOfMonth(day: string): string {
 }
 
 export function excelSerialToIso(serial: number): string {
-  return utcDay(Math.round((serial - SERIAL_1970) * DAY_MS));
+  return utcDay(Math.round((serial - SERIAL_1970) * DAY));
 }
 
 export function isoToExcelSerial(day: string): number {
-  return Date.UTC(...parts(day)) / DAY_MS + SERIAL_1970;
+  return Date.UTC(...parts(day)) / DAY + SERIAL_1970;
 }

@@ -1,7 +1,5 @@
+import { DAY, WEEK } from './durations';
 import { store } from './store';
-
-const DAY = 86_400_000;
-const WEEK = 7 * DAY;
 
 /** Image address → when it failed. */
 type Failures = Record<string, number>;

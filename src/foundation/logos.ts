@@ -1,4 +1,5 @@
 import { companyLogo, isStockToken, stockOf } from './companies';
+import { WEEK } from './durations';
 import { T } from './i18n';
 import {
   coinAlias, coinBase, coinImages, isCoin, isLogoId, type LogoAsset, picture, TV, tvImage, urls,
@@ -22,7 +23,6 @@ export interface Quoted {
   tr?: boolean;
 }
 
-const WEEK = 7 * 86_400_000;
 const resolving = new Set<string>();
 
 /** The picture that lies over an asset's letters; empty while none is known. */

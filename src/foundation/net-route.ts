@@ -1,4 +1,5 @@
 /** What the page has learnt about its two ways to a source: through the app's server, and straight. */
+import { MINUTE } from './durations';
 import { clamp } from './helpers';
 import { relayable as onTheList } from './hosts';
 import { QZ } from './qz';
@@ -18,8 +19,6 @@ interface HostTimes {
   /** When both ways were last tried side by side. */
   at: number;
 }
-
-const MINUTE = 60_000;
 
 /** "" for an address that isn't of the web. */
 export function hostOf(url: string): string {

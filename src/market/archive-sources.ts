@@ -1,4 +1,5 @@
 /** Where candles come from: the exchanges and their average, TradingView through the host, Yahoo Finance in reserve. */
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import { T } from '../foundation/i18n';
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
@@ -7,7 +8,7 @@ import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, key } from './exchanges';
 import { feedOf, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
 import { aggregate, partialAs, toCandle, toRow, volume } from './rows';
 import { ticks } from './ticks';
-import { align, CAL_FROM, DAY, HOUR, lengthOf, MINUTE, TF, type ChartTimeframe } from './timeframes';
+import { align, CAL_FROM, lengthOf, TF, type ChartTimeframe } from './timeframes';
 import { tv } from './tv';
 import type { Candle, CandleRow, Candles, Instrument } from './types';
 import { yahoo } from './yahoo';

@@ -1,4 +1,5 @@
 /** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
+import { HOUR, MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import type { Series } from './archive';
 import { exRows, tvRows, type Rows } from './archive-sources';
@@ -8,7 +9,7 @@ import { AVERAGE } from './exchanges';
 import { calm } from './foreground';
 import { feedOf, instruments, isTradingView } from './instruments';
 import { failed, pool } from './pool';
-import { BASE, HOUR, KEEP, MINUTE, TF, type BaseTimeframe } from './timeframes';
+import { BASE, KEEP, TF, type BaseTimeframe } from './timeframes';
 import type { Instrument, InstrumentKey } from './types';
 
 interface Job {

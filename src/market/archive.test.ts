@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import { Archive } from './archive';
-import { DAY, HOUR, KEEP, MINUTE, type BaseTimeframe } from './timeframes';
+import { KEEP, type BaseTimeframe } from './timeframes';
 import type { CandleRow } from './types';
 
 const KEY = 'aggregate:BTCUSDT';

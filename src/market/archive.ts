@@ -1,7 +1,8 @@
 /** The storage of the candle archive: chunks of rows, the index that lists them, and what is written when. */
+import { DAY, MINUTE } from '../foundation/durations';
 import { byChunk, chunkFile, periodOf, type ChunkId } from './chunks';
 import { between, mergeInto, volume, type StoredRow } from './rows';
-import { BASE, DAY, KEEP, MINUTE, type BaseTimeframe } from './timeframes';
+import { BASE, KEEP, type BaseTimeframe } from './timeframes';
 import type { InstrumentKey } from './types';
 
 /** Where the archive is kept; when it isn't available the archive lives in memory. */

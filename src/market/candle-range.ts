@@ -1,10 +1,11 @@
 /** Candles of any instrument, timeframe and period: the archive's, completed from the source. */
+import { DAY, MINUTE } from '../foundation/durations';
 import { direct, type DirectOptions } from './archive-sources';
 import { interval, sync, syncing } from './archive-sync';
 import { archive } from './device-archive';
 import { instruments, isTradingView } from './instruments';
 import { aggregate, partialAs } from './rows';
-import { align, DAY, endOf, lengthOf, MINUTE, TF, type BaseTimeframe, type ChartTimeframe } from './timeframes';
+import { align, endOf, lengthOf, TF, type BaseTimeframe, type ChartTimeframe } from './timeframes';
 import type { Candle, Candles, Instrument } from './types';
 
 /** Holes that one range fills. */

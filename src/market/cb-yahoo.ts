@@ -1,15 +1,15 @@
 /** Daily closes of a currency at Yahoo Finance: the reserve of the banks, and the histories that they lack. */
+import { DAY, SECOND } from '../foundation/durations';
 import { HOSTS } from '../foundation/hosts';
 import { at, num, seconds } from './adapters/adapter';
 import { noRate } from './cb-answer';
 import type { RateDay } from './cbr';
 
-const DAY = 86_400;
-const HALF_DAY_MS = 43_200_000;
+const DAY_SECONDS = DAY / SECOND;
 
 export function closesUrl(code: string, from: string, to: string): string {
-  const start = Date.parse(from) / 1000 - DAY;
-  const end = Date.parse(to) / 1000 + DAY - 1 + DAY;
+  const start = Date.parse(from) / SECOND - DAY_SECONDS;
+  const end = Date.parse(to) / SECOND + 2 * DAY_SECONDS - 1;
   return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${code}=X`)}?period1=${start}&period2=${end}&interval=1d`;
 }
 
@@ -21,7 +21,7 @@ export function readCloses(answer: unknown): RateDay[] {
   for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
     const start = seconds(time);
     const close = num(at(result, 'indicators', 'quote', 0, 'close', i));
-    if (start !== null && close !== null && close > 0) closes.set(new Date(start + HALF_DAY_MS).toISOString().slice(0, 10), close);
+    if (start !== null && close !== null && close > 0) closes.set(new Date(start + DAY / 2).toISOString().slice(0, 10), close);
   }
   if (closes.size === 0) throw noRate();
   return [...closes].map(([d, v]) => ({ d, v })).toSorted((a, b) => a.d.localeCompare(b.d));

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { HOUR } from '../foundation/durations';
 import type { chartEvents as ChartEvents } from './chartEvents';
 import type { ChartEvent, EventSeries } from './events';
 
@@ -30,7 +31,6 @@ vi.mock('../foundation/store', () => ({
 vi.mock('./ex', () => ({ ex: { listings: async () => ({ listings: outside.listings, failures: ['okx', 'gate'] }) } }));
 
 const now = Date.parse('2024-03-05T10:30Z');
-const HOUR = 3_600_000;
 let chartEvents: typeof ChartEvents;
 
 async function start(): Promise<void> {

@@ -1,11 +1,11 @@
 /** Real market events for a chart: big trades and liquidations. */
+import { MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { bubbles, buckets, dots } from './event-buckets';
 import { missing, normalize, orders, type ChartEvent, type EventMarket, type EventSeries, type Period } from './events';
 import { AVERAGE, DEFAULT_EXCHANGE } from './exchanges';
 import { LIQ, LIQ_NAMES, liquidations, recordedTrades, type LiquidationWish, type RecordedTrades } from './recorded-events';
 import { aggregateTrades, trades } from './spot-trades';
-import { MINUTE } from './timeframes';
 import { tapeOf } from './trade-tape';
 import type { InstrumentKey } from './types';
 

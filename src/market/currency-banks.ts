@@ -1,5 +1,6 @@
 /** The exchangers' banks and rates, as the app's own server gathers them. */
 import type { BankRate, BankSide } from '../diary/types';
+import { DAY } from '../foundation/durations';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
@@ -29,7 +30,6 @@ interface Kept<Value> {
 }
 
 const FILE = 'qz-fxbanks';
-const DAY_MS = 86_400_000;
 
 const lists = new Map<string, Kept<BankList>>();
 let currencies: Kept<CurrencyWithBanks[]> | null = null;
@@ -40,7 +40,7 @@ function server(): NonNullable<typeof QZ.server> {
 }
 
 function fresh(kept: Kept<unknown> | null | undefined): boolean {
-  return kept != null && Date.now() - kept.at < DAY_MS;
+  return kept != null && Date.now() - kept.at < DAY;
 }
 
 function items(value: unknown): unknown[] {

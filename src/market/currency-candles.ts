@@ -1,13 +1,13 @@
 /** The portfolio's dollar candles in the currency that its chart shows, each at the rate of its own time. */
 import { engine } from '../diary/engine';
 import type { DayView, LiveView } from '../diary/types';
+import { HOUR } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
 import { btcKey } from './held-markets';
 import type { HourRow } from './hourly';
 import { hourly } from './hourly-update';
 import { firstAt, mergeInto } from './rows';
-import { HOUR } from './timeframes';
 import type { PortfolioCandle } from './valuation';
 
 const NEAR = 6 * HOUR;

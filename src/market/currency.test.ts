@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { HOUR } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import { currency } from './currency';
 import { bestLink, bestRef } from './currency-links';
 
-const HOUR = 3_600_000;
 const file: { value: unknown } = { value: null };
 vi.spyOn(store, 'loadAux').mockImplementation(() => file.value as never);
 vi.spyOn(store, 'saveAux').mockImplementation((_name, value) => {

@@ -1,6 +1,6 @@
 /** Events against a chart's candles: one value for each candle. */
+import { MINUTE } from '../foundation/durations';
 import type { ChartEvent, EventSeries, Side } from './events';
-import { MINUTE } from './timeframes';
 
 export interface ChartPoint {
   t: number;

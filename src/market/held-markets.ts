@@ -1,9 +1,9 @@
 /** The markets whose hours the portfolio needs, and since when. */
 import { engine } from '../diary/engine';
 import type { Asset } from '../diary/types';
+import { DAY } from '../foundation/durations';
 import { util } from '../foundation/util';
 import { marketKey } from './exchanges';
-import { DAY } from './timeframes';
 import type { MarketKey } from './types';
 
 let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };

@@ -1,5 +1,6 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
 import { engine } from '../diary/engine';
+import { HOUR, MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import { util } from '../foundation/util';
@@ -8,7 +9,6 @@ import { calm } from './foreground';
 import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
 import { HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from './pool';
-import { HOUR, MINUTE } from './timeframes';
 import type { MarketKey } from './types';
 
 const FILE = 'qz-mkt-1h';

@@ -1,8 +1,8 @@
 /** One-hour candles of every market that the portfolio has held, kept on the device. */
 import type { Day } from '../diary/types';
+import { HOUR } from '../foundation/durations';
 import { util } from '../foundation/util';
 import { firstAt, mergeInto } from './rows';
-import { HOUR } from './timeframes';
 import type { MarketKey } from './types';
 
 export type HourRow = [t: number, o: number, h: number, l: number, c: number];

@@ -1,4 +1,5 @@
 /** The default exchange's public market data, and the app's one limiter of parallel work. */
+import { DAY, HOUR, MINUTE, WEEK } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { mexcSpot, PAGE } from './adapters/mexc';
 import { isShare } from './exchanges';
@@ -18,17 +19,17 @@ export interface PairEntry {
 }
 
 const INTERVAL_MS: Readonly<Record<string, number | undefined>> = {
-  '1m': 60_000,
-  '5m': 300_000,
-  '15m': 900_000,
-  '30m': 1_800_000,
-  '60m': 3_600_000,
-  '4h': 14_400_000,
-  '1d': 86_400_000,
-  '1W': 604_800_000,
+  '1m': MINUTE,
+  '5m': 5 * MINUTE,
+  '15m': 15 * MINUTE,
+  '30m': 30 * MINUTE,
+  '60m': HOUR,
+  '4h': 4 * HOUR,
+  '1d': DAY,
+  '1W': WEEK,
 };
 const WINDOWS_AT_ONCE = 3;
-const DIRECTORY_MS = 6 * 3_600_000;
+const DIRECTORY_MS = 6 * HOUR;
 
 const spot = mexcSpot(ask);
 let directory: { at: number; pairs: PairEntry[] } | undefined;

@@ -1,7 +1,7 @@
 /** Minute candles for the portfolio's chart, held in memory with the spans that are known to be complete. */
+import { MINUTE } from '../foundation/durations';
 import { ex } from './ex';
 import { between, mergeInto } from './rows';
-import { MINUTE } from './timeframes';
 import type { HourRow } from './hourly';
 import type { MarketKey } from './types';
 

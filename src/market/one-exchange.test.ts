@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { HOUR } from '../foundation/durations';
 import type { Candle } from './types';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
-const HOUR = 3_600_000;
 const hours = (from: number, to: number): Candle[] => Array.from(
   { length: Math.ceil((to - from) / HOUR) }, (_, i) => ({ t: from + i * HOUR, o: 1, h: 1, l: 1, c: 1, v: 1 }),
 );

@@ -1,4 +1,5 @@
 /** Quotes, candles and pairs of one exchange, by its own market keys. */
+import { HOUR } from '../foundation/durations';
 import type { Ticker } from './adapters/adapter';
 import { baseOf, DEFAULT_EXCHANGE, isExchange, isShare, type MarketName, NAMES } from './exchanges';
 import { fromMexc, toMexc } from './intervals';
@@ -8,7 +9,7 @@ import { guarded } from './refusals';
 import type { Candles } from './types';
 import { venueCandles } from './venue-candles';
 
-const DIRECTORY_MS = 6 * 3_600_000;
+const DIRECTORY_MS = 6 * HOUR;
 const directories = new Map<string, { at: number; pairs: PairEntry[] }>();
 
 function adapterOf(exchange: string) {

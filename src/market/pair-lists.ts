@@ -1,4 +1,5 @@
 /** Which exchange lists which pair, kept on the device, so that nobody reads whole lists to know it. */
+import { HOUR } from '../foundation/durations';
 import { store } from '../foundation/store';
 import { aggregateSymbol, type ExchangeId, isExchange, LIST } from './exchanges';
 import { onSnapshot, snapshot, SNAPSHOT_MS, type SnapshotRow, snapshots } from './snapshots';
@@ -22,7 +23,7 @@ export interface PairVenues {
 }
 
 const FILE = 'qz-pairs';
-const RENEW_MS = 6 * 3_600_000;
+const RENEW_MS = 6 * HOUR;
 /** A whole list this old still tells which pairs there are. */
 const LIST_AGE_MS = 600_000;
 const WRITE_MS = 4000;

@@ -1,6 +1,7 @@
 /** The portfolio's candles in dollars: hours and days from the device's hours, minutes from candles fetched when asked. */
 import { engine } from '../diary/engine';
 import type { LiveView } from '../diary/types';
+import { HOUR, MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
 import { archive } from './device-archive';
@@ -11,7 +12,6 @@ import { fineRows, FRESH, heldRows, type FineInterval } from './minute-rows';
 import { failed, pool } from './pool';
 import { align, TF, type PortfolioTimeframe } from './portfolio-timeframes';
 import { aggregate, toRow, type StoredRow } from './rows';
-import { HOUR, MINUTE } from './timeframes';
 import type { MarketKey } from './types';
 import { Valuation, type PortfolioCandle, type PortfolioCandles } from './valuation';
 

@@ -1,7 +1,7 @@
 /** The timeframes of the portfolio's chart. Its days are the device's, unlike those of the markets. */
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import { i18n } from '../foundation/i18n';
 import { util } from '../foundation/util';
-import { DAY, HOUR, MINUTE } from './timeframes';
 
 export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
 

@@ -1,10 +1,11 @@
 /** The table of changes over many periods, from the archive's newest rows alone. */
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { archive } from './device-archive';
 import { key } from './exchanges';
 import { feedOf, isTradingView, YAHOO_FEED } from './instruments';
 import { aggregate, firstAt, type StoredRow } from './rows';
-import { align, DAY, HOUR, MINUTE, TF, type BaseTimeframe } from './timeframes';
+import { align, TF, type BaseTimeframe } from './timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from './types';
 
 /** The periods of the table. */

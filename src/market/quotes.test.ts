@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ServerClient } from '../account/types';
+import { MINUTE } from '../foundation/durations';
 import type { ExchangeId } from './exchanges';
 import type { Candle } from './types';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
-const MINUTE = 60_000;
 const NONE = 'Нет доступных сопоставимых котировок';
 const never = () => new Promise<never>(() => {});
 const timeout = () => later(null, 10_000).then(() => Promise.reject(new Error('Нет соединения')));

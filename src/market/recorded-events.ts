@@ -1,8 +1,8 @@
 /** What the app's server records: big trades of the futures market, and liquidations. */
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
 import { coinOf, missing, normalize, type EventMarket, type EventSeries, type FoundEvent } from './events';
 import { NAMES } from './exchanges';
-import { DAY, HOUR, MINUTE } from './timeframes';
 
 /** The futures exchanges whose liquidations are recorded. */
 export const LIQ = ['binance', 'bybit', 'okx', 'bitget', 'htx', 'gate'] as const;

@@ -1,11 +1,12 @@
 /** Exchanges that refuse to serve this place: they are not asked again for hours. */
+import { HOUR } from '../foundation/durations';
 import { T } from '../foundation/i18n';
 import { recall, remember } from '../foundation/local';
 import { QZ } from '../foundation/qz';
 import { AVERAGE, DEFAULT_EXCHANGE, NAMES } from './exchanges';
 
 const STORED = 'qz-exblock';
-const REST_MS = 6 * 3_600_000;
+const REST_MS = 6 * HOUR;
 const REFUSED = 451;
 const REFUSAL_TEXT = /restricted location|b\. Eligibility/i;
 

@@ -1,12 +1,12 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { engine as Engine } from '../diary/engine';
 import { closed, diary, op } from '../diary/fixture';
+import { HOUR } from '../foundation/durations';
 import { is, marketKey } from './exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
 import type { PortfolioCandle } from './valuation';
 
-const HOUR = 3_600_000;
 const device = process.env['TZ'];
 const ETH = 'aggregate:ETHUSDT';
 const BTC = 'aggregate:BTCUSDT';

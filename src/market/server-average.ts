@@ -1,4 +1,5 @@
 /** The averages that the app's own server makes: one request answers the pairs of a whole tick. */
+import { HOUR } from '../foundation/durations';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
 import { isPrice, type PricedAverage } from './average';
@@ -12,7 +13,7 @@ type Answer = NonNullable<Awaited<ReturnType<Server['avgQuotes']>>[string]>;
 const KEEP_MS = 4000;
 const UNKNOWN_MS = 60_000;
 const REST_MS = 60_000;
-const ABSENT_REST_MS = 3_600_000;
+const ABSENT_REST_MS = HOUR;
 const PAIRS_A_REQUEST = 100;
 
 /** `quote` null: the server has no price for the pair. */

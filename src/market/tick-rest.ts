@@ -1,4 +1,5 @@
 /** Trades and one-second candles over HTTPS, straight from the exchanges: they change too fast for a store. */
+import { HOUR } from '../foundation/durations';
 import { HOSTS } from '../foundation/hosts';
 import { net } from '../foundation/net';
 import { at, candles as readCandles, plain, text } from './adapters/adapter';
@@ -39,7 +40,7 @@ export const REST: readonly TradeSource[] = [
 ];
 
 const PAGES = 4;
-const RESERVE_MS = 3_600_000;
+const RESERVE_MS = HOUR;
 
 async function okxSeconds(coin: string, from: number, take: (candles: readonly Candle[]) => void): Promise<void> {
   const query = `instId=${encodeURIComponent(coin)}-USDT&bar=1s`;

@@ -1,9 +1,6 @@
 /** How long candles are and where they begin. Everything follows UTC, as the exchanges do. */
+import { DAY, HOUR, MINUTE } from '../foundation/durations';
 import type { Timeframe } from './types';
-
-export const MINUTE = 60_000;
-export const HOUR = 3_600_000;
-export const DAY = 86_400_000;
 
 /** The timeframes that the archive keeps; every other one is built from them. */
 export type BaseTimeframe = '1m' | '1h' | '1D';

@@ -1,4 +1,5 @@
 /** Current quotes of many tickers. Which of the screener's markets knows a ticker is found out once. */
+import { HOUR } from '../foundation/durations';
 import { HOSTS } from '../foundation/hosts';
 import { at, num, text } from './adapters/adapter';
 import { askTv } from './tv-service';
@@ -6,7 +7,7 @@ import type { TvQuote } from './types';
 
 const MARKETS = ['america', 'cfd', 'forex', 'crypto', 'russia', 'futures', 'bonds', 'economics2'] as const;
 const COLS = ['close', 'change', 'change_abs', 'description', 'currency', 'type', 'high', 'low', 'open'] as const;
-const NOT_FOUND_TTL = 6 * 3_600_000;
+const NOT_FOUND_TTL = 6 * HOUR;
 
 /** By ticker: the market that a sweep found it in. */
 export const marketOf: Record<string, string | undefined> = Object.create(null);

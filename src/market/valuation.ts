@@ -4,9 +4,9 @@
  * day's candles start from the value at which the day before ended and glide to the day's own.
  */
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../diary/types';
+import { DAY, MINUTE } from '../foundation/durations';
 import { util } from '../foundation/util';
 import { firstAt, type StoredRow } from './rows';
-import { DAY, MINUTE } from './timeframes';
 import type { MarketKey } from './types';
 
 /** What a valuation reads of the diary; the engine is one. */

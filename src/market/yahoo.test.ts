@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DAY } from '../foundation/durations';
 import { net } from '../foundation/net';
 import { yahoo } from './yahoo';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
-const DAY = 86_400_000;
 const request = vi.spyOn(net, 'request');
 
 function answer(result: unknown, status = 200) {

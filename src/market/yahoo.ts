@@ -1,4 +1,5 @@
 /** Yahoo Finance in reserve, for what TradingView leaves without an answer. */
+import { DAY } from '../foundation/durations';
 import { HOSTS } from '../foundation/hosts';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
@@ -8,7 +9,6 @@ import { volume } from './rows';
 import type { CandleRow, TvQuote } from './types';
 import { cut } from './windows';
 
-const DAY_MS = 86_400_000;
 /** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
 const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
   '1m': { code: '1m', days: 7, back: 29 },
@@ -74,8 +74,8 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   const interval = Object.hasOwn(YIV, tf) ? YIV[tf] : undefined;
   if (!interval) throw new Error(`Yahoo: ${tf}`);
   const now = Date.now();
-  const range = { from: Math.max(from, now - interval.back * DAY_MS), to: Math.min(to ?? now, now) };
-  const answers = await pool(cut(range, interval.days * DAY_MS), REQUESTS_AT_ONCE, async (part) => {
+  const range = { from: Math.max(from, now - interval.back * DAY), to: Math.min(to ?? now, now) };
+  const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
     const period = `period1=${Math.floor(part.from / 1000)}&period2=${Math.ceil(part.to / 1000)}`;
     return rowsOf(await chart(symbol, `interval=${interval.code}&${period}&includePrePost=false&events=`, 15_000));
   });

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DAY } from '../../foundation/durations';
 import { dayBase, dayChange, isOutdated, keepDayOpen, utcDay } from './day-change';
 
 const MIDNIGHT = Date.UTC(2024, 2, 6);
-const DAY = 86_400_000;
 const candle = (t: number, o: number, c: number) => ({ t, o, c });
 
 beforeEach(() => {

@@ -1,8 +1,7 @@
 /** The change of the day, counted from the same base as the day's candle, so that a row and a chart never disagree. */
 import type { Ms } from '../../diary/types';
+import { DAY } from '../../foundation/durations';
 import type { Candle, MarketKey, QuoteEntry } from '../../market/types';
-
-const DAY = 86_400_000;
 
 interface DayBase {
   day: Ms;

@@ -1,5 +1,6 @@
 /** Finds the price that each market's day counts from: in the device's candles, else at the source. */
 import type { Ms } from '../../diary/types';
+import { DAY, HOUR, MINUTE } from '../../foundation/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -11,9 +12,6 @@ import { longAgo } from '../long-ago';
 import { quietly } from '../patience';
 import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 /** How soon a source is asked again for the same market, and the archive after midnight. */
 const ASK_AGAIN = 10 * MINUTE;
 const LOOK_AGAIN = MINUTE / 2;

@@ -1,6 +1,7 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
 import type { Asset, Diary, Ms, PriceEntry } from '../../diary/types';
+import { HOUR } from '../../foundation/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/tv';
@@ -8,7 +9,7 @@ import { dayChange } from '../days/day-change';
 import { state } from '../state';
 
 /** A price that hasn't come for so long is no live one. */
-const LATE = 3 * 3_600_000;
+const LATE = 3 * HOUR;
 
 let mapped: WeakRef<Diary> | undefined;
 

@@ -1,12 +1,13 @@
 /** What TradingView said over the last day, one price for every five minutes: it has no small charts of its own. */
 import type { Ms } from '../../diary/types';
+import { DAY } from '../../foundation/durations';
 import { store } from '../../foundation/store';
 import { longAgo } from '../long-ago';
 import { state } from '../state';
 
 const FILE = 'qz-tvspark';
 const EVERY = 300_000;
-const KEEP = 86_400_000;
+const KEEP = DAY;
 
 let writtenAt = 0;
 

@@ -1,4 +1,5 @@
 /** The last 24 hours of each market, for the small charts in the rows. */
+import { DAY } from '../../foundation/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -10,7 +11,6 @@ import { state } from '../state';
 import { views } from '../views';
 import { quoteEntry } from './tickers';
 
-const DAY = 86_400_000;
 const ENOUGH_HOURS = 20;
 const AT_ONCE = 2;
 

@@ -2,10 +2,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
+import { MINUTE } from '../../foundation/durations';
 import { startApp } from './small-market';
 
 const NOON = new Date('2024-03-06T12:00').getTime();
-const MINUTE = 60_000;
 
 function bitcoin(): Diary {
   return diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });

@@ -1,5 +1,6 @@
 /** How the markets stood 24 hours ago. */
 import type { Ms } from '../../diary/types';
+import { DAY, HOUR, MINUTE } from '../../foundation/durations';
 import { candles } from '../../market/candles';
 import { ex, type Ticker24 } from '../../market/ex';
 import { mexc } from '../../market/mexc';
@@ -9,9 +10,6 @@ import { state } from '../state';
 import { mapPrices } from './map-prices';
 import { refreshLive } from './refresh-live';
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 const AT_ONCE = 4;
 
 /** The market's entry, made when it is missing; without a price it counts as unknown. */

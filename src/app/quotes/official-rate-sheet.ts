@@ -1,5 +1,6 @@
 /** The dollar's official rate, and two years of it. */
 import type { Day } from '../../diary/types';
+import { DAY } from '../../foundation/durations';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/markup';
 import { QZ } from '../../foundation/qz';
@@ -10,7 +11,6 @@ import { pctPill } from '../kit/pills';
 import { officialDollar } from '../rates/official-dollar';
 import { refreshCbr } from '../rates/refresh-dollar';
 
-const DAY = 86_400_000;
 const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
 

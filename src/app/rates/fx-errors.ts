@@ -1,11 +1,12 @@
 /** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
+import { HOUR } from '../../foundation/durations';
 
 /** Official, or of an exchanger. */
 export type RateKind = 'cb' | 'best';
 
-const TOLD_FOR = 3_600_000;
+const TOLD_FOR = HOUR;
 
 type Refusals = Record<string, { msg: string; ts: number } | undefined>;
 

@@ -1,6 +1,7 @@
 /** Gives closed days the rates that they lack: of a currency chosen later, or of a day without a connection. */
 import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
+import { HOUR } from '../../foundation/durations';
 import { util } from '../../foundation/util';
 import { cb } from '../../market/cb';
 import { refreshLive } from '../live/refresh-live';
@@ -9,7 +10,7 @@ import { rerender } from '../pages/go';
 import { save } from '../save';
 import { ratesByDay } from './rates-by-day';
 
-const AGAIN_AFTER = 6 * 3_600_000;
+const AGAIN_AFTER = 6 * HOUR;
 /** Banks rest over holidays: the first day's rate may be older than the day. */
 const DAYS_BEFORE = 10;
 

@@ -2,9 +2,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { diary } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
+import { MINUTE } from '../../foundation/durations';
 import { startApp } from '../live/small-market';
-
-const MINUTE = 60_000;
 
 async function start(settings: object) {
   const doc = diary();

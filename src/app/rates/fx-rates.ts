@@ -1,6 +1,7 @@
 /** What a dollar costs now in each currency that money is shown in. */
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
+import { MINUTE } from '../../foundation/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -11,7 +12,6 @@ import { refreshLive } from '../live/refresh-live';
 import { longAgo } from '../long-ago';
 import { noteFxError, type RateKind } from './fx-errors';
 
-const MINUTE = 60_000;
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
 const BEST_GOOD_FOR = 15 * MINUTE;
 const TRY_AGAIN = 10 * MINUTE;

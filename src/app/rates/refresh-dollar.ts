@@ -1,3 +1,4 @@
+import { HOUR } from '../../foundation/durations';
 import { QZ } from '../../foundation/qz';
 import { cbr } from '../../market/cbr';
 import { refreshLive } from '../live/refresh-live';
@@ -6,7 +7,7 @@ import { quoteList } from '../quotes/quote-list';
 import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';
 
 const REST = 300_000;
-const GOOD_FOR = 3_600_000;
+const GOOD_FOR = HOUR;
 
 let asking = false;
 
