@@ -110,7 +110,6 @@ export interface LinkedPortfolios {
   start(): void;
   /** "API · " and the exchange, or the wallet and its network. */
   pfLabel?(entry: { ex?: string; chain?: string }): string;
-  locked?(): boolean;
   /** Tells why nothing is written into the open portfolio by hand, and answers whether that is so. */
   refuse?(subject?: 'cats'): boolean;
   /** Puts what came from the account into the categories of its coins. */

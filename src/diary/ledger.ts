@@ -205,7 +205,7 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
   return points;
 }
 
-export function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
+function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
   const step = walk.steps[lastUpTo(walk.steps, day)];
   return step?.d === day ? step.entries : [];
 }

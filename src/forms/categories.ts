@@ -1,4 +1,3 @@
-import { engine } from '../diary/engine';
 import type { Op } from '../diary/types';
 import { above, assetOf, DUST, type Draft, type Ground, hasCategory, heldIn, takesOut } from './draft';
 
@@ -52,10 +51,4 @@ export function autoCat(ground: Ground, draft: Draft): string {
   const units = above(draft.qty) ? draft.qty : 0;
   const moved = movedTo(ground, draft);
   return moved && holdsEnough(ground, asset, moved, units) ? moved : sellingCat(ground, asset, units);
-}
-
-/** What a category holds now. */
-export function heldNow(cat: string): { id: string; q: number }[] {
-  const units = Object.entries(engine.allocNow()[cat]?.a ?? {});
-  return units.filter(([, q]) => q > DUST).map(([id, q]) => ({ id, q }));
 }

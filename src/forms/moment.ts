@@ -15,7 +15,7 @@ export function isDay(day: string): boolean {
   return /^\d{4}-\d\d-\d\d$/.test(day) && day >= FIRST_DAY;
 }
 
-export function isTime(time: string): boolean {
+function isTime(time: string): boolean {
   return /^([01]?\d|2[0-3]):[0-5]\d$/.test(time);
 }
 

@@ -25,7 +25,7 @@ export function feeOf({ fee, feeIn }: Draft): { a: number; q: number } {
 }
 
 /** The units that leave with an operation. */
-export function unitsTaken(draft: Draft): number {
+function unitsTaken(draft: Draft): number {
   return (draft.qty ?? 0) + (draft.type === 'sell' ? feeOf(draft).a : 0);
 }
 

@@ -10,11 +10,6 @@ export interface FoundSymbol {
   typespecs: string;
 }
 
-export interface SymbolSearch {
-  search(text: string): Promise<FoundSymbol[]>;
-  isCrypto(found: FoundSymbol): boolean;
-}
-
 const AT_ONCE = 2;
 const waiting: (() => Promise<void>)[] = [];
 const busy = new Set<string>();

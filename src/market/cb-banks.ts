@@ -1,7 +1,7 @@
 /** The central banks, each asked for its rate of the US dollar. */
 import { today } from '../foundation/days';
 import { HOSTS } from '../foundation/hosts';
-import { at } from './adapters/adapter';
+import { at, items } from './adapters/adapter';
 import { attribute, dmy, elements, number, type Said, tag } from './cb-answer';
 
 export interface Bank {
@@ -18,8 +18,7 @@ export interface Bank {
 }
 
 function rows(answer: string): unknown[] {
-  const list: unknown = JSON.parse(answer);
-  return Array.isArray(list) ? list : [];
+  return items(JSON.parse(answer));
 }
 
 /** The form that several banks share: a `Valute` for each currency. */

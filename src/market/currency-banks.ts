@@ -4,7 +4,7 @@ import { DAY } from '../foundation/durations';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
-import { at, num, text } from './adapters/adapter';
+import { at, items, num, text } from './adapters/adapter';
 
 export interface ExchangerBank {
   id: number;
@@ -41,10 +41,6 @@ function server(): NonNullable<typeof QZ.server> {
 
 function fresh(kept: Kept<unknown> | null | undefined): boolean {
   return kept != null && Date.now() - kept.at < DAY;
-}
-
-function items(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 function readList(answer: unknown, cur: string): BankList {

@@ -4,7 +4,7 @@ import { round } from '../foundation/helpers';
 import { T } from '../foundation/i18n';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
-import { at, num, text } from './adapters/adapter';
+import { at, items, num, text } from './adapters/adapter';
 
 export interface EarnProduct {
   id: string;
@@ -29,10 +29,6 @@ const HEADERS = { Referer: `${SITE}/earn`, 'Accept-Language': 'en-US,en;q=0.9' }
 const KEPT_MS = 30 * 60_000;
 
 let kept: { ts: number; list: EarnProduct[] } | null = null;
-
-function items(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
-}
 
 function aboveZero(value: unknown): number | null {
   const number = num(value);

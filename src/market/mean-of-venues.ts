@@ -1,4 +1,5 @@
 /** Candles of the average from those of the exchanges; the server makes them by this very code. */
+import { MINUTE } from '../foundation/durations';
 import type { Adapter } from './adapters/adapter';
 import { meanCandles } from './average';
 import type { ExchangeId } from './exchanges';
@@ -16,10 +17,9 @@ const WAIT_MS = 7000;
 /** A venue that would need more requests than this is left out while enough others serve. */
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;
-const MINUTE_MS = 60_000;
 
 export function lightVenues<V extends Venue>(venues: readonly V[], tf: Timeframe, { from, to }: Range, adapters: Adapters): readonly V[] {
-  const candles = (to - from) / (intervalMs(tf) ?? MINUTE_MS);
+  const candles = (to - from) / (intervalMs(tf) ?? MINUTE);
   const light = venues.filter(({ ex }) => adapters[ex].latestOnly || candles / adapters[ex].max <= LIGHT_REQUESTS);
   return light.length >= ENOUGH_LIGHT ? light : venues;
 }
@@ -27,7 +27,7 @@ export function lightVenues<V extends Venue>(venues: readonly V[], tf: Timeframe
 /** The earliest moment that an exchange still serves. */
 function reach({ latestOnly, back, max }: Adapter, tf: Timeframe): number {
   const candles = latestOnly ? max : back;
-  return candles ? Date.now() - candles * (intervalMs(tf) ?? MINUTE_MS) : -Infinity;
+  return candles ? Date.now() - candles * (intervalMs(tf) ?? MINUTE) : -Infinity;
 }
 
 /** Doesn't wait for the slowest. Empty when nobody gave a usable candle. */

@@ -42,7 +42,7 @@ async function allPrices(): Promise<Record<string, number>> {
 }
 
 async function klinesRange(symbol: string, interval: string, start: number, end: number): Promise<Candles> {
-  const pages = { length: INTERVAL_MS[interval] ?? 60_000, perPage: PAGE, atOnce: WINDOWS_AT_ONCE };
+  const pages = { length: INTERVAL_MS[interval] ?? MINUTE, perPage: PAGE, atOnce: WINDOWS_AT_ONCE };
   return pagedCandles({ from: start, to: end }, pages, ({ from, to }) => spot.klines(symbol, interval, from, to));
 }
 

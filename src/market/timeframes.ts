@@ -49,10 +49,6 @@ export function lengthOf(tf: Timeframe): number {
   return specOf(tf)?.ms ?? MINUTE;
 }
 
-export function baseOf(tf: Timeframe): BaseTimeframe | null {
-  return specOf(tf)?.base ?? null;
-}
-
 function monthStart(monthsSinceYearZero: number): number {
   return Date.UTC(1970, monthsSinceYearZero - 1970 * 12);
 }

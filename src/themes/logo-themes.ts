@@ -1,5 +1,4 @@
 /** The colours of the logo and of the community's mark, by skin. */
-export type Peak = 'dot' | 'leaf' | 'flake' | 'blossom' | 'sun' | 'spire' | 'ball';
 
 export interface LogoTheme {
   /** The tile's top and bottom. */

@@ -24,7 +24,7 @@ function fill({ panel }: Menu): void {
   QZ.update?.mark();
 }
 
-export function closeMenu(): void {
+function closeMenu(): void {
   if (!menu) return;
   const { panel, veil, opener } = menu;
   menu = null;

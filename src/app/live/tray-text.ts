@@ -13,7 +13,7 @@ const EVERY = 5000;
 
 let toldAt: Ms = -Infinity;
 
-export function trayText(): string {
+function trayText(): string {
   const cur = displayCur();
   const value = util.money(totalIn(state.live, cur), cur);
   if (!engine.lastClosed()) return value;

@@ -85,7 +85,7 @@ export const SKINS: readonly Skin[] = [
   },
 ];
 
-export function skinById(id: string | undefined): Skin {
+function skinById(id: string | undefined): Skin {
   return SKINS.find((skin) => skin.id === id) ?? SPB;
 }
 

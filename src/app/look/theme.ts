@@ -22,7 +22,7 @@ const BARS = new Map<string, readonly [light: string, dark: string]>([
 ]);
 const STANDARD_BAR = ['#EEF2F8', '#060D1D'] as const;
 
-export function barColor(skinId: string, look: Look): string {
+function barColor(skinId: string, look: Look): string {
   const [light, dark] = BARS.get(skinId) ?? STANDARD_BAR;
   return look === 'light' ? light : dark;
 }

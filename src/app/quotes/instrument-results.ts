@@ -28,7 +28,7 @@ async function onTradingView(query: string): Promise<FoundInstrument[]> {
 }
 
 /** The pairs whose coin begins like this, the shortest names first. "BTCUSDT" and "btc" ask the same. */
-export function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
+function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
   const start = query.toUpperCase().replace(/-?USDT$/, '');
   return pairs.filter(({ base }) => base.toUpperCase().startsWith(start))
     .toSorted((a, b) => a.base.length - b.base.length)

@@ -29,7 +29,7 @@ function isEmpty(doc: Diary): boolean {
 }
 
 /** Report days older than anything the diary holds, and what belongs to them; null when there are none. */
-export function olderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
+function olderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
   const first = doc.days.filter(({ src }) => !src || src === 'excel').map(({ d }) => d).toSorted()[0];
   const days = first ? shipped.days.filter(({ d }) => d < first) : [];
   if (!first || days.length === 0) return null;

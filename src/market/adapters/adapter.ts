@@ -80,6 +80,11 @@ export function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
+/** The entries of a list that may be missing. */
+export function items(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** A ticker is worth nothing without its price. */
 export function ticker(exchange: string, symbol: string, price: unknown, open: number | null): Ticker {
   const p = num(price);

@@ -13,7 +13,7 @@ import { incomeLine, periodFigures, type PeriodFigures, periodOf, PERIODS, signO
 import { lineOnce, openLine } from './line-once';
 import { decimalsOf, signedMoney, trend } from './total-card';
 
-export function chosenPeriod(): (typeof PERIODS)[number] {
+function chosenPeriod(): (typeof PERIODS)[number] {
   return periodOf(engine.get()?.settings.returnPeriod);
 }
 
