@@ -10,8 +10,8 @@ import { tradePrice } from './trade-prices';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from './types';
 
 /** 0 when the day has no price of the asset. */
-function ownPrice(book: Book, day: DayRecord, id: string): number {
-  return book.index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0;
+function ownPrice({ assets }: DayRecord, id: string, cash: boolean | undefined): number {
+  return cash ? 1 : Number(assets?.[id]?.p) || 0;
 }
 
 /** The latest price before the day, else what operations paid. */
@@ -20,11 +20,11 @@ function guessPrice(book: Book, day: DayRecord, id: string): number {
 }
 
 /** The day's prices by the places of the sweep. */
-function pricesOn(book: Book, day: DayRecord, { ids, units }: Sweep): number[] {
+function pricesOn(book: Book, day: DayRecord, { ids, units, cash }: Sweep): number[] {
   const prices = units.slice();
   for (let place = 0; place < ids.length; place++) {
     const id = ids[place] ?? '';
-    const own = ownPrice(book, day, id);
+    const own = ownPrice(day, id, cash[place]);
     if (!own && units[place]) book.guessed.push({ d: day.d, id });
     prices[place] = own || guessPrice(book, day, id);
   }
@@ -114,7 +114,7 @@ export class ClosedView implements DayView {
     const assets = Object.create(null) as Record<string, ViewAsset>;
     for (const [id, q] of Object.entries(stateAt(this.#book.walk, this.d).q)) {
       if (!q) continue;
-      const p = ownPrice(this.#book, this.#day, id) || guessPrice(this.#book, this.#day, id);
+      const p = ownPrice(this.#day, id, this.#book.index.isCash(id)) || guessPrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };
     }
     return assets;

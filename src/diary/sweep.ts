@@ -1,4 +1,5 @@
 import { DUST } from './allocation';
+import type { DocIndex } from './doc-index';
 import type { Day, LedgerState, LedgerStep, Move } from './types';
 
 function add(units: number[], place: number, change: number): void {
@@ -13,12 +14,16 @@ function add(units: number[], place: number, change: number): void {
 export class Sweep {
   readonly ids: string[] = [];
   readonly units: number[] = [];
+  /** Whether each is always worth a dollar. */
+  readonly cash: boolean[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   private readonly places = new Map<string, number>();
+  private readonly index: DocIndex;
   private readonly steps: readonly LedgerStep[];
   private done = 0;
 
-  constructor(start: LedgerState, steps: readonly LedgerStep[] = []) {
+  constructor(index: DocIndex, start: LedgerState, steps: readonly LedgerStep[] = []) {
+    this.index = index;
     this.steps = steps;
     for (const id in start.q) this.units[this.placeOf(id)] = start.q[id] ?? 0;
     for (const [name, { a }] of Object.entries(start.alloc)) {
@@ -40,6 +45,7 @@ export class Sweep {
       place = this.ids.push(id) - 1;
       this.places.set(id, place);
       this.units.push(0);
+      this.cash.push(this.index.isCash(id));
       for (const cat of this.cats) cat.units.push(0);
     }
     return place;

@@ -46,7 +46,7 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
     views: [], viewByDate: new Map(), guessed: [], codes: curCodes(doc.settings), stakeDay: today, memo: new Map(),
   };
   const first = firstDay(book);
-  const sweep = new Sweep(book.walk.base, book.walk.steps);
+  const sweep = new Sweep(index, book.walk.base, book.walk.steps);
   let prev: DayView | null = null;
   for (const day of doc.days) {
     if (day.d < first || isStillOpen(day, today)) continue;
@@ -81,7 +81,7 @@ export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: 
   if (!alone) return rebuildBook(book.doc, market, today);
   book.index.addDay(day);
   const prev = book.views.at(-1) ?? null;
-  addView(book, new ClosedView(book, day, prev, new Sweep(stateAt(book.walk, day.d))), prev);
+  addView(book, new ClosedView(book, day, prev, new Sweep(book.index, stateAt(book.walk, day.d))), prev);
   book.memo = new Map();
   return book;
 }
