@@ -1,10 +1,11 @@
 /** Today's figures from the prices of now, and what shows them. */
 import { engine } from '../../diary/engine';
-import type { Diary, LiveView } from '../../diary/types';
+import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { util } from '../../foundation/util';
 import { attempt } from '../attempt';
+import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
 import { longAgo } from '../long-ago';
 import { updateSideQuotes } from '../quotes/side-quotes';
@@ -17,10 +18,6 @@ const SAVE_EVERY = 60_000;
 const SAVE_IN = 2000;
 
 let savedAt = 0;
-
-function hasNothing({ days, ops }: Diary): boolean {
-  return days.length === 0 && ops.every(({ type }) => type === 'note');
-}
 
 function track(live: LiveView): void {
   if (Object.keys(state.prices).length === 0) return;
@@ -38,7 +35,7 @@ function show(live: LiveView, noView: boolean): void {
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const live = hasNothing(doc) ? null : engine.liveView(state.prices, util.today());
+  const live = isEmpty(doc) ? null : engine.liveView(state.prices, util.today());
   state.live = live;
   if (live) track(live);
   updateStatus();

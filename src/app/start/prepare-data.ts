@@ -5,6 +5,7 @@ import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
+import { isEmpty } from '../empty';
 import { loop } from '../live/loop';
 import { go } from '../pages/go';
 import { save } from '../save';
@@ -22,10 +23,6 @@ function span(days: ImportResult['days']): { a: string; b: string } {
 function takeIn(shipped: ImportResult): void {
   engine.applyImport(shipped);
   markPreloadDone();
-}
-
-function isEmpty(doc: Diary): boolean {
-  return doc.days.length === 0 && doc.ops.every((op) => op.type === 'note');
 }
 
 /** Report days older than anything the diary holds, and what belongs to them; null when there are none. */

@@ -8,12 +8,6 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { followHorizon } from './horizon';
 
-/** Notes alone don't make a portfolio. */
-export function isEmpty(): boolean {
-  const doc = engine.get();
-  return !doc || (doc.days.length === 0 && doc.ops.every(({ type }) => type === 'note'));
-}
-
 type Action = 'setup' | 'asset' | 'shipped' | 'restore';
 
 const ACTIONS: Record<Action, () => void> = {

@@ -1,15 +1,17 @@
 /** The first screen: what the portfolio is worth, how it goes and what it is made of. */
 import { app } from '../../app/app';
+import { isEmpty } from '../../app/empty';
 import { openAsset } from '../../app/kit/open-asset';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
+import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { drawLines, writeFigures } from './cards';
 import { pickCategory } from './category-picker';
-import { isEmpty, showFirstStep } from './first-step';
+import { showFirstStep } from './first-step';
 import { ALONE, rowsThatFit } from './fit-assets';
 import { followHorizon } from './horizon';
 import { layout } from './layout';
@@ -127,7 +129,8 @@ function makeChart(host: HTMLElement): Shown['chart'] {
 }
 
 function render(host: HTMLElement): void {
-  if (isEmpty()) {
+  const doc = engine.get();
+  if (!doc || isEmpty(doc)) {
     leaveFirstStep = showFirstStep(host);
     QZ.cond?.mountBanner(ui.$('#ov-banner', host));
     return;
