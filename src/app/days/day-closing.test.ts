@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import type { Diary, Op } from '../../diary/types';
-import { startApp } from '../live/small-market';
+import { startApp } from '../fixture';
 
 const at = (text: string): number => new Date(text).getTime();
 const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });

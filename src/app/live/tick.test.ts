@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/durations';
-import { startApp } from './small-market';
+import { startApp } from '../fixture';
 
 const NOON = new Date('2024-03-06T12:00').getTime();
 

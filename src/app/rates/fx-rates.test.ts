@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { diary } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
 import { MINUTE } from '../../foundation/durations';
-import { startApp } from '../live/small-market';
+import { startApp } from '../fixture';
 
 async function start(settings: object) {
   const doc = diary();

@@ -1,11 +1,11 @@
 /** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
 import { vi } from 'vitest';
-import type { Diary, Ms } from '../../diary/types';
-import { HOUR } from '../../foundation/durations';
-import type { RateDay } from '../../market/cbr';
-import type { Candle } from '../../market/types';
+import type { Diary, Ms } from '../diary/types';
+import { HOUR } from '../foundation/durations';
+import type { RateDay } from '../market/cbr';
+import type { Candle } from '../market/types';
 // Read before the first test begins: that takes longer than all tests together.
-import '../app';
+import './app';
 
 export class SmallMarket {
   /** Dollars by coin; one that nobody lists is missing. */
@@ -46,15 +46,15 @@ export async function startApp(doc: Diary) {
   vi.resetModules();
   delete (globalThis as { QZ?: unknown }).QZ;
   const market = new SmallMarket();
-  const { QZ } = await import('../../foundation/qz');
-  const { store } = await import('../../foundation/store');
-  const { engine } = await import('../../diary/engine');
-  const { ex } = await import('../../market/ex');
-  const { tv } = await import('../../market/tv');
-  const { yahoo } = await import('../../market/yahoo');
-  const { cb } = await import('../../market/cb');
-  const { cbr } = await import('../../market/cbr');
-  const { app } = await import('../app');
+  const { QZ } = await import('../foundation/qz');
+  const { store } = await import('../foundation/store');
+  const { engine } = await import('../diary/engine');
+  const { ex } = await import('../market/ex');
+  const { tv } = await import('../market/tv');
+  const { yahoo } = await import('../market/yahoo');
+  const { cb } = await import('../market/cb');
+  const { cbr } = await import('../market/cbr');
+  const { app } = await import('./app');
 
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);
