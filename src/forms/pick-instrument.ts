@@ -71,8 +71,6 @@ export function pickedAsset(found: Found): Pending {
   }
 }
 
-const DOLLARS = new Set(['', 'USD', 'USDT', 'USDC', 'RUB']);
-
 async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
   const key = ex.key('aggregate', sym ?? '');
   const { p, open, ch24 } = await ex.ticker24(key);
@@ -82,7 +80,7 @@ async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
 }
 
 async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ price: number | null; cur?: string }> {
-  const rate = DOLLARS.has(cur) ? [] : [tv.fxTicker(cur)];
+  const rate = tv.needsRate(cur) ? [tv.fxTicker(cur)] : [];
   const quotes = await tv.quotes([ticker, ...rate]);
   const quote = quotes[ticker];
   const dollars = quotes[rate[0] ?? '']?.p;

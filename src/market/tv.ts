@@ -16,8 +16,14 @@ type Priced = Pick<TvQuote, 'p' | 'cur'>;
 
 const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
-function currencyOf({ cur }: Priced): string {
+function currencyOf({ cur }: { cur?: string | null }): string {
   return (cur || 'USD').toUpperCase();
+}
+
+/** Whether a price in this currency needs TradingView's own rate to be counted in dollars. */
+function needsRate(cur: string): boolean {
+  const code = currencyOf({ cur });
+  return code !== 'RUB' && !DOLLARS.has(code);
 }
 
 /** The ticker whose price is dollars for one unit of a currency. */
@@ -49,5 +55,5 @@ function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quot
   return `${util.fmtPrice(p)} ${currency}`;
 }
 
-export const tv = { TF, marketOf, notFound, search, quotes, toUsd, fxTicker, isCrypto, history, widget, fmt };
+export const tv = { TF, marketOf, notFound, search, quotes, toUsd, needsRate, fxTicker, isCrypto, history, widget, fmt };
 QZ.tv = tv;

@@ -20,8 +20,6 @@ const PATIENCE = 60_000;
 /** Yahoo is asked when TradingView has been silent for so long, and how often for one symbol. */
 const SILENT = 120_000;
 const YAHOO_EVERY = 60_000;
-/** Currencies that need no rate of TradingView's own. */
-const KNOWN = new Set(['', 'USD', 'USDT', 'USDC', 'RUB']);
 
 let running = false;
 let ranAt = 0;
@@ -52,7 +50,7 @@ export function tvTickers(): string[] {
 
 function currencies(): string[] {
   const codes = new Set(shares().map(({ cur }) => (cur ?? '').toUpperCase()));
-  return [...codes].filter((code) => !KNOWN.has(code));
+  return [...codes].filter(tv.needsRate);
 }
 
 function keep(ticker: string, quote: TvQuote, now: Ms): void {
