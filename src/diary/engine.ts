@@ -19,11 +19,10 @@ import {
   qtyForDay, qtyNow, stakesStale, stateBefore,
 } from './ledger';
 import { hhmm, momentOf, opMoment, opTime } from './moments';
-import { get, openBook, rebuild, rev, set, touch } from './open';
+import { get, openBook, openDoc, rebuild, rev, set, touch } from './open';
 import { feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './operations';
-import type { Allocation, Diary, LedgerState, NewOp, Op } from './types';
+import type { Allocation, LedgerState, NewOp, Op } from './types';
 
-const openDoc = (): Diary => openBook().doc;
 const prices = () => QZ.app?.prices ?? {};
 
 /** Changes of the journal. The caller follows with the shell's after-change step, which saves. */

@@ -9,7 +9,7 @@ import { applyImport, type ImportResult } from './import';
 import { liveView, trackLive } from './live';
 import { assetEx, exHoldings, isTv, mk, primaryEx } from './live-assets';
 import { marketNow } from './market-now';
-import { openBook, rebuild, show } from './open';
+import { openBook, openDoc, rebuild, show } from './open';
 import { allViews, lastClosed, rangeViews, view, views } from './periods';
 import { inCur, pnlIn, retIn, unitsAt } from './rates';
 import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates-now';
@@ -24,7 +24,6 @@ import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Settings, Stake,
 import { candles } from './value-candles';
 import { closedTooEarly } from './views';
 
-const openDoc = (): Diary => openBook().doc;
 const settings = (): Settings => openDoc().settings;
 const now = (code: string): number | null => rate(openBook(), code, marketNow());
 

@@ -17,14 +17,10 @@ export interface FlowItem {
   note?: string;
 }
 
-function isRecord(value: unknown): value is object {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 /** The corrections of the inflow made by hand. Made on first use. */
 export function inflowEdits(doc: Diary): InflowEdits {
-  const edits = isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
-  if (!isRecord(edits.items)) edits.items = {};
+  const edits = util.isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
+  if (!util.isRecord(edits.items)) edits.items = {};
   if (!Array.isArray(edits.extra)) edits.extra = [];
   return edits;
 }

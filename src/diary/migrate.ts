@@ -12,10 +12,6 @@ type Loose = Record<string, unknown>;
 const REST_OF_MINUTE = 59_999;
 const VALUED_BY_HAND = new Set(['Трейдинг', 'Торговый бот']);
 
-function isRecord(value: unknown): value is Loose {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 /** Stored records read back as plain objects; names that people typed need one without a prototype. */
 function bare<V>(record: Record<string, V>): Record<string, V> {
   return Object.assign(Object.create(null) as Record<string, V>, record);
@@ -24,7 +20,7 @@ function bare<V>(record: Record<string, V>): Record<string, V> {
 /** Gives a stored record what it lacks, and its own form back to a list or record that is none. Other keys stay. */
 function complete(stored: Loose, defaults: Loose): void {
   for (const [key, value] of Object.entries(defaults)) {
-    const misformed = Array.isArray(value) ? !Array.isArray(stored[key]) : isRecord(value) && !isRecord(stored[key]);
+    const misformed = Array.isArray(value) ? !Array.isArray(stored[key]) : util.isRecord(value) && !util.isRecord(stored[key]);
     if (misformed || !(key in stored)) stored[key] = value;
   }
 }
@@ -35,20 +31,20 @@ function repairForm(doc: Diary): void {
   complete(doc.settings, newDb().settings);
   for (const key of ['assets', 'categories', 'days', 'ops', 'alerts', 'alertLog', 'stakes']) {
     const list = stored[key] as unknown[];
-    if (!list.every(isRecord)) stored[key] = list.filter(isRecord);
+    if (!list.every(util.isRecord)) stored[key] = list.filter(util.isRecord);
   }
-  for (const key of ['baseline', 'live', 'importInfo']) if (!isRecord(stored[key])) stored[key] = null;
-  if (doc.live && !isRecord(doc.live.prices)) doc.live.prices = {};
+  for (const key of ['baseline', 'live', 'importInfo']) if (!util.isRecord(stored[key])) stored[key] = null;
+  if (doc.live && !util.isRecord(doc.live.prices)) doc.live.prices = {};
 
   doc.catAlias = bare(doc.catAlias);
   doc.subPlans = bare(doc.subPlans);
-  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(isRecord(plan) ? plan : {});
+  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(util.isRecord(plan) ? plan : {});
   if (doc.baseline) {
     const { q, alloc } = doc.baseline;
-    doc.baseline.q = bare(isRecord(q) ? q : {});
-    doc.baseline.alloc = bare(isRecord(alloc) ? alloc : {});
+    doc.baseline.q = bare(util.isRecord(q) ? q : {});
+    doc.baseline.alloc = bare(util.isRecord(alloc) ? alloc : {});
     for (const [cat, entry] of Object.entries(doc.baseline.alloc)) {
-      doc.baseline.alloc[cat] = { ...entry, a: bare(isRecord(entry?.a) ? entry.a : {}) };
+      doc.baseline.alloc[cat] = { ...entry, a: bare(util.isRecord(entry?.a) ? entry.a : {}) };
     }
   }
 }
@@ -136,7 +132,7 @@ function upgradeTo3(doc: Diary): void {
 /** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
 export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
-  if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
+  if (util.isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   repairForm(doc);
   const { settings } = doc;
   markCategories(doc);

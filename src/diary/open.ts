@@ -22,6 +22,10 @@ export function openBook(): Book {
   return open;
 }
 
+export function openDoc(): Diary {
+  return openBook().doc;
+}
+
 export function get(): Diary | null {
   return open?.doc ?? null;
 }

@@ -20,12 +20,8 @@ interface Named { id?: unknown; name?: unknown; db?: unknown; pfId?: unknown }
 
 const SAFE_ID = /^[\w-]{1,64}$/;
 
-function isRecord(value: unknown): value is object {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 function isDiary(value: unknown): value is Diary {
-  return isRecord(value) && 'days' in value && Array.isArray(value.days);
+  return util.isRecord(value) && 'days' in value && Array.isArray(value.days);
 }
 
 /** An entry without a document of its own is the document itself. */
@@ -35,7 +31,7 @@ function documentOf(one: Named): unknown {
 
 function idOf(one: Named): string {
   const doc = documentOf(one) as Named;
-  return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? FIRST);
+  return String(one.id ?? (util.isRecord(doc) ? doc.pfId : null) ?? FIRST);
 }
 
 /** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */
@@ -43,7 +39,7 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
   const backup = util.deepCopy(given);
   const opened = documentOf(backup);
   if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
-  const others = Array.isArray(backup.portfolios) ? backup.portfolios.filter(isRecord) as Named[] : [];
+  const others = Array.isArray(backup.portfolios) ? backup.portfolios.filter(util.isRecord) as Named[] : [];
   const found = new Map<string, Incoming>([[idOf({ db: opened }), { id: '', db: opened }]]);
   const unusable: string[] = [];
   for (const one of others) {
@@ -56,7 +52,7 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
   const renamed = new Map<string, string>();
   for (const [wanted, one] of found) {
     one.id = SAFE_ID.test(wanted) ? wanted : freshId((id) => taken.has(id) || entry(id) !== null);
-    one.db.settings = isRecord(one.db.settings) ? one.db.settings : {} as Diary['settings'];
+    one.db.settings = util.isRecord(one.db.settings) ? one.db.settings : {} as Diary['settings'];
     taken.add(one.id);
     renamed.set(wanted, one.id);
   }

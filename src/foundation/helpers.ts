@@ -3,6 +3,11 @@ export function uid(): string {
   return Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 }
 
+/** As JSON has them: neither a list nor null. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
 /** Only what JSON holds survives. */
 export function deepCopy<V>(value: V): V {
   return JSON.parse(JSON.stringify(value)) as V;

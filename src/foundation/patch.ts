@@ -2,6 +2,7 @@
  * What changed from one version of a JSON document to the next, told record by record, so that
  * it can be done to another version that changed elsewhere meanwhile. A patch is JSON itself.
  */
+import { isRecord } from './helpers';
 
 type Rec = Record<string, unknown>;
 
@@ -23,10 +24,6 @@ export type Patch =
   /** Null takes the entry away. */
   | { entries: [key: string, patch: Patch | null][] }
   | ListPatch;
-
-function isRecord(value: unknown): value is Rec {
-  return value !== null && typeof value === 'object' && !Array.isArray(value);
-}
 
 /** "__proto__" is a name like any other. */
 function put(record: Rec, key: string, value: unknown): void {

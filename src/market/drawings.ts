@@ -16,25 +16,24 @@ function drawingsOf(value: unknown): readonly Drawing[] | null {
 /** Tells how many charts were copied now. The originals stay; each is copied once. */
 export function migrateDrawings(settings: Settings): number {
   const charts = settings['chartDraw'];
-  if (typeof charts !== 'object' || charts === null || Array.isArray(charts)) return 0;
-  const all = charts as Record<string, unknown>;
+  if (!util.isRecord(charts)) return 0;
   const done = { ...(settings['aggregateDrawMigration'] as Record<string, true> | undefined) };
   let copied = 0;
-  for (const [instrument, value] of Object.entries(all)) {
+  for (const [instrument, value] of Object.entries(charts)) {
     const { ex, sym } = parse(instrument);
     const pair = ex === AVERAGE ? null : aggregateSymbol(ex, sym);
     const drawings = drawingsOf(value);
     if (!pair || !drawings || Object.hasOwn(done, instrument)) continue;
 
     const target = key(AVERAGE, pair);
-    const merged = [...(drawingsOf(all[target]) ?? [])];
+    const merged = [...(drawingsOf(charts[target]) ?? [])];
     const ids = new Set(merged.map(({ id }) => id));
     for (const drawing of drawings) {
       if (ids.has(drawing.id)) continue;
       ids.add(drawing.id);
       merged.push(util.deepCopy(drawing));
     }
-    all[target] = merged.slice(-MOST);
+    charts[target] = merged.slice(-MOST);
     done[instrument] = true;
     copied += 1;
   }
