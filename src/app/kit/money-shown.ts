@@ -5,7 +5,7 @@ import { util } from '../../foundation/util';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 
-/** Dollars; null when unknown. */
+/** Null when unknown. */
 export type Amount = number | null | undefined;
 /** The day that an amount belongs to; none means now. */
 export type OfDay = DayView | null | undefined;
@@ -34,10 +34,14 @@ export function conv(usd: Amount, view?: OfDay, cur: string = displayCur()): num
   return units && units > 0 ? usd * units : null;
 }
 
-export function money(usd: Amount, view?: OfDay, cur: string = displayCur(), options: MoneyOptions = {}): string {
-  const amount = conv(usd, view, cur);
+/** An amount that is in the currency already. Whole bitcoins need fewer decimals. */
+export function moneyIn(cur: string, amount: Amount, options: MoneyOptions = {}): string {
   const short = cur === 'BTC' && Math.abs(amount ?? 0) >= 1;
   return util.money(amount, cur, short ? { dec: 4, ...options } : options);
+}
+
+export function money(usd: Amount, view?: OfDay, cur: string = displayCur(), options: MoneyOptions = {}): string {
+  return moneyIn(cur, conv(usd, view, cur), options);
 }
 
 /** The day's own total: what it was worth then, not its dollars at some rate. */

@@ -1,6 +1,7 @@
 /** The journal as every screen lists it: rows under the heads of their groups. */
 import { app } from '../../app/app';
 import type { JournalRecord } from '../../app/kit/journal';
+import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
@@ -20,11 +21,6 @@ function sumOf(records: readonly JournalRecord[], amount: (dollars: number) => n
   });
 }
 
-function moneyText(amount: number, sign: boolean): string {
-  const cur = app.displayCur();
-  return util.money(amount, cur, { sign, ...(cur === 'BTC' && Math.abs(amount) >= 1 && { dec: 4 }) });
-}
-
 interface Head {
   label: Markup | string;
   figure?: Markup | false;
@@ -36,7 +32,7 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
   const outside = sumOf(members.filter(({ type }) => type === 'deposit' || type === 'withdraw'), (dollars) => dollars);
   return {
     label,
-    figure: Math.abs(outside) > NO_MONEY && html`<b class="num ${util.signClass(outside)}">${moneyText(outside, true)}</b>`,
+    figure: Math.abs(outside) > NO_MONEY && html`<b class="num ${util.signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
   };
 }
 
@@ -45,7 +41,7 @@ function typeHead(type: string, members: readonly JournalRecord[]): Head {
   const turnover = sumOf(members, Math.abs);
   return {
     label: html`<i class="sw" style="background:${vc.opColor(type)}"></i>${T(name)}`,
-    figure: turnover > NO_MONEY && html`<b class="num">${moneyText(turnover, false)}</b>`,
+    figure: turnover > NO_MONEY && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,
   };
 }
 
