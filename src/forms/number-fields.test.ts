@@ -35,6 +35,16 @@ test('a field keeps the number behind its rounded text until somebody types', ()
   expect(typedNum(field)).toBeNull();
 });
 
+test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
+  i18n.set(lang);
+  const field = document.createElement('input');
+  const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
+    field.value = text;
+    return typedNum(field);
+  });
+  expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
+});
+
 /** Types into one field after another, as the form does. */
 function type(...steps: [field: Linked, value: number | null][]): Trio {
   let order: Order = ['price'];
