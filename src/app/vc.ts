@@ -5,6 +5,7 @@ import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar, sorts } fr
 import { assetTable, assetTotals, watchTableKeys } from './kit/asset-table';
 import { assetsBlock, groupedBlock } from './kit/assets-block';
 import { depCurOf, depCurs, rubDeposits } from './kit/country-deposits';
+import { helpBtn, helpSheet } from './kit/help-sheet';
 import { recentOps } from './kit/journal';
 import { conv, dayView, money, price, sym, totalIn } from './kit/money-shown';
 import { opAmount } from './kit/operation-amounts';
@@ -25,7 +26,7 @@ import { wide } from './wide';
 export const vc = {
   conv, money, totalIn, price, dayView, sym,
   pctPill, moneyPill, retOf, retInfoBtn, retInfo,
-  cycleCur, wide, shy,
+  cycleCur, wide, shy, helpBtn, helpSheet,
   currentSort, sorts, sortBar, centerSort, bindSort,
   assetRowsSorted, assetListItem, assetTable, assetTotals, assetsBlock, groupedBlock, exOptions,
   OP_STYLE, OP_AUTUMN, TYPE_FILTER,

@@ -21,10 +21,10 @@ export function positive(value: unknown): number {
   return Math.max(0, Number(value) || 0);
 }
 
-/** The fee in units of the asset and in dollars. */
-export function feeSplit(op: Op): { a: number; q: number } {
-  const fee = Number(op.fee) || 0;
-  return op.feeIn === 'asset' ? { a: fee, q: 0 } : { a: 0, q: fee };
+/** The fee in units of the asset and in dollars; a rebate is below zero. */
+export function feeSplit({ fee, feeIn }: Pick<Op, 'feeIn'> & { fee?: number | null }): { a: number; q: number } {
+  const paid = Number(fee) || 0;
+  return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };
 }
 
 export function feeUsd(op: Op): number {

@@ -12,7 +12,6 @@ import { marketRate } from './national-money';
 import { askCategory } from './new-category';
 import type { OperationEditor } from './operation-editor';
 import { OUTSIDE, stableIds } from './payment';
-import { feeOf } from './shortage';
 
 function nothingKnown(): void {
   ui.toast(T('Нет котировки для этого актива'), 'err');
@@ -32,7 +31,7 @@ const BUTTONS = new Map<string, (editor: OperationEditor) => void>(Object.entrie
   },
   all(editor: OperationEditor) {
     const draft = editor.shown();
-    const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? feeOf(draft).a : 0);
+    const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
     if (units > 0) editor.entry.set('qty', units);
   },
   now: ({ entry }: OperationEditor) => entry.chooseNow(),

@@ -1,6 +1,7 @@
 /** Finds the instrument of an asset: a pair of the exchanges, anything that TradingView knows, a country's money. */
 import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
+import { util } from '../foundation/util';
 import { currency } from '../market/currency';
 import { ex, type PairEntry } from '../market/ex';
 import { tv, type TvFound } from '../market/tv';
@@ -134,7 +135,7 @@ export class InstrumentSearch {
     } catch (error) {
       if (!isAsked()) return;
       this.listed = null;
-      const e = error instanceof Error ? error.message : String(error);
+      const e = util.reasonOf(error);
       this.say(T('TradingView недоступен: {e}. Символ можно ввести вручную.', { e }), true);
     }
   }

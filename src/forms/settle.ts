@@ -1,8 +1,8 @@
 /** The numbers that an operation will have, made from those that were typed. */
+import { engine } from '../diary/engine';
 import { util } from '../foundation/util';
 import { above, type Amount, type Draft, type Ground, held, isUnchanged, takesOut } from './draft';
 import { fiatOf, rateOf, roundRate, unitsOf } from './national-money';
-import { feeOf } from './shortage';
 
 /** "All" is exactly the balance, also when it was typed as it is shown, rounded up. */
 export function snapQty(qty: number, balance: number): number {
@@ -30,7 +30,7 @@ export function settle(ground: Ground, draft: Draft): Draft {
   }
   const settled = { ...draft };
   if (takesOut(type) && above(qty) && !isUnchanged(ground, draft)) {
-    const fee = type === 'sell' ? feeOf(draft).a : 0;
+    const fee = type === 'sell' ? engine.feeSplit(draft).a : 0;
     settled.qty = snapQty(qty, held(ground, draft.asset, draft.cat) - fee);
   }
   if (type === 'transfer') {

@@ -18,15 +18,9 @@ export interface Shortage {
   withFund?: boolean;
 }
 
-/** The fee in units of the asset and in dollars; a rebate is below zero. */
-export function feeOf({ fee, feeIn }: Draft): { a: number; q: number } {
-  const paid = fee || 0;
-  return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };
-}
-
 /** The units that leave with an operation. */
 function unitsTaken(draft: Draft): number {
-  return (draft.qty ?? 0) + (draft.type === 'sell' ? feeOf(draft).a : 0);
+  return (draft.qty ?? 0) + (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
 }
 
 function unitsShort(ground: Ground, draft: Draft): Shortage | null {
@@ -43,7 +37,7 @@ function moneyShort(ground: Ground, draft: Draft): Shortage | null {
   if (!coin || !price || !above(draft.qty) || !above(draft.price)) return null;
   const payer = payCatOf(ground, draft);
   const extra = fundHelps(ground, draft, price);
-  const need = (draft.qty * draft.price + feeOf(draft).q) / price;
+  const need = (draft.qty * draft.price + engine.feeSplit(draft).q) / price;
   const have = held(ground, coin.id, payer) + extra;
   if (need <= have + 1e-6) return null;
   return { tk: coin.ticker, have, need, c: ground.catsOn ? payer : undefined, money: true, withFund: extra > 0 };

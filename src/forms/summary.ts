@@ -12,7 +12,7 @@ import { nationalPrice } from './make-operation';
 import { fiatOf, fxOf, rateOf } from './national-money';
 import { fundPx, paidInCoins, payCatOf } from './payment';
 import { converted, settle } from './settle';
-import { catWorth, feeOf, shortage, shortText } from './shortage';
+import { catWorth, shortage, shortText } from './shortage';
 import { tickerOf } from './tickers';
 
 export interface Line {
@@ -64,7 +64,7 @@ const trade: Lines = (ground, draft) => {
   const { type, asset, price, fee } = draft;
   const buying = type === 'buy';
   const qty = draft.qty || 0;
-  const { a, q } = feeOf(draft);
+  const { a, q } = engine.feeSplit(draft);
   // Without a price nobody knows what so many units cost.
   const sum = qty && !price ? null : qty * (price || 0);
   const total = sum === null ? null : sum + (buying ? q : -q);

@@ -1,3 +1,4 @@
+import { reasonOf } from './helpers';
 import { QZ } from './qz';
 
 /** How every asynchronous host operation ends: 1 done, 0 cancelled or nothing to do, below 0 failed (the reason in `text`). */
@@ -15,10 +16,6 @@ const bridge = page.QZAndroid;
 
 const pending = new Map<string, (result: BridgeResult) => void>();
 let calls = 0;
-
-function reason(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
 
 function invoke(operation: string, args: readonly unknown[]): unknown {
   if (!bridge) throw new Error('no native host');
@@ -49,7 +46,7 @@ function call(operation: string, ...args: unknown[]): Promise<BridgeResult> {
       invoke(operation, [id, ...args]);
     } catch (error) {
       pending.delete(id);
-      finish({ status: -1, text: reason(error) });
+      finish({ status: -1, text: reasonOf(error) });
     }
   });
 }

@@ -1,4 +1,5 @@
 /** The two ways to a source. Each keeps the book of its own answers and failures. */
+import { reasonOf } from './helpers';
 import { T } from './i18n';
 import { native, nativeTimed, type BridgeResult } from './native';
 import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './net-route';
@@ -64,7 +65,7 @@ async function fromBrowser(out: Outgoing, ms: number): Promise<NetResult> {
     });
     return { status: answer.status, text: await answer.text() };
   } catch (error) {
-    throw disconnected(error instanceof Error ? error.message : String(error));
+    throw disconnected(reasonOf(error));
   } finally {
     clearTimeout(timer);
   }

@@ -20,8 +20,7 @@ function unsealed(name: string): string | null {
 
 /** A copy that reads back otherwise is worse than none: it would be read in place of the plain one. */
 function seal(name: string, text: string): boolean {
-  if (native.sync('secretWrite', name, text) && unsealed(name) === text) return true;
-  return false;
+  return Boolean(native.sync('secretWrite', name, text)) && unsealed(name) === text;
 }
 
 function dropPlain(name: string): void {

@@ -6,7 +6,7 @@ import {
   addDays, dayEndMs, dayStartMs, diffDays, excelSerialToIso, firstOfMonth, isoDate, isoToExcelSerial, lastOfMonth,
   monthKey, parseIso, today,
 } from './days';
-import { clamp, deepCopy, isRecord, pad, round, signClass, uid } from './helpers';
+import { clamp, deepCopy, isRecord, pad, reasonOf, round, signClass, uid } from './helpers';
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './markup';
@@ -17,7 +17,7 @@ import {
 import { QZ } from './qz';
 
 export const util = {
-  esc, uid, isRecord, deepCopy, round, clamp, sum, signClass, byTime, pad,
+  esc, uid, isRecord, reasonOf, deepCopy, round, clamp, sum, signClass, byTime, pad,
   lang: () => i18n.lang, latin, cyrillic,
   isoDate, today, parseIso, addDays, diffDays, dayStartMs, dayEndMs, monthKey, firstOfMonth, lastOfMonth,
   excelSerialToIso, isoToExcelSerial, fmtDate, relTime,

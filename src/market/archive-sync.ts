@@ -1,6 +1,7 @@
 /** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
 import { HOUR, MINUTE } from '../foundation/durations';
 import { QZ } from '../foundation/qz';
+import { util } from '../foundation/util';
 import type { Series } from './archive';
 import { exRows, tvRows, type Rows } from './archive-sources';
 import { archive } from './device-archive';
@@ -183,7 +184,7 @@ async function runJob(job: Job): Promise<number> {
     } else if (job.hole !== undefined) {
       searched.delete(name);
     } else {
-      series.err = error instanceof Error ? error.message : String(error);
+      series.err = util.reasonOf(error);
       series.sync = Date.now() - EVERY_TV[tf] + MINUTE;
     }
     throw error;
@@ -223,7 +224,7 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   archive.synced(end);
   const first = failures[0]?.error;
   lastError = failures.length > 0
-    ? `${failures.length} / ${jobs.length}: ${first instanceof Error ? first.message : String(first)}`
+    ? `${failures.length} / ${jobs.length}: ${util.reasonOf(first)}`
     : null;
   if (end - lastFlush > FLUSH_EVERY) {
     lastFlush = end;

@@ -1,5 +1,6 @@
 /** Finds instruments for the quote list: on TradingView what exchanges don't quote, on an exchange its pairs. */
 import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv } from '../../market/tv';
 import type { QuoteItem } from '../../market/types';
@@ -54,6 +55,6 @@ export function instrumentFinder(): (source: string, query: string) => Promise<F
 }
 
 export function failureText(source: string, error: unknown): string {
-  const e = error instanceof Error ? error.message : String(error);
+  const e = util.reasonOf(error);
   return source === 'tv' ? T('TradingView недоступен: {e}', { e }) : T('{ex} недоступен: {e}', { ex: ex.name(source), e });
 }

@@ -79,6 +79,6 @@ export function officialRateSheet(): void {
     );
     ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
   }, (error: unknown) => {
-    if (!sheet.closed) ui.text(note, unavailable(error instanceof Error ? error.message : String(error)));
+    if (!sheet.closed) ui.text(note, unavailable(util.reasonOf(error)));
   });
 }

@@ -1,5 +1,4 @@
 /** The quote list at the side of a wide window. */
-import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
@@ -7,10 +6,11 @@ import type { QuoteItem } from '../../market/types';
 import { wide } from '../wide';
 import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
+import { quoteName } from './quote-rows';
 
 function row(item: QuoteItem): Markup {
   const { p, ch, text } = quoteData(item);
-  return html`<button type="button" data-quote="${item.src}|${item.sym}"><span class="ell">${item.tr ? T(item.name) : item.name}</span>
+  return html`<button type="button" data-quote="${item.src}|${item.sym}"><span class="ell">${quoteName(item)}</span>
     <b class="num">${p ? text : '—'}</b><small class="num ${ch != null && util.signClass(ch)}">${ch != null && util.pct(ch)}</small></button>`;
 }
 

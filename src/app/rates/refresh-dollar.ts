@@ -1,5 +1,6 @@
 import { HOUR } from '../../foundation/durations';
 import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
 import { cbr } from '../../market/cbr';
 import { refreshLive } from '../live/refresh-live';
 import { longAgo } from '../long-ago';
@@ -24,7 +25,7 @@ export async function refreshCbr(): Promise<OfficialDollar | null> {
   try {
     keepOfficialDollar(await cbr.quote());
   } catch (error) {
-    noteRefusal(error instanceof Error ? error.message : String(error));
+    noteRefusal(util.reasonOf(error));
     return officialDollar();
   } finally {
     asking = false;
