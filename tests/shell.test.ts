@@ -126,12 +126,16 @@ test('on a phone a finger turns the pages', async () => {
   // The page is drawn anew under the finger, as after new logos.
   const left = () => drag(page, [300, 400], [[280, 401], [200, 403], [100, 404]], () => page.evaluate(() => QZ.app.rerender()));
   const right = () => drag(page, [100, 400], [[120, 401], [200, 403], [300, 404]]);
+  // A page that still slides in isn't under the finger yet.
+  const inPlace = () => expect.poll(() => page.locator('#view').evaluate((view) => getComputedStyle(view).transform)).toBe('none');
 
   await left();
   await expect.poll(() => shown(page)).toBe('portfolio');
   expect(await lit(page)).toEqual(['portfolio']);
+  await inPlace();
   await right();
   await expect.poll(() => shown(page)).toBe('overview');
+  await inPlace();
   await right();
   await drag(page, [200, 600], [[202, 560], [160, 300]]);
   await page.waitForTimeout(500);
