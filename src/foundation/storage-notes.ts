@@ -130,6 +130,14 @@ export function isLong(note: string | null): boolean {
   return parsed<Note>(note)?.patch === undefined;
 }
 
+/** Makes in the open diary what changed between two versions of it. */
+function takeOn(doc: Doc, before: Doc, theirs: Doc, except: readonly string[]): boolean {
+  for (const field of [...OWN_FIELDS, ...except]) Object.assign(theirs, { [field]: Reflect.get(before, field) });
+  const difference = changesBetween(before, theirs);
+  if (difference) change(doc, difference);
+  return difference !== null;
+}
+
 /**
  * Takes over what another tab changed in the file of the portfolio that is open here. A sum portfolio's
  * own file holds its members' names only; it is put together anew from them.
@@ -143,10 +151,18 @@ export function hearFile(name: string, doc: Doc, except: readonly string[] = [])
     const later = partFor(pf, parsed<Note>(readKey(key)));
     if (later) applied(theirs, later);
   }
-  for (const field of [...OWN_FIELDS, ...except]) Object.assign(theirs, { [field]: Reflect.get(before, field) });
-  const difference = changesBetween(before, theirs);
-  if (difference) change(doc, difference);
-  return difference !== null;
+  return takeOn(doc, before, theirs, except);
+}
+
+/**
+ * A leader that closed just now may have written after this tab took over with the file as it found it:
+ * what the late one says beyond that holds as well.
+ */
+export function hearLate(found: string | null, late: string, doc: Doc): boolean {
+  const [before, theirs] = [parsed<Doc>(found), parsed<Doc>(late)];
+  const pf = idOf(doc);
+  if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || doc.settings.pfKind === 'sum') return false;
+  return takeOn(doc, before, theirs, ['settings']);
 }
 
 /** Notes what changed in the open diary since the last time. False when there is no room for it. */

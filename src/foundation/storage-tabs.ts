@@ -5,7 +5,10 @@ import { caughtUp } from './storage-copy';
 import { AUX_KEY, deleteText, DIARY, DIARY_KEY, readText, writeText } from './storage-device';
 import { flush, save, saveNow } from './storage-diary';
 import { joinTabs, leads } from './storage-lead';
-import { hear, hearAll, hearFile, idOf, isLong, isNote, notesLeft, parsed, type Doc } from './storage-notes';
+import { hear, hearAll, hearFile, hearLate, idOf, isLong, isNote, notesLeft, parsed, type Doc } from './storage-notes';
+
+/** The main file as this tab found it when it took the lead. */
+let found: string | null = null;
 
 /** The open diary was changed from outside: its figures are made anew and the screen shows them. */
 function followed(doc: Doc): void {
@@ -28,6 +31,7 @@ function taken(): boolean {
   if (!doc) return true;
   const text = readText(DIARY);
   const main = parsed<Doc>(text);
+  found = text;
   const away = main !== null && idOf(main) !== idOf(doc);
   if (away && isDeleted(doc)) {
     location.reload();
@@ -57,8 +61,11 @@ function onStorage({ key, newValue, oldValue }: StorageEvent): void {
   } else if (key === DIARY_KEY) {
     // All data were deleted in another tab.
     if (newValue === null) location.reload();
-    // A leader that closed just now may have written after this tab took over.
-    else if (leads()) save(0);
+    else if (leads()) {
+      if (hearLate(found, newValue, doc)) followed(doc);
+      found = newValue;
+      save(0);
+    }
   } else if (key.startsWith(AUX_KEY)) {
     const name = key.slice(AUX_KEY.length);
     if (!leads() && name === `pf-${idOf(doc)}` && hearFile(name, doc)) followed(doc);
