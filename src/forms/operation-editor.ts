@@ -6,6 +6,7 @@ import { html } from '../foundation/markup';
 import { QZ } from '../foundation/qz';
 import type { Sheet } from '../foundation/sheets';
 import { ui } from '../foundation/ui';
+import { util } from '../foundation/util';
 import type { Problem } from './check-operation';
 import { type Draft, type Ground, isToday, isTrade } from './draft';
 import { refuse } from './editor';
@@ -33,10 +34,15 @@ export class OperationEditor {
   private readonly grounds: Grounds;
   private readonly watched = new WatchedPrices();
   private readonly unheard: (() => void)[];
+  /** A copy: another tab may change the stored operation meanwhile. */
+  private readonly opened?: Op;
 
   constructor(readonly element: HTMLElement, draft: Draft, private readonly stored?: Op, private readonly keepsExchange = false) {
     this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
-    if (stored) this.entry.ownPrice = false;
+    if (stored) {
+      this.entry.ownPrice = false;
+      this.opened = util.deepCopy(stored);
+    }
     const edited = stored && { stored, opened: draft };
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
     if (edited) edited.opened = this.shown();
@@ -90,7 +96,7 @@ export class OperationEditor {
       this.refuse(problem, ground.fund);
       return;
     }
-    const saved = storeOperation(op, this.fresh);
+    const saved = storeOperation(op, this.fresh, this.opened);
     sheet.close();
     tellStored(saved, !this.stored);
   }

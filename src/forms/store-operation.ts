@@ -6,16 +6,18 @@ import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
 import { realize } from './built-in';
 import { isTrade } from './draft';
+import { withLaterChanges } from './later-changes';
 
-/** Writes an operation into the diary, with the coins and the categories that it only named so far. */
-export function storeOperation(op: NewOp, fresh: readonly string[]): Op {
+/** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
+export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op): Op {
   for (const key of ['asset', 'toAsset', 'fund'] as const) if (op[key]) op[key] = realize(op[key]);
   for (const name of [op.cat, op.payCat]) if (name && fresh.includes(name)) engine.ensureCategory(name);
   // One that another tab has deleted meanwhile is written anew.
-  if (!engine.get()?.ops.some(({ id }) => id === op.id)) return engine.addOp(op);
-  const stored = op as Op;
-  engine.updateOp(stored);
-  return stored;
+  const there = engine.get()?.ops.find(({ id }) => id === op.id);
+  if (!there) return engine.addOp(op);
+  const edited = opened ? withLaterChanges(op, opened, there) : op as Op;
+  engine.updateOp(edited);
+  return edited;
 }
 
 /** A new sale answers with its card, everything else with a short word. */
