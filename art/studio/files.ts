@@ -1,0 +1,30 @@
+// Pictures to and from the disk.
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
+import sharp, { type Sharp, type WebpOptions } from 'sharp';
+import type { Pixels } from './set';
+
+/** A picture in hand: pixels, or the bytes of a PNG or an SVG. */
+export type Picture = Pixels | Buffer;
+
+export function imageOf(picture: Picture): Sharp {
+  if (Buffer.isBuffer(picture)) return sharp(picture);
+  return sharp(picture.data, { raw: { width: picture.width, height: picture.height, channels: 4 } });
+}
+
+export async function readPixels(source: string | Buffer): Promise<Pixels> {
+  const { data, info } = await sharp(source).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  return { width: info.width, height: info.height, data };
+}
+
+/** Alpha is kept exactly unless the options say otherwise. With a width, the picture is scaled to it first. */
+export async function writeWebp(
+  path: string,
+  picture: Picture,
+  { width, ...options }: WebpOptions & { width?: number } = {},
+): Promise<void> {
+  mkdirSync(dirname(path), { recursive: true });
+  const image = width ? imageOf(picture).resize({ width }) : imageOf(picture);
+  const { size } = await image.webp({ quality: 84, alphaQuality: 100, smartSubsample: true, ...options }).toFile(path);
+  console.log(`${path}  ${Math.round(size / 1000)} kB`);
+}
