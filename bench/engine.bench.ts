@@ -1,8 +1,8 @@
 /** The diary engine on a long history, beside the plain loop over the same numbers. */
-import { NO_MARKET } from '../src/diary/market-now';
-import { migrate } from '../src/diary/migrate';
+import { NO_MARKET } from '../src/diary/rates/market-now';
+import { migrate } from '../src/diary/opening/migrate';
 import type { Diary } from '../src/diary/types';
-import { rebuildBook } from '../src/diary/views';
+import { rebuildBook } from '../src/diary/days/rebuild';
 import { longHistory } from './history';
 import { measure, measured } from './measure';
 

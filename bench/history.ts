@@ -1,7 +1,7 @@
 /** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
-import { newDb } from '../src/diary/document';
+import { newDb } from '../src/diary/document/document';
 import type { DayRecord, Diary, Op } from '../src/diary/types';
-import { addDays, dayStartMs } from '../src/foundation/days';
+import { addDays, dayStartMs } from '../src/foundation/time/days';
 
 const CATEGORIES = ['Крипта', 'Альта', 'Акции', 'Стейкинг', 'Прочее'];
 

@@ -1,11 +1,11 @@
 /** What the live loop asks of the diary engine: today's figures on every tick, and the days of a long absence. */
-import { closeDay, missingDays } from '../src/diary/closing';
-import { liveView } from '../src/diary/live';
-import { NO_MARKET } from '../src/diary/market-now';
-import { migrate } from '../src/diary/migrate';
+import { closeDay, missingDays } from '../src/diary/days/closing';
+import { liveView } from '../src/diary/days/live';
+import { NO_MARKET } from '../src/diary/rates/market-now';
+import { migrate } from '../src/diary/opening/migrate';
 import type { PriceTable } from '../src/diary/types';
-import { rebuildBook } from '../src/diary/views';
-import { addDays } from '../src/foundation/days';
+import { rebuildBook } from '../src/diary/days/rebuild';
+import { addDays } from '../src/foundation/time/days';
 import { ASSETS, DAYS, FIRST, longHistory } from './history';
 import { measure, measured } from './measure';
 

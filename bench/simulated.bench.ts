@@ -1,5 +1,5 @@
 import { Path } from '../server/simulated/path';
-import { MINUTE } from '../src/foundation/durations';
+import { MINUTE } from '../src/foundation/time/durations';
 import { measure } from './measure';
 
 const start = Date.UTC(2026, 5, 1);

@@ -3,8 +3,8 @@
  * layout, those of the frame after it included. Painting is the browser's own.
  */
 import type { Diary } from '../src/diary/types';
-import { addDays, diffDays, today } from '../src/foundation/days';
-import { DAY } from '../src/foundation/durations';
+import { addDays, diffDays, today } from '../src/foundation/time/days';
+import { DAY } from '../src/foundation/time/durations';
 import type { Namespace } from '../src/foundation/qz';
 import { longHistory } from './history';
 import { measured } from './measure';

@@ -9,7 +9,7 @@ import type { LookupFunction } from 'node:net';
 import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
-import { relayable } from '../src/foundation/hosts';
+import { relayable } from '../src/foundation/network/hosts';
 import { isPublic } from './addresses';
 import type { Source, SourceAnswer, SourceRequest } from './source';
 

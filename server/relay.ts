@@ -1,7 +1,7 @@
 import type { FastifyPluginAsync, FastifyRequest } from 'fastify';
 import { isListed } from './outside';
 import { Recent } from './recent';
-import { soon } from './soon';
+import { withTimeLimit } from './time-limit';
 import type { Source, SourceAnswer } from './source';
 
 const STORE_MS = 2500;
@@ -57,7 +57,7 @@ export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAs
         const asked = request.method === 'POST'
           ? source({ method: 'POST', url, headers, body: request.body ?? '' })
           : recent.get(JSON.stringify([url, headers]), () => source({ method: 'GET', url, headers }), fresh ? 0 : undefined);
-        const answer = await soon(asked, patienceMs).catch(() => null);
+        const answer = await withTimeLimit(asked, patienceMs).catch(() => null);
         if (!answer) return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
         const { status, type, body } = answer;
         if (NOT_PASSED_ON.has(status)) {

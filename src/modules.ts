@@ -5,10 +5,10 @@ import type { sumpf } from './diary/sumpf';
 import type { i18n, T } from './foundation/i18n';
 import type { coin, icon } from './foundation/icons';
 import type { logos } from './foundation/logos';
-import type { Markup } from './foundation/markup';
+import type { Markup } from './foundation/text/markup';
 import type { native } from './foundation/native';
 import type { net } from './foundation/net';
-import type { Sheet } from './foundation/sheets';
+import type { Sheet } from './foundation/ui/sheets/sheets';
 import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
@@ -35,8 +35,8 @@ import type { yahoo } from './market/yahoo';
 import type { opsJournal } from './views/operations/opsJournal';
 import type { Drag } from './views/operations/tile-drag';
 import type { jvLogo, voiceMark } from './themes/logo';
-import type { autumnLogo } from './themes/logo-autumn';
-import type { LOGO_THEMES } from './themes/logo-themes';
+import type { autumnLogo } from './themes/logo/autumn';
+import type { LOGO_THEMES } from './themes/logo/themes';
 
 /**
  * The directory: every module's name and where it lives. Types only.

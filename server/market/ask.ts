@@ -1,6 +1,6 @@
-import { HOUR } from '../../src/foundation/durations';
-import type { Ask } from '../../src/market/adapters/adapter';
-import { soon } from '../soon';
+import { HOUR } from '../../src/foundation/time/durations';
+import type { Ask } from '../../src/market/exchanges/adapters/adapter';
+import { withTimeLimit } from '../time-limit';
 import type { Source, SourceAnswer } from '../source';
 
 const REST_MS = 60_000;
@@ -23,7 +23,7 @@ export function askOver(source: Source): Ask {
     const rest = (ms: number) => restUntil.set(host, Date.now() + ms);
     let answer: SourceAnswer;
     try {
-      answer = await soon(source({ method: 'GET', url, headers: { accept: 'application/json' } }), timeoutMs);
+      answer = await withTimeLimit(source({ method: 'GET', url, headers: { accept: 'application/json' } }), timeoutMs);
     } catch (error) {
       rest(REST_MS);
       throw error;

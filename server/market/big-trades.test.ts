@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Fastify from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SECOND } from '../../src/foundation/durations';
+import { SECOND } from '../../src/foundation/time/durations';
 import { simulatedRecordings } from '../simulated/recordings';
 import { type BigTrade, bigTrades, type TradeRecord } from './big-trades';
 import { FuturesTrades } from './futures-trades';

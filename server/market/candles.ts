@@ -1,9 +1,9 @@
-import { meanQuotes } from '../../src/market/average';
-import { NAMES } from '../../src/market/exchanges';
-import { candlesOfVenues, lightVenues } from '../../src/market/mean-of-venues';
-import { align, lengthOf } from '../../src/market/timeframes';
+import { meanQuotes } from '../../src/market/average/average';
+import { NAMES } from '../../src/market/exchanges/exchanges';
+import { candlesOfVenues, lightVenues } from '../../src/market/average/mean-of-venues';
+import { align, lengthOf } from '../../src/market/bars/timeframes';
 import type { Candles, Timeframe } from '../../src/market/types';
-import { venueCandles } from '../../src/market/venue-candles';
+import { venueCandles } from '../../src/market/exchanges/venue-candles';
 import { Recent } from '../recent';
 import { Refusal } from '../refusal';
 import type { Venue, Venues } from './venues';

@@ -1,7 +1,7 @@
 import { appendFile, mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { DAY } from '../../src/foundation/durations';
-import { byChunk, periodOf } from '../../src/market/chunks';
+import { DAY } from '../../src/foundation/time/durations';
+import { byChunk, periodOf } from '../../src/market/archive/chunks';
 
 type Timed = readonly [t: number, ...rest: unknown[]];
 

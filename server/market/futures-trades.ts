@@ -1,9 +1,9 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { DAY, HOUR } from '../../src/foundation/durations';
-import type { Ask } from '../../src/market/adapters/adapter';
-import { type FoundEvent, normalize, orders } from '../../src/market/events';
-import { eventsOf, readJoinedTrades } from '../../src/market/trade-lists';
+import { DAY, HOUR } from '../../src/foundation/time/durations';
+import type { Ask } from '../../src/market/exchanges/adapters/adapter';
+import { type FoundEvent, normalize, orders } from '../../src/market/events/events';
+import { eventsOf, readJoinedTrades } from '../../src/market/events/trade-lists';
 import { Recent } from '../recent';
 import type { BigTrade, TradeRecord } from './big-trades';
 import { DayFiles } from './day-files';

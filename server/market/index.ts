@@ -1,12 +1,12 @@
 import type { FastifyPluginAsync } from 'fastify';
-import { makeAdapters } from '../../src/market/adapters';
-import { aggregateSymbol } from '../../src/market/exchanges';
-import { lengthOf } from '../../src/market/timeframes';
+import { makeAdapters } from '../../src/market/exchanges/adapters';
+import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
+import { lengthOf } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
-import { within } from '../../src/market/waiting';
+import { within } from '../../src/market/asking/waiting';
 import { Refusal } from '../refusal';
 import type { Source } from '../source';
-import { soon } from '../soon';
+import { withTimeLimit } from '../time-limit';
 import { askOver } from './ask';
 import { CandleLists, type Wanted } from './candles';
 import { averages } from './quotes';
@@ -72,7 +72,7 @@ function abilitiesOf(venues: Venues): () => Promise<Able> {
 /** A source's failure, unless the refusal says more. */
 async function orSource<T>(answer: Promise<T>): Promise<T> {
   try {
-    return await soon(answer, CANDLES_MS);
+    return await withTimeLimit(answer, CANDLES_MS);
   } catch (error) {
     if (error instanceof Refusal) throw error;
     const refused = (error as { status?: number }).status === 400;

@@ -1,6 +1,6 @@
 import Fastify from 'fastify';
 import { expect, test, vi } from 'vitest';
-import { HOUR } from '../../src/foundation/durations';
+import { HOUR } from '../../src/foundation/time/durations';
 import { simulatedRecordings } from '../simulated/recordings';
 import { type Liquidation, liquidations } from './liquidations';
 

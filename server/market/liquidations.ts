@@ -1,5 +1,5 @@
 import type { FastifyPluginAsync } from 'fastify';
-import { DAY, HOUR, MINUTE } from '../../src/foundation/durations';
+import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { Refusal } from '../refusal';
 import { coinOf, number, type Query } from './query';
 

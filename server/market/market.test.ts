@@ -1,7 +1,7 @@
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import { HOUR } from '../../src/foundation/durations';
-import { HOSTS } from '../../src/foundation/hosts';
+import { HOUR } from '../../src/foundation/time/durations';
+import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
 import { simulatedExchangers } from '../simulated/exchangers';
 import type { Source } from '../source';

@@ -1,6 +1,6 @@
-import { isPrice, meanQuotes } from '../../src/market/average';
-import type { ExchangeId } from '../../src/market/exchanges';
-import { within } from '../../src/market/waiting';
+import { isPrice, meanQuotes } from '../../src/market/average/average';
+import type { ExchangeId } from '../../src/market/exchanges/exchanges';
+import { within } from '../../src/market/asking/waiting';
 import type { VenueQuote, Venues } from './venues';
 
 export interface Average {

@@ -1,8 +1,8 @@
-import { HOUR } from '../../src/foundation/durations';
-import type { ListedPair } from '../../src/market/adapters/adapter';
-import { type makeAdapters } from '../../src/market/adapters';
-import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges';
-import { within } from '../../src/market/waiting';
+import { HOUR } from '../../src/foundation/time/durations';
+import type { ListedPair } from '../../src/market/exchanges/adapters/adapter';
+import { type makeAdapters } from '../../src/market/exchanges/adapters';
+import { aggregateSymbol, type ExchangeId, LIST } from '../../src/market/exchanges/exchanges';
+import { within } from '../../src/market/asking/waiting';
 import { Recent } from '../recent';
 
 export type Adapters = ReturnType<typeof makeAdapters>;

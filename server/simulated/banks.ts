@@ -1,5 +1,5 @@
 /** The official rates of the central banks, each in the bank's own form. */
-import { DAY } from '../../src/foundation/durations';
+import { DAY } from '../../src/foundation/time/durations';
 import { CODES, officialRate } from './currencies';
 import { json, type Service, xml } from './form';
 

@@ -1,4 +1,4 @@
-import { DAY } from '../../src/foundation/durations';
+import { DAY } from '../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from './coins';
 import { amount, candles, day24, json, number, price, type Service } from './form';
 

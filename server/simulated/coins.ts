@@ -1,5 +1,5 @@
 /** The coins of the simulated exchanges: which exchange lists which pair, and what it costs there. */
-import { isShare, LIST, symFor } from '../../src/market/exchanges';
+import { isShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { type Bar, Path } from './path';
 import { chance } from './random';
 

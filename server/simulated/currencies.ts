@@ -1,4 +1,4 @@
-import { DAY, HOUR } from '../../src/foundation/durations';
+import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { type Bar, Path } from './path';
 
 /** Units for one dollar and the usual move of a day. */

@@ -1,6 +1,6 @@
 /** What the answers of all simulated services share. */
-import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/durations';
-import { align } from '../../src/market/timeframes';
+import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../../src/foundation/time/durations';
+import { align } from '../../src/market/bars/timeframes';
 import type { Timeframe } from '../../src/market/types';
 import type { Bar } from './path';
 import type { Pair } from './coins';

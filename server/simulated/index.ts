@@ -3,7 +3,7 @@
  * that the outside services would get, in their own forms, so neither the page nor the rest of the server
  * can tell the difference.
  */
-import { HOSTS } from '../../src/foundation/hosts';
+import { HOSTS } from '../../src/foundation/network/hosts';
 import type { Source } from '../source';
 import * as banks from './banks';
 import { binance } from './binance';

@@ -3,7 +3,7 @@
  * Each day is a bar; a bar splits into shorter ones that keep its open, close, high, low and volume.
  * So candles of every length, tickers and closes agree with each other, and nothing is stored.
  */
-import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/durations';
+import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type Chance, chance, normal } from './random';
 
 export interface Bar {

@@ -1,5 +1,5 @@
 /** Large trades and liquidations as if somebody had written them down: they follow the moves of the price. */
-import { HOUR, MINUTE } from '../../src/foundation/durations';
+import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { BigTrade, TradeRecord } from '../market/big-trades';
 import type { Liquidation, LiquidationRecord, Wanted } from '../market/liquidations';
 import { type Future, FUTURES } from './coins';

@@ -1,5 +1,5 @@
 /** When shares, indices and currencies trade. Between two sessions their price stands still. */
-import { DAY, MINUTE } from '../../src/foundation/durations';
+import { DAY, MINUTE } from '../../src/foundation/time/durations';
 
 /** Minutes after midnight, UTC, Monday to Friday unless it never rests. */
 export interface Hours {

@@ -1,8 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
-import { DAY, HOUR } from '../../src/foundation/durations';
+import { DAY, HOUR } from '../../src/foundation/time/durations';
 import { net } from '../../src/foundation/net';
-import { makeAdapters } from '../../src/market/adapters';
-import { LIST, symFor } from '../../src/market/exchanges';
+import { makeAdapters } from '../../src/market/exchanges/adapters';
+import { LIST, symFor } from '../../src/market/exchanges/exchanges';
 import { cb } from '../../src/market/cb';
 import { cbr } from '../../src/market/cbr';
 import { currency } from '../../src/market/currency';

@@ -1,5 +1,5 @@
 /** Yahoo Finance's charts: candles of the sessions in which an instrument traded. */
-import { DAY, MINUTE } from '../../src/foundation/durations';
+import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import type { Bar } from './path';
 import { json, number, type Service } from './form';
 import { byYahoo, type Instrument, quoteOf } from './instruments';

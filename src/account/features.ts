@@ -1,5 +1,5 @@
 /** What the app's server says that it can do. */
-import { recall, remember } from '../foundation/local';
+import { recall, remember } from '../foundation/storage/local';
 import { request } from './requests';
 import type { ServerFeatures } from './types';
 

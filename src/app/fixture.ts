@@ -1,7 +1,7 @@
 /** For tests of the live loops: the app's modules anew, with a market of a few coins and one share that answers at once. */
 import { vi } from 'vitest';
 import type { Diary, Ms } from '../diary/types';
-import { HOUR } from '../foundation/durations';
+import { HOUR } from '../foundation/time/durations';
 import type { RateDay } from '../market/cbr';
 import type { Candle } from '../market/types';
 // Read before the first test begins: that takes longer than all tests together.

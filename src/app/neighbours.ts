@@ -3,7 +3,7 @@
  * call is skipped. When a module is written, its line in `modules.ts` takes the module's own type.
  */
 import type { Asset, LiveView } from '../diary/types';
-import type { Markup } from '../foundation/markup';
+import type { Markup } from '../foundation/text/markup';
 import type { Instrument, QuoteItem } from '../market/types';
 
 export interface Alerts {

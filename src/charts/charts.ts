@@ -1,13 +1,13 @@
 /** The chart engine's face. The work is in the files beside it. */
-import { hexA } from '../foundation/colors';
+import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
-import { theme } from './colours';
-import { donut } from './donut';
-import { inkOf } from './one-ink';
-import { spark } from './sparkline';
-import { fontPx } from './text-size';
-import { fmtCrossTime } from './time-texts';
-import { axisLabel, niceStep, priceDec, priceLabel } from './value-scale';
+import { theme } from './paint/colours';
+import { donut } from './small/donut';
+import { inkOf } from './paint/one-ink';
+import { spark } from './small/sparkline';
+import { fontPx } from './paint/text-size';
+import { fmtCrossTime } from './model/time-texts';
+import { axisLabel, niceStep, priceDec, priceLabel } from './model/value-scale';
 
 export const charts = {
   theme, hexA, inkOf, fontPx,

@@ -8,7 +8,7 @@ import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { i18n } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
-import { html, put } from '../foundation/markup';
+import { html, put } from '../foundation/text/markup';
 import { ui } from '../foundation/ui';
 import { pieces } from './pieces';
 import { openSample } from './samples';

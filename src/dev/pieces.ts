@@ -2,8 +2,8 @@
 import { state } from '../app/state';
 import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
-import { DRAWINGS } from '../foundation/icon-drawings';
-import { html, type Markup, type Part } from '../foundation/markup';
+import { DRAWINGS } from '../foundation/pictures/icon-drawings';
+import { html, type Markup, type Part } from '../foundation/text/markup';
 import { ui } from '../foundation/ui';
 
 const PERIODS = [['d', 'День'], ['w', 'Неделя'], ['m', 'Месяц'], ['y', 'Год'], ['a', 'Всё']] as const;

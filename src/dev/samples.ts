@@ -1,8 +1,8 @@
 /** A diary for the page that shows the kit: as many assets as asked, every type of operation, two stakes. */
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
-import { newDb } from '../diary/document';
-import { momentOf } from '../diary/moments';
+import { newDb } from '../diary/document/document';
+import { momentOf } from '../diary/document/moments';
 import type { Asset, Diary, NewOp, Op, OpType } from '../diary/types';
 import { store } from '../foundation/store';
 import { util } from '../foundation/util';

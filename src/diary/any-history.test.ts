@@ -1,16 +1,16 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { catValues } from './allocation';
-import { applyOp } from './apply';
-import type { Book } from './book';
-import { copyState } from './book';
+import { catValues } from './ledger/allocation';
+import { applyOp } from './ledger/apply';
+import type { Book } from './document/book';
+import { copyState } from './document/book';
 import { bookOf, closed, diary } from './fixture';
-import { flowsSince, stateAt, stateBefore } from './ledger';
-import { NO_MARKET } from './market-now';
-import { momentOf } from './moments';
-import { OP_TYPES } from './operations';
+import { flowsSince, stateAt, stateBefore } from './ledger/ledger';
+import { NO_MARKET } from './rates/market-now';
+import { momentOf } from './document/moments';
+import { OP_TYPES } from './ledger/operations';
 import type { DayRecord, DayView, Diary, LedgerState, Op, OpType } from './types';
-import { appendDay } from './views';
+import { appendDay } from './days/rebuild';
 
 const TODAY = '2024-03-20';
 const IDS = ['USDT', 'BTC', 'ETH'];

@@ -1,26 +1,26 @@
 /** The diary engine: the open document and every figure made from it. The work is in the files beside this one. */
 import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
-import { catValue, catValues, moveInAlloc, throughCategory } from './allocation';
-import { applyOp } from './apply';
-import { activeAssets, addAsset, asset, BUILTIN, ensureBuiltin, isStable, isStablecoin, missingBuiltins, STABLECOINS } from './assets';
-import { deriveAlloc, makeBaseline } from './baseline';
-import type { Book } from './book';
-import { bound } from './bound';
+import { catValue, catValues, moveInAlloc, throughCategory } from './ledger/allocation';
+import { applyOp } from './ledger/apply';
+import { activeAssets, addAsset, asset, BUILTIN, ensureBuiltin, isStable, isStablecoin, missingBuiltins, STABLECOINS } from './document/assets';
+import { deriveAlloc, makeBaseline } from './ledger/baseline';
+import type { Book } from './document/book';
+import { withSubject } from './opening/with-subject';
 import {
   catAlias, catColor, category, ensureCategory, FUND, fundCat, fundName, isBotName, isManualCat, manualCats, PALETTE, renameCategory,
-} from './categories';
-import { dropOp, putOp, replaceOp } from './changes';
-import { newDb, SCHEMA } from './document';
-import { figures } from './figures';
-import { flowItems, inflowAdj, inflowEdits } from './flows';
+} from './document/categories';
+import { dropOp, putOp, replaceOp } from './document/changes';
+import { newDb, SCHEMA } from './document/document';
+import { figures } from './figures/figures';
+import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
   allocAt, allocNow, catQty, firstAssetDay, firstDate, firstOpDay, flowOn, intraday, opAffectsHistory, opEffects, opsSorted, qtyAt,
   qtyForDay, qtyNow, stakesStale, stateBefore,
-} from './ledger';
-import { hhmm, momentOf, opMoment, opTime } from './moments';
-import { get, openBook, openDoc, rebuild, rev, set, touch } from './open';
-import { feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './operations';
+} from './ledger/ledger';
+import { hhmm, momentOf, opMoment, opTime } from './document/moments';
+import { get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
+import { feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './ledger/operations';
 import type { Allocation, LedgerState, NewOp, Op } from './types';
 
 const prices = () => QZ.app?.prices ?? {};
@@ -67,12 +67,12 @@ export const engine = {
   feeSplit, feeUsd, hhmm, momentOf, opTime, opMoment,
   ...journal,
   ...figures,
-  ...bound(openDoc, {
+  ...withSubject(openDoc, {
     asset, activeAssets, addAsset, missingBuiltins, ensureBuiltin,
     category, catAlias, ensureCategory, catColor, fundName, isManualCat, manualCats,
     deriveAlloc, makeBaseline, opsSorted, opAffectsHistory, inflowEdits,
   }),
-  ...bound(openBook, {
+  ...withSubject(openBook, {
     ...operations,
     qtyNow, allocNow, catQty, qtyAt, allocAt, qtyForDay, flowOn, stateBefore, opEffects, intraday,
     firstAssetDay, firstOpDay, firstDate, stakesStale, flowItems, inflowAdj,

@@ -1,10 +1,10 @@
 /** Small diaries for tests. */
-import type { Book } from './book';
-import { newDb } from './document';
-import { NO_MARKET } from './market-now';
-import { momentOf } from './moments';
+import type { Book } from './document/book';
+import { newDb } from './document/document';
+import { NO_MARKET } from './rates/market-now';
+import { momentOf } from './document/moments';
 import type { Asset, Day, DayRecord, Diary, NewOp, Op, OpType } from './types';
-import { rebuildBook } from './views';
+import { rebuildBook } from './days/rebuild';
 
 export function coin(id: string, fields: Partial<Asset> = {}): Asset {
   return {

@@ -4,7 +4,7 @@
  */
 import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
-import { get } from './open';
+import { get } from './opening/open';
 
 export interface ShortcutGroup {
   id: string;

@@ -1,15 +1,15 @@
 /** The portfolios: which there are, which is open, and everything done with them. The work is in the `portfolio-…` files beside this one. */
 import { QZ } from '../foundation/qz';
-import { create, others, remove, rename, wipeAll } from './portfolio-changes';
-import { createDialog } from './portfolio-new';
-import { pickerSheet } from './portfolio-picker';
-import { count, current, entry, followRegistry, list, registry, stamp } from './portfolio-registry';
-import { restoreSet } from './portfolio-restore';
-import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './portfolio-rows';
-import { OWN } from './portfolio-settings';
-import { menu } from './portfolio-sheet';
-import { init } from './portfolio-start';
-import { open, switchTo } from './portfolio-switch';
+import { create, others, remove, rename, wipeAll } from './portfolios/changes';
+import { createDialog } from './sheets/new-portfolio';
+import { pickerSheet } from './sheets/picker';
+import { count, current, entry, followRegistry, list, registry, stamp } from './registry/registry';
+import { restoreSet } from './portfolios/restore';
+import { dropHtml, nameTaken, rowsHtml, toggleDrop } from './sheets/rows';
+import { OWN } from './registry/shared-settings';
+import { menu } from './sheets/menu';
+import { init } from './portfolios/start';
+import { open, switchTo } from './portfolios/switch';
 
 export const pf = {
   OWN,

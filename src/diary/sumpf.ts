@@ -1,11 +1,11 @@
 /** The portfolio that adds others up. The work is in the `sum-…` files beside this one. */
 import { QZ } from '../foundation/qz';
-import { get } from './open';
-import { build, openable } from './sum-build';
-import { answerCards, cardHtml, handsOffText, redraw } from './sum-card';
-import { filed, isSum, slim } from './sum-document';
-import { memberIds, refresh, setMembers } from './sum-open';
-import { membersSheet, pickHtml } from './sum-sheet';
+import { get } from './opening/open';
+import { build, openable } from './sum/build';
+import { answerCards, cardHtml, handsOffText, redraw } from './sheets/sum-card';
+import { filed, isSum, slim } from './registry/filed-sum';
+import { memberIds, refresh, setMembers } from './sum/open';
+import { membersSheet, pickHtml } from './sheets/members';
 
 export const sumpf = {
   isSum: (doc = get()) => isSum(doc),

@@ -1,11 +1,11 @@
 /** A small diary and the moment in which tests fill in its forms. */
 import { bookOf, coin, diary, op, USDT } from '../diary/fixture';
-import { stateBefore } from '../diary/ledger';
-import { momentOf } from '../diary/moments';
+import { stateBefore } from '../diary/ledger/ledger';
+import { momentOf } from '../diary/document/moments';
 import type { Diary, Op } from '../diary/types';
-import type { Draft, Ground } from './draft';
-import { fillIn } from './fill-in';
-import { happensAt } from './moment';
+import type { Draft, Ground } from './draft/draft';
+import { fillIn } from './draft/fill-in';
+import { happensAt } from './draft/moment';
 
 export const FUND = 'Валютный фонд';
 export const TODAY = '2026-03-10';

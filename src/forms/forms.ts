@@ -1,13 +1,13 @@
 /** The sheets that write the diary. Other areas add theirs to the same object. */
 import { QZ } from '../foundation/qz';
-import { assetForm } from './asset-form';
-import { assetsManager } from './assets-manager';
-import { closedTrade } from './closed-trade';
-import { deleteOp } from './delete-operation';
-import { guessCat, NO_CAT } from './guess-category';
-import { opForm } from './operation-form';
+import { assetForm } from './asset/form';
+import { assetsManager } from './asset/manager';
+import { closedTrade } from './operation/closed-trade';
+import { deleteOp } from './operation/delete';
+import { guessCat, NO_CAT } from './category/guess';
+import { opForm } from './operation/form';
 import type { DiaryForms } from './types';
-import { exSpread, marketListingHtml } from './where-quoted';
+import { exSpread, marketListingHtml } from './asset/where-quoted';
 
 export const forms: DiaryForms = {
   opForm, deleteOp, closedTrade,

@@ -1,7 +1,7 @@
 import type { Asset, Op, OpType } from '../diary/types';
-import type { Markup } from '../foundation/markup';
+import type { Markup } from '../foundation/text/markup';
 import type { AverageQuote } from '../market/ex';
-import type { Unsupported } from '../market/whole-lists';
+import type { Unsupported } from '../market/average/whole-lists';
 
 /** What a new operation, or the edit of a stored one, begins with. */
 export type OpPreset = Partial<Omit<Op, 'id' | 't' | 'type'>>;

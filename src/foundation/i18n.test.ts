@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../lang/en';
 import { i18n, rich, T } from './i18n';
-import { html } from './markup';
+import { html } from './text/markup';
 
 type ReadFile = NonNullable<typeof i18n.readFile>;
 

@@ -1,6 +1,6 @@
-import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './languages';
-import { html, type Markup, type Part } from './markup';
-import { FALLBACK, NAMES, type NameKind, namesOf, writesDates } from './month-names';
+import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './text/languages';
+import { html, type Markup, type Part } from './text/markup';
+import { FALLBACK, NAMES, type NameKind, namesOf, writesDates } from './text/month-names';
 import { QZ } from './qz';
 
 /** Russian phrase → text, or hash of the English text → text. Without a prototype. */

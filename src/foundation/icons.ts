@@ -1,5 +1,5 @@
-import { coin } from './coin';
-import { icon } from './icon';
+import { coin } from './pictures/coin';
+import { icon } from './pictures/icon';
 import { QZ } from './qz';
 
 export { coin, icon };

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeHost } from '../../tests/standins/host';
-import type { FoundSymbol } from './logo-search';
+import type { FoundSymbol } from './pictures/logos/search';
 
 type Search = (text: string) => Promise<FoundSymbol[]>;
 

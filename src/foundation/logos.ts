@@ -1,12 +1,12 @@
-import { companyLogo, isStockToken, stockOf } from './companies';
-import { WEEK } from './durations';
+import { companyLogo, isStockToken, stockOf } from './pictures/companies';
+import { WEEK } from './time/durations';
 import { T } from './i18n';
 import {
   coinAlias, coinBase, coinImages, isCoin, isLogoId, type LogoAsset, picture, TV, tvImage, urls,
-} from './logo-images';
-import { isBad, markBad } from './logo-memory';
-import { cryptoResolve, tvLogo } from './logo-search';
-import { html, type Markup } from './markup';
+} from './pictures/logos/images';
+import { isBad, markBad } from './pictures/logos/memory';
+import { cryptoResolve, tvLogo } from './pictures/logos/search';
+import { html, type Markup } from './text/markup';
 import { QZ } from './qz';
 import { store } from './store';
 

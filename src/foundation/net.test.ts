@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeHost, type Answer } from '../../tests/standins/host';
-import { HOSTS } from './hosts';
+import { HOSTS } from './network/hosts';
 import type { Namespace } from './qz';
 
 const SOURCE = `https://${HOSTS.okx}/api`;

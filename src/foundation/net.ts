@@ -1,11 +1,11 @@
 /** The network: every request for market data and to the app's own server chooses its way here. */
 import { T } from './i18n';
 import { native } from './native';
-import { forgetNetwork, forgetRests, hostOf, route, type Way } from './net-route';
-import { direct, relay, type Headers, type NetResult, type Outgoing } from './net-ways';
+import { forgetNetwork, forgetRests, hostOf, route, type Way } from './network/route';
+import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
 
-export type { Headers, NetResult } from './net-ways';
+export type { Headers, NetResult } from './network/ways';
 
 export interface GetOptions {
   /** The relay asks the source anew instead of answering from its store of a few seconds. */

@@ -1,14 +1,14 @@
 /** The device's storage: the open diary, the records beside it, and files handed to the person. */
 import { native } from './native';
 import { QZ } from './qz';
-import { clearAux, loadAux, saveAux } from './storage-aux';
-import { clear, flush, load, save, saveNow } from './storage-diary';
-import { openCaches } from './storage-caches';
-import { openCopy } from './storage-copy';
-import { leads } from './storage-lead';
-import { isSealed } from './storage-sealed';
-import { openTabs } from './storage-tabs';
-import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './store-files';
+import { clearAux, loadAux, saveAux } from './storage/aux-records';
+import { clear, flush, load, save, saveNow } from './storage/diary';
+import { openCaches } from './storage/caches';
+import { openCopy } from './storage/copy';
+import { leads } from './storage/lead';
+import { isSealed } from './storage/sealed';
+import { openTabs } from './storage/tabs';
+import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/files';
 
 let opening: Promise<void> | null = null;
 

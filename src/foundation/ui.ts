@@ -1,26 +1,26 @@
-import { chips, flip, langGrid, langPick, pick, seg, toggle } from './choices';
-import { alert, confirm, prompt } from './dialogs';
-import { $, $$, el, finePointer, haptic, html, text } from './elements';
-import { fit, fitAll, fitList } from './fitting';
-import { closePop, popDone, popGate, popSet } from './floating';
-import { animGate, frameCost, frameCostOf, hiddenWin, navigated, scrolling, setHiddenWin } from './frames';
-import { lowGpu } from './gpu';
-import { langMenu } from './language-menu';
-import { loading } from './loading';
-import { menu } from './menus';
+import { chips, flip, langGrid, langPick, pick, seg, toggle } from './ui/choices';
+import { alert, confirm, prompt } from './ui/sheets/dialogs';
+import { $, $$, el, finePointer, haptic, html, text } from './ui/elements';
+import { fit, fitAll, fitList } from './ui/fitting';
+import { closePop, popDone, popGate, popSet } from './ui/menus/floating';
+import { animGate, frameCost, frameCostOf, hiddenWin, navigated, scrolling, setHiddenWin } from './ui/frames';
+import { lowGpu } from './ui/gpu';
+import { langMenu } from './ui/menus/language-menu';
+import { loading } from './ui/loading';
+import { menu } from './ui/menus/menus';
 import { QZ } from './qz';
-import { renew } from './renew';
-import { watchScroll } from './scroll-marks';
-import { watchSelects } from './selects';
-import { draggable } from './sheet-drag';
-import { primaryOf, watchSheetKeys } from './sheet-keys';
-import { closeTopSheet, sheetDims, sheetOpen } from './sheet-stack';
-import { sheet } from './sheets';
-import { skLive } from './shimmer';
-import { sparkTip, sparkTipHide } from './spark-tips';
-import { closeTimePop, timePop, watchTimeFields } from './time-picker';
-import { watchBars } from './tips';
-import { toast } from './toasts';
+import { renew } from './ui/renew';
+import { watchScroll } from './ui/scroll-marks';
+import { watchSelects } from './ui/menus/selects';
+import { draggable } from './ui/sheets/drag';
+import { primaryOf, watchSheetKeys } from './ui/sheets/keys';
+import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
+import { sheet } from './ui/sheets/sheets';
+import { skLive } from './ui/shimmer';
+import { sparkTip, sparkTipHide } from './ui/spark-tips';
+import { closeTimePop, timePop, watchTimeFields } from './ui/menus/time-picker';
+import { watchBars } from './ui/tips';
+import { toast } from './ui/toasts';
 
 /** The UI kit. Its page-wide handlers are installed once, when it loads. */
 export const ui = {

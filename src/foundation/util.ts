@@ -1,19 +1,19 @@
 /** Words and numbers: the helpers that every module uses. The work is in the files named here. */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from './bytes';
-import { fmtTime, isoAt, tz, tzOffset, zd } from './clock';
-import { fmtDate, relTime } from './date-text';
+import { fmtTime, isoAt, tz, tzOffset, zd } from './time/clock';
+import { fmtDate, relTime } from './time/date-text';
 import {
   addDays, dayEndMs, dayStartMs, diffDays, excelSerialToIso, firstOfMonth, isoDate, isoToExcelSerial, lastOfMonth,
   monthKey, parseIso, today,
-} from './days';
+} from './time/days';
 import { clamp, deepCopy, isRecord, pad, reasonOf, round, signClass, uid } from './helpers';
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
-import { esc } from './markup';
-import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, money, usd } from './money';
+import { esc } from './text/markup';
+import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, money, usd } from './text/money';
 import {
   fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, latin, MINUS, num, parseNum, pct, priceDec, qtyDec,
-} from './numbers';
+} from './text/numbers';
 import { QZ } from './qz';
 
 export const util = {

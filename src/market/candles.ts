@@ -1,16 +1,16 @@
 /** The device's own archive of candles, and candles of anything else from their source. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { direct } from './archive-sources';
-import { start, sync, syncError, syncing, syncProgress } from './archive-sync';
-import { range, rangeCached } from './candle-range';
-import { archive } from './device-archive';
+import { direct } from './archive/sources';
+import { start, sync, syncError, syncing, syncProgress } from './archive/sync';
+import { range, rangeCached } from './archive/range';
+import { archive } from './archive/device-archive';
 import { ex } from './ex';
-import { calm, fg } from './foreground';
-import { instrument, instruments, via } from './instruments';
-import { analyze, livePrice, MTF, MTF_DEFAULT, rsi } from './price-changes';
-import { aggregate, type StoredRow } from './rows';
-import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './timeframes';
+import { calm, fg } from './asking/foreground';
+import { instrument, instruments, via } from './archive/instruments';
+import { analyze, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
+import { aggregate, type StoredRow } from './bars/rows';
+import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './bars/timeframes';
 import type { Instrument, InstrumentKey } from './types';
 
 export const candles = {

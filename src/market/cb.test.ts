@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { HOSTS } from '../foundation/hosts';
+import { HOSTS } from '../foundation/network/hosts';
 import { net } from '../foundation/net';
 import { cb } from './cb';
 

@@ -4,9 +4,9 @@ import { askOver } from '../../server/market/ask';
 import { simulatedMarket } from '../../server/simulated';
 import { net } from '../foundation/net';
 import { ex } from './ex';
-import { LIST, symFor } from './exchanges';
-import { intervalMs } from './intervals';
-import { align } from './timeframes';
+import { LIST, symFor } from './exchanges/exchanges';
+import { intervalMs } from './bars/intervals';
+import { align } from './bars/timeframes';
 import type { Timeframe } from './types';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { HOUR } from '../foundation/durations';
+import { HOUR } from '../foundation/time/durations';
 import type { chartEvents as ChartEvents } from './chartEvents';
-import type { ChartEvent, EventSeries } from './events';
+import type { ChartEvent, EventSeries } from './events/events';
 
 const outside = vi.hoisted(() => ({
   /** Answers by a part of the address. */

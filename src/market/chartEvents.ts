@@ -1,12 +1,12 @@
 /** Real market events for a chart: big trades and liquidations. */
-import { MINUTE } from '../foundation/durations';
+import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { bubbles, buckets, dots } from './event-buckets';
-import { missing, normalize, orders, type ChartEvent, type EventMarket, type EventSeries, type Period } from './events';
-import { AVERAGE, DEFAULT_EXCHANGE } from './exchanges';
-import { LIQ, LIQ_NAMES, liquidations, recordedTrades, type LiquidationWish, type RecordedTrades } from './recorded-events';
-import { aggregateTrades, trades } from './spot-trades';
-import { tapeOf } from './trade-tape';
+import { bubbles, buckets, dots } from './events/buckets';
+import { missing, normalize, orders, type ChartEvent, type EventMarket, type EventSeries, type Period } from './events/events';
+import { AVERAGE, DEFAULT_EXCHANGE } from './exchanges/exchanges';
+import { LIQ, LIQ_NAMES, liquidations, recordedTrades, type LiquidationWish, type RecordedTrades } from './events/recorded';
+import { aggregateTrades, trades } from './events/spot-trades';
+import { tapeOf } from './events/trade-tape';
 import type { InstrumentKey } from './types';
 
 export interface EventOptions {

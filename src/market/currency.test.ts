@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { HOUR } from '../foundation/durations';
+import { HOUR } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
 import { currency } from './currency';
-import { bestLink, bestRef } from './currency-links';
+import { bestLink, bestRef } from './rates/links';
 
 const file: { value: unknown } = { value: null };
 vi.spyOn(store, 'loadAux').mockImplementation(() => file.value as never);

@@ -1,13 +1,13 @@
 /** Currencies: those that money is shown in, those that can be held, and what exchangers ask for them. */
 import { T } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
-import { html, type Markup } from '../foundation/markup';
-import { curSym } from '../foundation/money';
+import { html, type Markup } from '../foundation/text/markup';
+import { curSym } from '../foundation/text/money';
 import { QZ } from '../foundation/qz';
-import { banks, bestCurrencies, bestRate } from './currency-banks';
-import { BASE, FIATS, info } from './currency-catalog';
-import { FX, MONEY, STABLE, USDT } from './currency-instruments';
-import { BC_REF, bestLink, bestRef } from './currency-links';
+import { banks, bestCurrencies, bestRate } from './rates/exchangers';
+import { BASE, FIATS, info } from './rates/catalog';
+import { FX, MONEY, STABLE, USDT } from './rates/instruments';
+import { BC_REF, bestLink, bestRef } from './rates/links';
 
 function name(code: string): string {
   return T(info(code).name);

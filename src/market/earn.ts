@@ -1,10 +1,10 @@
 /** Staking and savings products of the default exchange, from the list that its own site shows. */
-import { HOSTS } from '../foundation/hosts';
+import { HOSTS } from '../foundation/network/hosts';
 import { round } from '../foundation/helpers';
 import { T } from '../foundation/i18n';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
-import { at, items, num, text } from './adapters/adapter';
+import { at, items, num, text } from './exchanges/adapters/adapter';
 
 export interface EarnProduct {
   id: string;

@@ -1,25 +1,25 @@
 /** Nine crypto exchanges, and their average, as one source of quotes and candles. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { meanQuotes } from './average';
-import { klinesRange } from './average-candles';
-import { migrateDrawings } from './drawings';
-import { aggregateSymbol, AVERAGE, baseOf, is, key, LIST, marketKey, NAMES, parse, symFor } from './exchanges';
-import { aggregateInfo } from './last-averages';
+import { meanQuotes } from './average/average';
+import { klinesRange } from './average/candles';
+import { migrateDrawings } from './exchanges/drawing-keys';
+import { aggregateSymbol, AVERAGE, baseOf, is, key, LIST, marketKey, NAMES, parse, symFor } from './exchanges/exchanges';
+import { aggregateInfo } from './average/last-averages';
 import type { PairEntry } from './mexc';
-import { exchangePairs } from './one-exchange';
-import { adapters } from './page-adapters';
-import { price, ticker24, venues, where } from './quotes';
-import { block, blocked, geoErr, geoText, guarded, unblock } from './refusals';
-import { prefetch, srvOn } from './server-average';
-import { settle } from './waiting';
-import { averagePairs, listings } from './whole-lists';
+import { exchangePairs } from './exchanges/one-exchange';
+import { adapters } from './exchanges/page-adapters';
+import { price, ticker24, venues, where } from './average/quotes';
+import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/refusals';
+import { prefetch, srvOn } from './average/server-average';
+import { settle } from './asking/waiting';
+import { averagePairs, listings } from './average/whole-lists';
 
-export type { AverageQuote } from './average';
-export type { CandleOptions } from './average-candles';
+export type { AverageQuote } from './average/average';
+export type { CandleOptions } from './average/candles';
 export type { PairEntry } from './mexc';
-export type { Ticker24 } from './quotes';
-export type { Unsupported } from './whole-lists';
+export type { Ticker24 } from './average/quotes';
+export type { Unsupported } from './average/whole-lists';
 
 function name(source: string): string {
   return source === AVERAGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);

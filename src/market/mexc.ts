@@ -1,12 +1,12 @@
 /** The default exchange's public market data, and the app's one limiter of parallel work. */
-import { DAY, HOUR, MINUTE, WEEK } from '../foundation/durations';
+import { DAY, HOUR, MINUTE, WEEK } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { mexcSpot, PAGE } from './adapters/mexc';
-import { isShare } from './exchanges';
-import { ask } from './page-adapters';
-import { failed, pool } from './pool';
+import { mexcSpot, PAGE } from './exchanges/adapters/mexc';
+import { isShare } from './exchanges/exchanges';
+import { ask } from './exchanges/page-adapters';
+import { failed, pool } from './asking/pool';
 import type { Candles } from './types';
-import { pagedCandles } from './windows';
+import { pagedCandles } from './bars/windows';
 
 export interface PairEntry {
   sym: string;

@@ -1,11 +1,11 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { engine as Engine } from '../diary/engine';
 import { closed, diary, op } from '../diary/fixture';
-import { HOUR } from '../foundation/durations';
-import { is, marketKey } from './exchanges';
+import { HOUR } from '../foundation/time/durations';
+import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
 import type { Candle } from './types';
-import type { PortfolioCandle } from './valuation';
+import type { PortfolioCandle } from './portfolio/valuation';
 
 const device = process.env['TZ'];
 const ETH = 'aggregate:ETHUSDT';

@@ -1,11 +1,11 @@
 /** The portfolio's own candles, and the hourly prices of its markets that they and the day closes rest on. */
 import { QZ } from '../foundation/qz';
-import { btcHours, convert } from './currency-candles';
-import { btcKey, marketAssets, startMs, wantsBtc } from './held-markets';
-import { ensureHourly, hourly, hourlyReady, repair } from './hourly-update';
-import { fineRows, forgetFineRows } from './minute-rows';
-import { fineWait, forgetPastHours, hourWait, liveCandle, older, portfolio, portfolioCached, prefetch } from './portfolio-candles';
-import { align, TF, TF_LIST, tfLabel } from './portfolio-timeframes';
+import { btcHours, convert } from './portfolio/currency-candles';
+import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
+import { ensureHourly, hourly, hourlyReady, repair } from './portfolio/hourly-update';
+import { fineRows, forgetFineRows } from './portfolio/minute-rows';
+import { fineWait, forgetPastHours, hourWait, liveCandle, older, portfolio, portfolioCached, prefetch } from './portfolio/candles';
+import { align, TF, TF_LIST, tfLabel } from './portfolio/timeframes';
 import type { Day } from '../diary/types';
 import type { MarketKey } from './types';
 

@@ -1,16 +1,16 @@
 /** Trades as they happen, and the one-second candles of the last minutes. */
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { step, timeBars } from './tick-bars';
-import { WATCHDOG } from './tick-connection';
-import { REST, seconds } from './tick-rest';
-import { order, WS } from './tick-sockets';
-import { type TradeListener, TradeStream } from './tick-stream';
-import { MAX } from './tick-tape';
-import { coinOf, type LiveTrade } from './tick-trades';
+import { step, timeBars } from './ticks/bars';
+import { WATCHDOG } from './ticks/connection';
+import { REST, seconds } from './ticks/rest';
+import { order, WS } from './ticks/sockets';
+import { type TradeListener, TradeStream } from './ticks/stream';
+import { MAX } from './ticks/tape';
+import { coinOf, type LiveTrade } from './ticks/trades';
 import type { Instrument } from './types';
 
-export type { LiveTrade } from './tick-trades';
+export type { LiveTrade } from './ticks/trades';
 
 export interface TradeHandle {
   close(): void;

@@ -2,15 +2,15 @@
 import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
-import { history, TF } from './tv-history';
-import { marketOf, notFound, quotes } from './tv-quotes';
-import { isCrypto, search } from './tv-search';
-import { widget } from './tv-widget';
+import { history, TF } from './shares/history';
+import { marketOf, notFound, quotes } from './shares/quotes';
+import { isCrypto, search } from './shares/search';
+import { widget } from './shares/widget';
 import type { TvQuote } from './types';
 
-export type { TvJob, TvRow } from './tv-history';
-export type { TvFound } from './tv-search';
-export type { TvWidget } from './tv-widget';
+export type { TvJob, TvRow } from './shares/history';
+export type { TvFound } from './shares/search';
+export type { TvWidget } from './shares/widget';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 

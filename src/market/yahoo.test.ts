@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DAY } from '../foundation/durations';
+import { DAY } from '../foundation/time/durations';
 import { net } from '../foundation/net';
 import { yahoo } from './yahoo';
 

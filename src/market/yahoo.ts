@@ -1,13 +1,13 @@
 /** Yahoo Finance in reserve, for what TradingView leaves without an answer. */
-import { DAY } from '../foundation/durations';
-import { HOSTS } from '../foundation/hosts';
+import { DAY } from '../foundation/time/durations';
+import { HOSTS } from '../foundation/network/hosts';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
-import { at, num, text } from './adapters/adapter';
-import { failed, pool } from './pool';
-import { volume } from './rows';
+import { at, num, text } from './exchanges/adapters/adapter';
+import { failed, pool } from './asking/pool';
+import { volume } from './bars/rows';
 import type { CandleRow, TvQuote } from './types';
-import { cut } from './windows';
+import { cut } from './bars/windows';
 
 /** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
 const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {

@@ -1,11 +1,11 @@
 /** The app's logo and the community's mark in the colours of a skin. */
-import { html, type Markup } from '../foundation/markup';
+import { html, type Markup } from '../foundation/text/markup';
 import { QZ } from '../foundation/qz';
-import { autumnLogo } from './logo-autumn';
-import { type LogoOptions, mark } from './logo-mark';
-import { medal } from './logo-medal';
-import { LOGO_THEMES } from './logo-themes';
-import { voice } from './logo-voice';
+import { autumnLogo } from './logo/autumn';
+import { type LogoOptions, mark } from './logo/mark';
+import { medal } from './logo/medal';
+import { LOGO_THEMES } from './logo/themes';
+import { voice } from './logo/voice';
 
 /** A whole vector document that fills its box; the newspaper has a picture of its own. */
 export function jvLogo(skin: string, options?: LogoOptions): Markup {

@@ -2,7 +2,7 @@
  * A host on the page itself, chosen by its address: "?host=android" or "?host=windows". Must run
  * before the app's scripts. Its files live in the browser's storage, apart from the app's own keys.
  */
-import { relayable } from '../../src/foundation/hosts';
+import { relayable } from '../../src/foundation/network/hosts';
 import { makeHost, type Answer, type Texts } from './host';
 
 const FILES = 'host:';

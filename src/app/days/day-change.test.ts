@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DAY } from '../../foundation/durations';
+import { DAY } from '../../foundation/time/durations';
 import { dayBase, dayChange, isOutdated, keepDayOpen, utcDay } from './day-change';
 
 const MIDNIGHT = Date.UTC(2024, 2, 6);

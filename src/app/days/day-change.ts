@@ -1,6 +1,6 @@
 /** The change of the day, counted from the same base as the day's candle, so that a row and a chart never disagree. */
 import type { Ms } from '../../diary/types';
-import { DAY } from '../../foundation/durations';
+import { DAY } from '../../foundation/time/durations';
 import type { Candle, MarketKey, QuoteEntry } from '../../market/types';
 
 interface DayBase {

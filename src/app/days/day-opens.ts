@@ -1,6 +1,6 @@
 /** Finds the price that each market's day counts from: in the device's candles, else at the source. */
 import type { Ms } from '../../diary/types';
-import { DAY, HOUR, MINUTE } from '../../foundation/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -9,7 +9,7 @@ import type { Instrument, MarketKey } from '../../market/types';
 import { mapPrices } from '../live/map-prices';
 import { refreshLive } from '../live/refresh-live';
 import { longAgo } from '../long-ago';
-import { quietly } from '../patience';
+import { quietly } from '../bounded-wait';
 import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
 
 /** How soon a source is asked again for the same market, and the archive after midnight. */

@@ -1,6 +1,6 @@
 /** The sign of the network: a small drawing in the headers, a dot on the logo. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { state } from '../state';

@@ -1,7 +1,7 @@
 /** The frame that every screen lives in, drawn for the width of now. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { logo, voiceLogo } from '../look/logo';
 import { skin } from '../look/skins';

@@ -1,7 +1,7 @@
 /** Draws the frame, and answers its buttons. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { put } from '../../foundation/markup';
+import { put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { FEATURES } from '../pages/gates';

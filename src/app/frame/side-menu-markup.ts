@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { logo } from '../look/logo';
 import { topOf } from '../pages/pages';

@@ -1,7 +1,7 @@
 /** The menu that slides in from the left: portfolios, the pages outside the tabs, the sheets without a page. */
-import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/focus';
+import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
-import { html, put } from '../../foundation/markup';
+import { html, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { rerender } from '../pages/go';

@@ -1,9 +1,9 @@
 /** How the figures of an asset are written, in rows and tables alike. */
 import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/rows';
+import type { AssetRow } from '../../diary/figures/rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { type Amount, cents, money, type OfDay } from './money-shown';
 

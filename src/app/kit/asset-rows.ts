@@ -1,8 +1,8 @@
-import type { AssetRow } from '../../diary/rows';
+import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { gainText, isQuoted, ruleLength, shareText, stakedBadge, tickerOf } from './asset-figures';
 import { currentSort } from './asset-sort';

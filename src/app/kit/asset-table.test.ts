@@ -2,9 +2,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { coin, diary, op, USDT } from '../../diary/fixture';
-import type { AssetRow } from '../../diary/rows';
+import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView, PriceTable } from '../../diary/types';
-import { put } from '../../foundation/markup';
+import { put } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
 import { assetListItem } from './asset-rows';
 import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar } from './asset-sort';

@@ -1,6 +1,6 @@
-import type { AssetRow } from '../../diary/rows';
+import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { wide } from '../wide';
 import { assetListItem } from './asset-rows';
 import { type AssetGroup, assetTable, type AssetTotals, groupedTable } from './asset-table';

@@ -1,6 +1,6 @@
 /** The small "?" beside what needs explaining, and the sheet that explains it. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 
 export function helpBtn(id: string): Markup {

@@ -1,7 +1,7 @@
 import { engine } from '../../diary/engine';
 import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
 import { isStakeRecord, type JournalRecord } from './journal';

@@ -1,6 +1,6 @@
 /** How each type of operation looks: an icon and a colour. */
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { skin } from '../look/skins';
 
 function table<Value>(entries: Readonly<Record<string, Value>>): Readonly<Record<string, Value | undefined>> {

@@ -1,6 +1,6 @@
 /** Operations in words. */
 import { engine } from '../../diary/engine';
-import type { StakeChangeRecord, StakeEndRecord } from '../../diary/stakes-journal';
+import type { StakeChangeRecord, StakeEndRecord } from '../../diary/staking/journal';
 import type { DayView, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';

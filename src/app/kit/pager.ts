@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 
 /** The first and the last page, the current one with its neighbours, and null for a gap between them. */
 function pagesShown(current: number, count: number): (number | null)[] {

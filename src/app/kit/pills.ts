@@ -1,6 +1,6 @@
 /** Small signed figures: how much something has changed. */
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { type Amount, cents, money, type OfDay } from './money-shown';
 

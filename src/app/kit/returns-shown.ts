@@ -1,8 +1,8 @@
 /** Which return a period shows, and the words about it. */
-import type { PeriodStats } from '../../diary/returns';
+import type { PeriodStats } from '../../diary/figures/returns';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 
 /** On the money invested where it is known, else on the assets themselves. */

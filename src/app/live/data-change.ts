@@ -7,7 +7,7 @@ import { tv } from '../../market/tv';
 import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/day-opens';
 import { rerender } from '../pages/go';
-import { quietly } from '../patience';
+import { quietly } from '../bounded-wait';
 import { save } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';

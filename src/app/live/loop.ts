@@ -9,7 +9,7 @@ import { fillDayPrices, repairDays } from '../days/day-repair';
 import { followNetwork, netHtml, netState, updateNet, updateServerDot } from '../frame/network-sign';
 import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
-import { quietly } from '../patience';
+import { quietly } from '../bounded-wait';
 import { quoteData, quoteTicker } from '../quotes/quote-display';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
 import { displayCur } from '../rates/display-currency';

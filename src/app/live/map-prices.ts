@@ -1,7 +1,7 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
 import type { Asset, Diary, Ms, PriceEntry } from '../../diary/types';
-import { HOUR } from '../../foundation/durations';
+import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
 import { tv } from '../../market/tv';

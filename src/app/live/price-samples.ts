@@ -1,6 +1,6 @@
 /** What TradingView said over the last day, one price for every five minutes: it has no small charts of its own. */
 import type { Ms } from '../../diary/types';
-import { DAY } from '../../foundation/durations';
+import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { longAgo } from '../long-ago';
 import { state } from '../state';

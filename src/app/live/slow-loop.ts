@@ -6,7 +6,7 @@ import { series } from '../../market/series';
 import { pullDayOpens } from '../days/day-opens';
 import { repairDays } from '../days/day-repair';
 import { rerender } from '../pages/go';
-import { quietly } from '../patience';
+import { quietly } from '../bounded-wait';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
 import { refreshCbr } from '../rates/refresh-dollar';

@@ -1,5 +1,5 @@
 /** The last 24 hours of each market, for the small charts in the rows. */
-import { DAY } from '../../foundation/durations';
+import { DAY } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';

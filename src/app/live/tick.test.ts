@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
-import { MINUTE } from '../../foundation/durations';
+import { MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
 
 const NOON = new Date('2024-03-06T12:00').getTime();

@@ -9,7 +9,7 @@ import { attempt, inOrder } from '../attempt';
 import { closeMissing } from '../days/day-closing';
 import { renewDayOpens } from '../days/day-opens';
 import { fillDayPrices } from '../days/day-repair';
-import { atMost } from '../patience';
+import { atMost } from '../bounded-wait';
 import { state } from '../state';
 import { background } from './background';
 import { mapPrices, markLate } from './map-prices';

@@ -1,10 +1,10 @@
 /** How the markets stood 24 hours ago. */
 import type { Ms } from '../../diary/types';
-import { DAY, HOUR, MINUTE } from '../../foundation/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex, type Ticker24 } from '../../market/ex';
 import { mexc } from '../../market/mexc';
-import type { StoredRow } from '../../market/rows';
+import type { StoredRow } from '../../market/bars/rows';
 import type { InstrumentKey, MarketKey, QuoteEntry } from '../../market/types';
 import { state } from '../state';
 import { mapPrices } from './map-prices';

@@ -6,7 +6,7 @@ import { tv } from '../../market/tv';
 import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/yahoo';
 import { longAgo } from '../long-ago';
-import { atMost } from '../patience';
+import { atMost } from '../bounded-wait';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
 import { background } from './background';

@@ -1,5 +1,5 @@
 /** The picture of the autumn skin in the gallery: a cloud, rain, maple leaves and a market line. */
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { MAPLE } from './maple';
 
 function leaf(x: number, y: number, size: number, turn: number, colour: string): Markup {

@@ -1,5 +1,5 @@
 /** The app's logo and the community's mark, as the pages show them. */
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { skin } from './skins';
 

@@ -1,7 +1,7 @@
 /** Puts the settings onto the page and the host. */
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
-import { remember } from '../../foundation/local';
+import { remember } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
 import { introduceSkins } from './skin-intros';
 import { skin } from './skins';

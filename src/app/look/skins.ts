@@ -1,6 +1,6 @@
 /** The eight looks of the whole app: the table, the chosen one and the one on screen. */
 import { engine } from '../../diary/engine';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { LivingTheme } from '../neighbours';
 import { autumnPicture } from './autumn-picture';

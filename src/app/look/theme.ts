@@ -1,6 +1,6 @@
 /** Light or dark, and the bars of the browser and the host in the skin's colour. */
 import { engine } from '../../diary/engine';
-import { remember } from '../../foundation/local';
+import { remember } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { attempt } from '../attempt';

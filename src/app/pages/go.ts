@@ -1,5 +1,5 @@
 /** The one way from page to page. */
-import { keepFocus } from '../../foundation/focus';
+import { keepFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';

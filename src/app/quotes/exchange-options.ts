@@ -1,5 +1,5 @@
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 
 /** The options of an exchange picker; `orNone` lets the user leave it open. */

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { ex } from '../../market/ex';
 import type { QuoteItem } from '../../market/types';

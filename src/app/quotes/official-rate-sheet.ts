@@ -1,8 +1,8 @@
 /** The dollar's official rate, and two years of it. */
 import type { Day } from '../../diary/types';
-import { DAY } from '../../foundation/durations';
+import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';

@@ -1,6 +1,6 @@
 /** The quote list as rows: a name, the line of the last day, a price and its change. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import type { QuoteItem } from '../../market/types';

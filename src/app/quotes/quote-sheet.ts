@@ -1,6 +1,6 @@
 /** One instrument with its chart. */
 import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';

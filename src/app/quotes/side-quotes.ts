@@ -1,5 +1,5 @@
 /** The quote list at the side of a wide window. */
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import type { QuoteItem } from '../../market/types';

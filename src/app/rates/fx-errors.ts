@@ -1,7 +1,7 @@
 /** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
-import { HOUR } from '../../foundation/durations';
+import { HOUR } from '../../foundation/time/durations';
 
 /** Official, or of an exchanger. */
 export type RateKind = 'cb' | 'best';

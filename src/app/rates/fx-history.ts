@@ -1,7 +1,7 @@
 /** Gives closed days the rates that they lack: of a currency chosen later, or of a day without a connection. */
 import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
-import { HOUR } from '../../foundation/durations';
+import { HOUR } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
 import { cb } from '../../market/cb';
 import { refreshLive } from '../live/refresh-live';

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { diary } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
-import { MINUTE } from '../../foundation/durations';
+import { MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
 
 async function start(settings: object) {

@@ -1,7 +1,7 @@
 /** What a dollar costs now in each currency that money is shown in. */
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
-import { MINUTE } from '../../foundation/durations';
+import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';

@@ -1,4 +1,4 @@
-import { HOUR } from '../../foundation/durations';
+import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
 import { cbr } from '../../market/cbr';

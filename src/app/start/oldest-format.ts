@@ -3,7 +3,7 @@
  * net of them. The raw balances are put back, and the diary's own report days are taken in again.
  */
 import { engine } from '../../diary/engine';
-import type { ImportResult } from '../../diary/import';
+import type { ImportResult } from '../../diary/opening/import';
 import type { DayRecord, Diary } from '../../diary/types';
 
 const STABLES = ['USDT', 'USDC'];

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import type { ImportResult } from '../../diary/import';
+import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
-import { forget } from '../../foundation/local';
+import { forget } from '../../foundation/storage/local';
 import { state } from '../state';
 import { prepareData } from './prepare-data';
 

@@ -1,6 +1,6 @@
 /** Before the first screen: what of a shipped history goes into the first portfolio. */
 import { engine } from '../../diary/engine';
-import type { ImportResult } from '../../diary/import';
+import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { ui } from '../../foundation/ui';

@@ -1,6 +1,6 @@
 /** One quotation for each start, never the one of the time before. */
 import { i18n, T } from '../../foundation/i18n';
-import { recall, remember } from '../../foundation/local';
+import { recall, remember } from '../../foundation/storage/local';
 import { QZ } from '../../foundation/qz';
 import { skin } from '../look/skins';
 import { QUOTES } from './quotations';

@@ -1,6 +1,6 @@
 /** A build may carry a user's history among its own files. This one carries none: its file is empty. */
-import type { ImportResult } from '../../diary/import';
-import { recall, remember } from '../../foundation/local';
+import type { ImportResult } from '../../diary/opening/import';
+import { recall, remember } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
 
 const FLAG = 'preload.flag';

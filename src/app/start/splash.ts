@@ -1,6 +1,6 @@
 /** The first seconds of every start: the mark of the skin, a quotation, and how far the start has come. */
 import { i18n, T } from '../../foundation/i18n';
-import { html, type Markup, put } from '../../foundation/markup';
+import { html, type Markup, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { attempt } from '../attempt';

@@ -1,6 +1,6 @@
 /** The last module of all: starts the app once the others stand. */
 import { T } from '../../foundation/i18n';
-import { html, put } from '../../foundation/markup';
+import { html, put } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
 import { boot } from './boot';
 

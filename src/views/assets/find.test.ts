@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import type { AssetRow } from '../../diary/rows';
+import type { AssetRow } from '../../diary/figures/rows';
 import { i18n } from '../../foundation/i18n';
 import '../../lang';
 import { byCategory, matching } from './find';

@@ -1,5 +1,5 @@
 /** Which assets a search shows, and how they fall into categories. */
-import type { AssetRow } from '../../diary/rows';
+import type { AssetRow } from '../../diary/figures/rows';
 import { T } from '../../foundation/i18n';
 import { util } from '../../foundation/util';
 

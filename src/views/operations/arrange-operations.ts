@@ -2,8 +2,8 @@
 import { operationActions, type ShortcutGroup } from '../../diary/operationActions';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
-import type { Sheet } from '../../foundation/sheets';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { ui } from '../../foundation/ui';
 import { labelOf } from './tiles';
 

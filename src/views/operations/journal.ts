@@ -6,7 +6,7 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { arrange, grouped, type Grouping, TYPES, unitFlow } from './groups';
 

@@ -5,7 +5,7 @@ import { operationActions } from '../../diary/operationActions';
 import type { OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup, put } from '../../foundation/markup';
+import { html, type Markup, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { cancelDrag, dragTiles } from './tile-drag';

@@ -2,10 +2,10 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Category } from '../../diary/types';
-import { realColor } from '../../foundation/colors';
+import { realColor } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { categoryWorth, isFund, shownCategory } from './category-worth';
 

@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
-import { realColor } from '../../foundation/colors';
+import { realColor } from '../../foundation/pictures/colors';
 import { util } from '../../foundation/util';
 
 const DAYS = 31;

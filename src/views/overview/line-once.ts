@@ -1,5 +1,5 @@
 import { QZ } from '../../foundation/qz';
-import type { SparkCanvas } from '../../foundation/spark-tips';
+import type { SparkCanvas } from '../../foundation/ui/spark-tips';
 import { ui } from '../../foundation/ui';
 
 /** What each canvas shows. */

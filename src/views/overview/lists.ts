@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { sortByFigures } from '../assets/sort';
 

@@ -1,0 +1,35 @@
+/** Steps of the time axis: from which cell of the calendar to the next a label stands. */
+import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
+
+/** Seconds, minutes, hours, days, months, years. */
+export type TimeUnit = 's' | 'm' | 'h' | 'd' | 'M' | 'Y';
+export interface TimeStep {
+  unit: TimeUnit;
+  count: number;
+}
+
+const LENGTH: Readonly<Record<TimeUnit, number>> = { s: SECOND, m: MINUTE, h: HOUR, d: DAY, M: 30 * DAY, Y: 365 * DAY };
+const COUNTS: readonly (readonly [TimeUnit, readonly number[]])[] = [
+  ['s', [1, 5, 15, 30]], ['m', [1, 5, 15, 30]], ['h', [1, 2, 3, 6, 12]], ['d', [1, 2, 7, 14]], ['M', [1, 3, 6]], ['Y', [1]],
+];
+const STEPS: readonly TimeStep[] = COUNTS.flatMap(([unit, counts]) => counts.map((count) => ({ unit, count })));
+const YEAR: TimeStep = { unit: 'Y', count: 1 };
+
+function lengthOf({ unit, count }: TimeStep): number {
+  return LENGTH[unit] * count;
+}
+
+/** One bar's own step: a label can't stand between two bars. */
+function stepOfBar(bar: number): TimeStep {
+  if (bar >= LENGTH.Y) return YEAR;
+  if (bar >= 28 * DAY) return { unit: 'M', count: 1 };
+  if (bar >= DAY) return { unit: 'd', count: 1 };
+  const unit = bar >= HOUR ? 'h' : bar >= MINUTE ? 'm' : 's';
+  return { unit, count: Math.max(1, Math.round(bar / LENGTH[unit])) };
+}
+
+/** The shortest step that takes at least `target` milliseconds, for bars of this length. */
+export function timeStep(target: number, bar: number): TimeStep {
+  const step = STEPS.find((candidate) => lengthOf(candidate) >= target) ?? YEAR;
+  return lengthOf(step) < bar ? stepOfBar(bar) : step;
+}

@@ -1,0 +1,48 @@
+import { hexA } from '../../foundation/pictures/colors';
+
+/** In the canvas's own display pixels. */
+export type Place = readonly [x: number, y: number];
+
+/** How strong an area is at its line; with its line below, how strong it begins there. */
+const AT_LINE = 0.28;
+const AT_BASE = 0.03;
+
+function fillArea(
+  ctx: CanvasRenderingContext2D, points: readonly Place[], color: string, fillTo: number, below: boolean,
+): void {
+  const heights = points.map(([, y]) => y);
+  const [from, to] = below ? [fillTo, Math.max(...heights)] : [Math.min(...heights), fillTo];
+  const gradient = ctx.createLinearGradient(0, from, 0, to);
+  gradient.addColorStop(0, hexA(color, below ? AT_BASE : AT_LINE));
+  gradient.addColorStop(1, hexA(color, below ? AT_LINE : 0));
+  const [first, last] = [points[0], points.at(-1)];
+  if (!first || !last) return;
+  trace(ctx, points);
+  ctx.lineTo(last[0], fillTo);
+  ctx.lineTo(first[0], fillTo);
+  ctx.closePath();
+  ctx.fillStyle = gradient;
+  ctx.fill();
+}
+
+function trace(ctx: CanvasRenderingContext2D, points: readonly Place[]): void {
+  ctx.beginPath();
+  for (const [x, y] of points) ctx.lineTo(x, y);
+}
+
+/** A line through the points; with `area` also what lies between it and the height `fillTo`. `below`: the line hangs under that height. */
+export function strokePath(
+  ctx: CanvasRenderingContext2D, points: readonly Place[], color: string,
+  width = 2, fillTo?: number | null, area = false, below = false,
+): void {
+  if (points.length === 0) return;
+  ctx.save();
+  if (area && fillTo != null) fillArea(ctx, points, color, fillTo, below);
+  trace(ctx, points);
+  ctx.strokeStyle = color;
+  ctx.lineWidth = width;
+  ctx.lineJoin = 'round';
+  ctx.lineCap = 'round';
+  ctx.stroke();
+  ctx.restore();
+}

@@ -1,0 +1,128 @@
+import { util } from '../../foundation/util';
+import { withoutCrumbs } from '../ledger/allocation';
+import { amounts, type Book } from '../document/book';
+import { fiatCfg } from '../document/currencies';
+import { passedThrough } from '../ledger/day-return';
+import { ratesOf, startsAnew } from './day-views';
+import { flowOn, flowsSince, stateAt } from '../ledger/ledger';
+import type { Sweep } from '../ledger/sweep';
+import { tradePrice } from './trade-prices';
+import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
+
+/** 0 when the day has no price of the asset. */
+function ownPrice({ assets }: DayRecord, id: string, cash: boolean | undefined): number {
+  return cash ? 1 : Number(assets?.[id]?.p) || 0;
+}
+
+/** The latest price before the day, else what operations paid. */
+function guessPrice(book: Book, day: DayRecord, id: string): number {
+  return book.index.asset(id) ? book.index.dayPrice(id, day.d) || tradePrice(book, id, day.d) : 0;
+}
+
+/** The day's prices by the places of the sweep. */
+function pricesOn(book: Book, day: DayRecord, { ids, units, cash }: Sweep): number[] {
+  const prices = units.slice();
+  for (let place = 0; place < ids.length; place++) {
+    const id = ids[place] ?? '';
+    const own = ownPrice(day, id, cash[place]);
+    if (!own && units[place]) book.guessed.push({ d: day.d, id });
+    prices[place] = own || guessPrice(book, day, id);
+  }
+  return prices;
+}
+
+function worthOf(units: readonly number[], prices: readonly number[]): number {
+  let worth = 0;
+  for (let place = 0; place < prices.length; place++) worth += (units[place] ?? 0) * (prices[place] ?? 0);
+  return worth;
+}
+
+/**
+ * A day closed by the app: the ledger's holdings at the day's prices. The assets and categories behind its value
+ * are written out when somebody looks, which for most days of a long history nobody does.
+ */
+export class ClosedView implements DayView {
+  readonly d: string;
+  readonly src: string;
+  readonly fx: number | null;
+  readonly fxBuy: number | null;
+  readonly btcPx: number | null;
+  readonly fxb?: Amounts;
+  readonly ohlc: DayView['ohlc'];
+  readonly usd: number;
+  readonly rub: number | null;
+  readonly btc: number | null;
+  declare readonly a: Record<string, ViewAsset>;
+  declare readonly cats: Amounts;
+  readonly assetSum: number;
+  readonly flow: number;
+  readonly passed?: number;
+  readonly pnl: number;
+  readonly gap?: number;
+  readonly prevUsd: number | null;
+  fxs: Amounts | null;
+  fxGuess?: true;
+  ret = 0;
+  cur: Record<string, CurrencyStep> = {};
+
+  readonly #book: Book;
+  readonly #day: DayRecord;
+  readonly #worths: readonly number[];
+  readonly #names: readonly { name: string }[];
+  #assets?: Record<string, ViewAsset>;
+  #categories?: Amounts;
+
+  /** Properties of the view itself: a copy of it has them too. */
+  static readonly #onDemand: PropertyDescriptorMap & ThisType<ClosedView> = {
+    a: { enumerable: true, get() { return this.#assets ??= this.#writeAssets(); } },
+    cats: { enumerable: true, get() { return this.#categories ??= this.#writeCategories(); } },
+  };
+
+  constructor(book: Book, day: DayRecord, prev: DayView | null, sweep: Sweep) {
+    const prices = pricesOn(book, day, sweep);
+    this.#book = book;
+    this.#day = day;
+    this.#names = sweep.cats;
+    this.#worths = sweep.cats.map((cat) => worthOf(cat.units, prices));
+    this.assetSum = worthOf(sweep.units, prices);
+
+    let usd = 0;
+    for (const worth of this.#worths) usd += worth;
+    const btc = sweep.ids.indexOf('BTC');
+    this.d = day.d;
+    this.src = day.src ?? '';
+    this.usd = usd;
+    this.fx = day.fx || prev?.fx || fiatCfg(book.doc.settings, 'RUB').manual || null;
+    this.btcPx = day.btcPx || (sweep.units[btc] && prices[btc]) || prev?.btcPx || null;
+    this.rub = this.fx && usd * this.fx;
+    this.btc = this.btcPx && usd / this.btcPx;
+    this.fxBuy = day.fxBuy ?? null;
+    this.fxs = ratesOf(day, prev);
+    if (day.fxb) this.fxb = day.fxb;
+    this.ohlc = day.ohlc ?? null;
+
+    this.prevUsd = prev?.usd ?? null;
+    const anew = startsAnew(book, prev);
+    if (anew && prev) this.gap = util.diffDays(prev.d, day.d);
+    this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
+    this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
+    if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
+    Object.defineProperties(this, ClosedView.#onDemand);
+  }
+
+  #writeAssets(): Record<string, ViewAsset> {
+    const assets = Object.create(null) as Record<string, ViewAsset>;
+    for (const [id, q] of Object.entries(stateAt(this.#book.walk, this.d).q)) {
+      if (!q) continue;
+      const p = ownPrice(this.#day, id, this.#book.index.isCash(id)) || guessPrice(this.#book, this.#day, id);
+      assets[id] = { q, p, v: q * p };
+    }
+    return assets;
+  }
+
+  #writeCategories(): Amounts {
+    const worths = amounts();
+    for (const [place, worth] of this.#worths.entries()) worths[this.#names[place]?.name ?? ''] = worth;
+    return worths;
+  }
+}

@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { engine } from '../engine';
+import { closed, coin, diary, USDT } from '../fixture';
+import { momentOf } from '../document/moments';
+import type { Diary, NewOp, Op, OpType } from '../types';
+
+const FUND = 'Валютный фонд';
+
+beforeEach(() => { vi.useFakeTimers({ now: new Date('2024-03-07T12:00:00') }); });
+afterEach(() => { vi.useRealTimers(); });
+
+let made = 0;
+
+/** An operation of March: the day, the time, what it was. */
+function march(day: number, time: string, type: OpType, fields: Partial<NewOp>): Op {
+  const d = `2024-03-0${day}`;
+  return { id: `m${++made}`, d, time, t: momentOf(d, time) + 59_999, type, ...fields };
+}
+
+/** Six days with every kind of operation; the comments say what is held after each. */
+const WEEK: Op[] = [
+  march(1, '10:00', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
+  // In the same minute, after the deposit: 0.1 BTC, 10 000 − 5000 − 10 = 4990 USDT.
+  march(1, '10:00', 'buy', { asset: 'BTC', qty: 0.1, price: 50_000, fee: 10, fund: 'USDT' }),
+  // 0.08 BTC, 0.5 ETH, 4990 USDT.
+  march(2, '09:00', 'transfer', { asset: 'BTC', qty: 0.02, toAsset: 'ETH', toQty: 0.5 }),
+  // 0.07 BTC, 0.51 ETH, 4990 USDT.
+  march(3, '09:00', 'income', { asset: 'ETH', qty: 0.01, cat: 'BTC' }),
+  march(3, '23:59', 'loss', { asset: 'BTC', qty: 0.01 }),
+  // The bot gets 1000 of the fund and makes 100 of its own: 5090 USDT.
+  march(4, '08:00', 'realloc', { fromCat: FUND, toCat: 'Торговый бот', value: 1000 }),
+  march(4, '20:00', 'valuation', { cat: 'Торговый бот', value: 1100, income: true }),
+  // 1000 taken out, 0.01 BTC brought in at 50 000: 0.08 BTC, 0.51 ETH, 4090 USDT.
+  march(5, '08:00', 'withdraw', { asset: 'USDT', qty: 1000, price: 1 }),
+  march(5, '08:00', 'adjust', { asset: 'BTC', value: 0.08, price: 50_000, asFlow: true }),
+  // 0.04 BTC become 2080 − 5 USDT, the bot's 1100 become 0.55 ETH: 0.04 BTC, 1.06 ETH, 5065 USDT.
+  march(6, '12:00', 'sell', { asset: 'BTC', qty: 0.04, price: 52_000, fee: 5, fund: 'USDT' }),
+  march(6, '13:00', 'compose', { cat: 'Торговый бот', parts: { ETH: 0.55 }, keepValue: true, prices: { ETH: 2000 } }),
+  march(6, '14:00', 'note', { note: 'a quiet day' }),
+];
+
+function week(): Diary {
+  return diary({
+    assets: [{ ...USDT }, coin('BTC'), coin('ETH', { cat: 'BTC' })],
+    categories: [
+      { name: FUND, plan: 0, color: '#000000', fund: true }, { name: 'BTC', plan: 0, color: '#000000' },
+      { name: 'Торговый бот', plan: 0, color: '#000000', manual: true },
+    ],
+    ops: WEEK.map((one) => ({ ...one })),
+    days: [
+      closed('2024-03-01', { BTC: 50_000, ETH: 2000 }),
+      closed('2024-03-02', { BTC: 51_000, ETH: 2100 }),
+      closed('2024-03-03', { BTC: 50_000, ETH: 2000 }),
+      closed('2024-03-04', { BTC: 50_000, ETH: 2000 }),
+      closed('2024-03-05', { BTC: 50_000, ETH: 2000 }),
+      closed('2024-03-06', { BTC: 52_000, ETH: 2000 }),
+    ],
+  });
+}
+
+const cents = (value: number | null) => Math.round((value ?? 0) * 100) / 100 + 0;
+
+/** Value, money brought in, income. */
+function figures(): number[][] {
+  return engine.views().map(({ usd, flow, pnl }) => [usd, flow, pnl].map(cents));
+}
+
+const AS_IT_WAS = [
+  [9990, 10_000, 0],
+  [4080 + 1050 + 4990, 0, 130],
+  [3500 + 1020 + 4990, 0, -610],
+  [3500 + 1020 + 5090, 0, 100],
+  [4000 + 1020 + 4090, -500, 0],
+  [2080 + 2120 + 5065, 0, 155],
+];
+
+describe('a week with every kind of operation', () => {
+  beforeEach(() => { engine.set(week()); });
+
+  it('gives each day its value, its money and its income', () => {
+    expect(figures()).toEqual(AS_IT_WAS);
+    expect(engine.views().map((view) => view.ret)).toEqual([0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map((ret) =>
+      expect.closeTo(ret, 12)));
+    expect(engine.view('2024-03-06')?.cats).toEqual({
+      // 4990 − 1000 to the bot − 1000 taken out.
+      [FUND]: expect.closeTo(2990), BTC: expect.closeTo(2080 + 1020 + 2075), 'Торговый бот': expect.closeTo(1100),
+    });
+    expect(engine.stats()).toMatchObject({ days: 6, pnl: expect.closeTo(-225), flows: expect.closeTo(9500), pos: 3, neg: 1 });
+  });
+
+  it('goes on today at live prices', () => {
+    const today = engine.liveView({ BTC: { p: 53_000 }, ETH: { p: 1900 } });
+    // 0.04 BTC won 1000 each, 1.06 ETH lost 100 each.
+    expect(today).toMatchObject({ usd: expect.closeTo(9265 + 40 - 106), pnl: expect.closeTo(-66), flow: 0, prevUsd: expect.closeTo(9265) });
+    expect(today.ret).toBeCloseTo(-66 / 9265, 12);
+  });
+
+  it('takes a forgotten deposit into all days since, moves it, and forgets it again', () => {
+    const before = engine.views().map((view) => ({ ...view }));
+    const forgotten = engine.addOp({ d: '2024-03-02', type: 'deposit', asset: 'USDT', qty: 100, price: 1 });
+    expect(figures()).toEqual(AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i ? usd + 100 : usd, i === 1 ? 100 : flow, pnl]));
+
+    engine.updateOp({ ...forgotten, d: '2024-03-05' });
+    expect(figures()).toEqual(AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i > 3 ? usd + 100 : usd, i === 4 ? flow + 100 : flow, pnl]));
+
+    engine.removeOp(forgotten.id);
+    expect(engine.views().map((view) => ({ ...view }))).toEqual(before);
+  });
+
+  it('counts money of days that stayed open with the next closed one', () => {
+    const doc = week();
+    doc.days = doc.days.filter(({ d }) => d !== '2024-03-05');
+    engine.set(doc);
+    expect(figures().slice(-2)).toEqual([[9610, 0, 100], [9265, -500, 155]]);
+    doc.days.pop();
+    engine.rebuild();
+    const live = engine.liveView({ BTC: { p: 52_000 }, ETH: { p: 2000 } });
+    expect([live.usd, live.flow, live.pnl].map(cents)).toEqual([9265, -500, 155]);
+  });
+
+  it('tells what was held before an operation and during a day', () => {
+    const sale = engine.get()?.ops.find(({ type }) => type === 'sell');
+    expect(sale && engine.stateBefore(sale).q['BTC']).toBeCloseTo(0.08);
+    expect(sale && engine.opEffects(sale)).toEqual({
+      flow: 0, list: [{ cat: 'BTC', id: 'BTC', dq: -0.04 }, { cat: 'BTC', id: 'USDT', dq: 2075 }],
+    });
+    expect(engine.intraday('2024-03-01')?.map(({ t, q }) => [engine.hhmm(t), q['USDT'] ?? 0, q['BTC'] ?? 0]).slice(1))
+      .toEqual([['10:00', 10_000, 0], ['10:00', 4990, 0.1]]);
+    expect(engine.qtyForDay('2024-03-03')).toMatchObject({ BTC: expect.closeTo(0.07), ETH: expect.closeTo(0.51), USDT: 4990 });
+  });
+});

@@ -1,0 +1,76 @@
+import { DUST, unitChanges } from '../ledger/allocation';
+import type { Book } from '../document/book';
+import { isExchange, marketKey } from '../rates/market-now';
+import { stakes } from '../staking/stakes';
+import { stakePlan } from '../staking/plan';
+import type { Asset, Day } from '../types';
+
+export interface ExchangeHolding {
+  /** Null: nobody said where it lies. */
+  ex: string | null;
+  q: number;
+}
+
+/** Priced by TradingView. */
+export function isTv(asset: Asset): boolean {
+  return asset.source === 'tv' && Boolean(asset.tv);
+}
+
+/** The key under which an asset is quoted. It never depends on where its coins lie. */
+export function mk(asset: Asset): string | null {
+  return asset.sym ? marketKey(asset.source || 'mexc', asset.sym) : null;
+}
+
+/** The exchange that an asset lies on unless its operations say otherwise. */
+export function assetEx(asset: Asset | null): string | null {
+  if (!asset) return null;
+  if (asset.ex) return asset.ex;
+  if (asset.kind !== 'market' || !asset.sym || isTv(asset)) return null;
+  const source = asset.source || 'mexc';
+  return isExchange(source) ? source : null;
+}
+
+/** What the operations that name an exchange brought there, less what they took away. */
+function broughtTo({ walk }: Book, id: string): Map<string, number> {
+  const brought = new Map<string, number>();
+  for (const { entries } of walk.steps) {
+    for (const { op, moves } of entries) {
+      const units = op.ex ? unitChanges(moves).get(id) : 0;
+      if (op.ex && units) brought.set(op.ex, (brought.get(op.ex) ?? 0) + units);
+    }
+  }
+  return brought;
+}
+
+/** An asset's units by exchange, most first. They add up to what is held. */
+export function exHoldings(book: Book, id: string, today: Day): ExchangeHolding[] {
+  const asset = book.index.asset(id);
+  if (!asset) return [];
+  const held = Math.max(0, book.walk.final.q[id] ?? 0);
+  const lying = broughtTo(book, id);
+  for (const stake of stakes(book.doc, id)) {
+    const plan = stake.ex ? stakePlan(stake, today) : null;
+    if (stake.ex && plan && plan.status !== 'ended') {
+      lying.set(stake.ex, Math.max(lying.get(stake.ex) ?? 0, plan.principal));
+    }
+  }
+
+  const known = [...lying].filter(([, q]) => q >= DUST);
+  const sum = known.reduce((total, [, q]) => total + q, 0);
+  const scale = sum > held + 1e-9 ? held / sum : 1;
+  const list: ExchangeHolding[] = known.map(([ex, q]) => ({ ex, q: q * scale }));
+
+  const home = assetEx(asset);
+  const rest = held - sum * scale;
+  if (rest > DUST) {
+    const atHome = list.find(({ ex }) => ex === home);
+    if (atHome) atHome.q += rest;
+    else list.push({ ex: home, q: rest });
+  }
+  return list.toSorted((a, b) => b.q - a.q || Number(b.ex === home) - Number(a.ex === home));
+}
+
+/** The exchange whose chart and quotes are shown for an asset. */
+export function primaryEx(book: Book, id: string, today: Day): string | null {
+  return exHoldings(book, id, today).find(({ ex }) => ex)?.ex ?? assetEx(book.index.asset(id));
+}

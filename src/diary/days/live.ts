@@ -1,0 +1,123 @@
+import { util } from '../../foundation/util';
+import { catValues } from '../ledger/allocation';
+import { amounts, type Book } from '../document/book';
+import { dayReturn, passedThrough } from '../ledger/day-return';
+import { startsAnew } from './day-views';
+import { flowsSince } from '../ledger/ledger';
+import { isTv } from './live-assets';
+import type { MarketNow } from '../rates/market-now';
+import { curSteps } from '../rates/rates';
+import { fxNow, rateBuy, ratesNow } from '../rates/now';
+import { tradePrice } from './trade-prices';
+import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
+
+/** The shell's reference quote of bitcoin, whether or not any is held. */
+const BTC_QUOTE = '__BTC';
+
+/** What is held now, at live prices; where there is none at the last close, and before any close at what was paid. */
+function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | null): Record<string, LiveAsset> {
+  const assets: Record<string, LiveAsset> = Object.create(null);
+  const held = book.walk.final.q;
+  for (const id in held) {
+    const q = held[id];
+    const asset = q ? book.index.asset(id) : null;
+    if (!q || !asset) continue;
+    const entry = prices[id];
+    const cash = book.index.isCash(id);
+    const p = cash ? 1 : entry?.p || book.index.lastPrice(id) || tradePrice(book, id, day);
+    assets[id] = {
+      q, p, v: q * p, prevP: prev?.a?.[id]?.p ?? null, live: cash || Boolean(entry?.p && !entry.late), ch24: entry ? entry.ch24 : null,
+    };
+  }
+  return assets;
+}
+
+/** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
+function firstDayIncome(assets: Record<string, LiveAsset>): number {
+  let income = 0;
+  for (const id in assets) {
+    const { v, live, ch24 } = assets[id] ?? {};
+    if (live && v && ch24 != null && Number.isFinite(ch24) && ch24 > -1) income += v - v / (1 + ch24);
+  }
+  return income;
+}
+
+interface Income { pnl: number; flow: number; base: number; gap?: number; passed?: number | undefined }
+
+function incomeSince(
+  book: Book, prev: DayView | null, day: Day, usd: number, flow: number, assets: Record<string, LiveAsset>,
+): Income {
+  if (!prev) {
+    const pnl = firstDayIncome(assets);
+    return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
+  }
+  if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, util.diffDays(prev.d, day)) };
+  return { pnl: usd - prev.usd - flow, flow, base: prev.usd, passed: passedThrough(book, prev.usd, prev.d, null, flow) };
+}
+
+function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
+  const { o, h, l } = (live?.d === day && live.ohlc) || { o: open, h: open, l: open };
+  return { o, h: Math.max(h, usd), l: Math.min(l, usd), c: usd };
+}
+
+/**
+ * Today's figures, from the final holdings and the live prices. Runs every few seconds:
+ * it never replays operations, and its cost doesn't grow with the history.
+ */
+export function liveView(book: Book, prices: PriceTable, day: Day, market: MarketNow): LiveView {
+  const { doc, index, walk, views } = book;
+  const prev = views.at(-1) ?? null;
+  const a = valueAssets(book, prices, day, prev);
+  const cats = catValues(walk.final.alloc, (id) =>
+    a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)));
+  const usd = util.sum(Object.values(cats));
+  // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
+  const inflow = flowsSince(book, prev?.d ?? null, null);
+  const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
+
+  const fx = fxNow(book, market);
+  const btcPx = a['BTC']?.p || prices[BTC_QUOTE]?.p || prev?.btcPx || null;
+  const view: LiveView = {
+    d: day, src: 'live', live: true,
+    a, assetSum: util.sum(Object.values(a).map(({ v }) => v)), cats, usd,
+    fx, fxBuy: rateBuy(book, 'RUB'), fxs: ratesNow(book, market), btcPx,
+    rub: fx && usd * fx, btc: btcPx ? usd / btcPx : null,
+    flow, inflow, pnl, ret: dayReturn(pnl, base, flow, passed), prevUsd: base || null,
+    cur: {}, ohlc: todaysOhlc(doc, day, base || usd, usd),
+    ...(gap && { gap }), ...(passed && { passed }),
+  };
+  curSteps(view, prev, book.codes);
+  return view;
+}
+
+/** A quoted asset that is held and has no price yet: the portfolio's value is a guess. */
+function lacksPrice({ index }: Book, view: LiveView, prices: PriceTable): boolean {
+  return Object.keys(view.a).some((id) => {
+    const asset = prices[id]?.p || index.lastPrice(id) ? null : index.asset(id);
+    return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
+  });
+}
+
+/** A day's last prices wait for its closing, also when the next day has begun. */
+function endedDays({ doc: { live }, viewByDate }: Book, today: Day): LiveRecord['ended'] {
+  const days = { ...live?.ended, ...(live && { [live.d]: live.prices }) };
+  const waiting = Object.entries(days).filter(([day]) => day < today && !viewByDate.has(day));
+  return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
+}
+
+/** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
+export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: Ms): void {
+  const { doc } = book;
+  const known = doc.live?.d === view.d ? doc.live : null;
+  const seen = amounts(known?.prices);
+  for (const id in prices) {
+    const { p, late } = prices[id] ?? {};
+    if (p && !late) seen[id] = p;
+  }
+  const ended = endedDays(book, view.d);
+  doc.live = {
+    d: view.d,
+    ...(lacksPrice(book, view, prices) ? known?.ohlc && { ohlc: known.ohlc } : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
+    prices: seen, ...(ended && { ended }), ts: now, fx: view.fx, btcPx: view.btcPx, fxs: view.fxs,
+  };
+}

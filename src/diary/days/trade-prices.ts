@@ -1,0 +1,31 @@
+import type { Book } from '../document/book';
+import { kept } from '../document/per-revision';
+import { lastUpTo } from '../document/last-up-to';
+import type { Day, OpType } from '../types';
+
+const PRICED: ReadonlySet<OpType> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss', 'adjust']);
+
+type Series = Map<string, { d: Day; p: number }[]>;
+
+function collect({ walk }: Book): Series {
+  const series: Series = new Map();
+  for (const { d, entries } of walk.steps) {
+    for (const { op } of entries) {
+      const p = Number(op.price);
+      if (!op.asset || !(p > 0) || !PRICED.has(op.type)) continue;
+      const known = series.get(op.asset);
+      if (known) known.push({ d, p });
+      else series.set(op.asset, [{ d, p }]);
+    }
+  }
+  return series;
+}
+
+/**
+ * What operations paid for an asset: by the latest up to the day, else by the first. It values the days closed
+ * before an operation was dated back into them, until their real closes are known.
+ */
+export function tradePrice(book: Book, id: string, day: Day): number {
+  const prices = kept(book, 'trade-prices', () => collect(book)).get(id) ?? [];
+  return prices[Math.max(0, lastUpTo(prices, day))]?.p ?? 0;
+}

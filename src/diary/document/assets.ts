@@ -1,0 +1,83 @@
+import { util } from '../../foundation/util';
+import { catAlias, colorAt, ensureCategory, fundName } from './categories';
+import type { Asset, Diary } from '../types';
+
+/** Stablecoins that come into the cash fund when they are first used. */
+export const BUILTIN = [
+  { id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', color: '#26A17B' },
+  { id: 'USDC', ticker: 'USDC', name: 'USD Coin', kind: 'cash', color: '#2775CA' },
+] as const;
+
+const STABLE = new Set(['USDT', 'USDC', 'FDUSD', 'DAI', 'USDE', 'TUSD']);
+
+export const STABLECOINS = [
+  'USDT', 'USDC', 'FDUSD', 'DAI', 'USDE', 'TUSD', 'PYUSD', 'USDD', 'USDP', 'BUSD',
+  'USD1', 'RLUSD', 'USDS', 'GUSD', 'LUSD', 'FRAX', 'USDG', 'EURC', 'EURT', 'EURI',
+] as const;
+const STABLECOIN_TICKERS = new Set<string>(STABLECOINS);
+
+/** What `addAsset` is told of an instrument: a ticker or an id at least. */
+export type NewAsset = Partial<Omit<Asset, 'createdAt' | 'archived'>>;
+
+export function isStable(asset: Asset | null | undefined): boolean {
+  return asset != null && (asset.kind === 'cash' || STABLE.has(asset.ticker || asset.id));
+}
+
+export function isStablecoin(asset: Asset | null | undefined): boolean {
+  return asset != null && STABLECOIN_TICKERS.has((asset.ticker || asset.id).toUpperCase());
+}
+
+export function asset(doc: Diary, id: string | null | undefined): Asset | null {
+  return doc.assets.find((one) => one.id === id) ?? null;
+}
+
+export function activeAssets(doc: Diary): Asset[] {
+  return doc.assets.filter((one) => !one.archived);
+}
+
+function freeId(doc: Diary, wanted: string): string {
+  let id = wanted;
+  while (asset(doc, id)) id = `${wanted}-${util.uid().slice(-3)}`;
+  return id;
+}
+
+/** The caller follows with an operation or a rebuild. */
+export function addAsset(doc: Diary, def: NewAsset): Asset {
+  const id = freeId(doc, def.id || def.ticker || '');
+  const made: Asset = {
+    id,
+    ticker: def.ticker || id,
+    name: def.name || def.ticker || id,
+    sym: def.sym ?? null,
+    cat: def.cat ? catAlias(doc, def.cat) : 'Прочее',
+    color: def.color || colorAt(doc.assets.length),
+    kind: def.kind ?? 'market',
+    createdAt: Date.now(),
+    archived: false,
+  };
+  if (def.source === 'tv') {
+    Object.assign(made, { source: 'tv', tv: def.tv, cur: def.cur || 'USD', tvType: def.tvType ?? '', sym: null });
+  } else if (def.source && def.source !== 'mexc') {
+    made.source = def.source;
+  }
+  if (def.logo) made.logo = def.logo;
+  if (def.ex) made.ex = def.ex;
+  made.cat = ensureCategory(doc, made.cat).name;
+  doc.assets.push(made);
+  return made;
+}
+
+export function missingBuiltins(doc: Diary): (typeof BUILTIN)[number][] {
+  const held = new Set(activeAssets(doc).flatMap((one) => [one.id, one.ticker]));
+  return BUILTIN.filter((one) => !held.has(one.id));
+}
+
+/** The asset of a built-in stablecoin, brought back from the archive or made on the spot. */
+export function ensureBuiltin(doc: Diary, id: string): Asset | null {
+  const builtin = BUILTIN.find((one) => one.id === id);
+  if (!builtin) return asset(doc, id);
+  const known = doc.assets.find((one) => one.id === id || one.ticker === id);
+  if (!known) return addAsset(doc, { ...builtin, cat: fundName(doc) });
+  known.archived = false;
+  return known;
+}

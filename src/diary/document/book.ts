@@ -1,0 +1,39 @@
+import type { DocIndex } from './doc-index';
+import type { Allocation, Amounts, Day, DayView, Diary, LedgerState, LedgerWalk } from '../types';
+
+/**
+ * A diary with everything derived from it. Calculations take a book and return a result,
+ * so any document can be looked into; the engine keeps the one that is open.
+ */
+export interface Book {
+  doc: Diary;
+  /** Its assets and day prices, found by id. */
+  index: DocIndex;
+  walk: LedgerWalk;
+  /** One per closed or imported day, in day order. */
+  views: DayView[];
+  viewByDate: Map<Day, DayView>;
+  /** What was held on closed days that have no price of it. */
+  guessed: { d: Day; id: string }[];
+  /** The currencies whose days are counted on their own. */
+  codes: string[];
+  /** The calendar day of the last rebuild: a new one may bring staking rewards. */
+  stakeDay: Day;
+  /** Figures made on first use and dropped with the book's next rebuild, by the module that keeps them. */
+  memo: Map<string, unknown>;
+}
+
+/** A record for names that people type: "constructor" is a name like any other. */
+export function amounts(from?: Readonly<Amounts> | null): Amounts {
+  return Object.assign(Object.create(null) as Amounts, from);
+}
+
+export function copyAlloc(alloc: Allocation): Allocation {
+  const copy = Object.create(null) as Allocation;
+  for (const [cat, entry] of Object.entries(alloc)) copy[cat] = { a: amounts(entry.a) };
+  return copy;
+}
+
+export function copyState(state: LedgerState): LedgerState {
+  return { q: amounts(state.q), alloc: copyAlloc(state.alloc) };
+}

@@ -1,0 +1,102 @@
+import { describe, expect, it } from 'vitest';
+import { addAsset, ensureBuiltin, isStable, isStablecoin, missingBuiltins } from './assets';
+import { catAlias, catColor, ensureCategory, fundName, PALETTE, renameCategory } from './categories';
+import { bookOf, coin, diary, op } from '../fixture';
+import type { Diary } from '../types';
+
+const cat = (name: string) => ({ name, plan: 0.1, color: '#000000' });
+
+function withCategories(...names: string[]): Diary {
+  const doc = diary();
+  doc.categories.push(...names.map(cat));
+  return doc;
+}
+
+describe('renaming a category', () => {
+  it('reaches everything that names it, and leaves the former name for old reports', () => {
+    const doc = withCategories('Альта');
+    Object.assign(doc.settings, { catsShown: ['c:Альта', 'a:ETH'], kpiCat: 'Альта' });
+    doc.assets.push(coin('SOL', { cat: 'Альта' }));
+    doc.ops.push(op('2024-03-01', 'buy', { cat: 'Альта', payCat: 'Альта' }), op('2024-03-01', 'realloc', { fromCat: 'BTC', toCat: 'Альта' }));
+    doc.days.push({ d: '2024-03-01', src: 'excel', cats: { Альта: 5, BTC: 1 } });
+    doc.baseline = { d: '2024-03-01', q: { SOL: 1 }, alloc: { Альта: { a: { SOL: 1 } } }, flow: 0 };
+    doc.subPlans = { Альта: { SOL: 1 } };
+
+    const before = JSON.stringify(doc);
+
+    expect(renameCategory(doc, 'Альта', ' Альткоины ')).toBe(true);
+    expect(JSON.stringify({ ...doc, catAlias: {} })).toBe(before.replaceAll('Альта', 'Альткоины'));
+    expect(doc.catAlias).toEqual({ Альта: 'Альткоины' });
+
+    renameCategory(doc, 'Альткоины', 'Альта');
+    expect(doc.catAlias).toEqual({ Альткоины: 'Альта' });
+  });
+
+  it('onto a name that only old reports know adds their figures up', () => {
+    const doc = withCategories('Альта');
+    doc.days.push({ d: '2024-03-01', src: 'excel', cats: { Старое: 7, BTC: 1, Альта: 5 } });
+    doc.baseline = { d: '2024-03-01', q: { SOL: 3 }, alloc: { Старое: { a: { SOL: 1 } }, Альта: { a: { SOL: 2 } } }, flow: 0 };
+    renameCategory(doc, 'Альта', 'Старое');
+    expect(doc.days[0]?.cats).toEqual({ Старое: 12, BTC: 1 });
+    expect(doc.baseline.alloc).toEqual({ Старое: { a: { SOL: 3 } } });
+  });
+
+  it('refuses a name that is taken, and changes nothing then', () => {
+    const doc = withCategories('Альта', 'Акции');
+    const before = JSON.stringify(doc);
+    expect(() => renameCategory(doc, 'Альта', 'Акции')).toThrow('Акции');
+    expect([renameCategory(doc, 'Альта', ' '), renameCategory(doc, 'нет', 'x'), renameCategory(doc, 'Альта', 'Альта')]).toEqual([false, false, false]);
+    expect(JSON.stringify(doc)).toBe(before);
+  });
+});
+
+describe('names of categories', () => {
+  it('lead to the current one, but never past a category that exists', () => {
+    const doc = withCategories('Альта', 'Крипта');
+    Object.assign(doc.catAlias, { Старое: 'Крипта', Крипта: 'Альта', А: 'Б', Б: 'А' });
+    expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => catAlias(doc, name))).toEqual(['Крипта', 'Крипта', 'А', 'constructor']);
+  });
+
+  it('may be any word', () => {
+    const doc = withCategories();
+    for (const name of ['constructor', '__proto__', 'toString']) {
+      expect(ensureCategory(doc, name).name).toBe(name);
+      expect(catColor(doc, `${name}?`)).toMatch(/^#[0-9A-F]{6}$/);
+      doc.ops.push(op('2024-03-01', 'deposit', { asset: 'USDT', qty: 2, price: 1, cat: name }));
+    }
+    const { alloc } = bookOf(doc, '2024-03-02').walk.final;
+    expect(Object.entries(alloc).map(([name, { a }]) => [name, a['USDT']])).toEqual([['constructor', 2], ['__proto__', 2], ['toString', 2]]);
+    expect(renameCategory(doc, '__proto__', 'valueOf')).toBe(true);
+    expect(catAlias(doc, '__proto__')).toBe('valueOf');
+  });
+});
+
+describe('assets', () => {
+  it('get an id of their own and the current category', () => {
+    const doc = withCategories('Альта');
+    doc.catAlias['Крипта'] = 'Альта';
+    const first = addAsset(doc, { ticker: 'SOL', cat: 'Крипта' });
+    const second = addAsset(doc, { ticker: 'SOL', source: 'mexc', sym: 'SOLUSDT' });
+    const third = addAsset(doc, { id: 'SOL' });
+    expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: PALETTE[3], kind: 'market' });
+    expect(second).toMatchObject({ id: expect.stringMatching(/^SOL-\w{3}$/), ticker: 'SOL', cat: 'Прочее', sym: 'SOLUSDT' });
+    expect(second).not.toHaveProperty('source');
+    expect(third.ticker).toBe(third.id);
+    expect(addAsset(doc, { ticker: 'AAPL', source: 'tv', tv: 'NASDAQ:AAPL', sym: 'x' })).toMatchObject({ source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', tvType: '', sym: null });
+  });
+
+  it('bring built-in stablecoins when they are first used, or back from the archive', () => {
+    const doc = diary({ assets: [coin('USDT', { archived: true, kind: 'cash' })] });
+    expect(missingBuiltins(doc).map(({ id }) => id)).toEqual(['USDT', 'USDC']);
+    expect(ensureBuiltin(doc, 'USDT')).toMatchObject({ archived: false });
+    expect(ensureBuiltin(doc, 'USDC')).toMatchObject({ cat: fundName(doc), kind: 'cash' });
+    expect(ensureBuiltin(doc, 'DOGE')).toBeNull();
+    expect([missingBuiltins(doc), doc.assets.length]).toEqual([[], 2]);
+  });
+
+  it('know what is worth a dollar', () => {
+    const assets = [...['DAI', 'dai', 'BUSD'].map((ticker) => coin('X', { ticker })), null];
+    expect(assets.map(isStable)).toEqual([true, false, false, false]);
+    expect(assets.map(isStablecoin)).toEqual([true, true, true, false]);
+  });
+});

@@ -1,0 +1,132 @@
+import { T } from '../../foundation/i18n';
+import type { Category, Diary } from '../types';
+
+/** The default name of the cash fund. */
+export const FUND = 'Валютный фонд';
+/** Where an asset without a category goes. */
+const OTHER = 'Прочее';
+const MOST_RENAMES = 10;
+
+export const PALETTE = [
+  '#2F80FF', '#F7931A', '#7B61FF', '#26A17B', '#D4AF37', '#E2462B',
+  '#00C2FF', '#A66CFF', '#FF5FA2', '#5AD8A6', '#F6BD16', '#9AA9C7',
+] as const;
+
+/** For categories that only old reports know. */
+const REPORT_PALETTE = [
+  '#9AA9C7', '#E2462B', '#FF5FA2', '#5AD8A6', '#F6BD16', '#8E7CC3',
+  '#4FC3F7', '#FF8A65', '#AED581', '#BA68C8', '#4DB6AC', '#FFD54F',
+] as const;
+
+export function colorAt(place: number): string {
+  return PALETTE[place % PALETTE.length] ?? PALETTE[0];
+}
+
+export function fundCat(): Category {
+  return { name: FUND, plan: 0, color: '#26A17B', fund: true };
+}
+
+export function category(doc: Diary, name: string | null | undefined): Category | null {
+  return doc.categories.find((one) => one.name === name) ?? null;
+}
+
+/** The current name of a category that may have been renamed. */
+export function catAlias(doc: Diary, name: string): string {
+  let current = name;
+  for (let step = 0; step < MOST_RENAMES && !category(doc, current); step++) {
+    const next = doc.catAlias[current];
+    if (!next) break;
+    current = next;
+  }
+  return current;
+}
+
+export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
+  const current = catAlias(doc, name || OTHER);
+  const known = category(doc, current);
+  if (known) return known;
+  const made: Category = { name: current, plan: 0, color: colorAt(doc.categories.length) };
+  doc.categories.push(made);
+  return made;
+}
+
+export function catColor(doc: Diary, name: string): string {
+  const known = category(doc, name);
+  if (known) return known.color;
+  let hash = 0;
+  for (let i = 0; i < name.length; i++) hash = (hash * 31 + name.charCodeAt(i)) | 0;
+  return REPORT_PALETTE[Math.abs(hash) % REPORT_PALETTE.length] ?? REPORT_PALETTE[0];
+}
+
+/** The category that pays for purchases. */
+export function fundName(doc: Diary): string {
+  const fund = doc.categories.find((one) => one.fund);
+  return fund?.name ?? (doc.assets.find((asset) => asset.id === 'USDT')?.cat || FUND);
+}
+
+export function isManualCat(doc: Diary, name: string): boolean {
+  return Boolean(category(doc, name)?.manual);
+}
+
+export function manualCats(doc: Diary): string[] {
+  return doc.categories.filter((one) => one.manual).map((one) => one.name);
+}
+
+/** A trading bot's account, told by its name. */
+export function isBotName(name: unknown): boolean {
+  return typeof name === 'string' && /бот|bot/i.test(name);
+}
+
+/** Gives a record's entry another key in its place; an entry that stands under that key already joins it. */
+function renameKey<V>(record: Record<string, V>, from: string, to: string, join: (there: V, renamed: V) => V): Record<string, V> {
+  const renamed = Object.hasOwn(record, from) ? record[from] : undefined;
+  if (renamed === undefined) return record;
+  const there = Object.hasOwn(record, to) ? record[to] : undefined;
+  const joined = there === undefined ? renamed : join(there, renamed);
+  const result = Object.create(null) as Record<string, V>;
+  for (const [key, value] of Object.entries(record)) {
+    if (key === from || key === to) result[to] = joined;
+    else result[key] = value;
+  }
+  return result;
+}
+
+const add = (a: number, b: number): number => (Number(a) || 0) + (Number(b) || 0);
+
+function addUp(into: Record<string, number>, added: Record<string, number>): Record<string, number> {
+  const sum = Object.assign(Object.create(null) as Record<string, number>, into);
+  for (const [key, value] of Object.entries(added)) sum[key] = add(sum[key] ?? 0, value);
+  return sum;
+}
+
+/**
+ * Renames a category wherever the diary names it; the former name stays as an alias for old reports.
+ * The rebuild is the caller's.
+ */
+export function renameCategory(doc: Diary, from: string, wanted: string): boolean {
+  const to = wanted.trim();
+  const renamed = category(doc, from);
+  if (!renamed || !to || to === from) return false;
+  if (category(doc, to)) throw new Error(T('Категория «{c}» уже есть', { c: to }));
+
+  renamed.name = to;
+  for (const asset of doc.assets) if (asset.cat === from) asset.cat = to;
+  for (const day of doc.days) if (day.cats) day.cats = renameKey(day.cats, from, to, add);
+  if (doc.baseline) {
+    doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({ a: addUp(there.a, renamed.a) }));
+  }
+  doc.subPlans = renameKey(doc.subPlans, from, to, (there, renamed) => ({ ...there, ...renamed }));
+  for (const op of doc.ops) {
+    for (const field of ['cat', 'payCat', 'fromCat', 'toCat'] as const) if (op[field] === from) op[field] = to;
+  }
+  const { settings } = doc;
+  if (Array.isArray(settings.catsShown)) {
+    settings.catsShown = settings.catsShown.map((key) => (key === `c:${from}` ? `c:${to}` : key));
+  }
+  if (settings.kpiCat === from) settings.kpiCat = to;
+
+  delete doc.catAlias[to];
+  for (const [former, name] of Object.entries(doc.catAlias)) if (name === from) doc.catAlias[former] = to;
+  doc.catAlias[from] = to;
+  return true;
+}

@@ -1,0 +1,84 @@
+import { isStable } from './assets';
+import { fundName } from './categories';
+import { lastUpTo } from './last-up-to';
+import type { Asset, Day, DayRecord, Diary } from '../types';
+
+interface DayPrice { d: Day; p: number }
+
+/** Later than any day. */
+const NEVER = '~';
+
+function addPrice(prices: DayPrice[], { d, assets }: DayRecord, id: string): void {
+  const p = Number(assets?.[id]?.p);
+  if (p > 0) prices.push({ d, p });
+}
+
+/** A diary's assets and day prices, found by id. Made anew for every rebuild; a price series when it is first asked for. */
+export class DocIndex {
+  readonly doc: Diary;
+  /** The category that pays for purchases. */
+  readonly fund: string;
+  private readonly assets: Map<string, Asset>;
+  private readonly series = new Map<string, DayPrice[]>();
+  /** The latest day whose price an operation asked for; beyond all days when it had to do with a later one. */
+  pricedTo: Day = '';
+
+  constructor(doc: Diary) {
+    this.doc = doc;
+    this.fund = fundName(doc);
+    this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
+  }
+
+  asset(id: string): Asset | null {
+    return this.assets.get(id) ?? this.doc.assets.find((asset) => asset.id === id) ?? null;
+  }
+
+  /** The category that an asset belongs to by itself. */
+  home(id: string): string {
+    return this.asset(id)?.cat || this.fund;
+  }
+
+  /** Always worth one dollar. */
+  isCash(id: string): boolean {
+    return id === 'USDT' || this.asset(id)?.kind === 'cash';
+  }
+
+  /** Worth one dollar as long as nobody says otherwise. */
+  isStable(id: string): boolean {
+    return id === 'USDT' || isStable(this.asset(id));
+  }
+
+  /** The price on the latest day that has one, up to a day; 0 when there is none. */
+  dayPrice(id: string, day: Day): number {
+    const prices = this.pricesOf(id);
+    return prices[lastUpTo(prices, day)]?.p ?? 0;
+  }
+
+  /** The newest price over all days; 0 when there is none. */
+  lastPrice(id: string): number {
+    return this.pricesOf(id).at(-1)?.p ?? 0;
+  }
+
+  /** What an operation takes for an asset when it names no price itself: that of its day, else the nearest known. */
+  priceFor(id: string, day: Day): number {
+    const price = this.dayPrice(id, day);
+    const asked = price ? day : NEVER;
+    if (asked > this.pricedTo) this.pricedTo = asked;
+    return price || Math.max(0, Number(this.doc.live?.prices[id]) || 0) || this.lastPrice(id);
+  }
+
+  /** A day joined the others at their end. */
+  addDay(day: DayRecord): void {
+    for (const [id, prices] of this.series) addPrice(prices, day, id);
+  }
+
+  private pricesOf(id: string): DayPrice[] {
+    let prices = this.series.get(id);
+    if (!prices) {
+      prices = [];
+      for (const day of this.doc.days) addPrice(prices, day, id);
+      this.series.set(id, prices);
+    }
+    return prices;
+  }
+}

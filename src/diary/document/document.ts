@@ -1,0 +1,57 @@
+import { fundCat } from './categories';
+import type { Diary, Settings } from '../types';
+
+/** The format version of the stored document. */
+export const SCHEMA = 3;
+
+function defaultSettings(): Settings {
+  return {
+    pollSec: 5,
+    fxMode: 'bestchange',
+    fxManual: 90,
+    fxCbr: null,
+    fxBest: null,
+    fxBestMin: 5000,
+    quotes: null,
+    upColor: 'blue',
+    displayCur: 'USD',
+    curList: ['USD', 'RUB', 'BTC'],
+    fiats: {},
+    chartType: 'candles',
+    chartTf: '1D',
+    chartRange: '1M',
+    returnPeriod: '1D',
+    theme: 'dark',
+    lang: 'ru',
+    uiScale: 1,
+    sort: { key: 'value', dir: 'desc', group: false },
+    analyticsOrder: null,
+    analyticsHidden: [],
+    portfolioName: 'Основной',
+    keepScreenOn: false,
+    setup: 'new',
+  };
+}
+
+export function newDb(): Diary {
+  const now = Date.now();
+  return {
+    schema: SCHEMA,
+    createdAt: now,
+    updatedAt: now,
+    settings: defaultSettings(),
+    assets: [],
+    categories: [fundCat()],
+    subPlans: Object.create(null) as Diary['subPlans'],
+    days: [],
+    baseline: null,
+    ops: [],
+    live: null,
+    importInfo: null,
+    alerts: [],
+    alertLog: [],
+    stakes: [],
+    catAlias: Object.create(null) as Diary['catAlias'],
+    lastBackup: null,
+  };
+}

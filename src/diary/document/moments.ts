@@ -1,0 +1,37 @@
+import { util } from '../../foundation/util';
+import type { Day, Ms, Op } from '../types';
+
+const CLOCK = /^(\d{1,2}):(\d{2})$/;
+
+/** "HH:MM" of a moment on the device's clock. */
+export function hhmm(ms: Ms): string {
+  const date = new Date(ms);
+  return `${util.pad(date.getHours())}:${util.pad(date.getMinutes())}`;
+}
+
+/** The moment of a time of day on the device's clock; noon without a time. */
+export function momentOf(day: Day, time?: string | null): Ms {
+  const clock = CLOCK.exec(time ?? '');
+  const date = util.parseIso(day);
+  date.setHours(clock ? Number(clock[1]) : 12, clock ? Number(clock[2]) : 0, 0, 0);
+  return date.getTime();
+}
+
+function ownMoment(op: Op): Ms | null {
+  return !op.imported && Number.isFinite(op.t) && op.t > 0 ? op.t : null;
+}
+
+/** The time shown for an operation. */
+export function opTime(op: Op | null | undefined): string | null {
+  if (!op) return null;
+  if (CLOCK.test(op.time ?? '')) return String(op.time).padStart(5, '0');
+  const moment = ownMoment(op);
+  return moment === null ? null : hhmm(moment);
+}
+
+/** Where a chart places an operation: one written later than its day keeps its time of day. */
+export function opMoment(op: Op | null | undefined): Ms | null {
+  if (!op?.d) return null;
+  const moment = ownMoment(op);
+  return moment !== null && util.isoAt(moment) === op.d ? moment : momentOf(op.d, opTime(op));
+}

@@ -1,0 +1,209 @@
+import { util } from '../../foundation/util';
+import { DUST, unitChanges } from '../ledger/allocation';
+import { amounts, type Book } from '../document/book';
+import { isReport } from '../days/day-views';
+import { kept } from '../document/per-revision';
+import { feeSplit, opPrice } from '../ledger/operations';
+import { viewAt } from '../days/periods';
+import { unitsAt } from '../rates/rates';
+import type { Amounts, Day, LedgerEntry, Ms, Op } from '../types';
+
+/** Fewer units than this are the rest of a division: nothing is held. */
+const SOLD_OUT = 1e-10;
+
+/** What the held units of an asset cost, by the average cost method. */
+export interface CostEntry {
+  q: number;
+  cost: number;
+  /** The cost in each currency, at the rates of the purchase days. */
+  cc: Amounts;
+  /** Dollars of purchases on days without a rate: today, before it is closed. */
+  pc: Amounts;
+  /** Since when there is any. */
+  since: Day | null;
+  /** The user's own average price was applied. */
+  own: boolean;
+}
+
+/** What a sale brought against the average cost before it. */
+export interface TradeResult {
+  avg: number | null;
+  /** Units that left, a fee in units included. */
+  qty: number;
+  proceeds: number;
+  cost: number | null;
+  pnl: number | null;
+  pct: number | null;
+}
+
+interface Costs {
+  entries: Record<string, CostEntry>;
+  sales: Map<string, TradeResult>;
+}
+
+interface OwnPrice { id: string; avg: number; d: Day; t: Ms }
+
+/** Goes through the history once and keeps what every asset has cost so far. */
+class CostWalk implements Costs {
+  readonly entries: Record<string, CostEntry> = Object.create(null);
+  readonly sales = new Map<string, TradeResult>();
+  /** Own average prices whose moment hasn't come yet. */
+  private readonly ownPrices: OwnPrice[];
+
+  constructor(private readonly book: Book) {
+    this.ownPrices = book.doc.assets
+      .flatMap(({ id, entry }) => (entry && entry.avg > 0 && entry.d ? [{ id, ...entry }] : []))
+      .toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1));
+  }
+
+  private entry(id: string): CostEntry {
+    return this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false };
+  }
+
+  /** Dollars spent on a day, in each currency at the day's rate. */
+  private spend(entry: CostEntry, dollars: number, day: Day): void {
+    entry.cost += dollars;
+    const view = viewAt(this.book, day);
+    for (const code of this.book.codes) {
+      const rate = unitsAt(view, code, true);
+      if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
+      else entry.pc[code] = (entry.pc[code] ?? 0) + dollars;
+    }
+  }
+
+  private bringIn(id: string, units: number, price: number, day: Day): void {
+    const entry = this.entry(id);
+    const unitCost = this.book.index.isCash(id) ? 1 : Math.max(0, price || 0);
+    this.spend(entry, units * unitCost, day);
+    entry.q += units;
+    entry.since ??= day;
+  }
+
+  /** Units leave with their share of the cost, or without it: then what stays carries the whole. */
+  private takeOut(id: string, units: number, withCost: boolean): void {
+    const entry = this.entry(id);
+    if (withCost) {
+      const stays = entry.q > DUST ? Math.max(0, 1 - units / entry.q) : 0;
+      entry.cost *= stays;
+      for (const part of [entry.cc, entry.pc]) for (const code in part) part[code] = (part[code] ?? 0) * stays;
+    }
+    entry.q -= units;
+    if (entry.q <= SOLD_OUT) Object.assign(entry, { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null });
+  }
+
+  /** Applies the own average prices that were set before a moment. */
+  private applyOwnPrices(day: Day, t: Ms): void {
+    for (let next = this.ownPrices[0]; next && (next.d < day || (next.d === day && next.t <= t)); next = this.ownPrices[0]) {
+      this.ownPrices.shift();
+      const entry = this.entries[next.id];
+      if (!entry || entry.q <= DUST) continue;
+      Object.assign(entry, { cost: 0, cc: amounts(), pc: amounts(), own: true });
+      this.spend(entry, entry.q * next.avg, next.d);
+      entry.since ??= next.d;
+    }
+  }
+
+  /** Reports tell quantities only: more than in the one before was bought at the report's price. */
+  private walkReports(): void {
+    const { doc, index } = this.book;
+    let before: Record<string, { q?: number }> = {};
+    for (const { d, src, assets } of doc.days) {
+      if (!assets || !isReport({ src }) || d > (doc.baseline?.d ?? '')) continue;
+      this.applyOwnPrices(d, -Infinity);
+      for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
+        const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
+        if (change > 0) this.bringIn(id, change, Number(assets[id]?.p) || index.dayPrice(id, d) || index.lastPrice(id), d);
+        else if (change < 0) this.takeOut(id, -change, true);
+      }
+      before = assets;
+    }
+  }
+
+  /** What a unit of an asset cost that an operation brought in. */
+  private unitCost(op: Op, id: string, units: number): number {
+    const { index } = this.book;
+    const own = id === op.asset;
+    switch (op.type) {
+      case 'buy':
+        if (own) return ((Number(op.qty) || 0) * (Number(op.price) || 0) + feeSplit(op).q) / units;
+        break;
+      case 'sell':
+        if (id === op.fund && Number(op.fundPrice) > 0) return Number(op.fundPrice);
+        break;
+      case 'transfer':
+        if (id === op.toAsset) return (Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '') / units;
+        break;
+      case 'income':
+        if (own) return 0;
+        break;
+      case 'deposit':
+        if (own && Number(op.price) > 0) return Number(op.price);
+        break;
+      case 'adjust':
+        if (!op.asFlow) return 0;
+        break;
+      case 'valuation':
+        if (op.income) return 0;
+        break;
+      default:
+    }
+    return opPrice(index, op, id);
+  }
+
+  private sell(op: Op, units: number): void {
+    const { q, cost: held } = this.entry(op.asset ?? '');
+    const avg = q > DUST ? held / q : null;
+    const proceeds = (Number(op.qty) || 0) * (Number(op.price) || 0) - feeSplit(op).q;
+    const cost = avg === null ? null : avg * units;
+    const pnl = cost === null ? null : proceeds - cost;
+    this.sales.set(op.id, { avg, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null });
+  }
+
+  private follow({ op, moves }: LedgerEntry): void {
+    this.applyOwnPrices(op.d, op.t || 0);
+    for (const [id, change] of unitChanges(moves)) {
+      if (change > DUST) {
+        this.bringIn(id, change, this.unitCost(op, id, change), op.d);
+      } else if (change < -DUST) {
+        if (op.type === 'sell' && id === op.asset) this.sell(op, -change);
+        const lost = id === op.asset && (op.type === 'loss' || (op.type === 'adjust' && !op.asFlow));
+        this.takeOut(id, -change, !lost);
+      }
+    }
+  }
+
+  run(): Costs {
+    this.walkReports();
+    for (const { entries } of this.book.walk.steps) for (const entry of entries) this.follow(entry);
+    this.applyOwnPrices('~', 0);
+    return this;
+  }
+}
+
+function costs(book: Book): Costs {
+  return kept(book, 'costs', () => new CostWalk(book).run());
+}
+
+/** What every asset that ever had units has cost. */
+export function costBasis(book: Book): Record<string, CostEntry> {
+  return costs(book).entries;
+}
+
+/** The result of a sale; null for any other operation, and for those that a report has overtaken. */
+export function tradeResult(book: Book, opId: string): TradeResult | null {
+  return costs(book).sales.get(opId) ?? null;
+}
+
+export function avgPrice(book: Book, id: string): number | null {
+  const entry = costBasis(book)[id];
+  return entry && entry.q > DUST && entry.cost > 0 ? entry.cost / entry.q : null;
+}
+
+/** The user's own average price holds from now on; none takes it back. */
+export function setEntryPrice(book: Book, id: string, avg: number | null | undefined, now: Ms): void {
+  const asset = book.index.asset(id);
+  if (!asset) return;
+  if (avg && avg > 0) asset.entry = { avg, d: util.isoDate(new Date(now)), t: now };
+  else delete asset.entry;
+  book.memo.delete('costs');
+}

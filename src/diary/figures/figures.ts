@@ -1,0 +1,115 @@
+/** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
+import { util } from '../../foundation/util';
+import type { Book } from '../document/book';
+import { withSubject } from '../opening/with-subject';
+import { closeDay, type CloseExtra, type CloseOf, fillPrices, missingDays, pricelessDays, reprice } from '../days/closing';
+import { avgPrice, costBasis, setEntryPrice, tradeResult } from './costs';
+import { curCodes, curList, fiatCfg, fiatCodes, fxLive, isCode, isFiat, ownCur, setFiatCfg, setFxLive } from '../document/currencies';
+import { applyImport, type ImportResult } from '../opening/import';
+import { liveView, trackLive } from '../days/live';
+import { assetEx, exHoldings, isTv, mk, primaryEx } from '../days/live-assets';
+import { marketNow } from '../rates/market-now';
+import { openBook, openDoc, rebuild, show } from '../opening/open';
+import { allViews, lastClosed, rangeViews, view, views } from '../days/periods';
+import { inCur, pnlIn, retIn, unitsAt } from '../rates/rates';
+import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
+import { mwr, stats } from './returns';
+import { assetRows, sortRows } from './rows';
+import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from '../staking/stakes';
+import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from '../staking/journal';
+import { stakePlan } from '../staking/plan';
+import { addMonthsIso, STAKE_PAYOUTS, STAKE_VKEYS, stakeApy, stakeAprAt, stakeEvery, stakeSnap } from '../staking/schedule';
+import { allocation, composition } from './structure';
+import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Settings, Stake, StakePlan } from '../types';
+import { candles } from './value-candles';
+import { closedTooEarly } from '../days/rebuild';
+
+const settings = (): Settings => openDoc().settings;
+const now = (code: string): number | null => rate(openBook(), code, marketNow());
+
+const staking = {
+  STAKE_PAYOUTS, STAKE_VKEYS,
+  addMonthsIso, stakeApy, stakeAprAt, stakeEvery, stakeSnap,
+  stakePlan: (one: Stake, until: Day = util.today()) => stakePlan(one, until),
+  stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, util.today())),
+  ...withSubject(openDoc, {
+    stakes, stake, stakeChanges,
+    stakeOps: (doc: Diary, until: Day = util.today()) => stakeOps(doc, until),
+    stakeEnds: (doc: Diary) => stakeEnds(doc, Date.now()),
+    stakeJournal: (doc: Diary) => stakeJournal(doc, Date.now()),
+    stakedQty: (doc: Diary, asset: string) => stakedQty(doc, asset, util.today()),
+  }),
+  saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
+    const stored = putStake(openDoc(), one, Date.now());
+    rebuild();
+    return stored;
+  },
+  removeStake(id: string): void {
+    dropStake(openDoc(), id);
+    rebuild();
+  },
+};
+
+const rates = {
+  isCode, isFiat, retIn,
+  ...withSubject(settings, {
+    curList, fiatCodes, curCodes, ownCur, fiatCfg, setFiatCfg, fxLive, setFxLive,
+    fxSrc: (own: Settings, code: string) => fiatCfg(own, code).src,
+  }),
+  ...withSubject(openBook, {
+    rate: (book: Book, code?: string | null) => rate(book, code, marketNow()),
+    fxNow: (book: Book) => fxNow(book, marketNow()),
+    fxBuyNow: (book: Book) => rateBuy(book, 'RUB'),
+    ratesNow: (book: Book) => ratesNow(book, marketNow()),
+    rateBuy, ratesBuyNow,
+  }),
+  unitsAt: (of: DayView | null, code?: string | null, cost?: boolean) => unitsAt(of, code, cost, now),
+  inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
+  pnlIn: (of: DayView | null, code?: string | null) => pnlIn(of, code, now),
+};
+
+const days = {
+  isTv, mk,
+  ...withSubject(openBook, {
+    liveView: (book: Book, prices: PriceTable, day: Day = util.today()) => liveView(book, prices, day, marketNow()),
+    trackLive: (book: Book, live: LiveView, prices: PriceTable) => trackLive(book, live, prices, Date.now()),
+    lastPrice: ({ index }: Book, id: string) => index.lastPrice(id) || undefined,
+    assetEx: ({ index }: Book, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
+    exHoldings: (book: Book, id: string) => exHoldings(book, id, util.today()),
+    primaryEx: (book: Book, id: string) => primaryEx(book, id, util.today()),
+    missingDays: (book: Book, today: Day = util.today()) => missingDays(book, today),
+    pricelessDays,
+    closedTooEarly: (book: Book) => closedTooEarly(book),
+  }),
+  closeDay(day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra = {}): boolean {
+    const closed = closeDay(openBook(), day, closes, extra, marketNow(), util.today());
+    if (closed) show(closed);
+    return closed !== null;
+  },
+  fillPrices(closeOf: CloseOf): number {
+    const filled = fillPrices(openBook(), closeOf);
+    if (filled > 0) rebuild();
+    return filled;
+  },
+  reprice(closeOf: CloseOf): number {
+    const changed = reprice(openBook(), closeOf);
+    if (changed > 0) rebuild();
+    return changed;
+  },
+};
+
+const results = {
+  sortRows,
+  ...withSubject(openBook, {
+    views, view, lastClosed, allViews, rangeViews, candles, stats, mwr, allocation, composition,
+    costBasis, tradeResult, avgPrice, assetRows,
+    setEntryPrice: (book: Book, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
+  }),
+  applyImport(result: ImportResult): void {
+    applyImport(openDoc(), result, Date.now());
+    rebuild();
+  },
+};
+
+/** Every figure of the open diary. */
+export const figures = { ...staking, ...rates, ...days, ...results };

@@ -1,0 +1,111 @@
+import { util } from '../../foundation/util';
+import { averageCapital } from './average-capital';
+import type { Book } from '../document/book';
+import { ownCur } from '../document/currencies';
+import { kept } from '../document/per-revision';
+import { rangeViews } from '../days/periods';
+import { inCur, pnlIn, retIn, unitsAt } from '../rates/rates';
+import type { Day, DayView, LiveView } from '../types';
+
+/** Answers of `stats` that are kept until the next rebuild. */
+const MOST_KEPT = 60;
+
+export interface MoneyReturn {
+  /** The income on the average capital at work, a fraction. */
+  mwr: number | null;
+  base: number | null;
+}
+
+export interface DayResult { d: Day; ret: number; pnl: number }
+
+/** How a period went, in one currency. */
+export interface PeriodStats extends MoneyReturn {
+  cur: string;
+  from: Day;
+  to: Day;
+  days: number;
+  /** The chained daily returns, a fraction. */
+  twr: number;
+  pnl: number;
+  /** Money brought in less money taken out. */
+  flows: number;
+  best: DayResult;
+  worst: DayResult;
+  /** The deepest fall of the chained returns below their peak, 0 or less. */
+  maxDd: number;
+  pos: number;
+  neg: number;
+  /** The spread of the daily returns; not a yearly figure. */
+  vol: number;
+}
+
+/** Sample standard deviation. */
+export function stdev(values: readonly number[]): number {
+  if (values.length < 2) return 0;
+  const mean = util.sum(values) / values.length;
+  return Math.sqrt(util.sum(values, (value) => (value - mean) ** 2) / (values.length - 1));
+}
+
+/** The currency of the figures: one without days of its own is shown with the dollar's. */
+function figuresIn({ doc }: Book, cur: string | null | undefined): string {
+  return ownCur(doc.settings, cur) ? cur : 'USD';
+}
+
+/** The return on the money (Modified Dietz): the income on the average capital at work. */
+export function mwr(book: Book, vs: readonly DayView[], cur?: string | null): MoneyReturn {
+  const first = vs[0];
+  if (!first) return { mwr: null, base: null };
+  const code = figuresIn(book, cur);
+  const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
+  const base = averageCapital(vs, code, start);
+  return { mwr: base > 1e-9 ? util.sum(vs, (view) => pnlIn(view, code)) / base : null, base };
+}
+
+function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
+  const results = vs.map((view): DayResult => ({ d: view.d, ret: retIn(view, code) ?? 0, pnl: pnlIn(view, code) ?? 0 }));
+  const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
+  let [best, worst, index, peak, maxDd] = [start, start, 1, -Infinity, 0];
+  for (const day of results) {
+    if (day.ret > best.ret) best = day;
+    if (day.ret < worst.ret) worst = day;
+    index *= 1 + day.ret;
+    peak = Math.max(peak, index);
+    maxDd = Math.min(maxDd, index / peak - 1);
+  }
+  return {
+    cur: code, from: first.d, to: vs.at(-1)?.d ?? first.d, days: vs.length,
+    twr: index - 1, pnl: util.sum(results, (day) => day.pnl), flows: util.sum(vs, (view) => inCur(view, view.flow, code)),
+    ...mwr(book, vs, code),
+    best, worst, maxDd,
+    pos: results.filter((day) => day.pnl > 0).length, neg: results.filter((day) => day.pnl < 0).length,
+    vol: stdev(results.map((day) => day.ret)),
+  };
+}
+
+/** Live figures that differ less than this show the same: to a cent, a dollar of bitcoin, a small part of a rate. */
+function liveKey(live: LiveView | null | undefined, code: string): string {
+  if (!live) return '';
+  const figures = [
+    live.usd * 100, (live.pnl ?? 0) * 100, (live.fx ?? 0) * 1e4, live.btcPx ?? 0, (unitsAt(live, code) ?? 0) * 1e6,
+  ];
+  return [live.d, ...figures.map(Math.round)].join();
+}
+
+/** How a period went; null when it holds no day. */
+export function stats(
+  book: Book, from?: Day | null, to?: Day | null, live?: LiveView | null, cur?: string | null,
+): PeriodStats | null {
+  const code = figuresIn(book, cur);
+  const answers = kept(book, 'stats', () => new Map<string, PeriodStats>());
+  const key = [code, from, to, liveKey(live, code)].join('|');
+  const known = answers.get(key);
+  if (known) return known;
+
+  const vs = rangeViews(book, from, to, live);
+  const first = vs[0];
+  if (!first) return null;
+  const result = count(book, vs, first, code);
+  if (answers.size > MOST_KEPT) answers.clear();
+  answers.set(key, result);
+  return result;
+}

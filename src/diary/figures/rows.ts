@@ -1,0 +1,103 @@
+import { DUST } from '../ledger/allocation';
+import type { Book } from '../document/book';
+import { costBasis, type CostEntry } from './costs';
+import { ownCur } from '../document/currencies';
+import { lastClosed } from '../days/periods';
+import { unitsAt } from '../rates/rates';
+import type { Asset, Day, LiveAsset, LiveView } from '../types';
+
+/** A row of the asset tables. Sums are dollars at today's rate, fractions those of the chosen currency. */
+export interface AssetRow {
+  id: string;
+  asset: Asset;
+  q: number;
+  p: number;
+  v: number;
+  share: number;
+  dayPct: number | null;
+  dayAbs: number | null;
+  live: boolean;
+  cat: string;
+  cost: number | null;
+  gain: number | null;
+  gainPct: number | null;
+  avg: number | null;
+  since: Day | null;
+  ownAvg: boolean;
+}
+
+/** The currency that rows are counted in, with its price in dollars now and at the last close. */
+interface Money { code: string | null; now: number; before: number }
+
+const DOLLARS: Money = { code: null, now: 1, before: 1 };
+
+function moneyOf(book: Book, view: LiveView, cur: string | null | undefined): Money {
+  if (!ownCur(book.doc.settings, cur)) return DOLLARS;
+  const closed = lastClosed(book);
+  const now = unitsAt(view, cur, true);
+  const before = (closed && closed.d < view.d ? unitsAt(closed, cur, true) : null) ?? now;
+  return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
+}
+
+/** The price that today's change counts from; a dollar moves only against another currency. */
+function previousPrice(asset: Asset, { p, prevP, ch24 }: LiveAsset, money: Money): number | null {
+  if (asset.kind !== 'market') return money.code ? p : null;
+  if (prevP) return prevP;
+  return ch24 != null && ch24 > -1 ? p / (1 + ch24) : null;
+}
+
+function dayChange(asset: Asset, held: LiveAsset, money: Money): Pick<AssetRow, 'dayPct' | 'dayAbs'> {
+  const previous = previousPrice(asset, held, money);
+  if (previous === null) return asset.kind === 'market' ? { dayPct: null, dayAbs: null } : { dayPct: 0, dayAbs: 0 };
+  const now = held.p / money.now;
+  const before = previous / money.before;
+  return { dayPct: before ? now / before - 1 : null, dayAbs: held.q * (now - before) * money.now };
+}
+
+/** The cost of the units held, in dollars; in another currency what was paid in it, at today's rate. */
+function costOf(entry: CostEntry | undefined, q: number, money: Money): number | null {
+  if (!entry || entry.q <= DUST) return null;
+  const cost = money.code
+    ? (entry.cc[money.code] ?? 0) * money.now + (entry.pc[money.code] ?? 0)
+    : entry.cost;
+  return cost * q / entry.q;
+}
+
+export function assetRows(book: Book, view: LiveView, cur?: string | null): AssetRow[] {
+  const money = moneyOf(book, view, cur);
+  const basis = costBasis(book);
+  return Object.entries(view.a).flatMap(([id, held]) => {
+    const asset = book.index.asset(id);
+    const { q, p, v, live } = held;
+    if (!asset || !q) return [];
+    const cost = costOf(basis[id], q, money);
+    const gain = cost === null ? null : v - cost;
+    return [{
+      id, asset, q, p, v, share: view.assetSum ? v / view.assetSum : 0, ...dayChange(asset, held, money), live, cat: asset.cat,
+      cost, gain, gainPct: gain !== null && cost && cost > 1e-9 ? gain / cost : null, avg: cost === null ? null : cost / q,
+      since: basis[id]?.since ?? null, ownAvg: basis[id]?.own ?? false,
+    }];
+  });
+}
+
+const KEYS = new Map<string, (row: AssetRow) => number | null>([
+  ['dayPct', (row) => row.dayPct],
+  ['dayAbs', (row) => row.dayAbs],
+  ['gain', (row) => row.gain],
+  ['gainPct', (row) => row.gainPct],
+  ['share', (row) => row.share],
+  ['price', (row) => row.p],
+]);
+
+function compare<Value extends number | string>(a: Value, b: Value): number {
+  return a === b ? 0 : a < b ? -1 : 1;
+}
+
+/** A sorted copy; rows without the figure stand lowest. */
+export function sortRows(rows: readonly AssetRow[], key: string, dir: string): AssetRow[] {
+  const sign = dir === 'asc' ? 1 : -1;
+  const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();
+  if (key === 'name') return rows.toSorted((a, b) => sign * compare(name(a), name(b)));
+  const figure = KEYS.get(key) ?? ((row) => row.v);
+  return rows.toSorted((a, b) => sign * compare(figure(a) ?? -Infinity, figure(b) ?? -Infinity));
+}

@@ -1,0 +1,43 @@
+import { util } from '../../foundation/util';
+import type { Book } from '../document/book';
+import { rangeViews } from '../days/periods';
+import { inCur } from '../rates/rates';
+import { lastUpTo } from '../document/last-up-to';
+import type { Day, DayView, LiveView, Ms, Ohlc } from '../types';
+
+/** A day of the portfolio's value; `o` to `c` in the asked currency, the income and the flow in dollars. */
+export interface ValueCandle extends Ohlc {
+  d: Day;
+  t: Ms;
+  pnl: number | null;
+  ret: number;
+  flow: number;
+  live: boolean;
+  src: string;
+}
+
+/**
+ * A day without its own open begins at the close before it, moved by the money of the day:
+ * the candle's body then shows the income alone.
+ */
+function candle(view: DayView, prev: DayView | undefined, cur: string | null | undefined): ValueCandle {
+  const value = (usd: number): number => inCur(view, usd, cur) ?? 0;
+  const { ohlc } = view;
+  const c = value(view.usd);
+  const o = ohlc?.o ? value(ohlc.o) : prev ? value(prev.usd + view.flow) : c;
+  const high = ohlc ? [value(ohlc.h)] : [];
+  const low = ohlc ? [value(ohlc.l)] : [];
+  return {
+    d: view.d, t: util.dayStartMs(view.d), o, h: Math.max(o, c, ...high), l: Math.min(o, c, ...low), c,
+    pnl: view.pnl, ret: view.ret, flow: view.flow, live: Boolean(view.live), src: view.src,
+  };
+}
+
+/** Daily candles of the portfolio's value. */
+export function candles(
+  book: Book, from?: Day | null, to?: Day | null, cur?: string | null, live?: LiveView | null,
+): ValueCandle[] {
+  const shown = rangeViews(book, from, to, live);
+  const before = from ? book.views[lastUpTo(book.views, util.addDays(from, -1))] : undefined;
+  return shown.map((view, i) => candle(view, shown[i - 1] ?? before, cur));
+}

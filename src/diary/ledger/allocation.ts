@@ -1,0 +1,136 @@
+import { amounts } from '../document/book';
+import { isManualCat } from '../document/categories';
+import type { DocIndex } from '../document/doc-index';
+import type { Allocation, Amounts, LedgerState, Move } from '../types';
+
+/** Fewer units than this are none. */
+export const DUST = 1e-12;
+/** Fewer dollars than this are none. */
+export const NO_MONEY = 1e-9;
+
+/** Dollars without the crumbs that sums of fractions leave. */
+export function withoutCrumbs(amount: number): number {
+  return Math.abs(amount) < NO_MONEY ? 0 : amount;
+}
+
+export type PriceOf = (id: string) => number;
+
+export function unitsIn(alloc: Allocation, cat: string, id: string): number {
+  return alloc[cat]?.a[id] ?? 0;
+}
+
+/** Units that come into a category from outside the portfolio, or leave it when they are below zero. */
+export function entering(cat: string, id: string, units: number): Move {
+  return units < 0 ? { id, units: -units, from: cat, to: null } : { id, units, from: null, to: cat };
+}
+
+function addUnits(alloc: Allocation, cat: string, id: string, units: number): void {
+  const entry = alloc[cat] ??= { a: amounts() };
+  const now = (entry.a[id] ?? 0) + units;
+  if (Math.abs(now) < DUST) delete entry.a[id];
+  else entry.a[id] = now;
+}
+
+export function moveInAlloc(alloc: Allocation, { id, units, from, to }: Move): void {
+  if (from !== null) addUnits(alloc, from, id, -units);
+  if (to !== null) addUnits(alloc, to, id, units);
+}
+
+/** Every change of holdings goes through here. */
+export function moveUnits(state: LedgerState, move: Move): void {
+  moveInAlloc(state.alloc, move);
+  if (move.from !== null && move.to !== null) return;
+  const held = (state.q[move.id] ?? 0) + (move.to === null ? -move.units : move.units);
+  state.q[move.id] = Math.abs(held) < DUST ? 0 : held;
+}
+
+/** How many units moves of one asset take along. */
+export function movedUnits(moves: readonly Move[]): number {
+  return moves.reduce((sum, { units }) => sum + units, 0);
+}
+
+/** What the moves did to the holdings: units by asset, moves between categories left out. */
+export function unitChanges(moves: readonly Move[]): Map<string, number> {
+  const changes = new Map<string, number>();
+  for (const { id, units, from, to } of moves) {
+    if (from === null || to === null) changes.set(id, (changes.get(id) ?? 0) + (to === null ? -units : units));
+  }
+  return changes;
+}
+
+export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceOf): number {
+  let worth = 0;
+  if (entry) for (const id in entry.a) worth += (entry.a[id] ?? 0) * (priceOf(id) || 0);
+  return worth;
+}
+
+export function catValues(alloc: Allocation, priceOf: PriceOf): Amounts {
+  const values = amounts();
+  for (const cat in alloc) values[cat] = catValue(alloc[cat], priceOf);
+  return values;
+}
+
+/** Takes units out of categories, one after the other, as far as they hold any; answers how many are still missing. */
+function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units: number, moves: Move[]): number {
+  let missing = units;
+  for (const cat of cats) {
+    if (missing <= DUST) break;
+    const held = moves.some(({ from }) => from === cat) ? 0 : unitsIn(alloc, cat, id);
+    if (held <= 0) continue;
+    const given = Math.min(missing, held);
+    moves.push(entering(cat, id, -given));
+    missing -= given;
+  }
+  return missing;
+}
+
+/**
+ * Takes units wherever they lie: from the given category, the asset's own, the fund, then from the others,
+ * those valued by hand last. No category goes below zero.
+ */
+export function takenUnits(index: DocIndex, alloc: Allocation, id: string, units: number, first: string): Move[] {
+  const moves: Move[] = [];
+  const missing = takeFrom([first, index.home(id), index.fund], alloc, id, units, moves);
+  if (missing > DUST) {
+    const byHand = (cat: string): number => Number(isManualCat(index.doc, cat));
+    takeFrom(Object.keys(alloc).toSorted((a, b) => byHand(a) - byHand(b)), alloc, id, missing, moves);
+  }
+  return moves;
+}
+
+/**
+ * Units that come into the portfolio or leave it through a category (the asset's own when none is named).
+ * What the category lacks is taken from others; what nobody holds leaves it below zero.
+ */
+export function throughCategory(index: DocIndex, alloc: Allocation, id: string, units: number, cat?: string | null): Move[] {
+  const first = cat || index.home(id);
+  if (!units || !id) return [];
+  if (unitsIn(alloc, first, id) + units >= -DUST || units > 0) return [entering(first, id, units)];
+
+  const moves = takenUnits(index, alloc, id, -units, first);
+  const missing = -units - movedUnits(moves);
+  return missing > DUST ? [...moves, entering(first, id, -missing)] : moves;
+}
+
+/** Moves a dollar amount between categories: stablecoins first, then the largest holdings; the rest as a debt in USDT. */
+export function valueMoves(
+  index: DocIndex, alloc: Allocation, from: string, to: string, amount: number, priceOf: PriceOf,
+): Move[] {
+  if (!(amount > 0)) return [];
+  const rank = (id: string): number => (id === 'USDT' ? 0 : index.isStable(id) ? 1 : 2);
+  const held = Object.entries(alloc[from]?.a ?? {})
+    .map(([id, units]) => ({ id, units, price: priceOf(id) }))
+    .filter(({ units, price }) => units > 0 && price > 0)
+    .toSorted((a, b) => rank(a.id) - rank(b.id) || b.units * b.price - a.units * a.price);
+
+  const moves: Move[] = [];
+  let left = amount;
+  for (const { id, units, price } of held) {
+    if (left <= NO_MONEY) break;
+    const moved = Math.min(units, left / price);
+    moves.push({ id, units: moved, from, to });
+    left -= moved * price;
+  }
+  if (left > NO_MONEY) moves.push({ id: 'USDT', units: left, from, to });
+  return moves;
+}

@@ -1,0 +1,259 @@
+import {
+  DUST, catValue, entering, movedUnits, moveUnits, NO_MONEY, takenUnits, throughCategory, unitsIn, valueMoves,
+} from './allocation';
+import { amounts } from '../document/book';
+import type { DocIndex } from '../document/doc-index';
+import { feeSplit, opPrice, positive, tradeCat } from './operations';
+import type { Amounts, LedgerEntry, LedgerState, Move, Op } from '../types';
+
+const number = (value: unknown): number => Number(value) || 0;
+
+/** An operation at work on a state: what it moves is done at once and kept. */
+class Work {
+  readonly moves: Move[] = [];
+  readonly index: DocIndex;
+  readonly op: Op;
+  readonly state: LedgerState;
+  readonly asset: string;
+  readonly qty: number;
+  readonly price: number;
+
+  constructor(index: DocIndex, op: Op, state: LedgerState) {
+    this.index = index;
+    this.op = op;
+    this.state = state;
+    this.asset = op.asset ?? '';
+    this.qty = number(op.qty);
+    this.price = number(op.price);
+  }
+
+  priceOf(id: string): number {
+    return opPrice(this.index, this.op, id);
+  }
+
+  /** A price that was left out is a dollar only for what is worth one. */
+  givenPrice(price: unknown, id: string): number {
+    return positive(price) || (this.index.isStable(id) ? 1 : this.priceOf(id));
+  }
+
+  worthOf(units: Amounts | undefined): number {
+    return units ? catValue({ a: units }, (id) => this.priceOf(id)) : 0;
+  }
+
+  holds(cat: string, id: string): number {
+    return unitsIn(this.state.alloc, cat, id);
+  }
+
+  move(move: Move): void {
+    if (!move.units || !move.id) return;
+    moveUnits(this.state, move);
+    this.moves.push(move);
+  }
+
+  /** Units in or out through a category: what it lacks comes from others. */
+  through(cat: string | undefined, units: number): void {
+    for (const move of throughCategory(this.index, this.state.alloc, this.asset, units, cat)) this.move(move);
+  }
+
+  /** Units in or out of exactly this category, which may go below zero. */
+  exactly(cat: string, id: string, units: number): void {
+    if (units) this.move(entering(cat, id, units));
+  }
+
+  sellingCat(): string {
+    return this.op.cat || tradeCat(this.index, this.state.alloc, this.asset, this.qty, true);
+  }
+
+  /** The fund gives dollars in its stablecoins, USDT first, and owes the rest in USDT; it receives them in USDT. */
+  fundPays(dollars: number): void {
+    const left = dollars > 0 ? this.fundGives(dollars, 'USDT') : dollars;
+    if (Math.abs(left) > DUST) this.exactly(this.index.fund, 'USDT', -left);
+  }
+
+  /** The fund gives what it holds of one asset, then of its stablecoins; the answer is what is still missing. */
+  private fundGives(dollars: number, first: string): number {
+    let left = this.fundGivesOne(dollars, first);
+    if (left <= DUST) return left;
+    for (const id of Object.keys(this.state.alloc[this.index.fund]?.a ?? {})) {
+      if (id !== first && this.index.isStable(id)) left = this.fundGivesOne(left, id);
+    }
+    return left;
+  }
+
+  private fundGivesOne(dollars: number, id: string): number {
+    const { fund } = this.index;
+    const held = this.holds(fund, id);
+    if (dollars <= DUST || held <= 0) return dollars;
+    const price = this.unitPrice(id);
+    const given = price > 0 ? Math.min(held, dollars / price) : 0;
+    this.exactly(fund, id, -given);
+    return dollars - given * price;
+  }
+
+  private unitPrice(id: string): number {
+    return this.priceOf(id) || (this.index.isStable(id) ? 1 : 0);
+  }
+
+  /**
+   * A purchase is paid from a category, then from the fund, and the category owes the rest. One that names no
+   * category takes the coin wherever it lies before the fund helps, and owes.
+   */
+  payFrom(cat: string, id: string, units: number, named: boolean): void {
+    const { alloc } = this.state;
+    const own = named
+      ? [entering(cat, id, -Math.min(Math.max(0, this.holds(cat, id)), units))]
+      : takenUnits(this.index, alloc, id, units, cat);
+    for (const move of own) this.move(move);
+    let left = units - movedUnits(own);
+    const price = left > DUST && cat !== this.index.fund ? this.unitPrice(id) : 0;
+    if (price > 0) left = this.fundGives(left * price, id) / price;
+    if (left > DUST) this.exactly(named ? cat : this.index.fund, id, -left);
+  }
+
+  /** The units that pay for a trade; null when the money comes from outside, or goes there. */
+  paidUnits(dollars: number): number | null {
+    const { fund, fundPrice } = this.op;
+    if (!fund || fund === 'ext') return null;
+    const price = this.givenPrice(fundPrice, fund);
+    // Nobody can tell how much of something without a price was paid: the money counts as brought in.
+    return price > 0 ? dollars / price : null;
+  }
+}
+
+function buy(work: Work): number {
+  const { op, index, state } = work;
+  const fee = feeSplit(op);
+  const cat = op.cat || tradeCat(index, state.alloc, work.asset, work.qty, false);
+  work.through(cat, work.qty - fee.a);
+  const cost = work.qty * work.price + fee.q;
+  const paid = work.paidUnits(cost);
+  if (paid === null) return cost;
+  work.payFrom(op.payCat || cat, op.fund ?? '', paid, Boolean(op.cat || op.payCat));
+  return 0;
+}
+
+function sell(work: Work): number {
+  const { op } = work;
+  const fee = feeSplit(op);
+  const cat = work.sellingCat();
+  work.through(cat, -(work.qty + fee.a));
+  const proceeds = work.qty * work.price - fee.q;
+  const received = work.paidUnits(proceeds);
+  if (received === null) return -proceeds;
+  work.exactly(op.payCat || cat, op.fund ?? '', received);
+  return 0;
+}
+
+function deposit(work: Work): number {
+  if (!work.asset) return 0;
+  work.through(work.op.cat, work.qty);
+  return work.qty * work.givenPrice(work.price, work.asset);
+}
+
+function withdraw(work: Work): number {
+  if (!work.asset) return 0;
+  work.through(work.op.cat, -work.qty);
+  return -work.qty * work.givenPrice(work.price, work.asset);
+}
+
+function transfer(work: Work): number {
+  const { op, qty } = work;
+  const cat = work.sellingCat();
+  work.through(cat, -qty);
+  const typed = op.toQty != null && String(op.toQty) !== '';
+  work.exactly(cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
+  return 0;
+}
+
+function income(work: Work): number {
+  work.through(work.op.cat, work.qty);
+  return 0;
+}
+
+function loss(work: Work): number {
+  work.through(work.sellingCat(), -work.qty);
+  return 0;
+}
+
+function adjust(work: Work): number {
+  const { op, asset, state } = work;
+  if (!asset) return 0;
+  const held = op.cat ? work.holds(op.cat, asset) : state.q[asset] ?? 0;
+  const difference = number(op.value) - held;
+  work.through(op.cat, difference);
+  return op.asFlow ? difference * (positive(op.price) || work.priceOf(asset)) : 0;
+}
+
+/** A category got more or less worth. Who gave it: its own result, the outside, or the fund. */
+function settle(work: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
+  if (Math.abs(dollars) < NO_MONEY || giver === 'income') return 0;
+  if (giver === 'ext' || cat === work.index.fund) return dollars;
+  work.fundPays(dollars);
+  return 0;
+}
+
+function valuation(work: Work): number {
+  const { op, state } = work;
+  if (!op.cat) return 0;
+  const difference = number(op.value) - work.worthOf(state.alloc[op.cat]?.a);
+  if (Math.abs(difference) < NO_MONEY) return 0;
+  work.exactly(op.cat, op.stable || 'USDT', difference / (positive(op.stablePrice) || 1));
+  return settle(work, op.cat, difference, op.income ? 'income' : 'fund');
+}
+
+/** The units that a category shall hold, with the USDT that keeps its worth. */
+function composition(work: Work, old: Amounts): Amounts {
+  const parts = amounts();
+  for (const [id, units] of Object.entries(work.op.parts ?? {})) if (number(units)) parts[id] = number(units);
+  const missing = work.op.keepValue ? work.worthOf(old) - work.worthOf(parts) : 0;
+  if (Math.abs(missing) > NO_MONEY) parts['USDT'] = (parts['USDT'] ?? 0) + missing;
+  return parts;
+}
+
+function compose(work: Work): number {
+  const { op, state } = work;
+  if (!op.cat) return 0;
+  const old = amounts(state.alloc[op.cat]?.a);
+  const parts = composition(work, old);
+  let added = 0;
+  for (const id of new Set([...Object.keys(old), ...Object.keys(parts)])) {
+    const change = (parts[id] ?? 0) - (old[id] ?? 0);
+    if (Math.abs(change) < DUST) continue;
+    work.exactly(op.cat, id, change);
+    added += change * work.priceOf(id);
+  }
+  return settle(work, op.cat, added, op.source ?? 'fund');
+}
+
+function realloc(work: Work): number {
+  const { op, asset, index, state } = work;
+  const { fromCat: from, toCat: to } = op;
+  if (!from || !to || from === to) return 0;
+  if (asset) {
+    const units = Math.max(0, Math.min(work.qty, work.holds(from, asset)));
+    work.move({ id: asset, units, from, to });
+  } else {
+    for (const move of valueMoves(index, state.alloc, from, to, number(op.value), (id) => work.priceOf(id))) work.move(move);
+  }
+  return 0;
+}
+
+/** Each changes the state and answers the dollars that came from outside. Notes change nothing. */
+const EFFECTS = new Map<string, (work: Work) => number>(Object.entries({
+  buy, sell, deposit, withdraw, transfer, realloc, income, loss, valuation, compose, adjust,
+}));
+
+/**
+ * Applies an operation to a state, which it changes. The flow is the money brought in from outside,
+ * or taken out when it is below zero.
+ */
+export function applyOp(index: DocIndex, op: Op, state: LedgerState): LedgerEntry {
+  if (op.did) {
+    for (const move of op.did.moves) moveUnits(state, move);
+    return { op, ...op.did };
+  }
+  const work = new Work(index, op, state);
+  const flow = EFFECTS.get(op.type)?.(work) || 0;
+  // A copy takes the room that it needs: the walk keeps thousands of them.
+  return { op, flow, moves: work.moves.slice() };
+}

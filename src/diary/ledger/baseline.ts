@@ -1,0 +1,40 @@
+import { util } from '../../foundation/util';
+import { catValues, entering, moveInAlloc, type PriceOf, valueMoves } from './allocation';
+import { amounts } from '../document/book';
+import { ensureCategory } from '../document/categories';
+import { DocIndex } from '../document/doc-index';
+import type { Allocation, Baseline, DayRecord, Diary } from '../types';
+
+function pricesOf(index: DocIndex, day: DayRecord): PriceOf {
+  return (id) => (index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0);
+}
+
+/**
+ * Which category holds what on a report day. A sub-account that the report gives only as a value
+ * becomes a category valued by hand and gets that much of the fund.
+ */
+export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
+  const index = new DocIndex(doc);
+  const { fund } = index;
+  const alloc = Object.create(null) as Allocation;
+  alloc[fund] = { a: amounts() };
+  for (const [id, { q }] of Object.entries(day.assets ?? {})) {
+    if (Number(q)) moveInAlloc(alloc, entering(index.home(id), id, Number(q)));
+  }
+  for (const [cat, worth] of Object.entries(day.cats ?? {})) {
+    if (cat === fund || !(worth > 0) || alloc[cat]) continue;
+    ensureCategory(doc, cat).manual = true;
+    alloc[cat] = { a: amounts() };
+    for (const move of valueMoves(index, alloc, fund, cat, worth, pricesOf(index, day))) moveInAlloc(alloc, move);
+  }
+  return alloc;
+}
+
+/** The holdings of the last report with quantities, from which the ledger starts. */
+export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
+  const alloc = deriveAlloc(doc, day);
+  const worth = util.sum(Object.values(catValues(alloc, pricesOf(new DocIndex(doc), day))));
+  const q = amounts();
+  for (const [id, asset] of Object.entries(day.assets ?? {})) q[id] = Number(asset.q) || 0;
+  return { d: day.d, q, alloc, flow: day.usd ? util.round(worth - day.usd, 8) : 0 };
+}

@@ -1,0 +1,84 @@
+import { util } from '../../foundation/util';
+import { NO_MONEY } from './allocation';
+import { amounts, type Book } from '../document/book';
+import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, Ms, Op } from '../types';
+
+export interface FlowItem {
+  key: string;
+  d: Day;
+  t: Ms;
+  /** Dollars counted, and those before a correction by hand. */
+  flow: number;
+  orig: number;
+  edited?: true;
+  kind: 'op' | 'baseline' | 'excel' | 'manual';
+  op?: Op;
+  id?: string;
+  note?: string;
+}
+
+/** The corrections of the inflow made by hand. Made on first use. */
+export function inflowEdits(doc: Diary): InflowEdits {
+  const edits = util.isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
+  if (!util.isRecord(edits.items)) edits.items = {};
+  if (!Array.isArray(edits.extra)) edits.extra = [];
+  return edits;
+}
+
+/** A correction of units is no money, unless the user said so. */
+function movesMoney({ op }: LedgerEntry): boolean {
+  return op.type !== 'adjust' || op.asFlow === true;
+}
+
+/** What the money flow of a period is made of, newest first. A null bound is open. */
+export function flowItems(book: Book, from: Day | null, to: Day | null): FlowItem[] {
+  const { items, extra } = inflowEdits(book.doc);
+  const { baseline } = book.doc;
+  const within = (day: Day): boolean => (!from || day >= from) && (!to || day <= to);
+  const found: FlowItem[] = [];
+  const add = (item: Omit<FlowItem, 'orig'>): void => {
+    if (!within(item.d)) return;
+    const edited = Object.hasOwn(items, item.key);
+    if (!edited && Math.abs(item.flow) <= NO_MONEY) return;
+    found.push({ ...item, orig: item.flow, ...(edited && { flow: Number(items[item.key]) || 0, edited }) });
+  };
+
+  for (const { d, entries } of book.walk.steps) {
+    for (const entry of within(d) ? entries.filter(movesMoney) : []) {
+      const { op, flow } = entry;
+      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, op });
+    }
+  }
+  if (baseline && Math.abs(baseline.flow) > NO_MONEY) {
+    add({ kind: 'baseline', key: 'baseline', d: util.addDays(baseline.d, 1), t: 0, flow: baseline.flow });
+  }
+  for (const { d, src, flow } of book.views) {
+    if (src === 'excel') add({ kind: 'excel', key: `excel:${d}`, d, t: 0, flow });
+  }
+  for (const { id, d, t, v, note } of extra) {
+    if (within(d)) {
+      found.push({ kind: 'manual', key: `manual:${id}`, d, t: t || 0, flow: Number(v) || 0, orig: 0, id, note: note || '' });
+    }
+  }
+  return found.toSorted((a, b) => (a.d === b.d ? b.t - a.t : a.d < b.d ? 1 : -1));
+}
+
+/** By how much the corrections change the inflow of each day. */
+export function inflowAdj(book: Book): Amounts {
+  const { items, extra } = inflowEdits(book.doc);
+  const { baseline } = book.doc;
+  const changes = amounts();
+  const change = (day: Day, dollars: number): void => {
+    if (day && dollars) changes[day] = (changes[day] ?? 0) + dollars;
+  };
+  const corrected = (key: string, flow: number): number =>
+    (Object.hasOwn(items, key) ? (Number(items[key]) || 0) - flow : 0);
+
+  for (const { d, entries } of book.walk.steps) {
+    for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));
+  }
+  for (const { d, src, flow } of book.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
+  if (baseline) change(util.addDays(baseline.d, 1), corrected('baseline', baseline.flow));
+  for (const { d, v } of extra) change(d, Number(v) || 0);
+  return changes;
+}

@@ -1,0 +1,238 @@
+import { util } from '../../foundation/util';
+import { DUST, moveUnits } from './allocation';
+import { applyOp } from './apply';
+import { amounts, copyAlloc, copyState, type Book } from '../document/book';
+import type { DocIndex } from '../document/doc-index';
+import { lastUpTo } from '../document/last-up-to';
+import { stakeOps } from '../staking/stakes';
+import type { Allocation, Amounts, Day, Diary, LedgerEntry, LedgerState, LedgerStep, LedgerWalk, Ms, Op } from '../types';
+
+/** How far back a history that nobody closed is looked into. */
+const FIRST_OP_LIMIT = 400;
+/** A state that was asked for is made from one kept every so many steps. */
+const STEPS_PER_MARK = 32;
+
+/** Operations up to the day of the last report with quantities are shown, but its quantities hold. */
+export function opAffectsHistory(doc: Diary, op: Pick<Op, 'd'>): boolean {
+  return !doc.baseline || op.d > doc.baseline.d;
+}
+
+function byMoment(a: Op, b: Op): number {
+  if (a.d !== b.d) return a.d < b.d ? -1 : 1;
+  return (a.t || 0) - (b.t || 0);
+}
+
+export function opsSorted(doc: Diary): Op[] {
+  return doc.ops.toSorted(byMoment);
+}
+
+function baseState({ baseline }: Diary): LedgerState {
+  return baseline ? { q: amounts(baseline.q), alloc: copyAlloc(baseline.alloc) } : { q: amounts(), alloc: copyAlloc({}) };
+}
+
+/** The operations that make the ledger, with the staking rewards due by today, in their order. */
+function ledgerOps(doc: Diary, today: Day): Op[] {
+  return [...doc.ops, ...stakeOps(doc, today)]
+    .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
+    .toSorted(byMoment);
+}
+
+/** Replays the operations from the baseline on. */
+export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
+  const base = baseState(index.doc);
+  const final = copyState(base);
+  const steps: LedgerStep[] = [];
+  const ops = ledgerOps(index.doc, today);
+  for (let from = 0, to = 0; from < ops.length; from = to) {
+    const d = ops[from]?.d ?? '';
+    do to++; while (ops[to]?.d === d);
+    const entries = ops.slice(from, to).map((op) => applyOp(index, op, final));
+    steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
+  }
+  return { base, steps, final, marks: [], pricedTo: index.pricedTo };
+}
+
+function replay(steps: readonly LedgerStep[], state: LedgerState): void {
+  for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) moveUnits(state, move);
+}
+
+/** The state after so many marks' steps. Each is made once, from the one before. */
+function markAt(walk: LedgerWalk, count: number): LedgerState {
+  for (let done = walk.marks.length; done < count; done++) {
+    const state = copyState(walk.marks[done - 1] ?? walk.base);
+    replay(walk.steps.slice(done * STEPS_PER_MARK, (done + 1) * STEPS_PER_MARK), state);
+    walk.marks.push(state);
+  }
+  return walk.marks[count - 1] ?? walk.base;
+}
+
+/** The holdings at the end of a day. Read only: it may be the walk's own state. */
+export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
+  const count = lastUpTo(walk.steps, day) + 1;
+  if (count === walk.steps.length) return walk.final;
+  const marks = Math.floor(count / STEPS_PER_MARK);
+  const mark = markAt(walk, marks);
+  if (count === marks * STEPS_PER_MARK) return mark;
+  const state = copyState(mark);
+  replay(walk.steps.slice(marks * STEPS_PER_MARK, count), state);
+  return state;
+}
+
+/** The money brought in or taken out after one day (null: from the start) and up to another (null: to the end). */
+export function flowsSince({ walk, doc: { baseline } }: Pick<Book, 'walk' | 'doc'>, after: Day | null, upTo: Day | null): number {
+  const within = (day: Day): boolean => (!after || day > after) && (!upTo || day <= upTo);
+  let flow = baseline?.flow && within(util.addDays(baseline.d, 1)) ? baseline.flow : 0;
+  for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
+    const step = walk.steps[i];
+    if (!step || !within(step.d)) break;
+    flow += step.flow;
+  }
+  return flow;
+}
+
+export function flowOn(book: Book, day: Day): number {
+  return flowsSince(book, util.addDays(day, -1), day);
+}
+
+export function qtyNow({ walk }: Book): Amounts {
+  return walk.final.q;
+}
+
+export function allocNow({ walk }: Book): Allocation {
+  return walk.final.alloc;
+}
+
+export function catQty({ walk }: Book, cat: string, id: string): number {
+  return walk.final.alloc[cat]?.a[id] ?? 0;
+}
+
+export function qtyAt({ walk }: Book, day: Day): Amounts {
+  return stateAt(walk, day).q;
+}
+
+export function allocAt({ walk }: Book, day: Day): Allocation {
+  return stateAt(walk, day).alloc;
+}
+
+/** Tells which operations of the walk come before one that may be stored already, perhaps at another moment. */
+function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: Op) => boolean {
+  const place = asked.id ? ops.findIndex((op) => op.id === asked.id) : -1;
+  return (op) => {
+    if (op.id === asked.id) return false;
+    if (op.d !== asked.d) return op.d < asked.d;
+    const t = op.t || 0;
+    return t < asked.t || (t === asked.t && !op.gen && (place < 0 || ops.indexOf(op) < place));
+  };
+}
+
+/** An operation asked about: it may not be saved yet. */
+export type AskedOp = Partial<Op> & Pick<Op, 'type'>;
+
+/** The holdings just before an operation, without it. Read only. */
+export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
+  const { doc, walk, index } = book;
+  const asked = { id: op.id, d: op.d || util.today(), t: op.t || Date.now() };
+  const before = isBefore(doc, asked);
+  const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
+  const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
+  if (!stored && (!newest || before(newest))) return walk.final;
+
+  // Whatever lies before both its stored and its asked day stands as it was replayed.
+  const changed = stored && stored.d < asked.d ? stored.d : asked.d;
+  const state = copyState(stateAt(walk, util.addDays(changed, -1)));
+  for (let i = lastUpTo(walk.steps, util.addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
+    const step = walk.steps[i];
+    if (!step || step.d > asked.d) break;
+    for (const entry of step.entries) if (before(entry.op)) applyOp(index, entry.op, state);
+  }
+  return state;
+}
+
+export interface OpEffects {
+  list: { cat: string; id: string; dq: number }[];
+  flow: number;
+}
+
+/** The units that an operation changes in each category: removing it undoes exactly these. */
+export function opEffects(book: Book, op: AskedOp): OpEffects {
+  const dated: Op = { ...op, id: op.id ?? '', d: op.d || util.today(), t: op.t || Date.now() };
+  const { flow, moves } = applyOp(book.index, dated, copyState(stateBefore(book, op)));
+  const changes = new Map<string, { cat: string; id: string; dq: number }>();
+  const change = (cat: string, id: string, units: number): void => {
+    const key = JSON.stringify([cat, id]);
+    const known = changes.get(key);
+    if (known) known.dq += units;
+    else changes.set(key, { cat, id, dq: units });
+  };
+  for (const { id, units, from, to } of moves) {
+    if (from !== null) change(from, id, -units);
+    if (to !== null) change(to, id, units);
+  }
+  return { list: [...changes.values()].filter(({ dq }) => Math.abs(dq) > DUST), flow };
+}
+
+/** Whether the ledger knows the holdings of a day; before it, only an imported report does. */
+function keepsDay({ doc, views }: Book, day: Day): boolean {
+  return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
+}
+
+export function qtyForDay(book: Book, day: Day): Amounts | null {
+  const view = book.viewByDate.get(day);
+  if (view?.src === 'excel' && view.a) {
+    const held = amounts();
+    for (const [id, { q }] of Object.entries(view.a)) held[id] = q;
+    return held;
+  }
+  return keepsDay(book, day) ? qtyAt(book, day) : null;
+}
+
+/**
+ * The holdings through a day: before it, then after each of its operations. One whose moment lies on another day
+ * was written down later: it counts from the start of its day.
+ */
+export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
+  const view = book.viewByDate.get(day);
+  if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
+  const start = util.dayStartMs(day);
+  const end = util.dayEndMs(day);
+  const state = copyState(stateAt(book.walk, util.addDays(day, -1)));
+  const points = [{ t: -Infinity, q: amounts(state.q) }];
+  const timed = entriesOn(book, day).map(({ op, moves }) => ({ t: op.t >= start && op.t <= end ? op.t : start, moves }));
+  for (const { t, moves } of timed.toSorted((a, b) => a.t - b.t)) {
+    for (const move of moves) moveUnits(state, move);
+    points.push({ t, q: amounts(state.q) });
+  }
+  return points;
+}
+
+function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
+  const step = walk.steps[lastUpTo(walk.steps, day)];
+  return step?.d === day ? step.entries : [];
+}
+
+/** The day of the earliest operation, at most so many days ago. */
+export function firstOpDay({ doc }: Pick<Book, 'doc'>, today = util.today()): Day | null {
+  let first: Day | null = null;
+  for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
+  const limit = util.addDays(today, -FIRST_OP_LIMIT);
+  return first && first < limit ? limit : first;
+}
+
+export function firstDate({ views }: Book, today = util.today()): Day {
+  return views[0]?.d ?? today;
+}
+
+/** The first day whose holdings are known. */
+export function firstAssetDay(book: Book, today = util.today()): Day | null {
+  const { doc, views } = book;
+  const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;
+  const ownStart = firstOpDay(book, today);
+  if (!held) return ownStart;
+  const reported = doc.baseline || views[0]?.src === 'excel';
+  return !reported && ownStart && ownStart < held ? ownStart : held;
+}
+
+/** Whether a new day may have brought staking rewards since the last rebuild. */
+export function stakesStale({ doc, stakeDay }: Book, today = util.today()): boolean {
+  return doc.stakes.length > 0 && stakeDay !== today;
+}

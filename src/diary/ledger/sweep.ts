@@ -1,0 +1,66 @@
+import { DUST } from './allocation';
+import type { DocIndex } from '../document/doc-index';
+import type { Day, LedgerState, LedgerStep, Move } from '../types';
+
+function add(units: number[], place: number, change: number): void {
+  const now = (units[place] ?? 0) + change;
+  units[place] = Math.abs(now) < DUST ? 0 : now;
+}
+
+/**
+ * The holdings on their way through the days, in lists instead of records: each asset has a place in all of them.
+ * Ten years of days go by in the time that it takes to copy a state for some of them.
+ */
+export class Sweep {
+  readonly ids: string[] = [];
+  readonly units: number[] = [];
+  /** Whether each is always worth a dollar. */
+  readonly cash: boolean[] = [];
+  readonly cats: { name: string; units: number[] }[] = [];
+  private readonly places = new Map<string, number>();
+  private readonly index: DocIndex;
+  private readonly steps: readonly LedgerStep[];
+  private done = 0;
+
+  constructor(index: DocIndex, start: LedgerState, steps: readonly LedgerStep[] = []) {
+    this.index = index;
+    this.steps = steps;
+    for (const id in start.q) this.units[this.placeOf(id)] = start.q[id] ?? 0;
+    for (const [name, { a }] of Object.entries(start.alloc)) {
+      const units = this.unitsOf(name);
+      for (const id in a) units[this.placeOf(id)] = a[id] ?? 0;
+    }
+  }
+
+  /** Brings the holdings to the end of a day. Days come in their order. */
+  moveTo(day: Day): void {
+    for (let step = this.steps[this.done]; step && step.d <= day; step = this.steps[++this.done]) {
+      for (const { moves } of step.entries) for (const move of moves) this.apply(move);
+    }
+  }
+
+  private placeOf(id: string): number {
+    let place = this.places.get(id);
+    if (place === undefined) {
+      place = this.ids.push(id) - 1;
+      this.places.set(id, place);
+      this.units.push(0);
+      this.cash.push(this.index.isCash(id));
+      for (const cat of this.cats) cat.units.push(0);
+    }
+    return place;
+  }
+
+  private unitsOf(name: string): number[] {
+    let cat = this.cats.find((one) => one.name === name);
+    if (!cat) this.cats.push(cat = { name, units: this.units.slice().fill(0) });
+    return cat.units;
+  }
+
+  private apply({ id, units, from, to }: Move): void {
+    const place = this.placeOf(id);
+    if (from !== null) add(this.unitsOf(from), place, -units);
+    if (to !== null) add(this.unitsOf(to), place, units);
+    if (from === null || to === null) add(this.units, place, to === null ? -units : units);
+  }
+}

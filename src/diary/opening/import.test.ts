@@ -1,0 +1,89 @@
+import { describe, expect, it } from 'vitest';
+import { bookOf, closed, coin, diary, op } from '../fixture';
+import { applyImport, type ImportResult, type ReportDay } from './import';
+import type { Diary } from '../types';
+
+function report(d: string, usd: number, fields: Partial<ReportDay> = {}): ReportDay {
+  return { d, usd, pnl: 0, rub: usd * 90, btc: null, fx: 90.126, fxBuy: null, btcPx: null, ...fields };
+}
+
+function imported(doc: Diary, fields: Partial<ImportResult>): Diary {
+  applyImport(doc, { days: [], assets: [], ...fields }, 1);
+  return doc;
+}
+
+describe('importing reports', () => {
+  it('starts the ledger at the last day with quantities', () => {
+    const doc = imported(diary(), {
+      days: [
+        report('2024-03-01', 900, { assets: { BTC: { q: 1, p: 900 }, 'M:Трейдинг': { q: 1, p: 5 } } }),
+        report('2024-03-02', 1000, { assets: { BTC: { q: 1, p: 1010 } } }), report('2024-03-03', 1100),
+      ],
+      assets: [{ id: 'SOL', ticker: 'SOL', name: 'Solana', sym: 'SOLUSDT', cat: 'Альта', color: '#123456', kind: 'market' }],
+      report: [{ file: 'март.xlsx' }, { file: 'год.xlsx', summary: true }],
+    });
+    expect(doc.baseline).toMatchObject({ d: '2024-03-02', q: { BTC: 1 }, flow: 10 });
+    expect(doc.days[0]?.assets).toEqual({ BTC: { q: 1, p: 900 } });
+    expect(doc.assets.at(-1)).toMatchObject({ id: 'SOL', cat: 'Альта', archived: false });
+    expect(doc.categories.map((one) => one.name)).toContain('Альта');
+    expect(doc.importInfo).toEqual({ at: 1, files: ['март.xlsx'], from: '2024-03-01', to: '2024-03-03', days: 3 });
+    expect(doc.settings.fxManual).toBe(90.13);
+    expect(bookOf(doc, '2024-03-10').views.map((view) => view.usd)).toEqual([900, 1000, 1100]);
+  });
+
+  it('replaces the days that it brings again, and those that the app closed up to its end', () => {
+    const doc = diary({ days: [report('2024-02-29', 1), report('2024-03-01', 1), closed('2024-03-02', {}), closed('2024-03-03', {})] });
+    imported(doc, { days: [report('2024-03-01', 5), report('2024-03-02', 6)] });
+    expect(doc.days.map((day) => [day.d, day.usd])).toEqual([['2024-02-29', 1], ['2024-03-01', 5], ['2024-03-02', 6], ['2024-03-03', undefined]]);
+  });
+
+  it('takes the plan of the newest reports only; a first import clears the plan of the others', () => {
+    const doc = diary();
+    const plans = () => doc.categories.map(({ name, plan }) => `${name} ${plan}`);
+    Object.assign(doc.categories[2] ?? {}, { plan: 0.3 });
+    imported(doc, { days: [report('2024-03-01', 1)], plan: { BTC: 0.6 }, subPlans: { BTC: { BTC: 1 } } });
+    expect(plans()).toEqual(['Валютный фонд 0', 'BTC 0.6', 'ETH 0']);
+    imported(doc, { days: [report('2024-01-01', 1, { fx: 50 })], plan: { BTC: 0.1 }, subPlans: { BTC: {} } });
+    imported(doc, { days: [report('2024-03-02', 1, { fx: 95 })], plan: { ETH: 0.2 }, subPlans: { ETH: {} } });
+    expect(plans()).toEqual(['Валютный фонд 0', 'BTC 0.6', 'ETH 0.2']);
+    expect([doc.subPlans, doc.settings.fxManual]).toEqual([{ BTC: { BTC: 1 }, ETH: {} }, 95]);
+  });
+
+  it('follows the new names of categories', () => {
+    const doc = diary({ catAlias: { Крипта: 'BTC', Монеты: 'BTC' } });
+    const given = { days: [report('2024-03-01', 30, { cats: { Крипта: 10, Монеты: 20 } })], plan: { Крипта: 0.1, Монеты: 0.2 } };
+    imported(doc, given);
+    expect(doc.days[0]?.cats).toEqual({ BTC: 30 });
+    expect(doc.categories.find((one) => one.name === 'BTC')?.plan).toBeCloseTo(0.3, 12);
+  });
+
+  it('brings a note once', () => {
+    const doc = diary();
+    const notes = [{ d: '2024-03-01', text: 'Купил' }];
+    imported(imported(doc, { notes }), { notes });
+    expect(doc.ops).toMatchObject([{ type: 'note', d: '2024-03-01', note: 'Купил', imported: true }]);
+  });
+
+  it('turns the categories that were once kept as assets into categories', () => {
+    const doc = diary({
+      assets: [coin('BTC'), coin('M:Трейдинг'), coin('USDT', { kind: 'cash' })],
+      ops: [
+        op('2024-03-01', 'valuation', { asset: 'M:Трейдинг', value: 50 }),
+        op('2024-03-01', 'buy', { asset: 'M:Трейдинг', qty: 5, note: 'Первая' }),
+        op('2024-03-01', 'transfer', { asset: 'USDT', qty: 5, toAsset: 'M:Трейдинг' }),
+        op('2024-03-01', 'transfer', { asset: 'BTC', qty: 5, toAsset: 'M:Трейдинг' }),
+      ],
+      needsReimport: true,
+    });
+    imported(doc, {});
+    const fund = 'Валютный фонд';
+    expect(doc.assets.map((asset) => asset.id)).toEqual(['BTC', 'USDT']);
+    expect(doc.ops.map(({ id: _, d: __, t: ___, ...rest }) => rest)).toEqual([
+      { type: 'valuation', cat: 'Трейдинг', value: 50 },
+      { type: 'note', qty: 5, note: 'Первая · операция с «Трейдинг» из версии 1.0' },
+      { type: 'realloc', fromCat: fund, toCat: 'Трейдинг', value: 5 },
+      { type: 'realloc', fromCat: fund, toCat: 'Трейдинг', value: 5, asset: 'BTC', qty: 5 },
+    ]);
+    expect(doc.needsReimport).toBeUndefined();
+  });
+});

@@ -1,0 +1,142 @@
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { makeBaseline } from '../ledger/baseline';
+import { amounts } from '../document/book';
+import { catAlias, ensureCategory, fundName } from '../document/categories';
+import { isReport } from '../days/day-views';
+import type { Amounts, Asset, Day, DayRecord, Diary, Ms, Op } from '../types';
+
+/** A day of a monthly report. */
+export type ReportDay = Pick<DayRecord, 'd' | 'usd' | 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx' | 'cats' | 'assets'>;
+
+/** What the reader of monthly reports makes of them; a history shipped with the app has the same form. */
+export interface ImportResult {
+  /** In day order. */
+  days: ReportDay[];
+  assets: Pick<Asset, 'id' | 'ticker' | 'name' | 'sym' | 'cat' | 'color' | 'kind'>[];
+  plan?: Amounts | null;
+  subPlans?: Record<string, Amounts> | null;
+  notes?: { d: Day; text: string }[] | null;
+  report?: { file: string; summary?: boolean; [key: string]: unknown }[] | null;
+}
+
+/** The app's first version kept some categories as assets: "M:" and the category's name. */
+function pseudoCategory(id: string | null | undefined): string | null {
+  return id?.startsWith('M:') ? id.slice(2) : null;
+}
+
+/** The same result with the names that its categories bear today; values that meet under one name add up. */
+function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
+  if (Object.keys(doc.catAlias).length === 0) return result;
+  const addedUp = (values: Amounts): Amounts => {
+    const sums = amounts();
+    for (const [cat, value] of Object.entries(values)) {
+      const name = catAlias(doc, cat);
+      sums[name] = (sums[name] ?? 0) + value;
+    }
+    return sums;
+  };
+  return {
+    ...result,
+    days: result.days.map((day) => (day.cats ? { ...day, cats: addedUp(day.cats) } : day)),
+    assets: result.assets.map((asset) => ({ ...asset, cat: catAlias(doc, asset.cat) })),
+    plan: result.plan && addedUp(result.plan),
+    subPlans: result.subPlans
+      && Object.fromEntries(Object.entries(result.subPlans).map(([cat, plan]) => [catAlias(doc, cat), plan])),
+  };
+}
+
+function takeAssets(doc: Diary, result: ImportResult, now: Ms): void {
+  doc.assets = doc.assets.filter(({ id }) => pseudoCategory(id) === null);
+  for (const { id, ticker, name, sym, cat, color, kind } of result.assets) {
+    if (pseudoCategory(id) !== null) continue;
+    const home = ensureCategory(doc, cat).name;
+    const known = doc.assets.find((asset) => asset.id === id);
+    if (known) {
+      known.kind = kind;
+      known.sym ||= sym;
+    } else {
+      doc.assets.push({ id, ticker, name, sym, cat: home, color, kind, createdAt: now, archived: false });
+    }
+  }
+}
+
+function takePlan(doc: Diary, { plan, subPlans }: ImportResult, fresh: boolean): void {
+  if (plan) {
+    for (const [cat, share] of Object.entries(plan)) ensureCategory(doc, cat).plan = share;
+    const planned = new Set(Object.keys(plan).map((cat) => ensureCategory(doc, cat)));
+    if (fresh) for (const category of doc.categories) if (!planned.has(category)) category.plan = 0;
+  }
+  if (subPlans) doc.subPlans = Object.assign(Object.create(null), doc.subPlans, subPlans);
+}
+
+function reportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, assets }: ReportDay): DayRecord {
+  const record: DayRecord = { d, src: 'excel', usd, pnl, rub, btc, fx, fxBuy, btcPx, ...(cats && { cats }) };
+  if (assets) {
+    record.assets = Object.create(null) as NonNullable<DayRecord['assets']>;
+    for (const [id, { q, p }] of Object.entries(assets)) if (pseudoCategory(id) === null) record.assets[id] = { q, p };
+  }
+  return record;
+}
+
+/** Operations that named a pseudo-asset name its category, or stay as notes. */
+function convertPseudoAsset(doc: Diary, op: Op): void {
+  const cat = pseudoCategory(op.asset);
+  if (cat !== null) {
+    delete op.asset;
+    if (op.type === 'valuation') op.cat = cat;
+    else Object.assign(op, { type: 'note', note: [op.note, T('операция с «{c}» из версии 1.0', { c: cat })].filter(Boolean).join(' · ') });
+  }
+  const toCat = pseudoCategory(op.toAsset);
+  if (toCat === null || op.type !== 'transfer') return;
+  Object.assign(op, { type: 'realloc', fromCat: fundName(doc), toCat, value: Number(op.qty) || 0 });
+  delete op.toAsset;
+  // Cash moves by its value: the fund may hold another stablecoin than the one that was named.
+  if (op.asset === 'USDT' || doc.assets.find((asset) => asset.id === op.asset)?.kind === 'cash') {
+    delete op.asset;
+    delete op.qty;
+  }
+}
+
+function takeNotes(doc: Diary, { notes }: ImportResult): void {
+  for (const { d, text } of notes ?? []) {
+    if (doc.ops.some((op) => op.type === 'note' && op.d === d && op.note === text)) continue;
+    doc.ops.push({ id: util.uid(), d, t: util.dayStartMs(d), type: 'note', note: text, imported: true });
+  }
+}
+
+/** Merges a report history into a diary. The rebuild and the saving are the caller's. */
+export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
+  // A day without a total tells nothing.
+  const result = withCurrentNames(doc, { ...given, days: given.days.filter((day) => day.usd != null) });
+  const fresh = doc.days.length === 0;
+  takeAssets(doc, result, now);
+
+  const imported = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
+  const earlier = doc.days.filter((day) => isReport(day) && !imported.has(day.d));
+  const lastEarlier = earlier.reduce((last, { d }) => (d > last ? d : last), '');
+  const lastImported = result.days.at(-1);
+  const newest = !lastImported || lastEarlier <= lastImported.d;
+  if (newest) takePlan(doc, result, fresh);
+
+  const reports = [...earlier, ...imported.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
+  const lastReport = reports.at(-1)?.d ?? '';
+  doc.days = [...reports, ...doc.days.filter((day) => !isReport(day) && day.d > lastReport)];
+  const counted = reports.findLast((day) => day.assets);
+  if (counted) doc.baseline = makeBaseline(doc, counted);
+
+  for (const op of doc.ops) convertPseudoAsset(doc, op);
+  takeNotes(doc, result);
+  if (newest && lastImported?.fx) doc.settings.fxManual = util.round(lastImported.fx, 2);
+
+  const files = (result.report ?? []).filter(({ summary }) => !summary).map(({ file }) => file);
+  doc.importInfo = {
+    at: now,
+    files: [...new Set([...(doc.importInfo?.files ?? []), ...files])],
+    from: reports[0]?.d ?? null,
+    to: reports.at(-1)?.d ?? null,
+    days: reports.length,
+  };
+  doc.live = null;
+  delete doc.needsReimport;
+}

@@ -1,0 +1,116 @@
+import { describe, expect, it } from 'vitest';
+import { newDb } from '../document/document';
+import { closed, coin, op } from '../fixture';
+import { migrate } from './migrate';
+import { momentOf } from '../document/moments';
+import type { Diary, Op } from '../types';
+
+/** A stored document, as any version of the app may have left it. */
+function opened(stored: object): Diary {
+  const doc = JSON.parse(JSON.stringify(stored)) as Diary;
+  migrate(doc);
+  return doc;
+}
+
+const settings = (fields: object) => opened({ ...newDb(), settings: { ...newDb().settings, ...fields } }).settings;
+
+const at = (time: string) => momentOf('2024-03-01', time);
+const one = (fields: Partial<Op>) => ({ ...op('2024-03-01', 'buy'), ...fields });
+const compose = (cat: string, fields: Partial<Op> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
+
+describe('opening a stored diary', () => {
+  it('leaves a new one as it is, and changes nothing the second time', () => {
+    const doc = opened(newDb());
+    expect(doc.categories).toEqual([{ name: 'Валютный фонд', plan: 0, color: '#26A17B', fund: true }]);
+    expect(doc.settings).toMatchObject({ setup: 'new', skin: 'standard', m180time: true, m180bot: true, m181t: true, periodAnalytics: 'YTD' });
+    expect(opened(doc)).toEqual(doc);
+  });
+
+  it('keeps every key that it doesn\'t know', () => {
+    const doc = opened({
+      ...newDb(), later: { made: 'by a newer version' }, ops: [{ ...op('2024-03-01', 'buy'), later: 1 }],
+      settings: { paper: { cash: 5 } }, baseline: { d: '2024-03-01', flow: 0, later: 2 },
+    });
+    expect(doc).toMatchObject({ later: { made: 'by a newer version' }, settings: { paper: { cash: 5 }, pollSec: 5 }, baseline: { later: 2, q: {}, alloc: {} } });
+    expect(doc.ops[0]).toMatchObject({ later: 1 });
+  });
+
+  it.each<[name: string, stored: object, expected: object]>([
+    ['lists that are none', { ops: null, days: {}, assets: 'x', stakes: null, alerts: 5 }, { ops: [], days: [], assets: [], stakes: [], alerts: [] }],
+    ['holes in lists', { ops: [null, { id: 'a' }], days: [7] }, { ops: [{ id: 'a' }], days: [] }],
+    ['records that are none', { subPlans: null, catAlias: [], baseline: 'x', live: [], settings: null },
+      { subPlans: {}, catAlias: {}, baseline: null, live: null, settings: { pollSec: 5 } }],
+    ['no categories', { categories: [] }, { categories: [{ name: 'Валютный фонд', fund: true }] }],
+    ['categories from before their flags',
+      { categories: [{ name: 'Валютный фонд', fund: null }, { name: 'Трейдинг' }, { name: 'Торговый бот', manual: false }, { name: 'Альта' }] },
+      { categories: [{ name: 'Валютный фонд', fund: true }, { name: 'Трейдинг', manual: true }, { name: 'Торговый бот', manual: false }, { name: 'Альта' }] }],
+  ])('mends %s', (_, stored, expected) => {
+    expect(opened({ ...newDb(), ...stored })).toMatchObject(expected);
+  });
+
+  it.each([
+    ['filled', { assets: [coin('BTC')] }, 'done'],
+    ['empty', {}, 'new'],
+  ])('knows whether a diary from before the first setup is %s', (_, fields, setup) => {
+    expect(opened({ ...newDb(), ...fields, settings: { lang: 'ru' } }).settings.setup).toBe(setup);
+  });
+
+  it.each([
+    [['usd', 'RUB', 'RUB', 'EUR'], 'BTC', ['RUB', 'EUR', 'BTC']],
+    [['usd'], 'USD', ['USD']],
+    [null, 'RUB', ['USD', 'RUB', 'BTC']],
+    [[], 'KZT', ['USD', 'RUB', 'BTC', 'KZT']],
+  ])('tidies the currencies %j shown as %s', (curList, displayCur, expected) => {
+    expect(settings({ curList, displayCur }).curList).toEqual(expected);
+  });
+
+  it('gives operations their time once, and a typed time the end of its minute', () => {
+    const ops = [
+      one({ t: at('14:05') + 7000 }), one({ t: at('00:00'), type: 'note', imported: true }),
+      one({ t: at('09:30'), time: '09:30' }), one({ t: at('09:30') + 5, time: '09:30' }),
+      one({ t: momentOf('2024-03-02', '10:00') }),
+    ];
+    const doc = opened({ ...newDb(), ops });
+    expect(doc.ops.map(({ time, t }) => [time, t - at('00:00')])).toEqual([
+      ['14:05', at('14:05') + 7000 - at('00:00')], [undefined, 0],
+      ['09:30', at('09:30') + 59_999 - at('00:00')], ['09:30', at('09:30') + 5 - at('00:00')],
+      [undefined, momentOf('2024-03-02', '10:00') - at('00:00')],
+    ]);
+    delete doc.ops[0]?.time;
+    expect(opened(doc).ops).toEqual(doc.ops);
+  });
+
+  it('counts what a trading bot won as its own result', () => {
+    const doc = opened({ ...newDb(), ops: [compose('Мой БОТ'), compose('Альта'), compose('bot', { source: 'ext' }), compose('bot', { auto: true })] });
+    expect(doc.ops.map(({ source, m180 }) => [source, m180])).toEqual([['income', 'fund'], [undefined, undefined], ['ext', undefined], [undefined, undefined]]);
+  });
+
+  it('takes the compositions and the last report of the second version into the ledger', () => {
+    const doc = opened({
+      ...newDb(), schema: 2, assets: [coin('USDT', { kind: 'cash', cat: 'Валютный фонд' }), coin('ETH', { cat: 'Альта' })],
+      categories: [{ name: 'Валютный фонд', fund: true }, {
+        name: 'Альта', partsHist: [{ d: '2024-03-04', parts: [{ asset: 'ETH', q: 2 }, { asset: 'ETH', q: 1 }, { asset: 'BTC', q: 0 }], ref: { ETH: 10 } }, { d: '2024-03-05', parts: [] }],
+      }],
+      days: [
+        { d: '2024-03-02', src: 'excel', usd: 600, cats: { Трейдинг: 200 }, assets: { USDT: { q: 500, p: 1 }, ETH: { q: 11, p: 10 }, BTC: { q: 0, p: 5 } } },
+        closed('2024-03-03', { ETH: 11 }),
+      ],
+    });
+    expect(doc).toMatchObject({
+      schema: 3,
+      ops: [{ d: '2024-03-04', type: 'compose', cat: 'Альта', parts: { ETH: 3 }, keepValue: true, prices: { ETH: 10 }, source: 'fund', auto: true }],
+      // The sub-account's 200 are part of the 500; the units are worth 610, the report said 600.
+      baseline: {
+        d: '2024-03-02', q: { USDT: 500, ETH: 11, BTC: 0 }, flow: 10,
+        alloc: { 'Валютный фонд': { a: { USDT: 300 } }, Трейдинг: { a: { USDT: 200 } }, Альта: { a: { ETH: 11 } } },
+      },
+    });
+    expect(doc.categories).toContainEqual(expect.objectContaining({ name: 'Трейдинг', manual: true }));
+    expect(JSON.stringify(doc)).not.toContain('partsHist');
+  });
+
+  it.each([[null, true], [0, true], [1, true], [undefined, undefined], [3, undefined]])('wants the reports of schema %s again: %s', (schema, expected) => {
+    expect(opened({ ...newDb(), schema })).toMatchObject({ schema: 3, ...(expected && { needsReimport: true }) });
+    expect(opened({ ...newDb(), schema }).needsReimport).toBe(expected);
+  });
+});

@@ -1,0 +1,151 @@
+import { util } from '../../foundation/util';
+import { makeBaseline } from '../ledger/baseline';
+import { fundCat, FUND, isBotName } from '../document/categories';
+import { isCode } from '../document/currencies';
+import { newDb, SCHEMA } from '../document/document';
+import { hhmm, momentOf } from '../document/moments';
+import type { Amounts, Category, Day, Diary, Ms, Op, Settings } from '../types';
+
+type Loose = Record<string, unknown>;
+
+/** A typed time stands for the last millisecond of its minute. */
+const REST_OF_MINUTE = 59_999;
+const VALUED_BY_HAND = new Set(['Трейдинг', 'Торговый бот']);
+
+/** Stored records read back as plain objects; names that people typed need one without a prototype. */
+function bare<V>(record: Record<string, V>): Record<string, V> {
+  return Object.assign(Object.create(null) as Record<string, V>, record);
+}
+
+/** Gives a stored record what it lacks, and its own form back to a list or record that is none. Other keys stay. */
+function complete(stored: Loose, defaults: Loose): void {
+  for (const [key, value] of Object.entries(defaults)) {
+    const misformed = Array.isArray(value) ? !Array.isArray(stored[key]) : util.isRecord(value) && !util.isRecord(stored[key]);
+    if (misformed || !(key in stored)) stored[key] = value;
+  }
+}
+
+function repairForm(doc: Diary): void {
+  const stored = doc as unknown as Loose;
+  complete(stored, newDb() as unknown as Loose);
+  complete(doc.settings, newDb().settings);
+  for (const key of ['assets', 'categories', 'days', 'ops', 'alerts', 'alertLog', 'stakes']) {
+    const list = stored[key] as unknown[];
+    if (!list.every(util.isRecord)) stored[key] = list.filter(util.isRecord);
+  }
+  for (const key of ['baseline', 'live', 'importInfo']) if (!util.isRecord(stored[key])) stored[key] = null;
+  if (doc.live && !util.isRecord(doc.live.prices)) doc.live.prices = {};
+
+  doc.catAlias = bare(doc.catAlias);
+  doc.subPlans = bare(doc.subPlans);
+  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(util.isRecord(plan) ? plan : {});
+  if (doc.baseline) {
+    const { q, alloc } = doc.baseline;
+    doc.baseline.q = bare(util.isRecord(q) ? q : {});
+    doc.baseline.alloc = bare(util.isRecord(alloc) ? alloc : {});
+    for (const [cat, entry] of Object.entries(doc.baseline.alloc)) {
+      doc.baseline.alloc[cat] = { ...entry, a: bare(util.isRecord(entry?.a) ? entry.a : {}) };
+    }
+  }
+}
+
+function markCategories(doc: Diary): void {
+  if (doc.categories.length === 0) doc.categories = [fundCat()];
+  for (const category of doc.categories) {
+    if (category.name === FUND) category.fund ??= true;
+    if (VALUED_BY_HAND.has(category.name)) category.manual ??= true;
+  }
+}
+
+function refreshSettings(settings: Settings): void {
+  if (!settings.fxBestOffered) {
+    settings.fxBestOffered = true;
+    if (settings.fxMode !== 'cbr') settings.fxMode = 'bestchange';
+    if (!settings.periodAnalytics || settings.periodAnalytics === '1M' || settings.periodAnalytics === '3M') {
+      settings.periodAnalytics = 'YTD';
+    }
+  }
+  if (!settings.quotes115) {
+    settings.quotes115 = true;
+    settings.quotes = null;
+  }
+  if (!settings.skin) {
+    settings.skin = 'standard';
+    settings.upColor = 'blue';
+  }
+}
+
+function tidyCurrencies(settings: Settings): void {
+  const wanted = settings.curList.length > 0 ? settings.curList : ['USD', 'RUB', 'BTC'];
+  const codes = new Set(wanted.filter(isCode));
+  if (codes.size === 0) codes.add('USD');
+  if (settings.displayCur) codes.add(settings.displayCur);
+  settings.curList = [...codes];
+  settings.fiats['RUB'] ??= { bank: 42, bankName: 'Сбербанк' };
+}
+
+/** Steps that run once for a document: each with the flag in its settings that says so. */
+const ONCE: readonly [flag: string, mend: (op: Op) => void][] = [
+  ['m180time', (op) => {
+    if (!op.time && !op.imported && !op.auto && op.t && util.isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
+  }],
+  ['m180bot', (op) => {
+    if (op.type !== 'compose' || op.auto || (op.source ?? 'fund') !== 'fund' || !isBotName(op.cat)) return;
+    op.source = 'income';
+    op.m180 = 'fund';
+  }],
+  ['m181t', (op) => {
+    if (op.time && op.t === momentOf(op.d, op.time)) op.t += REST_OF_MINUTE;
+  }],
+];
+
+/** Settings that tell what was done to this very document: they stay with it when another portfolio opens. */
+export const DOCUMENT_FLAGS: readonly string[] = ONCE.map(([flag]) => flag);
+
+/** How the second version kept the composition of a category. */
+interface OldComposition {
+  d: Day;
+  t?: Ms;
+  parts?: { asset?: string; q?: number }[];
+  ref?: Amounts;
+}
+
+function compositionOps(category: Category & { partsHist?: OldComposition[] }): Op[] {
+  const history = Array.isArray(category.partsHist) ? category.partsHist : [];
+  delete category.partsHist;
+  return history.filter(({ parts }) => parts && parts.length > 0).map(({ d, t, parts = [], ref }): Op => {
+    const units = bare<number>({});
+    for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
+    return {
+      id: util.uid(), d, t: t || util.dayStartMs(d), type: 'compose', cat: category.name,
+      parts: units, keepValue: true, prices: ref ?? {}, source: 'fund', auto: true,
+    };
+  });
+}
+
+function upgradeTo3(doc: Diary): void {
+  doc.ops.push(...doc.categories.flatMap(compositionOps));
+  const report = doc.days.findLast((day) => day.src === 'excel' && day.assets);
+  if (report) doc.baseline = makeBaseline(doc, report);
+}
+
+/** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
+export function migrate(doc: Diary): void {
+  const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
+  if (util.isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
+  repairForm(doc);
+  const { settings } = doc;
+  markCategories(doc);
+  refreshSettings(settings);
+  tidyCurrencies(settings);
+  for (const [flag, mend] of ONCE) {
+    if (settings[flag]) continue;
+    settings[flag] = true;
+    doc.ops.forEach(mend);
+  }
+
+  const version = doc.schema || 1;
+  if (version < 2) doc.needsReimport = true;
+  if (version === 2) upgradeTo3(doc);
+  doc.schema = SCHEMA;
+}

@@ -1,0 +1,51 @@
+import { QZ } from '../../foundation/qz';
+import type { Book } from '../document/book';
+import { marketNow } from '../rates/market-now';
+import { migrate } from './migrate';
+import type { Diary } from '../types';
+import { rebuildBook } from '../days/rebuild';
+
+/** The diary that is open, and how often its figures were made anew. */
+let open: Book | null = null;
+let rebuilds = 0;
+
+/** Figures made anew take the place of those before. */
+export function show(book: Book): void {
+  open = book;
+  rebuilds++;
+  QZ.emit('db:rebuilt');
+}
+
+/** The open diary with its figures. There must be one. */
+export function openBook(): Book {
+  if (!open) throw new Error('No diary is open');
+  return open;
+}
+
+export function openDoc(): Diary {
+  return openBook().doc;
+}
+
+export function get(): Diary | null {
+  return open?.doc ?? null;
+}
+
+/** Opens a document. When it can't be read, the one before stays open with its figures. */
+export function set(doc: Diary): Diary {
+  migrate(doc);
+  show(rebuildBook(doc, marketNow()));
+  return doc;
+}
+
+export function rebuild(): void {
+  if (open) show(rebuildBook(open.doc, marketNow()));
+}
+
+/** Grows with every change of the figures: whoever keeps something made from them keeps this too. */
+export function rev(): number {
+  return rebuilds;
+}
+
+export function touch(): void {
+  if (open) open.doc.updatedAt = Date.now();
+}

@@ -1,0 +1,107 @@
+/** Making, naming and deleting portfolios. */
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { newDb } from '../document/document';
+import { get } from '../opening/open';
+import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
+import {
+  clearRegistry, count, current, entry, entryOf, FIRST, FIRST_NAME, forget, freshId, kindOf, registry, setCurrent, setRegistry, stamp,
+  writeRegistry,
+} from '../registry/registry';
+import { dropRestore } from './restore';
+import { carry } from '../registry/shared-settings';
+import { refuse, switchTo } from './switch';
+import { memberIds, refresh } from '../sum/open';
+import type { ApiLink, Diary, Settings } from '../types';
+
+export interface NewPortfolio {
+  /** Filled from an exchange account or a wallet. */
+  api?: ApiLink;
+  /** Adds up these portfolios. */
+  sum?: readonly string[];
+}
+
+function ownSettings({ api, sum }: NewPortfolio, open: Settings): Partial<Settings> {
+  if (api) return { pfKind: 'api', setup: 'done', useCats: false };
+  const useCats = open.useCats === undefined ? {} : { useCats: open.useCats };
+  return sum ? { pfKind: 'sum', setup: 'done', ...useCats } : { setup: 'new', ...useCats };
+}
+
+function makeDocument(name: string, options: NewPortfolio, open: Diary): Diary {
+  const doc = newDb();
+  carry(open, doc);
+  Object.assign(doc.settings, { portfolioName: name || T('Новый портфель') }, ownSettings(options, open.settings));
+  if (options.api) doc.api = options.api;
+  if (options.sum) doc.sum = { members: [...options.sum], created: Date.now() };
+  return doc;
+}
+
+/** Makes a portfolio and opens it. Null when it couldn't be written or opened; then nothing of it is left. */
+export function create(name: string, options: NewPortfolio = {}): string | null {
+  const open = get();
+  if (!open || !store.flush()) return null;
+  const id = freshId();
+  const doc = makeDocument(name, options, open);
+  const before = registry();
+  setRegistry({ ...before, list: [...before.list, { ...entryOf(id, doc), usd: 0, ...kindOf(doc) }] });
+  // Without a registry that names them both, the one that closes now would never be found again.
+  const written = writePortfolio(id, doc) && writeRegistry();
+  if (!written) refuse(T('Не удалось сохранить портфель'));
+  if (written && switchTo(id)) return id;
+  setRegistry(before);
+  writeRegistry();
+  deletePortfolio(id);
+  return null;
+}
+
+export function rename(id: string, wanted: string): void {
+  const name = wanted.trim();
+  const renamed = entry(id);
+  if (!name || !renamed) return;
+  renamed.name = name;
+  const doc = id === current() ? get() : readPortfolio(id);
+  if (doc && id === current()) {
+    doc.settings.portfolioName = name === T(FIRST_NAME) ? FIRST_NAME : name;
+    QZ.app?.save();
+    ui.text(ui.$('#pf-name'), T(doc.settings.portfolioName));
+  } else if (doc) {
+    doc.settings.portfolioName = name;
+    if (!writePortfolio(id, doc)) refuse(T('Не удалось сохранить портфель'));
+  }
+  writeRegistry();
+}
+
+/** The open one gives its place to the first other. The last one is never deleted. */
+export function remove(id: string): boolean {
+  if (!entry(id) || count() < 2 || !store.flush()) return false;
+  if (id === current()) {
+    const next = registry().list.find((one) => one.id !== id);
+    if (!next || !switchTo(next.id)) return false;
+  }
+  if (!forget([id])) return false;
+  if (memberIds().includes(id)) refresh(true);
+  return true;
+}
+
+/** All but the open diary goes. Its own main file and a new diary in its place are the caller's. */
+export function wipeAll(): void {
+  const ids = registry().list.map((one) => one.id);
+  forget(ids.filter((id) => id !== current()));
+  for (const id of [...ids, current(), FIRST]) deletePortfolio(id);
+  dropRestore();
+  clearRegistry();
+  setCurrent(FIRST);
+  const open = get();
+  if (open) stamp(open);
+}
+
+/** Every portfolio but the open one, for a copy of them all. */
+export function others(): { id: string; name: string; db: Diary }[] {
+  if (count() < 2) return [];
+  return registry().list.flatMap(({ id, name }) => {
+    const db = id === current() ? null : readPortfolio(id);
+    return db ? [{ id, name, db }] : [];
+  });
+}

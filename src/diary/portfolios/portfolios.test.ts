@@ -1,0 +1,300 @@
+// @vitest-environment happy-dom
+/** Several portfolios on one device, and a device that may stop at any moment. */
+import * as fc from 'fast-check';
+import { afterEach, expect, test, vi } from 'vitest';
+import { makeHost } from '../../../tests/standins/host';
+import type { Diary } from '../types';
+
+/** Files that remember how they lay on the disk after every single write. */
+class Disk extends Map<string, string> {
+  cuts: Disk[] = [];
+
+  static copy(files: Iterable<[string, string]>): Disk {
+    const disk = new Disk();
+    for (const [name, text] of files) Map.prototype.set.call(disk, name, text);
+    return disk;
+  }
+
+  override set(name: string, text: string): this {
+    super.set(name, text);
+    this.cuts.push(Disk.copy(this));
+    return this;
+  }
+
+  override delete(name: string): boolean {
+    const there = super.delete(name);
+    if (there) this.cuts.push(Disk.copy(this));
+    return there;
+  }
+}
+
+/** The app as it starts on what lies on the disk. `refused` tells which writes fail. */
+async function start(files: Disk, refused: (name: string) => boolean = () => false) {
+  vi.resetModules();
+  vi.stubGlobal('QZ', undefined);
+  const write = (name: string, text: string): boolean => !refused(name) && Boolean(files.set(name, text));
+  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer: { writeFile: write } }).bridge);
+  const [{ engine }, { pf }, { sumpf }, { store }] = await Promise.all([
+    import('../engine'), import('../pf'), import('../sumpf'), import('../../foundation/store'),
+  ]);
+  engine.set(store.load() ?? engine.newDb());
+  pf.init();
+  const doc = (): Diary => engine.get() ?? engine.newDb();
+  const note = (text: string): void => {
+    engine.addOp({ d: '2026-01-05', type: 'note', note: text });
+    store.save();
+  };
+  /** What stands in each portfolio, by name; the open one first. */
+  const all = (): Record<string, string[]> => {
+    const docs = [{ name: doc().settings.portfolioName, db: doc() }, ...pf.others()];
+    return Object.fromEntries(docs.map(({ name, db }) => [name, db.ops.map((op) => op.note ?? '')]));
+  };
+  return { engine, pf, sumpf, store, doc, note, all, toasts: () => [...document.querySelectorAll('.toast')].map((one) => one.textContent?.trim()) };
+}
+type App = Awaited<ReturnType<typeof start>>;
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  document.body.replaceChildren();
+});
+
+const idOf = ({ pf }: App, name: string): string => pf.list().find((one) => one.name === name)?.id ?? '';
+
+/** Three portfolios with an entry each, "Основной" open. */
+async function three(): Promise<Disk> {
+  const files = new Disk();
+  const app = await start(files);
+  app.note('a');
+  for (const [name, text] of [['Second', 'b'], ['Third', 'c']] as const) {
+    app.pf.create(name);
+    app.note(text);
+  }
+  app.pf.switchTo('main');
+  app.store.flush();
+  return Disk.copy(files);
+}
+
+const THREE = { 'Основной': ['a'], 'Second': ['b'], 'Third': ['c'] };
+
+
+function stored(app: App, id: string, name: string, text: string): Diary {
+  const made = app.engine.newDb();
+  made.ops.push({ id: text, d: '2025-01-05', t: 0, type: 'note', note: text });
+  return Object.assign(made, { pfId: id, settings: { ...made.settings, portfolioName: name, theme: 'light' } });
+}
+
+/** A copy taken when "Основной" and "Second" were younger, and a portfolio of another device existed. */
+function copyOf(app: App): { db: Diary; portfolios: object[] } {
+  const second = idOf(app, 'Second');
+  return {
+    db: stored(app, 'main', 'Основной', 'old a'),
+    portfolios: [
+      { id: second, name: 'Second', db: stored(app, second, 'Second', 'old b') },
+      { id: 'p9', name: 'Fourth', db: stored(app, 'p9', 'Fourth', 'd') },
+    ],
+  };
+}
+
+/** As the settings page does it, long after the last entry. */
+function wipe({ pf, store, engine }: App): void {
+  store.flush();
+  pf.wipeAll();
+  store.clear();
+  engine.set(engine.newDb());
+  store.saveNow();
+}
+
+const NEW = { ...THREE, 'Основной': ['a', 'new'] };
+const COPY = { 'Основной': ['old a'], 'Second': ['old b'], 'Fourth': ['d'] };
+
+/** What may be found after a stop: nothing has happened, or all of it; the last list says what else makes sense. */
+const CHANGES: [name: string, act: (app: App) => unknown, done: object, halfway?: object][] = [
+  ['another portfolio opens', (app) => app.pf.switchTo(idOf(app, 'Second')), NEW],
+  ['a portfolio is made', (app) => app.pf.create('Fifth'), { ...NEW, Fifth: [] }],
+  ['a closed portfolio is deleted', (app) => app.pf.remove(idOf(app, 'Third')), { 'Основной': ['a', 'new'], 'Second': ['b'] }],
+  ['the open portfolio is deleted', (app) => app.pf.remove('main'), { Second: ['b'], Third: ['c'] }],
+  ['a copy is merged in', (app) => app.pf.restoreSet(copyOf(app)), { ...COPY, Third: ['c'] }],
+  ['a copy replaces the set', (app) => app.pf.restoreSet(copyOf(app), { replace: true }), COPY],
+  ['a copy replaces the set, the open one stays open', (app) => app.pf.restoreSet(copyOf(app), { replace: true, preserveCurrent: true }), COPY],
+  ['everything is wiped', wipe, { 'Основной': [] }, { 'Основной': ['a', 'new'] }],
+];
+
+test.each(CHANGES)('%s: stopped after any write, the next start finds every entry', async (_, act, done, halfway = done) => {
+  const files = await three();
+  const app = await start(files);
+  app.note('new');
+  act(app);
+  expect(app.all()).toEqual(done);
+
+  const cuts = [...files.cuts, files];
+  for (const cut of cuts) {
+    const again = await start(cut);
+    const found = again.all();
+    expect([NEW, halfway, done]).toContainEqual(found);
+    // Every portfolio opens, and what is written into it stays.
+    for (const { id } of again.pf.list()) {
+      expect(again.pf.switchTo(id)).toBe(true);
+      again.note('later');
+    }
+    again.store.flush();
+    const later = Object.fromEntries(Object.entries(found).map(([name, notes]) => [name, [...notes, 'later']]));
+    expect((await start(cut)).all()).toEqual(later);
+  }
+  expect(cuts.length).toBeGreaterThan(2);
+});
+
+test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or not at all', async (_, act, done) => {
+  const files = await three();
+  for (const lasting of [true, false]) {
+    for (let failing = 1, writes = failing; writes >= failing; failing++) {
+      writes = -1e9;
+      const disk = Disk.copy(files);
+      const app = await start(disk, () => (lasting ? ++writes >= failing : ++writes === failing));
+      app.note('new');
+      app.store.flush();
+      writes = 0;
+      let answer: unknown;
+      try {
+        answer = act(app);
+      } catch (error) {
+        answer = error instanceof Error && error.message;
+      }
+      const failed = [false, null, 'Не удалось сохранить портфель'].includes(answer as string);
+      expect(app.all()).toEqual(failed ? NEW : done);
+      expect((await start(disk)).all()).toEqual(failed ? NEW : done);
+    }
+  }
+});
+
+test('an open sum: stopped after any write, the next start puts it together from the newest entries', async () => {
+  const files = await three();
+  const { pf } = await start(files);
+  pf.create('All', { sum: pf.list().map(({ id }) => id) });
+  expect(files.get('qz-diary.json')).not.toContain('"note"');
+  for (const [name, act] of CHANGES.slice(0, -1)) {
+    // In between there is one portfolio more.
+    if (name === 'a portfolio is made') continue;
+    const disk = Disk.copy(files);
+    const app = await start(disk);
+    const before = app.all();
+    expect(before['All']).toEqual(['a', 'b', 'c']);
+    act(app);
+    const after = app.all();
+    for (const cut of disk.cuts) expect([before, after]).toContainEqual((await start(cut)).all());
+  }
+});
+
+const MAIN = 'qz-diary.json';
+const REGISTRY = 'portfolios.json';
+const without = (text: string | undefined, key: string): string => JSON.stringify({ ...JSON.parse(text ?? '{}') as object, [key]: undefined });
+
+test.each<[name: string, damage: (files: Disk) => void, found: object]>([
+  ['the main file is damaged', (files) => files.set(MAIN, '{"ops":['), { ...THREE, 'Основной': [] }],
+  ['it is damaged, and a copy of its portfolio is there', (files) => {
+    files.set('pf-main.json', files.get(MAIN) ?? '');
+    files.set(MAIN, '{"ops":[');
+  }, THREE],
+  ['it is damaged, the registry too, and the first portfolio was closed', (files) => {
+    files.set('pf-main.json', files.get(MAIN) ?? '');
+    files.set(MAIN, '');
+    files.set(REGISTRY, '{');
+  }, { 'Основной': ['a'] }],
+  ['the main file doesn’t say whose it is, and its place is taken', (files) => {
+    files.set('pf-main.json', files.get(MAIN) ?? '');
+    files.set(MAIN, without(files.get(MAIN), 'pfId').replaceAll('Основной', 'Old').replace('"note":"a"', '"note":"old"'));
+  }, { ...THREE, Old: ['old'] }],
+  ['the registry doesn’t know the open portfolio', (files) => {
+    files.set(REGISTRY, (files.get(REGISTRY) ?? '').replace('"id":"main"', '"id":"gone"').replace('Основной', 'Gone'));
+  }, THREE],
+  ['the registry is gone, and another portfolio than the first is open', (files) => {
+    const second = [...files.keys()].find((name) => files.get(name)?.includes('"b"')) ?? '';
+    files.set('pf-main.json', files.get(MAIN) ?? '');
+    files.set(MAIN, files.get(second) ?? '');
+    files.delete(REGISTRY);
+  }, { 'Основной': ['a'], Second: ['b'] }],
+])('a start on what is left: %s', async (_, damage, found) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const files = await three();
+  damage(files);
+  const app = await start(files);
+  expect(app.all()).toEqual(found);
+  // Nothing of it is written over by what comes next.
+  app.note('new');
+  app.store.flush();
+  for (const { id } of app.pf.list()) app.pf.switchTo(id);
+  const notes = Object.values((await start(files)).all()).flat().toSorted();
+  expect(notes).toEqual([...Object.values(found).flat(), 'new'].toSorted());
+});
+
+test('a copy from outside: damaged entries delete nothing, ids are safe as names of files', async () => {
+  const files = await three();
+  const app = await start(files);
+  const sum = stored(app, 'p7', 'Sum', 'sum');
+  Object.assign(sum, { sum: { members: ['main', '../../etc'], created: 0 } });
+  const copy = {
+    db: stored(app, 'main', 'Основной', 'old a'),
+    portfolios: [
+      stored(app, idOf(app, 'Second'), 'Second', 'old b'),
+      { id: idOf(app, 'Third'), name: 'Third', db: { days: 'lost' } },
+      { id: 'main', name: 'Twin', db: stored(app, 'main', 'Twin', 'twin') },
+      { id: '../../etc', name: 'Odd', db: stored(app, '../../etc', 'Odd', 'odd') },
+      sum, null, 7,
+    ],
+  };
+  const text = JSON.stringify(copy);
+  app.pf.restoreSet(copy, { replace: true });
+  expect(app.all()).toEqual({ 'Основной': ['old a'], Second: ['old b'], Third: ['c'], Odd: ['odd'], Sum: ['sum'] });
+  expect([...files.keys()].filter((name) => !/^[\w-]+\.json$/.test(name))).toEqual([]);
+  expect(app.pf.others().find(({ name }) => name === 'Sum')?.db.sum?.members).toEqual(['main', idOf(app, 'Odd')]);
+  expect(JSON.stringify(copy)).toBe(text);
+  expect(() => app.pf.restoreSet({ db: {} })).toThrow('Неверный формат резервной копии');
+});
+
+test('the app’s settings and alerts go along to the portfolio that opens, its own stay', async () => {
+  const app = await start(await three());
+  const { settings } = app.doc();
+  Object.assign(settings, { theme: 'light', paper: { cash: 1 }, kpiCat: 'BTC', m181t: false });
+  app.doc().alerts = [{ id: 'x' }];
+  app.pf.switchTo(idOf(app, 'Second'));
+  expect(app.doc().settings).toMatchObject({ theme: 'light', portfolioName: 'Second', setup: 'new', m181t: true });
+  expect(app.doc().settings['paper']).toBe(settings['paper']);
+  expect(app.doc().settings.kpiCat).toBeUndefined();
+  expect(app.doc().alerts).toEqual([{ id: 'x' }]);
+  app.pf.switchTo('main');
+  expect(app.doc().settings.kpiCat).toBe('BTC');
+});
+
+test('names: the default one keeps its meaning, the last portfolio stays', async () => {
+  const app = await start(new Disk());
+  expect([app.pf.count(), app.pf.remove('main')]).toEqual([1, false]);
+  app.pf.rename('main', ' Mine ');
+  expect(app.doc().settings.portfolioName).toBe('Mine');
+  expect(app.pf.nameTaken('mine')).toBe(true);
+  app.pf.rename('main', 'Основной');
+  const id = app.pf.create('Two') ?? '';
+  app.pf.rename('main', 'First');
+  expect(app.pf.list().map(({ name }) => name)).toEqual(['First', 'Two']);
+  app.pf.switchTo('main');
+  expect(app.doc().settings.portfolioName).toBe('First');
+  expect([app.pf.remove(id), app.pf.remove('main')]).toEqual([true, false]);
+});
+
+test('a device that stops again and again in the midst of something loses nothing', async () => {
+  const files = await three();
+  const step = fc.record({ change: fc.constantFrom(...CHANGES.slice(0, -1)), stop: fc.double({ min: 0, max: 1, noNaN: true }) });
+  await fc.assert(fc.asyncProperty(fc.array(step, { minLength: 8, maxLength: 8 }), async (steps) => {
+    let disk = files;
+    for (const [i, { change: [, act], stop }] of steps.entries()) {
+      disk = Disk.copy(disk);
+      const app = await start(disk);
+      app.note(`${i}`);
+      app.store.flush();
+      const before = app.all();
+      disk.cuts = [Disk.copy(disk)];
+      act(app);
+      const after = app.all();
+      disk = disk.cuts[Math.round(stop * (disk.cuts.length - 1))] ?? disk;
+      expect([before, after]).toContainEqual((await start(disk)).all());
+    }
+  }), { numRuns: 8 });
+});

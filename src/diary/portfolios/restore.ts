@@ -1,0 +1,143 @@
+/** A set of portfolios comes back from a copy: all of it, or nothing. */
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { get } from '../opening/open';
+import { type Backup, type Incoming, readBackup } from '../registry/backup';
+import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
+import {
+  current, FIRST_NAME, kindOf, list, type PortfolioEntry, type Registry, registry, setRegistry, sweep, writeRegistry,
+} from '../registry/registry';
+import { carry } from '../registry/shared-settings';
+import { putInPlace } from './switch';
+import { filed } from '../registry/filed-sum';
+import type { Diary, Ms } from '../types';
+
+export interface RestoreOptions {
+  /** The copy is the whole set: what it lacks is deleted here too. Otherwise portfolios made since stay. */
+  replace?: boolean;
+  /** The portfolio that is open now stays open when the copy has it. */
+  preserveCurrent?: boolean;
+}
+
+interface Plan {
+  /** When the main file was written that this one replaces. */
+  over: Ms;
+  registry: Registry;
+  /** The portfolio to open. */
+  chosen: string;
+  docs: { id: string; db: Diary }[];
+}
+
+/** On the disk while a restore is at work: the next start finishes what a kill cut short. */
+const NOTE = 'qz-restoring';
+
+export function dropRestore(): void {
+  store.clearAux(NOTE);
+}
+
+function replacing(incoming: readonly Incoming[], unusable: readonly string[]): PortfolioEntry[] {
+  const entries = incoming.map(({ id, name, db }): PortfolioEntry => (
+    { id, name: db.settings.portfolioName || name || T('Портфель'), created: db.createdAt || Date.now(), ...kindOf(db) }
+  ));
+  // The copy knows of these, so they weren't deleted: they are only damaged in it.
+  const damaged = unusable.filter((id) => !entries.some((one) => one.id === id));
+  return [...entries, ...list().filter(({ id }) => damaged.includes(id))];
+}
+
+function merging([opened, ...rest]: readonly [Incoming, ...Incoming[]]): PortfolioEntry[] {
+  const entries = list().map((one) => ({ ...one }));
+  for (const { id, name, db } of [...rest, opened]) {
+    const nameless = db === opened.db ? FIRST_NAME : T('Портфель');
+    const shown = { name: name || db.settings.portfolioName || nameless, ...kindOf(db) };
+    const known = entries.find((one) => one.id === id);
+    if (known) Object.assign(known, shown);
+    else entries.push({ id, created: Date.now(), ...shown });
+  }
+  return entries;
+}
+
+function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, open: Diary): Plan {
+  const { incoming, unusable } = readBackup(backup);
+  const [opened] = incoming;
+  if (replace) for (const { db } of incoming) if (db !== opened.db) carry(opened.db, db);
+  const chosen = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
+  // The address of the server and this device's id are no part of a copy.
+  if (open.settings['server']) chosen.db.settings['server'] = open.settings['server'];
+
+  const entries = replace ? replacing(incoming, unusable) : merging(incoming);
+  const stays = (id: string): boolean => entries.some((one) => one.id === id);
+  const docs = incoming.map(({ id, db }) => ({ id, db }));
+  if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: filed(open) });
+  return {
+    over: open.updatedAt, chosen: chosen.id, docs,
+    registry: { v: 1, current: chosen.id, list: entries, gone: list().map(({ id }) => id).filter((id) => !stays(id)) },
+  };
+}
+
+function putBack(files: ReadonlyMap<string, Diary | null>, before: Registry): void {
+  // In the opposite order each step finds the room that it had.
+  for (const [id, doc] of [...files].toReversed()) {
+    if (doc) writePortfolio(id, doc);
+    else deletePortfolio(id);
+  }
+  setRegistry(before);
+  writeRegistry();
+}
+
+function hold(written: boolean): void {
+  if (!written) throw new Error(T('Не удалось сохранить портфель'));
+}
+
+/** The portfolio to open is written last, into the main file: until then the old one opens. */
+function carryOut({ docs, chosen, registry: next }: Plan): void {
+  const before = registry();
+  const files = new Map<string, Diary | null>();
+  try {
+    for (const { id, db } of docs) {
+      if (id === chosen) continue;
+      files.set(id, readPortfolio(id));
+      hold(writePortfolio(id, db));
+    }
+    setRegistry({ ...next });
+    hold(writeRegistry());
+    const opening = docs.find(({ id }) => id === chosen);
+    hold(opening !== undefined && putInPlace(chosen, opening.db));
+  } catch (error) {
+    putBack(files, before);
+    throw error;
+  }
+  writeRegistry();
+  deletePortfolio(chosen);
+  sweep();
+}
+
+/** The answer is open and written already; the caller draws the screens. */
+export function restoreSet(backup: Backup, options: RestoreOptions = {}): Diary {
+  const open = get();
+  if (!open) throw new Error('No diary is open');
+  hold(store.leads() && store.saveNow());
+  const plan = planFor(backup, options, open);
+  const noted = store.saveAux(NOTE, plan);
+  try {
+    carryOut(plan);
+  } catch (error) {
+    dropRestore();
+    if (!noted) throw error;
+    // The note took room.
+    carryOut(plan);
+  }
+  dropRestore();
+  return get() ?? open;
+}
+
+/** After a start: only as long as nobody has written into the diary since. */
+export function finishRestore(): void {
+  const plan = store.leads() ? store.loadAux<Plan>(NOTE) : null;
+  if (!plan) return;
+  try {
+    if (get()?.updatedAt === plan.over) carryOut(plan);
+  } catch (error) {
+    console.error('restore', error);
+  }
+  dropRestore();
+}

@@ -1,0 +1,64 @@
+/** Which portfolio the app has started with. */
+import { get, set } from '../opening/open';
+import { readPortfolio } from '../registry/files';
+import {
+  current, entry, entryOf, FIRST, followRegistry, freshId, registry, setCurrent, setRegistry, stamp, sweep, writeRegistry,
+} from '../registry/registry';
+import { finishRestore } from './restore';
+import { openable } from '../sum/build';
+import { isSum } from '../registry/filed-sum';
+import type { Diary } from '../types';
+
+function isEmpty({ assets, ops, days, stakes }: Diary): boolean {
+  return [assets, ops, days, stakes].every((list) => list.length === 0);
+}
+
+function opens(doc: Diary): boolean {
+  try {
+    set(doc);
+    return true;
+  } catch (error) {
+    console.error('portfolio', error);
+    return false;
+  }
+}
+
+/**
+ * Whose a diary without an id is. Either it comes from the time before there were several, or it is a new one because
+ * the main file couldn't be read. It never takes the place of a portfolio that has a whole file of its own.
+ */
+function settle(doc: Diary): void {
+  const known = followRegistry();
+  const wanted = known?.current ?? FIRST;
+  const whole = readPortfolio(wanted);
+  if (!whole && known && isEmpty(doc)) doc.settings.portfolioName = entry(wanted)?.name ?? doc.settings.portfolioName;
+  const free = !whole || (isEmpty(doc) && opens(whole));
+  setCurrent(free ? wanted : freshId());
+}
+
+/** The main file decides which portfolio is open; a change that was cut short before the registry was written is mended. */
+function mendRegistry(doc: Diary): void {
+  const known = followRegistry();
+  // The first one is known without a registry.
+  const first = known || current() === FIRST ? null : readPortfolio(FIRST);
+  if (first) setRegistry({ v: 1, current: FIRST, list: [entryOf(FIRST, first)] });
+  if (!known && !first) return;
+  const listed = entry(current()) !== null;
+  if (!listed) registry().list.unshift(entryOf(current(), doc));
+  if (!listed || registry().current !== current()) writeRegistry();
+  sweep();
+}
+
+/** Runs right after the main file was read and opened, and again when this tab takes over from another one. */
+export function init(): void {
+  const read = get();
+  if (!read) return;
+  followRegistry();
+  if (read.pfId) setCurrent(read.pfId);
+  else settle(read);
+  finishRestore();
+  const doc = get() ?? read;
+  stamp(doc);
+  mendRegistry(doc);
+  if (isSum(doc)) set(openable(doc));
+}

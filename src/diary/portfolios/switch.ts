@@ -1,0 +1,103 @@
+/**
+ * One portfolio closes and another one opens. At every moment each has a whole copy on the disk:
+ * the one that closes is in its own file before the main file is written over, and the file of the one
+ * that opens goes last. Cut short anywhere, the next start opens what the main file holds.
+ */
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { get, set } from '../opening/open';
+import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
+import { current, entry, list, setCurrent, writeRegistry } from '../registry/registry';
+import { carry } from '../registry/shared-settings';
+import { openable } from '../sum/build';
+import type { Diary } from '../types';
+
+/** How long a press waits until this tab of the browser may write. */
+const LEAD_MS = 2000;
+const LOOK_MS = 40;
+
+export function refuse(message: string): false {
+  ui.toast(message, 'err');
+  return false;
+}
+
+/**
+ * Opens a diary under an id and writes it as the main file. When that fails the one before is open again,
+ * and the storage has told the person.
+ */
+export function putInPlace(id: string, doc: Diary): boolean {
+  const before = get();
+  const beforeId = current();
+  doc.pfId = id;
+  set(openable(doc));
+  setCurrent(id);
+  if (store.saveNow()) return true;
+  setCurrent(beforeId);
+  if (before) set(before);
+  return false;
+}
+
+/** The screens show the diary that is open now. */
+function show(id: string): void {
+  const { app } = QZ;
+  if (app) {
+    for (const asset of Object.keys(app.prices)) delete app.prices[asset];
+    app.live = null;
+    app.renderShell();
+    app.afterDataChange();
+  }
+  QZ.emit('portfolio:changed', id);
+}
+
+export function switchTo(id: string): boolean {
+  const closing = get();
+  const closingId = current();
+  if (!closing || id === closingId) return closing !== null;
+  // First what was typed a moment ago: the other tabs hear of it, and the main file is as new as the copy made here.
+  if (!store.flush()) return false;
+  const opening = readPortfolio(id);
+  if (!opening) return refuse(T('Не удалось открыть портфель'));
+  list();
+  closing.updatedAt = Date.now();
+  if (!writePortfolio(closingId, closing)) return refuse(T('Не удалось сохранить портфель'));
+
+  carry(closing, opening);
+  try {
+    if (!putInPlace(id, opening)) {
+      // The copy would take the room that the main file needs.
+      if (store.saveNow()) deletePortfolio(closingId);
+      return false;
+    }
+  } catch (error) {
+    console.error('portfolio', error);
+    deletePortfolio(closingId);
+    return refuse(T('Не удалось открыть портфель'));
+  }
+  writeRegistry();
+  deletePortfolio(id);
+  show(id);
+  return true;
+}
+
+/** Of several tabs only one writes; the one in which the person acts becomes it a moment later. */
+export function whenLeading(act: () => void): void {
+  const end = Date.now() + LEAD_MS;
+  const look = (): void => {
+    if (store.leads() || Date.now() > end) act();
+    else setTimeout(look, LOOK_MS);
+  };
+  look();
+}
+
+/** Opens a portfolio for the person who chose it. */
+export function open(id: string, after?: () => void): void {
+  if (id === current()) return;
+  const name = T(entry(id)?.name ?? '');
+  whenLeading(() => {
+    if (id === current() || !switchTo(id)) return;
+    ui.toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
+    after?.();
+  });
+}

@@ -1,0 +1,105 @@
+import { amounts } from '../document/book';
+import { isDollar } from '../document/currencies';
+import { dayReturn } from '../ledger/day-return';
+import type { CurrencyStep, DayView } from '../types';
+
+/** Units of a currency for one dollar at this moment, null when unknown. */
+export type RateNow = (code: string) => number | null;
+
+function positive(value: number | null | undefined): number | null {
+  return value != null && value > 0 && Number.isFinite(value) ? value : null;
+}
+
+function ratio(part: number | null, whole: number): number | null {
+  return part && whole ? part / whole : null;
+}
+
+/**
+ * Units of a currency for one dollar on a view. The day's own totals come first, because a report's
+ * may differ from the rate that it states; a cost takes the stated rate first.
+ * Today's view asks `now` for a rate that it doesn't carry.
+ */
+export function unitsAt(
+  view: DayView | null, code: string | null | undefined, cost = false, now?: RateNow,
+): number | null {
+  if (!view) return null;
+  if (isDollar(code) || !code) return 1;
+  if (code === 'RUB' || code === 'BTC') {
+    const ruble = code === 'RUB';
+    const byTotals = ratio(ruble ? view.rub : view.btc, view.usd);
+    const stated = ruble ? view.fx || null : view.btcPx ? 1 / view.btcPx : null;
+    return cost ? stated ?? byTotals : byTotals ?? stated;
+  }
+  return positive(view.fxs?.[code]) ?? (view.live && now ? now(code) : null);
+}
+
+/** A dollar amount of a view in a currency. */
+export function inCur(
+  view: DayView, amount: number | null | undefined, code: string | null | undefined, now?: RateNow,
+): number | null {
+  if (amount == null) return null;
+  const units = unitsAt(view, code, false, now);
+  return units == null ? null : amount * units;
+}
+
+function valueIn(view: DayView, code: string): number | null {
+  if (code === 'RUB') return view.rub;
+  return code === 'BTC' ? view.btc : inCur(view, view.usd, code);
+}
+
+function known(value: number | null): value is number {
+  return value != null && Number.isFinite(value);
+}
+
+/** The value now against the value at the previous close, each at its own day's rate, less the money brought in. */
+function curStep(view: DayView, prev: DayView | null, code: string): CurrencyStep {
+  if (view.gap) return { pnl: 0, ret: 0 };
+  const value = valueIn(view, code);
+  const before = prev && valueIn(prev, code);
+  const flow = inCur(view, view.flow || 0, code);
+  if (!known(value) || !known(before) || !known(flow) || (before <= 0 && flow <= 0)) {
+    return { pnl: inCur(view, view.pnl ?? 0, code), ret: view.ret || 0 };
+  }
+  const pnl = value - before - flow;
+  return { pnl, ret: dayReturn(pnl, before, flow, inCur(view, view.passed, code)) };
+}
+
+/**
+ * Fills `cur` of a view: the day's income and return in each of the currencies (`curCodes(doc.settings)`),
+ * against the view before it. The view's `flow`, `pnl`, `ret` and rates are there already.
+ */
+export function curSteps(view: DayView, prev: DayView | null, codes: readonly string[]): void {
+  view.cur = {};
+  for (const code of codes) view.cur[code] = curStep(view, prev, code);
+}
+
+/** The view's income in the currency's units. */
+export function pnlIn(view: DayView | null, code?: string | null, now?: RateNow): number | null {
+  if (!view) return null;
+  if (!code || code === 'USD') return view.pnl;
+  const own = view.cur?.[code]?.pnl ?? null;
+  return known(own) ? own : inCur(view, view.pnl ?? 0, code, now);
+}
+
+export function retIn(view: DayView | null, code?: string | null): number | null {
+  if (!view) return null;
+  const own = code && code !== 'USD' ? view.cur?.[code]?.ret ?? null : null;
+  return known(own) ? own : view.ret;
+}
+
+/**
+ * Gives the days before a currency's first known rate that rate, after all views are made.
+ * `now` tells the rate of the moment, for a currency that no day knows yet.
+ */
+export function backFill(views: readonly DayView[], codes: readonly string[], now: RateNow): void {
+  for (const code of codes) {
+    if (code === 'RUB' || code === 'BTC') continue;
+    const first = views.findIndex((view) => positive(view.fxs?.[code]));
+    const rate = first < 0 ? positive(now(code)) : views[first]?.fxs?.[code];
+    if (!rate) continue;
+    for (const view of first < 0 ? views : views.slice(0, first)) {
+      view.fxs = amounts({ ...view.fxs, [code]: rate });
+      view.fxGuess = true;
+    }
+  }
+}

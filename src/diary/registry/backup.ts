@@ -1,0 +1,63 @@
+/** Reads the portfolios out of a copy. It comes from outside: names in it become names of files. */
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { entry, FIRST, freshId } from './registry';
+import type { Diary } from '../types';
+
+/** The whole diary as one record: the document that was open, and the other portfolios. */
+export interface Backup {
+  db?: unknown;
+  portfolios?: unknown;
+}
+
+export interface Incoming {
+  id: string;
+  name?: string;
+  db: Diary;
+}
+
+interface Named { id?: unknown; name?: unknown; db?: unknown; pfId?: unknown }
+
+const SAFE_ID = /^[\w-]{1,64}$/;
+
+function isDiary(value: unknown): value is Diary {
+  return util.isRecord(value) && 'days' in value && Array.isArray(value.days);
+}
+
+/** An entry without a document of its own is the document itself. */
+function documentOf(one: Named): unknown {
+  return one.db ?? one;
+}
+
+function idOf(one: Named): string {
+  const doc = documentOf(one) as Named;
+  return String(one.id ?? (util.isRecord(doc) ? doc.pfId : null) ?? FIRST);
+}
+
+/** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */
+export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]; unusable: string[] } {
+  const backup = util.deepCopy(given);
+  const opened = documentOf(backup);
+  if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
+  const others = Array.isArray(backup.portfolios) ? backup.portfolios.filter(util.isRecord) as Named[] : [];
+  const found = new Map<string, Incoming>([[idOf({ db: opened }), { id: '', db: opened }]]);
+  const unusable: string[] = [];
+  for (const one of others) {
+    const [id, db] = [idOf(one), documentOf(one)];
+    if (!isDiary(db)) unusable.push(id);
+    else if (!found.has(id)) found.set(id, { id: '', db, ...(typeof one.name === 'string' && { name: one.name }) });
+  }
+
+  const taken = new Set(found.keys());
+  const renamed = new Map<string, string>();
+  for (const [wanted, one] of found) {
+    one.id = SAFE_ID.test(wanted) ? wanted : freshId((id) => taken.has(id) || entry(id) !== null);
+    one.db.settings = util.isRecord(one.db.settings) ? one.db.settings : {} as Diary['settings'];
+    taken.add(one.id);
+    renamed.set(wanted, one.id);
+  }
+  for (const { db } of found.values()) {
+    if (Array.isArray(db.sum?.members)) db.sum.members = db.sum.members.map((id) => renamed.get(id) ?? id);
+  }
+  return { incoming: [...found.values()] as [Incoming, ...Incoming[]], unusable };
+}

@@ -1,0 +1,27 @@
+import type { Diary } from '../types';
+
+/** Whether a diary adds other portfolios up. */
+export function isSum(doc: Diary | null): boolean {
+  return doc?.settings.pfKind === 'sum';
+}
+
+/** What is made from the members whenever the sum opens. */
+export function underived(): Pick<
+  Diary, 'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
+> & Required<Pick<Diary, 'inflowEdits'>> {
+  return {
+    assets: [], ops: [], stakes: [], categories: [],
+    subPlans: Object.create(null) as Diary['subPlans'], catAlias: Object.create(null) as Diary['catAlias'],
+    inflowEdits: { items: {}, extra: [] }, baseline: null, live: null,
+  };
+}
+
+/** What a sum keeps in its file: the days that it closed itself, and nothing of its members. */
+export function slim(doc: Diary): Diary {
+  return { ...doc, ...underived(), days: doc.days.filter(({ m }) => !m) };
+}
+
+/** A diary as its file holds it. */
+export function filed(doc: Diary): Diary {
+  return isSum(doc) ? slim(doc) : doc;
+}

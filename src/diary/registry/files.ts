@@ -1,0 +1,21 @@
+/** The portfolios that aren't open: each in a file of its own. The open one is the main file. */
+import { store } from '../../foundation/store';
+import { filed } from './filed-sum';
+import type { Diary } from '../types';
+
+const fileOf = (id: string): string => `pf-${id}`;
+
+/** Null when there is none, or when it holds no diary. */
+export function readPortfolio(id: string): Diary | null {
+  const doc = store.loadAux<Diary>(fileOf(id));
+  return doc?.settings ? doc : null;
+}
+
+export function writePortfolio(id: string, doc: Diary): boolean {
+  doc.pfId = id;
+  return store.saveAux(fileOf(id), filed(doc));
+}
+
+export function deletePortfolio(id: string): void {
+  store.clearAux(fileOf(id));
+}

@@ -1,0 +1,145 @@
+/** The list of all portfolios, and which of them is open. */
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { get } from '../opening/open';
+import { deletePortfolio } from './files';
+import type { Diary, Ms } from '../types';
+
+export interface PortfolioEntry {
+  id: string;
+  /** As entered; shown in the chosen language. */
+  name: string;
+  created: Ms;
+  /** The value last seen while it was open, and when. */
+  usd?: number;
+  d?: Ms;
+  /** Absent for a portfolio kept by hand. */
+  kind?: 'api' | 'sum';
+  ex?: string;
+  chain?: string;
+  /** How many a sum adds up. */
+  n?: number;
+}
+
+export interface Registry {
+  v: 1;
+  current: string;
+  list: PortfolioEntry[];
+  /** Deleted portfolios whose files may still be there. */
+  gone?: string[];
+}
+
+const FILE = 'portfolios';
+/** The portfolio that existed before there were several. */
+export const FIRST = 'main';
+export const FIRST_NAME = 'Основной';
+
+let openId = FIRST;
+let known: Registry | null = null;
+
+export function current(): string {
+  return openId;
+}
+
+export function setCurrent(id: string): void {
+  openId = id;
+}
+
+/** Every write of the open diary says whose it is. */
+export function stamp(doc: Diary): void {
+  doc.pfId = openId;
+}
+
+function readRegistry(): Registry | null {
+  const read = store.loadAux<Partial<Registry>>(FILE);
+  const list = Array.isArray(read?.list) ? read.list.filter((one) => typeof one?.id === 'string') : [];
+  return list.length > 0 ? { ...read, v: 1, current: read?.current ?? FIRST, list } : null;
+}
+
+/** Takes what the file says. */
+export function followRegistry(): Registry | null {
+  known = readRegistry();
+  return known;
+}
+
+export function setRegistry(registry: Registry | null): void {
+  known = registry;
+}
+
+export function entryOf(id: string, doc: Diary | null): PortfolioEntry {
+  return { id, name: doc?.settings.portfolioName || FIRST_NAME, created: doc?.createdAt || Date.now() };
+}
+
+export function registry(): Registry {
+  return (known ??= { v: 1, current: openId, list: [entryOf(openId, get())] });
+}
+
+export function writeRegistry(): boolean {
+  const written = registry();
+  written.current = openId;
+  return store.saveAux(FILE, written);
+}
+
+export function clearRegistry(): void {
+  known = null;
+  store.clearAux(FILE);
+}
+
+export function entry(id: string): PortfolioEntry | null {
+  return registry().list.find((one) => one.id === id) ?? null;
+}
+
+/** Made of the moment, and nobody else's. */
+export function freshId(taken = (id: string): boolean => entry(id) !== null): string {
+  let moment = Date.now();
+  while (taken(`p${moment.toString(36)}`)) moment++;
+  return `p${moment.toString(36)}`;
+}
+
+export function count(): number {
+  return known?.list.length ?? 1;
+}
+
+/** What the lists say about where a portfolio's entries come from. */
+export function kindOf({ settings, api, sum }: Diary): Pick<PortfolioEntry, 'kind' | 'ex' | 'chain' | 'n'> {
+  if (settings.pfKind === 'api' && api) return { kind: 'api', ex: api.ex, ...(api.chain && { chain: api.chain }) };
+  return settings.pfKind === 'sum' ? { kind: 'sum', n: sum?.members.length ?? 0 } : {};
+}
+
+/** The open portfolio's entry says what is true now; it is written with the next change of the registry. */
+function refresh(one: PortfolioEntry, doc: Diary): void {
+  one.name = doc.settings.portfolioName || one.name;
+  const usd = QZ.app?.live?.usd;
+  if (usd !== undefined && Number.isFinite(usd)) Object.assign(one, { usd, d: Date.now() });
+  for (const key of ['kind', 'ex', 'chain', 'n'] as const) delete one[key];
+  Object.assign(one, kindOf(doc));
+}
+
+export function list(): PortfolioEntry[] {
+  const { list: entries } = registry();
+  const doc = get();
+  const open = entries.find(({ id }) => id === openId);
+  if (open && doc) refresh(open, doc);
+  return [...entries];
+}
+
+/** Deletes the files of portfolios that the registry doesn't know any more; goes on where a kill cut it short. */
+export function sweep(): void {
+  const { gone, list: entries } = registry();
+  if (!gone) return;
+  for (const id of gone) if (id !== openId && !entries.some((one) => one.id === id)) deletePortfolio(id);
+  delete registry().gone;
+  writeRegistry();
+}
+
+/** Takes portfolios out of the registry, then deletes their files. False when that couldn't be written: all are still there. */
+export function forget(ids: readonly string[]): boolean {
+  const before = registry();
+  known = { ...before, list: before.list.filter(({ id }) => !ids.includes(id)), gone: [...before.gone ?? [], ...ids] };
+  if (!writeRegistry()) {
+    known = before;
+    return false;
+  }
+  sweep();
+  return true;
+}

@@ -1,0 +1,20 @@
+import { DOCUMENT_FLAGS } from '../opening/migrate';
+import type { Diary, Settings } from '../types';
+
+/** The settings that stay with a portfolio. Every other one belongs to the app. */
+export const OWN = [
+  'portfolioName', 'setup', 'useCats', 'kpiCat', 'catsShown', 'repair150', 'preloadSeen', 'pfKind',
+] as const;
+
+const STAYING: ReadonlySet<string> = new Set([...OWN, ...DOCUMENT_FLAGS]);
+
+function ofApp(settings: Settings): Partial<Settings> {
+  return Object.fromEntries(Object.entries(settings).filter(([key]) => !STAYING.has(key)));
+}
+
+/** The app's settings and its alerts go along to the portfolio that opens, as the same records. */
+export function carry(from: Diary, to: Diary): void {
+  to.settings = { ...to.settings, ...ofApp(from.settings) };
+  to.alerts = from.alerts ?? [];
+  to.alertLog = from.alertLog ?? [];
+}

@@ -1,0 +1,67 @@
+/** Which portfolios a sum adds up. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { get } from '../opening/open';
+import { readPortfolio } from '../registry/files';
+import { current, list } from '../registry/registry';
+import { sourceLabel } from './rows';
+import { whenLeading } from '../portfolios/switch';
+import { redraw } from './sum-card';
+import { isSum } from '../registry/filed-sum';
+import { memberIds, setMembers } from '../sum/open';
+
+/** Rows to tick: every portfolio that is no sum itself. */
+export function pickHtml(selected: readonly string[], own?: string): Markup {
+  const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
+  if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
+  return html`${offered.map((one) => html`<button type="button" class="row pf" role="checkbox"
+    aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
+    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`)}`;
+}
+
+/** After a press on a row. One that is ticked again becomes the last. */
+export function ticked(row: HTMLElement, selected: readonly string[]): string[] {
+  const id = row.dataset['sumpick'] ?? '';
+  const off = selected.includes(id);
+  row.setAttribute('aria-checked', String(!off));
+  return off ? selected.filter((one) => one !== id) : [...selected, id];
+}
+
+function save(id: string, selected: readonly string[], after?: () => void): void {
+  const saved = setMembers(id, selected);
+  redraw();
+  if (saved) ui.toast(T('Состав сохранён'), 'ok');
+  else ui.toast(T('Не удалось сохранить портфель'), 'err');
+  after?.();
+}
+
+export function membersSheet(id = current(), after?: () => void): ReturnType<typeof ui.sheet> | null {
+  const doc = id === current() ? get() : readPortfolio(id);
+  if (!isSum(doc)) return null;
+  // Deleted portfolios stay in it, unseen.
+  let selected = memberIds(doc);
+  const sheet = ui.sheet({
+    title: T('Состав общего портфеля'),
+    body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows">${pickHtml(selected, id)}</div>`,
+    buttons: [{
+      text: T('Сохранить'), cls: 'primary', icon: 'check',
+      onClick: (self) => {
+        if (selected.length < 2) {
+          ui.toast(T('Выберите хотя бы два портфеля'), 'err');
+          return;
+        }
+        self.close();
+        whenLeading(() => save(id, selected, after));
+      },
+    }],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const row = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]') : null;
+    if (!row) return;
+    ui.haptic();
+    selected = ticked(row, selected);
+  });
+  return sheet;
+}

@@ -1,0 +1,64 @@
+/** One portfolio: its name, its members, opening and deleting it. */
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { remove, rename } from '../portfolios/changes';
+import { count, current, entry, list, type PortfolioEntry } from '../registry/registry';
+import { open, whenLeading } from '../portfolios/switch';
+import { membersSheet } from './members';
+
+type Sheet = ReturnType<typeof ui.sheet>;
+
+function save(sheet: Sheet, id: string, after?: () => void): void {
+  const name = ui.$<HTMLInputElement>('input', sheet.body)?.value.trim();
+  if (!name) {
+    ui.toast(T('Введите название'), 'err');
+    return;
+  }
+  sheet.close();
+  whenLeading(() => {
+    rename(id, name);
+    after?.();
+  });
+}
+
+function takeAway(id: string, next: string | null, after?: () => void): void {
+  if (!remove(id)) ui.toast(T('Не удалось удалить портфель'), 'err');
+  else ui.toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
+  after?.();
+}
+
+async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: () => void): Promise<void> {
+  const other = list().find((one) => one.id !== id);
+  const next = id === current() && other ? T(other.name) : null;
+  const text = T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
+  const opens = next === null ? '' : ` ${T('Он сейчас открыт — после удаления откроется «{n}».', { n: next })}`;
+  if (!await ui.confirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + opens, T('Удалить'), true)) return;
+  sheet.close();
+  whenLeading(() => takeAway(id, next, after));
+}
+
+export function menu(id: string, after?: () => void): void {
+  const shown = entry(id);
+  if (!shown) return;
+  const only = count() < 2;
+  ui.sheet({
+    title: T(shown.name),
+    cls: 'pf-sheet',
+    body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span>
+      <span class="in"><input value="${T(shown.name)}" autocomplete="off"></span></label>
+      ${only && html`<p class="hint">${T('Это единственный портфель. Чтобы удалить его, сначала создайте другой.')}</p>`}</div>`,
+    buttons: [
+      ...only ? [] : [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: (sheet: Sheet) => void askToDelete(sheet, shown, after) }],
+      ...shown.kind === 'sum' ? [{ text: T('Состав'), icon: 'layers', onClick: () => void membersSheet(id, after) }] : [],
+      ...id === current() ? [] : [{
+        text: T('Открыть'), icon: 'arrowR',
+        onClick: (sheet: Sheet) => {
+          sheet.close();
+          open(id, after);
+        },
+      }],
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (sheet: Sheet) => save(sheet, id, after) },
+    ],
+  });
+}

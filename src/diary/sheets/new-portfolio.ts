@@ -1,0 +1,131 @@
+/** The sheet that makes a new portfolio of any kind. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { create, type NewPortfolio } from '../portfolios/changes';
+import { list } from '../registry/registry';
+import { nameTaken } from './rows';
+import { whenLeading } from '../portfolios/switch';
+import { pickHtml, ticked } from './members';
+
+type Sheet = ReturnType<typeof ui.sheet>;
+type Kind = 'hand' | 'api' | 'wallet' | 'sum';
+type After = (id: string) => void;
+
+const FOCUS_MS = 250;
+const SETUP_MS = 350;
+
+interface KindCard {
+  kind: Kind;
+  icon: string;
+  title: string;
+  about: string;
+  offered(): boolean;
+}
+
+const KINDS: readonly KindCard[] = [
+  { kind: 'hand', icon: 'edit', title: 'Обычный', about: 'Активы и операции вы добавляете сами', offered: () => true },
+  {
+    kind: 'api', icon: 'zap', title: 'Через API биржи',
+    about: 'OKX и Binance (через брокера): счёт сам заполняет портфель, доступ только на чтение',
+    offered: () => Boolean(QZ.api && QZ.apiui),
+  },
+  {
+    kind: 'wallet', icon: 'wallet', title: 'По адресу кошелька',
+    about: 'Bitcoin, Ethereum и сети EVM, Tron, Solana, TON, Litecoin: баланс из блокчейна, без ключей',
+    offered: () => Boolean(QZ.api && QZ.apiui && QZ.wallet),
+  },
+  {
+    kind: 'sum', icon: 'layers', title: 'Общий портфель', about: 'Сумма нескольких портфелей: активы, история и графики вместе',
+    offered: () => summable().length > 1,
+  },
+];
+
+function summable(): string[] {
+  return list().filter(({ kind }) => kind !== 'sum').map(({ id }) => id);
+}
+
+interface Choice {
+  kind: Kind;
+  members: string[];
+}
+
+function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
+  const card = ({ kind, icon: name, title, about }: KindCard): Markup =>
+    html`<button type="button" class="pf-kind" role="radio" aria-checked="${String(kind === chosen.kind)}" data-pfkind="${kind}">${icon(name)}
+      <span class="stretch"><b>${T(title)}</b><small>${T(about)}</small></span></button>`;
+  return html`<div class="field"><span class="field-l">${T('Тип портфеля')}</span>
+      <div class="pf-kinds" role="radiogroup" aria-label="${T('Тип портфеля')}">${offered.map(card)}</div></div>
+    <div class="field" id="pf-new-members" hidden><span class="field-l">${T('Какие портфели сложить')}</span>
+      <div class="rows">${pickHtml(chosen.members)}</div></div>`;
+}
+
+function showKind(body: HTMLElement, kind: Kind): void {
+  for (const card of ui.$$('[data-pfkind]', body)) card.setAttribute('aria-checked', String(card.dataset['pfkind'] === kind));
+  ui.$('#pf-new-members', body)?.toggleAttribute('hidden', kind !== 'sum');
+}
+
+function help(): void {
+  ui.sheet({
+    title: T('Новый портфель'),
+    body: html`<p class="sub">${T('У нового портфеля свои активы, категории, история и операции. Тема, язык, курс доллара, котировки и оповещения — общие. Переключаться между портфелями можно в меню — значок приложения слева вверху.')}</p>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
+  });
+}
+
+/** Why it can't be made yet; null when it can. */
+function fault(name: string, { kind, members }: Choice): string | null {
+  if (!name) return T('Введите название');
+  if (nameTaken(name)) return T('Портфель с таким названием уже есть');
+  return kind === 'sum' && members.length < 2 ? T('Выберите хотя бы два портфеля') : null;
+}
+
+function make(name: string, options: NewPortfolio, message: string, after?: After): void {
+  whenLeading(() => {
+    const id = create(name, options);
+    if (id === null) return;
+    ui.toast(message, 'ok');
+    after?.(id);
+    if (!options.sum && QZ.setup?.needed()) setTimeout(() => QZ.setup?.open('cats', { noSkip: true }), SETUP_MS);
+  });
+}
+
+function submit(sheet: Sheet, choice: Choice, after?: After): void {
+  const name = ui.$<HTMLInputElement>('input', sheet.body)?.value.trim() ?? '';
+  const message = fault(name, choice);
+  if (message !== null) {
+    ui.toast(message, 'err');
+    return;
+  }
+  sheet.close();
+  if (choice.kind === 'api') QZ.apiui?.connect({ name, after });
+  else if (choice.kind === 'wallet') QZ.apiui?.wallet({ name, after });
+  else if (choice.kind === 'sum') make(name, { sum: choice.members }, T('Создан общий портфель «{n}»', { n: name }), after);
+  else make(name, {}, T('Создан портфель «{n}»', { n: name }), after);
+}
+
+export function createDialog(after?: After): void {
+  const offered = KINDS.filter((one) => one.offered());
+  const choice: Choice = { kind: 'hand', members: summable() };
+  const sheet = ui.sheet({
+    title: T('Новый портфель'),
+    body: html`<div class="form">
+      <div class="field"><span class="field-l">${T('Название')}<button type="button" class="mini" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
+        <span class="in"><input id="pf-new-name" autocomplete="off" aria-label="${T('Название')}" placeholder="${T('Например, «Долгосрок» или «Семейный»')}"></span></div>
+      ${offered.length > 1 && kindsMarkup(offered, choice)}</div>`,
+    buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],
+  });
+  setTimeout(() => ui.$('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
+  sheet.body.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pfhelp], [data-pfkind], [data-sumpick]') : null;
+    const kind = pressed?.dataset['pfkind'] as Kind | undefined;
+    if (pressed?.dataset['pfhelp'] !== undefined) help();
+    else if (pressed) {
+      ui.haptic();
+      if (kind) showKind(sheet.body, choice.kind = kind);
+      else choice.members = ticked(pressed, choice.members);
+    }
+  });
+}

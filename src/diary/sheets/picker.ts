@@ -1,0 +1,24 @@
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { createDialog } from './new-portfolio';
+import { rowsHtml } from './rows';
+import { open } from '../portfolios/switch';
+
+/** The quick switch: one press, and another portfolio is open. */
+export function pickerSheet(): void {
+  const sheet = ui.sheet({
+    title: T('Портфели'),
+    body: html`<div class="pf-list">${rowsHtml()}</div>
+      <button type="button" class="btn pf-new" data-pfnew>${icon('plus')}${T('Новый портфель')}</button>`,
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pfopen], [data-pfnew]') : null;
+    if (!pressed) return;
+    ui.haptic();
+    sheet.close();
+    if (pressed.dataset['pfopen'] === undefined) createDialog();
+    else open(pressed.dataset['pfopen']);
+  });
+}

@@ -1,0 +1,69 @@
+/** The portfolios as a list, and folded under the open one. The screen that shows them answers the presses. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import { count, current, list, type PortfolioEntry } from '../registry/registry';
+
+/** Where a portfolio's entries come from when nobody types them. */
+export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
+  return QZ.api?.pfLabel?.(one) ?? `API · ${one.ex ?? ''}`;
+}
+
+function valueOf({ id, usd }: PortfolioEntry): string | null {
+  if (usd === undefined || !Number.isFinite(usd)) return null;
+  return QZ.vc ? QZ.vc.money(usd, id === current() ? QZ.app?.live : null) : util.usd(usd);
+}
+
+/** The second line of a row; a narrow one breaks it between the parts. */
+function aboutEntry(one: PortfolioEntry): string {
+  const open = one.id === current();
+  return [
+    open && T('открыт'),
+    one.kind === 'api' && sourceLabel(one),
+    one.kind === 'sum' && T('общий'),
+    one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
+    valueOf(one),
+    !open && one.d ? T('обновлён {t}', { t: util.relTime(one.d) }) : null,
+  ].flatMap((part) => (part ? [part.replaceAll(' ', '\u00a0')] : [])).join(' · ');
+}
+
+function row(one: PortfolioEntry, withMenu: boolean): Markup {
+  const open = one.id === current();
+  return html`<div class="pf-row${open && ' on'}">
+    <button type="button" class="pf-open" data-pfopen="${one.id}" ${open && html`aria-current="true"`}><i class="pf-mark"></i>
+      <span class="stretch"><b class="ell">${T(one.name)}</b><small>${aboutEntry(one)}</small></span></button>
+    ${withMenu && html`<button type="button" class="icon-btn" data-pfmenu="${one.id}" aria-label="${T('Действия')}">${icon('edit')}</button>`}
+  </div>`;
+}
+
+export function rowsHtml(withMenu = false): Markup {
+  return html`${list().map((one) => row(one, withMenu))}`;
+}
+
+function othersLabel(): string {
+  return T('Другие портфели · {n}', { n: count() - 1 });
+}
+
+export function dropHtml(withMenu = false, id?: string): Markup {
+  const rows = html`<div class="pf-list" ${id && html`id="${id}"`}>${rowsHtml(withMenu)}</div>`;
+  if (count() < 2) return rows;
+  return html`<div class="pf-drop">${rows}
+    <button type="button" class="pf-toggle" data-pftoggle aria-expanded="false"><span>${othersLabel()}</span>${icon('chevD')}</button></div>`;
+}
+
+export function toggleDrop(button: HTMLElement): void {
+  const drop = button.closest('.pf-drop');
+  if (!drop) return;
+  const open = drop.classList.toggle('open');
+  button.setAttribute('aria-expanded', String(open));
+  const label = button.querySelector('span');
+  if (label) label.textContent = open ? T('Свернуть список') : othersLabel();
+}
+
+/** Whether a portfolio already bears that name, as it is shown. */
+export function nameTaken(name: string): boolean {
+  const wanted = name.trim().toLowerCase();
+  return list().some((one) => T(one.name).toLowerCase() === wanted);
+}

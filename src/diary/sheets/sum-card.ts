@@ -1,0 +1,83 @@
+/** What a sum shows in place of an exchange's connection card: the portfolios in it. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { get } from '../opening/open';
+import { sourceLabel } from './rows';
+import { open, whenLeading } from '../portfolios/switch';
+import { isSum } from '../registry/filed-sum';
+import { refresh } from '../sum/open';
+import type { MemberInfo, SumInfo } from '../types';
+
+function infoNow(): Partial<SumInfo> {
+  return get()?.sum ?? {};
+}
+
+/** Why nothing can be entered here. */
+export function handsOffText(): string {
+  const names = (infoNow().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
+  return names
+    ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', { list: names })
+    : T('Это общий портфель: он складывает другие портфели. Операции и активы добавляются в них самих.');
+}
+
+function aboutMember(member: MemberInfo): string {
+  const api = member.kind === 'api';
+  const updated = member.lastOk ? T('обновлён {t}', { t: util.relTime(member.lastOk) }) : T('Ещё не обновлялся');
+  return [api ? sourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated].filter(Boolean).join(' · ');
+}
+
+function row(member: MemberInfo): Markup {
+  return html`<button type="button" class="row pf" data-sumopen="${member.id}">${icon(member.kind === 'api' ? 'zap' : 'edit')}
+    <span><b class="row-t"><span class="ell">${T(member.name)}</span></b><small class="row-s ell">${aboutMember(member)}</small></span>${icon('chevR')}</button>`;
+}
+
+function warning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}${text}</p>`;
+}
+
+export function cardHtml(): Markup {
+  if (!isSum(get())) return html``;
+  const { info = [], built, missing = [] } = infoNow();
+  const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: util.relTime(built) })];
+  return html`<section class="card pf-sum" data-sumcard>
+    <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
+      <button type="button" class="btn sm" data-sumsync>${icon('refresh')}${T('Обновить')}</button></div>
+    <p class="sub">${counted.filter(Boolean).join(' · ')}</p>
+    ${info.length > 0 ? html`<div class="rows">${info.map(row)}</div>` : warning(T('В общем портфеле нет портфелей — добавьте их в «Состав».'))}
+    ${missing.length > 0 && warning(T('Удалённых портфелей в составе: {n} — они не учитываются.', { n: missing.length }))}
+    ${info.some(({ kind }) => kind === 'api') && html`<p class="hint">${T('Портфель API обновляется со счёта, когда открыт он сам: здесь — данные его последнего обновления, цены — текущие.')}</p>`}
+    <button type="button" class="btn" data-summembers>${icon('layers')}${T('Состав')}</button>
+    <p class="hint">${handsOffText()}</p>
+  </section>`;
+}
+
+/** Every card on the page says what is true now; when the open portfolio is no sum any more, they go. */
+export function redraw(): void {
+  if (typeof document === 'undefined') return;
+  const card = cardHtml();
+  for (const shown of ui.$$('[data-sumcard]')) {
+    if (isSum(get())) shown.replaceWith(ui.el(card));
+    else shown.remove();
+  }
+}
+
+/** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */
+export function answerCards(choose: () => void): void {
+  document.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-sumsync], [data-summembers], [data-sumopen]') : null;
+    if (!pressed) return;
+    ui.haptic();
+    const { sumsync, sumopen } = pressed.dataset;
+    if (sumopen !== undefined) open(sumopen);
+    else if (sumsync === undefined) choose();
+    else {
+      whenLeading(() => {
+        refresh();
+        redraw();
+      });
+    }
+  });
+}

@@ -1,0 +1,97 @@
+import { util } from '../../foundation/util';
+import { hhmm, momentOf } from '../document/moments';
+import { liveStakes } from './stakes';
+import { stakePlan } from './plan';
+import type { Day, Diary, Ms, Stake, StakeChange, StakePlan } from '../types';
+
+/** Records that the journal shows among the operations; the ledger never sees them. */
+export interface StakeEndRecord {
+  id: string;
+  type: 'stake-end';
+  d: Day;
+  t: Ms;
+  time: string;
+  asset: string;
+  /** The principal at the end. */
+  qty: number;
+  deposit: number;
+  earned: number;
+  apr: number;
+  term: number;
+  start: Day;
+  compound: boolean;
+  payout: string;
+  ex: string | null;
+  stake: string;
+  /** How many payouts there were. */
+  pays: number;
+  /** Closed before its term was over, or a flexible stake that was stopped. */
+  early: boolean;
+  gen: true;
+}
+
+export interface StakeChangeRecord {
+  id: string;
+  type: 'stake-change';
+  d: Day;
+  t: Ms;
+  time: string | null;
+  asset: string;
+  stake: string;
+  ch: StakeChange['ch'];
+  fix: boolean;
+  auto: boolean;
+  ex: string | null;
+  gen: true;
+}
+
+function endedEarly(one: Stake, plan: StakePlan): boolean {
+  return Boolean(one.ended && (!plan.termEnd || one.ended < plan.termEnd));
+}
+
+/** The day a stake ended, null while it goes on. */
+export function stakeEndDay(one: Stake, plan: StakePlan): Day | null {
+  if (plan.status !== 'ended') return null;
+  return endedEarly(one, plan) ? one.ended ?? null : plan.termEnd ?? one.ended ?? null;
+}
+
+/** When an end is shown: a term runs from the moment the stake was entered; older stakes knew neither moment. */
+function endMoment(one: Stake, early: boolean, now: Ms): Ms {
+  const moment = early ? one.endedAt : one.createdAt;
+  if (moment && moment > 0) return moment;
+  one.endSeenAt ||= now;
+  return one.endSeenAt;
+}
+
+export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
+  const today = util.isoDate(new Date(now));
+  const ends: StakeEndRecord[] = [];
+  for (const one of liveStakes(doc)) {
+    const plan = stakePlan(one, today);
+    const d = stakeEndDay(one, plan);
+    if (!d) continue;
+    const early = endedEarly(one, plan);
+    const time = hhmm(endMoment(one, early, now));
+    ends.push({
+      id: `stkend-${one.id}`, type: 'stake-end', d, t: momentOf(d, time), time,
+      asset: one.asset, qty: plan.principal, deposit: one.qty, earned: plan.earned,
+      apr: one.apr, term: one.term, start: one.start, compound: Boolean(one.compound), payout: one.payout,
+      ex: one.ex || null, stake: one.id, pays: plan.pays.length, early, gen: true,
+    });
+  }
+  return ends;
+}
+
+export function stakeChanges(doc: Diary): StakeChangeRecord[] {
+  return liveStakes(doc).flatMap((one) =>
+    (one.log ?? []).flatMap((entry, i): StakeChangeRecord[] => (entry.ch?.length > 0 ? [{
+      id: `stkchg-${one.id}-${i}`, type: 'stake-change', d: entry.d, t: entry.t,
+      time: entry.t ? hhmm(entry.t) : null, asset: one.asset, stake: one.id, ch: entry.ch,
+      fix: Boolean(entry.fix), auto: Boolean(entry.auto), ex: one.ex || null, gen: true,
+    }] : [])),
+  );
+}
+
+export function stakeJournal(doc: Diary, now: Ms): (StakeEndRecord | StakeChangeRecord)[] {
+  return [...stakeEnds(doc, now), ...stakeChanges(doc)];
+}

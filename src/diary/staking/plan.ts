@@ -1,0 +1,142 @@
+import { util } from '../../foundation/util';
+import { type PayoutTerms, payoutDay, payoutsPerYear, stakeAprAt } from './schedule';
+import type { Day, Stake, StakePlan, StakeVersion } from '../types';
+
+/** All payouts of a stake together: a daily one for more than a century. */
+const MOST_PAYOUTS = 40_000;
+const NO_PART = 1e-9;
+
+type Terms = PayoutTerms & { compound?: boolean | null };
+
+/** A plan being made: `base` is what earns now. */
+interface Run {
+  stake: Stake;
+  until: Day;
+  plan: StakePlan;
+  base: number;
+  stepsLeft: number;
+}
+
+function earlier(a: Day | null, b: Day | null): Day | null {
+  if (!a || !b) return a ?? b;
+  return a < b ? a : b;
+}
+
+function termDays(term: unknown): number {
+  return Math.max(0, Math.round(Number(term) || 0));
+}
+
+/** Pays a reward, or notes it as the next one when its day hasn't come: then false. */
+function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number }): boolean {
+  const { plan } = run;
+  if (reward.d > run.until) {
+    plan.next ??= { d: reward.d, q: reward.q };
+    return false;
+  }
+  plan.pays.push({ ...reward, n: plan.pays.length + 1 });
+  plan.earned += reward.q;
+  if (terms.compound) run.base += reward.q;
+  return true;
+}
+
+/**
+ * Pays one stretch of unchanged terms, whose payouts count from its first day.
+ * A period that the end cuts short is paid on the end day for its part.
+ */
+function payStretch(run: Run, terms: Terms, from: Day, end: Day | null): void {
+  let last = from;
+  for (let k = 1; ; k++) {
+    if (run.stepsLeft-- <= 0) return;
+    const day = payoutDay(terms, from, k);
+    const reward = run.base * (stakeAprAt(run.stake, last) / 100 / payoutsPerYear(terms));
+    if (end && day > end) {
+      const whole = util.diffDays(last, day);
+      const part = last < end ? util.diffDays(last, end) / (whole || 1) : 0;
+      if (part > NO_PART) pay(run, terms, { d: end, q: reward * part, part });
+      return;
+    }
+    if (!pay(run, terms, { d: day, q: reward })) return;
+    last = day;
+  }
+}
+
+function settle(run: Run, start: Day, term: number, autoRenew: boolean): StakePlan {
+  const { plan, until } = run;
+  const stop = run.stake.ended || null;
+  if (start > until) {
+    plan.status = 'future';
+    plan.lockEnd = term ? util.addDays(start, term) : null;
+  } else if ((stop && stop <= until) || (plan.termEnd && plan.termEnd <= until && !autoRenew)) {
+    plan.status = 'ended';
+    plan.next = null;
+  } else if (plan.termEnd) {
+    plan.status = 'locked';
+    plan.lockEnd = plan.termEnd;
+  }
+  return plan;
+}
+
+/** Terms that never changed: each renewed term starts its payouts anew. */
+function planTerms(run: Run): StakePlan {
+  const { stake, plan, until } = run;
+  const term = termDays(stake.term);
+  const stop = stake.ended || null;
+  let from = stake.start;
+  for (;;) {
+    const termEnd = term ? util.addDays(from, term) : null;
+    payStretch(run, stake, from, earlier(termEnd, stop));
+    plan.termEnd = termEnd;
+    const renews = stake.autoRenew && termEnd && termEnd <= until && !(stop && stop <= termEnd);
+    if (!renews || run.stepsLeft <= 0) break;
+    from = termEnd;
+    plan.cycles++;
+  }
+  plan.principal = stake.compound ? run.base : stake.qty;
+  return settle(run, stake.start, term, Boolean(stake.autoRenew));
+}
+
+/** Terms that changed on the way: each version pays on its own schedule from its day. */
+function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeVersion): StakePlan {
+  const { stake, plan, until } = run;
+  const stop = stake.ended || null;
+  const start = first.d;
+  let before: StakeVersion | null = null;
+  for (const [i, version] of versions.entries()) {
+    if (version.d > until || (stop && version.d >= stop)) break;
+    const deposit = Number(version.qty) || 0;
+    if (before && version.compound) run.base = Math.max(0, run.base + deposit - (Number(before.qty) || 0));
+    else run.base = deposit;
+    const term = termDays(version.term);
+    const termEnd = term && !version.autoRenew ? util.addDays(start, term) : null;
+    const end = earlier(earlier(versions[i + 1]?.d ?? null, stop), termEnd);
+    payStretch(run, version, version.d, end);
+    before = version;
+    if (plan.next) break;
+  }
+
+  const current = versions.at(-1) ?? first;
+  const term = termDays(current.term);
+  plan.principal = current.compound ? run.base : Number(current.qty) || 0;
+  if (term) {
+    plan.termEnd = util.addDays(start, term);
+    if (current.autoRenew && plan.termEnd <= until) {
+      plan.cycles = Math.floor(util.diffDays(start, until) / term) + 1;
+      plan.termEnd = util.addDays(start, term * plan.cycles);
+    }
+  }
+  return settle(run, start, term, Boolean(current.autoRenew));
+}
+
+/** What a stake has paid up to a day, and how it stands then. */
+export function stakePlan(stake: Stake, until: Day): StakePlan {
+  const deposit = Number(stake.qty) || 0;
+  const plan: StakePlan = {
+    pays: [], earned: 0, principal: deposit, status: 'active', lockEnd: null, termEnd: null, next: null, cycles: 1,
+  };
+  const run: Run = { stake, until, plan, base: deposit, stepsLeft: MOST_PAYOUTS };
+  const versions = stake.vers ?? [];
+  const first = versions[0];
+  if (stake.start && first && versions.length > 1) return planVersions(run, versions, first);
+  if (!stake.start || !(deposit > 0)) return { ...plan, status: 'ended' };
+  return planTerms(run);
+}

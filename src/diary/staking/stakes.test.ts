@@ -1,0 +1,107 @@
+import { assert, constantFrom, boolean, integer, option, property, record } from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { util } from '../../foundation/util';
+import { addMonthsIso, stakeApy } from './schedule';
+import { stakePlan } from './plan';
+import type { Stake } from '../types';
+
+function stake(terms: Partial<Stake>): Stake {
+  return { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start: '2024-01-01', payout: 'M', ...terms };
+}
+
+/** "day units" for each payout, units to four decimals. */
+function pays(terms: Partial<Stake>, until: string): string[] {
+  return stakePlan(stake(terms), until).pays.map((pay) => `${pay.d.slice(5)} ${Number(pay.q.toFixed(4))}`);
+}
+
+describe('the payouts of a stake', () => {
+  it.each<[name: string, terms: Partial<Stake>, until: string, expected: string[]]>([
+    ['monthly from the 31st: the day comes back after a short month',
+      { start: '2024-01-31' }, '2024-05-01', ['02-29 10', '03-31 10', '04-30 10']],
+    ['compound: rewards earn too',
+      { start: '2024-01-31', compound: true }, '2024-04-30', ['02-29 10', '03-31 10.1', '04-30 10.201']],
+    ['a term ends between two payouts: the cut period pays its part',
+      { term: 45 }, '2024-03-10', ['02-01 10', `02-15 ${Number((10 * 14 / 29).toFixed(4))}`]],
+    ['closed early between two payouts',
+      { ended: '2024-02-11' }, '2024-03-10', ['02-01 10', `02-11 ${Number((10 * 10 / 29).toFixed(4))}`]],
+    ['closed on a payout day: that reward is the last',
+      { payout: 'D', apr: 36.5, ended: '2024-01-03' }, '2024-03-10', ['01-02 1', '01-03 1']],
+    ['every ten days', { payout: 'N', every: 10, apr: 36.5 }, '2024-01-25', ['01-11 10', '01-21 10']],
+    ['every 0 days counts as daily', { payout: 'N', every: 0, apr: 36.5 }, '2024-01-02', ['01-02 1']],
+    ['an unknown payout code is monthly', { payout: '?' }, '2024-02-01', ['02-01 10']],
+    ['a period pays the rate of its first day',
+      { rates: [{ d: '2024-01-01', apr: 12 }, { d: '2024-03-01', apr: 24 }] }, '2024-04-01', ['02-01 10', '03-01 10', '04-01 20']],
+    ['more money from a day on: the cut period at the old terms, then a schedule of its own',
+      {
+        qty: 1500,
+        vers: [
+          { d: '2024-01-01', qty: 1000, payout: 'M', every: null, compound: false, term: 0, autoRenew: false },
+          { d: '2024-03-15', qty: 1500, payout: 'M', every: null, compound: false, term: 0, autoRenew: false },
+        ],
+      },
+      '2024-05-20', ['02-01 10', '03-01 10', `03-15 ${Number((10 * 14 / 31).toFixed(4))}`, '04-15 15', '05-15 15']],
+    ['no deposit', { qty: 0 }, '2024-05-01', []],
+    ['no start', { start: '' }, '2024-05-01', []],
+  ])('%s', (_, terms, until, expected) => {
+    expect(pays(terms, until)).toEqual(expected);
+  });
+
+  it('runs a renewed term on, numbers and all', () => {
+    const plan = stakePlan(stake({ payout: 'D', term: 30, autoRenew: true }), '2024-02-15');
+    expect(plan).toMatchObject({ status: 'locked', lockEnd: '2024-03-01', cycles: 2, next: { d: '2024-02-16' } });
+    expect(plan.pays.filter((pay) => pay.d <= '2024-01-31')).toHaveLength(30);
+    expect(plan.pays.map((pay) => pay.n)).toEqual(plan.pays.map((_, i) => i + 1));
+  });
+
+  it('gives up on a schedule without end', () => {
+    expect(stakePlan(stake({ payout: 'D' }), '9999-01-01').pays).toHaveLength(40_000);
+  });
+});
+
+describe('how a stake stands', () => {
+  it.each<[name: string, terms: Partial<Stake>, expected: object]>([
+    ['flexible', {}, { status: 'active', lockEnd: null, termEnd: null, next: { d: '2024-04-01', q: 10 } }],
+    ['in its term', { term: 90 }, { status: 'locked', lockEnd: '2024-03-31', termEnd: '2024-03-31' }],
+    ['over', { term: 45 }, { status: 'ended', termEnd: '2024-02-15', next: null, principal: 1000 }],
+    ['closed early', { term: 90, ended: '2024-02-01' }, { status: 'ended', next: null }],
+    ['starts tomorrow', { start: '2024-03-11', term: 10, payout: 'D' },
+      { status: 'future', lockEnd: '2024-03-21', next: { d: '2024-03-12' }, pays: [], earned: 0 }],
+    ['the last, cut payout is still to come', { start: '2024-03-01', term: 15 },
+      { status: 'locked', next: { d: '2024-03-16', q: 10 * 15 / 31 } }],
+  ])('%s', (_, terms, expected) => {
+    expect(stakePlan(stake(terms), '2024-03-10')).toMatchObject(expected);
+  });
+
+  it('yields more with compound interest', () => {
+    expect(stakeApy(stake({}))).toBeCloseTo(0.12, 12);
+    expect(stakeApy(stake({ compound: true }))).toBeCloseTo(0.126825, 6);
+  });
+});
+
+const days = integer({ min: 0, max: 700 }).map((n) => util.addDays('2023-01-01', n));
+const anyStake = record({
+  payout: constantFrom('D', 'W', 'M', 'Y', 'N'),
+  every: integer({ min: 1, max: 40 }),
+  term: constantFrom(0, 1, 30, 45, 365),
+  compound: boolean(),
+  autoRenew: boolean(),
+  start: days,
+  ended: option(days),
+}).map(stake);
+
+it('asked later, a plan only adds payouts: none of the past ones changes', () => {
+  assert(property(anyStake, days, days, (one, a, b) => {
+    const [early, late] = a < b ? [a, b] : [b, a];
+    const before = stakePlan(one, early);
+    const after = stakePlan(one, late);
+    expect(after.pays.slice(0, before.pays.length)).toEqual(before.pays);
+    const following = after.pays[before.pays.length];
+    const due = before.next && before.next.d <= late ? before.next : null;
+    expect(following ? { d: following.d, q: following.q } : null).toEqual(due);
+    expect(after.pays.every((pay, i) => pay.d >= (after.pays[i - 1]?.d ?? one.start))).toBe(true);
+  }));
+});
+
+it('moves by months over the ends of years', () => {
+  expect([-1, 1, 13, -14].map((n) => addMonthsIso('2024-01-31', n))).toEqual(['2023-12-31', '2024-02-29', '2025-02-28', '2022-11-30']);
+});

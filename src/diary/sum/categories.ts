@@ -1,0 +1,32 @@
+import { fundCat, fundName, FUND } from '../document/categories';
+import type { Member } from './member';
+import type { Category, Diary } from '../types';
+
+/** The categories of all members, those of one name made one; every member's fund becomes the sum's. */
+export interface SumCategories extends Pick<Diary, 'categories' | 'catAlias'> {
+  nameIn(member: Member): (name: string) => string;
+}
+
+function copyAs({ fund: _, ...kept }: Category, name: string, fund: string): Category {
+  return { ...kept, name, ...(name === fund && { fund: true }) };
+}
+
+export function joinCategories(members: readonly Member[]): SumCategories {
+  const fund = members[0]?.doc.categories.find((one) => one.fund)?.name ?? FUND;
+  const nameIn = ({ doc }: Member): ((name: string) => string) => {
+    const own = fundName(doc);
+    return (name) => (name === own ? fund : name);
+  };
+  const categories = new Map<string, Category>();
+  const catAlias = Object.create(null) as Diary['catAlias'];
+  for (const member of members) {
+    const named = nameIn(member);
+    for (const one of member.doc.categories) {
+      const name = named(one.name);
+      if (!categories.has(name)) categories.set(name, copyAs(one, name, fund));
+    }
+    for (const [old, name] of Object.entries(member.doc.catAlias)) catAlias[old] ??= named(name);
+  }
+  const first = categories.has(fund) ? [] : [{ ...fundCat(), name: fund }];
+  return { categories: [...first, ...categories.values()], catAlias, nameIn };
+}

@@ -1,0 +1,82 @@
+/** The members' operations, stakes and corrections, under names of the sum. The members were read for it alone. */
+import { amounts } from '../document/book';
+import type { NamedMember, Names } from './member';
+import type { Amounts, Day, Diary, InflowEdits, Move, Op, OpResult, Stake } from '../types';
+
+/** Two assets that became one: their units add up. */
+export function addedUp(units: Readonly<Amounts>, nameOf: (name: string) => string, into = amounts()): Amounts {
+  for (const [name, value] of Object.entries(units)) {
+    const key = nameOf(name);
+    into[key] = (into[key] ?? 0) + (Number(value) || 0);
+  }
+  return into;
+}
+
+/** Two that became one keep the first's. */
+function firstOf(values: Readonly<Amounts>, nameOf: (name: string) => string): Amounts {
+  const kept = amounts();
+  for (const [name, value] of Object.entries(values)) kept[nameOf(name)] ??= value;
+  return kept;
+}
+
+const ASSET_FIELDS = ['asset', 'toAsset', 'stable', 'fund'] as const;
+const CAT_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'] as const;
+
+function movesIn({ flow, moves }: OpResult, { asset, cat }: Names): OpResult {
+  return {
+    flow,
+    moves: moves.map(({ id, units, from, to }): Move => (
+      { id: asset(id), units, from: from === null ? null : cat(from), to: to === null ? null : cat(to) }
+    )),
+  };
+}
+
+/**
+ * An operation that names an absolute amount ("hold 3 BTC") means those of its own portfolio, so every one
+ * of them brings what it did there. Up to the baseline they only stand in the journal.
+ */
+export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day): Op[] {
+  const results = new Map<Op, OpResult>();
+  for (const { d, entries } of walk.steps) if (d > after) for (const entry of entries) results.set(entry.op, entry);
+  return doc.ops.map((stored) => {
+    const result = results.get(stored);
+    // What a copy adds stands first: behind the rest it would take ten times as long.
+    const op: Op = { pf: member, ...(result && { did: movesIn(result, names) }), ...stored, id: `${member}~${stored.id}` };
+    for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
+    for (const field of CAT_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
+    if (op.parts) op.parts = addedUp(op.parts, names.asset);
+    if (op.prices) op.prices = firstOf(op.prices, names.asset);
+    if (op.stake) op.stake = `${member}~${op.stake}`;
+    return op;
+  });
+}
+
+export function stakesOf({ id: member, doc, names }: NamedMember): Stake[] {
+  return doc.stakes.map((stake) => ({
+    ...stake, id: `${member}~${stake.id}`, asset: names.asset(stake.asset), pf: member,
+  }));
+}
+
+/** Shares inside categories: those of the first member that has them. */
+export function joinSubPlans(members: readonly NamedMember[]): Diary['subPlans'] {
+  const plans = Object.create(null) as Diary['subPlans'];
+  for (const { doc, names: { asset, cat } } of members) {
+    for (const [name, shares] of Object.entries(doc.subPlans)) {
+      const plan = plans[cat(name)] ??= amounts();
+      for (const [id, share] of Object.entries(shares)) plan[asset(id)] ??= share;
+    }
+  }
+  return plans;
+}
+
+/** Corrections of days and baselines belong to figures that the sum makes anew. */
+export function joinInflowEdits(members: readonly NamedMember[]): InflowEdits {
+  const edits: InflowEdits = { items: {}, extra: [] };
+  for (const { id: member, doc: { inflowEdits } } of members) {
+    for (const [key, value] of Object.entries(inflowEdits?.items ?? {})) {
+      if (key.startsWith('op:')) edits.items[`op:${member}~${key.slice(3)}`] = value;
+    }
+    for (const extra of inflowEdits?.extra ?? []) edits.extra.push({ ...extra, id: `${member}~${extra.id}` });
+  }
+  return edits;
+}

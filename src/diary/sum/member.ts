@@ -1,0 +1,81 @@
+import { util } from '../../foundation/util';
+import { DocIndex } from '../document/doc-index';
+import { walkLedger } from '../ledger/ledger';
+import { marketNow } from '../rates/market-now';
+import { migrate } from '../opening/migrate';
+import { readPortfolio } from '../registry/files';
+import { entry } from '../registry/registry';
+import { isSum } from '../registry/filed-sum';
+import type { Day, DayView, Diary, LedgerWalk, MemberInfo } from '../types';
+import { rebuildBook } from '../days/rebuild';
+
+/** A portfolio that the sum adds up, with what it has held. */
+export interface Member {
+  id: string;
+  name: string;
+  doc: Diary;
+  walk: LedgerWalk;
+  /** Its days; none where only the operations are added up. */
+  views: readonly DayView[];
+}
+
+/** How a member's names read in the sum. */
+export interface Names {
+  asset(id: string): string;
+  cat(name: string): string;
+}
+
+export interface NamedMember extends Member {
+  names: Names;
+}
+
+export type Loader = (id: string) => Diary | null;
+
+export interface Members {
+  members: Member[];
+  /** Those that can't be used. */
+  missing: string[];
+  /** The latest day that reports of any of them settle; empty when there is none. */
+  reported: Day;
+}
+
+function attempt<Result>(id: string, make: () => Result): Result | null {
+  try {
+    return make();
+  } catch (error) {
+    console.error('sum', id, error);
+    return null;
+  }
+}
+
+function usable(id: string, load: Loader): Diary | null {
+  const doc = load(id);
+  if (!doc?.settings || isSum(doc) || !Array.isArray(doc.ops)) return null;
+  migrate(doc);
+  return doc;
+}
+
+function memberOf(id: string, doc: Diary, reported: Day): Member {
+  const { walk, views } = reported
+    ? rebuildBook(doc, marketNow())
+    : { walk: walkLedger(new DocIndex(doc), util.today()), views: [] };
+  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk, views };
+}
+
+/** The members in the sum's order. */
+export function membersOf(sum: Diary, load: Loader = readPortfolio): Members {
+  const ids = sum.sum?.members ?? [];
+  const found = ids.map((id) => ({ id, doc: id === sum.pfId ? null : attempt(id, () => usable(id, load)) }));
+  const reported = found.reduce((last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last), '');
+  const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, reported))) ?? []);
+  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported };
+}
+
+export function infoOf({ id, name, doc }: Member): MemberInfo {
+  const api = doc.settings.pfKind === 'api' ? doc.api : undefined;
+  return {
+    id, name, kind: api ? 'api' : 'hand',
+    ...(api?.ex && { ex: api.ex }), ...(api?.chain && { chain: api.chain }), ...(api?.lastOk && { lastOk: api.lastOk }),
+    n: doc.ops.length, base: doc.baseline !== null, ...(doc.updatedAt && { d: doc.updatedAt }),
+  };
+}

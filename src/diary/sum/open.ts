@@ -1,0 +1,33 @@
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { get, set } from '../opening/open';
+import { readPortfolio, writePortfolio } from '../registry/files';
+import { current } from '../registry/registry';
+import { openable } from './build';
+import { isSum } from '../registry/filed-sum';
+import type { Diary } from '../types';
+
+export function memberIds(doc: Diary | null = get()): string[] {
+  return isSum(doc) ? [...doc?.sum?.members ?? []] : [];
+}
+
+/** Puts the open sum together again. False when the open portfolio is none. */
+export function refresh(quiet = false): boolean {
+  const doc = get();
+  if (!doc || !isSum(doc)) return false;
+  set(openable(doc));
+  QZ.app?.afterDataChange();
+  if (!quiet) ui.toast(T('Общий портфель обновлён'), 'ok');
+  return true;
+}
+
+export function setMembers(id: string, ids: readonly string[]): boolean {
+  const members = [...new Set(ids.filter(Boolean))];
+  const open = id === current();
+  const doc = open ? get() : readPortfolio(id);
+  if (!doc || !isSum(doc)) return false;
+  doc.sum = { created: doc.createdAt, ...doc.sum, members };
+  return open ? refresh(true) && store.flush() : writePortfolio(id, doc);
+}

@@ -1,0 +1,172 @@
+/** An asset being added or changed, its first purchase beside it. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { assetFields } from './fields';
+import { positionProblem } from '../draft/check';
+import { type Draft, type Ground, isToday, isTrade, unreadable } from '../draft/draft';
+import { refuse } from '../fields/editor';
+import { Entry } from '../fields/entry';
+import { Fields } from '../fields/fields';
+import { fillIn } from '../draft/fill-in';
+import type { FormView } from '../fields/form-view';
+import { Grounds } from '../draft/holdings-before';
+import { derivedOf } from '../draft/linked-sum';
+import { makeOperation } from '../draft/make-operation';
+import { nearestMoney, type PayChoice, payChoices } from '../draft/payment';
+import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
+import { assetProblem, changeAsset, filed, storeAsset } from './save';
+import { type Found, InstrumentSearch, type Market } from './search-instrument';
+
+export interface AssetFormCalls {
+  created?: ((asset: Asset) => void) | null;
+  close: () => void;
+}
+
+/** Without a quantity or a sum the asset comes alone, unless there is something that can't be read. */
+function isEntered(draft: Draft): boolean {
+  const { qty, price, sum, fee } = draft;
+  if (!isTrade(draft)) return Boolean(qty) || unreadable(qty);
+  return Boolean(qty || sum) || [qty, price, sum, fee].some(unreadable);
+}
+
+function marketOf({ source, tv, cur, tvType }: Pending): Market {
+  if (source !== 'tv') return 'crypto';
+  return tvType === 'forex' && cur === 'USD' && tv?.startsWith('FX_IDC:') ? 'money' : 'listed';
+}
+
+export class AssetEditor {
+  asset: Pending;
+  readonly fields = new Fields();
+  readonly search: InstrumentSearch;
+  readonly entry: Entry;
+  hasPosition: boolean;
+  pays: readonly PayChoice[] = [];
+  /** What the picked instrument costs now. */
+  private marketPrice: number | null = null;
+  private readonly grounds: Grounds;
+
+  constructor(
+    readonly element: HTMLElement, asset: Pending, private readonly isNew: boolean, withPosition: boolean,
+    private readonly calls: AssetFormCalls,
+  ) {
+    this.asset = asset;
+    this.hasPosition = withPosition;
+    const when = { d: util.today(), time: engine.hhmm(Date.now()) };
+    this.entry = new Entry({ type: 'buy', ...when }, ['price']);
+    this.grounds = new Grounds(when);
+    this.search = new InstrumentSearch(marketOf(asset), isNew, () => this.draw());
+  }
+
+  draw(): void {
+    const { asset, search, fields, entry } = this;
+    if (entry.wantsPrice && entry.typed.d === util.today()) entry.typed.price = this.marketPrice;
+    const view = this.hasPosition ? this.positionView() : undefined;
+    this.pays = view?.pays ?? [];
+    const markup = assetFields({ asset, isNew: this.isNew, search, fields, position: view && { entry, view } });
+    ui.renew(this.element, markup);
+    fields.write(this.element);
+  }
+
+  chooseMarket(market: Market): void {
+    if (market === this.search.market) return;
+    this.search.choose(market);
+    const { builtin, ...asset } = this.asset;
+    this.marketPrice = null;
+    this.asset = { ...asset, kind: 'market', source: market === 'crypto' ? 'aggregate' : 'tv', sym: null, tv: undefined, ticker: '', name: '' };
+    if (builtin) this.entry.chooseType('buy');
+    else if (this.entry.ownPrice) this.entry.setMarketPrice(null);
+  }
+
+  pick(found: Found): void {
+    const picked = pickedAsset(found);
+    const { ticker = '' } = picked;
+    const held = found.kind === 'builtin' ? engine.activeAssets().find((asset) => asset.ticker === ticker) : undefined;
+    if (held) {
+      ui.toast(T('{t} уже есть в портфеле', { t: ticker }));
+      this.calls.close();
+      this.calls.created?.(held);
+      return;
+    }
+    this.asset = { ...this.asset, ...picked, cat: this.asset.cat || picked.cat };
+    this.search.pick(found.kind === 'pair' ? found.pair.base : ticker);
+    this.fields.bad = undefined;
+    const type = picked.builtin ? 'deposit' : 'buy';
+    if (type !== this.entry.typed.type) this.entry.chooseType(type);
+    const price = found.kind === 'pair' ? found.pair.p : null;
+    // A typed price belonged to another instrument, if there is one of this.
+    this.takePrice(price, price !== null || this.entry.ownPrice || this.entry.typed.price == null);
+    if (!picked.builtin) void this.findPrice(this.asset);
+  }
+
+  save(sheet: Sheet): void {
+    const position = this.hasPosition ? this.positionView() : undefined;
+    const asset = filed(asAsset(this.asset));
+    const problem = (position && positionProblem(position.draft, position.ground)) || assetProblem(asset, this.asset.builtin);
+    if (problem) {
+      refuse(this, problem);
+      return;
+    }
+    if (!this.isNew) {
+      changeAsset(asset);
+      this.end(sheet, T('Актив сохранён'));
+      return;
+    }
+    const purchase = position && isEntered(position.draft) ? makeOperation(position.draft, position.ground) : undefined;
+    if (purchase?.problem) {
+      refuse(this, purchase.problem);
+      return;
+    }
+    const made = storeAsset(asset, this.asset.builtin, purchase?.op);
+    const shown = purchase?.op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
+    this.end(sheet, T('Актив {t} добавлен', { t: made.ticker }) + shown);
+    this.calls.created?.(made);
+  }
+
+  leave(): void {
+    this.search.choose(this.search.market);
+  }
+
+  private end(sheet: Sheet, text: string): void {
+    sheet.close();
+    app.afterDataChange();
+    ui.toast(text, 'ok');
+  }
+
+  /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */
+  private ground(asset: Asset): Ground {
+    const ground = this.grounds.at(this.entry.typed);
+    const own = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
+    const price = (id: string): number | null => (id === asset.id ? own : ground.price(id));
+    return { ...ground, price, mayOwe: true, doc: { ...ground.doc, assets: [asset, ...ground.doc.assets] } };
+  }
+
+  private positionView(): FormView {
+    const asset = filed(asAsset(this.asset));
+    const ground = this.ground(asset);
+    const typed = { ...this.entry.draftAt(ground.price(asset.id)), asset: asset.id, cat: (ground.catsOn && asset.cat) || undefined };
+    const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
+    return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
+  }
+
+  private async findPrice(asset: Pending): Promise<void> {
+    const { price, cur } = await askPrice(asset);
+    const { sym, tv } = this.asset;
+    if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
+    if (cur) this.asset.cur = cur;
+    if (price) this.takePrice(price, this.entry.ownPrice);
+    this.draw();
+  }
+
+  /** The market's price; `fills`: it also goes into the field, unless quantity and sum give another one. */
+  private takePrice(price: number | null, fills: boolean): void {
+    const { order, typed: { qty, sum, d } } = this.entry;
+    this.marketPrice = price;
+    if (!fills || (derivedOf(order) === 'price' && qty && sum)) return;
+    this.entry.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
+  }
+}

@@ -1,0 +1,151 @@
+/** The asset form as it is drawn. */
+import { app } from '../../app/app';
+import { typeName } from '../../app/quotes/instrument-types';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { coin, icon } from '../../foundation/icons';
+import { logos } from '../../foundation/logos';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { above } from '../draft/draft';
+import type { Entry } from '../fields/entry';
+import { type Fields, options } from '../fields/fields';
+import { KNOWN } from './known-coins';
+import { NEW_CATEGORY } from '../fields/lists';
+import type { FormView } from '../fields/form-view';
+import { fmtPx } from '../fields/number-text';
+import { switchRow } from '../operation/fields';
+import type { Pending } from './pick-instrument';
+import type { Found, InstrumentSearch, Market } from './search-instrument';
+import { summaryHtml, summaryOf } from '../operation/summary';
+import { equation, feeAndMoney } from '../fields/trade-fields';
+
+export interface AssetView {
+  asset: Pending;
+  isNew: boolean;
+  search: InstrumentSearch;
+  fields: Fields;
+  /** The first position; none while it is switched off, and for an edit. */
+  position?: { entry: Entry; view: FormView };
+}
+
+interface Row {
+  badge: Markup;
+  name: string;
+  aside?: Part;
+  sub: string;
+  right: Part;
+  chosen: boolean;
+}
+
+function isHeld(ticker: string): boolean {
+  return engine.activeAssets().some((asset) => asset.ticker === ticker);
+}
+
+function rowOf(found: Found, asset: Pending): Row {
+  switch (found.kind) {
+    case 'builtin': {
+      const one = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
+      const sub = `${one.name} · ${isHeld(one.ticker) ? T('уже в портфеле') : T('встроенный стейблкоин')}`;
+      return { badge: coin(one, 'sm'), name: one.ticker, sub, right: util.money(1, 'USD', { dec: 0 }), chosen: asset.builtin === one.id };
+    }
+    case 'pair': {
+      const { base, sym, stock, p } = found.pair;
+      const ticker = stock ? `${base.slice(0, -2).toUpperCase()}on` : base.toUpperCase();
+      const badge = coin({ kind: 'market', ticker, color: KNOWN.get(ticker)?.color }, 'sm');
+      return { badge, name: base, sub: stock ? `${T('Токен акции')} · ${sym}` : sym, right: util.usd(p), chosen: asset.sym === sym };
+    }
+    case 'listed': {
+      const { tv, symbol, name, exchange, type, cur, logo } = found.found;
+      return {
+        badge: logos.badge({ src: 'tv', sym: tv, name: symbol, logo }), name: symbol, aside: html`<small>${exchange}</small>`, sub: name,
+        right: html`${typeName(type)}${cur && html`<small>${cur}</small>`}`, chosen: asset.tv === tv,
+      };
+    }
+    case 'money':
+      return { badge: logos.badge({ name: found.code }), name: found.code, sub: found.name, right: `${found.code}USD`, chosen: asset.ticker === found.code };
+  }
+}
+
+function resultList({ search, asset }: AssetView): Part {
+  const { said } = search;
+  const results = said && !said.failed ? [] : search.results();
+  return html`${results.length > 0 && html`<div class="rows picks">${results.map((found, place) => {
+      const { badge, name, aside, sub, right, chosen } = rowOf(found, asset);
+      return html`<button type="button" class="row as" data-pick="${place}" aria-pressed="${String(chosen)}">${badge}
+        <span><span class="row-t"><span class="ell">${name}</span>${aside}</span><span class="row-s ell">${sub}</span></span>
+        <span class="row-r num">${right}</span></button>`;
+    })}</div>`}
+    ${said && (said.failed ? html`<p class="warnbox" role="status">${icon('info')}<span>${said.text}</span></p>` : html`<p class="hint" role="status">${said.text}</p>`)}
+    ${search.isEmpty && html`<p class="hint" role="status">${T('Ничего не найдено')}</p>`}`;
+}
+
+const MARKETS: readonly (readonly [Market, string])[] = [['crypto', 'Криптовалюты'], ['listed', 'Акции и другие'], ['money', 'Валюта']];
+
+const SEARCH: Record<Market, { label: string; hint?: string; placeholder: string; symbol: string; example: string }> = {
+  crypto: {
+    label: 'Поиск инструмента', hint: 'криптовалюты, пары к USDT', placeholder: 'Например: TON, NVDA, TSLA',
+    symbol: 'Символ инструмента', example: 'BTCUSDT',
+  },
+  listed: {
+    label: 'Поиск на TradingView', hint: 'акции, индексы, металлы, облигации, валюты', placeholder: 'Например: AAPL, SBER, XAUUSD, SPX',
+    symbol: 'Символ TradingView', example: 'NASDAQ:AAPL',
+  },
+  money: { label: 'Валюта', placeholder: 'Например: EUR, рубль, юань', symbol: 'Символ TradingView', example: 'FX_IDC:EURUSD' },
+};
+
+const CAPITALS = html`autocapitalize="characters" spellcheck="false"`;
+
+function instrument(view: AssetView): Markup {
+  const { asset, search, fields } = view;
+  const { label, hint, placeholder, symbol, example } = SEARCH[search.market];
+  const t = asset.ticker ?? '';
+  const byHand = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
+    ${fields.text(search.market === 'crypto' ? 'sym' : 'tv', T(symbol), (search.market === 'crypto' ? asset.sym : asset.tv) ?? '', example, CAPITALS)}</div>`;
+  return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${
+      ui.seg(MARKETS.map(([market, text]) => [market, T(text)] as const), search.market, 'market')}</div>
+    ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
+    ${asset.builtin ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
+      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${util.money(1, 'USD', { dec: 0 })}</b></div>` : byHand}`;
+}
+
+function categoryField({ asset, fields }: AssetView): Part {
+  if (!app.categoriesOn()) return false;
+  const names = engine.get()?.categories.map(({ name }) => ({ value: name, text: T(name) })) ?? [];
+  names.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
+  return fields.select('cat', T('Категория'), options(names, asset.cat, asset.cat && T(asset.cat)), asset.cat);
+}
+
+function colours({ asset }: AssetView): Markup {
+  return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${engine.PALETTE.map((color) =>
+    html`<button type="button" style="--c:${color}" data-color="${color}" aria-label="${color}" aria-pressed="${String(color === asset.color)}"></button>`)}</div></div>`;
+}
+
+function firstPosition({ asset, position, fields }: AssetView): Part {
+  if (!position) return false;
+  const { entry, view } = position;
+  const { draft, ground } = view;
+  const when = html`<div class="two">${fields.when(draft.d, draft.time)}</div>`;
+  if (asset.builtin) {
+    return html`${fields.amount('qty', T('Количество'), draft.qty)}${when}<p class="hint">${T('Добавится как пополнение портфеля.')}</p>`;
+  }
+  const labels = { qty: T('Количество'), price: T('Цена покупки, $'), sum: T('Сумма, $') };
+  return html`${equation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
+    ${feeAndMoney(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
+    ${above(draft.qty) && summaryHtml(summaryOf(ground, draft))}`;
+}
+
+export function assetFields(view: AssetView): Markup {
+  const { asset, isNew, fields, position } = view;
+  const onMarket = asset.kind === 'market' || (isNew && asset.builtin !== undefined);
+  const category = categoryField(view);
+  const name = fields.text('name', T('Название'), asset.name, T('Например, Toncoin'));
+  return html`<div class="form">${onMarket && instrument(view)}
+    ${category ? html`<div class="two">${name}${category}</div>` : name}
+    ${colours(view)}
+    ${isNew
+      ? switchRow(position !== undefined, 'position', T('Сразу добавить позицию'), T('Актив появится в Обзоре и на графиках'))
+      : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'))}
+    ${firstPosition(view)}</div>`;
+}

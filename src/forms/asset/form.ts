@@ -1,0 +1,36 @@
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { sumpf } from '../../diary/sumpf';
+import { answerAssetForm } from './answers';
+import { AssetEditor } from './editor';
+import { refuseByHand } from '../by-hand';
+import type { DiaryForms } from '../types';
+
+/** An exchange's portfolio lets its coins be named and coloured; no asset can be added to it. */
+function isRefused(isNew: boolean): boolean {
+  return (isNew || sumpf.isSum()) && refuseByHand();
+}
+
+/** The sheet in which an asset is added, with or without its first purchase, or changed. */
+export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPosition } = {}) => {
+  const stored = engine.asset(id);
+  const isNew = stored === null;
+  if (isRefused(isNew)) return;
+  const count = engine.get()?.assets.length ?? 0;
+  const color = engine.PALETTE[count % engine.PALETTE.length];
+  const remove = stored && QZ.forms?.deleteAsset;
+  const buttons: SheetButton[] = [
+    ...(remove ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: () => remove(stored.id, () => sheet.close()) }] : []),
+    { text: stored ? T('Сохранить') : T('Добавить актив'), cls: 'primary', icon: 'check', onClick: () => editor.save(sheet) },
+  ];
+  const sheet = ui.sheet({ title: stored ? T('Актив {t}', { t: stored.ticker }) : T('Новый актив'), buttons, onClose: () => editor.leave() });
+  const asset = stored ? util.deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
+  const editor = new AssetEditor(sheet.body, asset, isNew, isNew && !noPosition, { created, close: () => sheet.close() });
+  answerAssetForm(editor);
+  editor.draw();
+  if (isNew) editor.fields.begin(sheet.body, ['query']);
+};

@@ -1,0 +1,38 @@
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { coin, icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { assetForm } from './form';
+
+function row(asset: Asset): Markup {
+  const { id, ticker, name, cat, kind, sym, archived } = asset;
+  const source = kind === 'cash' ? util.money(1, 'USD', { dec: 0 }) : sym;
+  return html`<button type="button" class="row as" data-asset="${id}">${coin(asset)}
+    <span><span class="row-t"><span class="ell">${ticker}</span>${archived && html`<span class="badge">${T('архив')}</span>`}</span>
+      <span class="row-s ell">${[name, T(cat), source].filter(Boolean).join(' · ')}</span></span>${icon('chevR')}</button>`;
+}
+
+/** Every asset of the diary, the archived ones too. */
+export function assetsManager(): void {
+  const assets = engine.get()?.assets ?? [];
+  const sheet = ui.sheet({
+    title: T('Активы'),
+    body: html`<div class="rows">${assets.map(row)}</div>`,
+    buttons: [{
+      text: T('Новый актив'), cls: 'primary', icon: 'plus',
+      onClick: (self) => {
+        self.close();
+        assetForm();
+      },
+    }],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-asset]')?.dataset['asset'];
+    if (!id) return;
+    sheet.close();
+    assetForm(id);
+  });
+}

@@ -1,0 +1,100 @@
+/** What the pick of an instrument makes of the asset in the form. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { ex, type PairEntry } from '../../market/ex';
+import { tv, type TvFound } from '../../market/tv';
+import { guessCat, type Kind } from '../category/guess';
+import { KNOWN } from './known-coins';
+import type { Found } from './search-instrument';
+
+/** An asset as far as it is filled in. */
+export type Pending = Partial<Asset> & {
+  /** The built-in stablecoin that was picked. */
+  builtin?: string;
+};
+
+/** An asset that the diary doesn't hold yet, for the questions that are asked of one. */
+export function asAsset(pending: Pending): Asset {
+  const ticker = pending.ticker?.trim() ?? '';
+  return {
+    id: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false, ...pending,
+    ticker, name: pending.name?.trim() || ticker, sym: pending.sym?.trim() || null, tv: pending.tv?.trim(),
+  };
+}
+
+function pairKind({ base, sym, stock }: PairEntry): Kind {
+  if (base.toUpperCase() === 'BTC') return 'btc';
+  if (/^(XAUT|PAXG)/i.test(base) || sym.includes('GOLD')) return 'gold';
+  if (engine.isStable(asAsset({ ticker: base }))) return 'stable';
+  return stock ? 'stock' : 'crypto';
+}
+
+function listedKind({ type, tv: ticker }: TvFound): Kind {
+  if (['stock', 'dr', 'fund'].includes(type)) return 'stock';
+  if (type === 'bond') return 'bond';
+  return /gold|xau/i.test(ticker) ? 'gold' : 'stock';
+}
+
+function ofPair(pair: PairEntry): Pending {
+  const base = pair.stock ? pair.base.slice(0, -2) : pair.base;
+  const ticker = pair.stock ? `${base}on` : base;
+  const known = KNOWN.get(ticker);
+  return {
+    source: 'aggregate', sym: pair.sym, tv: undefined, cur: undefined, tvType: undefined,
+    ticker, name: known?.name ?? base, ...(known && { color: known.color }), cat: guessCat(pairKind(pair)),
+  };
+}
+
+/** `cat` is a guess, for an asset that has none yet. */
+export function pickedAsset(found: Found): Pending {
+  // The logo belonged to what was picked before.
+  const anew: Pending = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
+  switch (found.kind) {
+    case 'builtin': {
+      const coin = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
+      const { ticker, name, color } = coin;
+      return { ...anew, kind: 'cash', builtin: found.id, ticker, name, color, sym: null, tv: undefined, cat: guessCat('stable') };
+    }
+    case 'pair': return { ...anew, ...ofPair(found.pair) };
+    case 'listed': {
+      const { tv: ticker, symbol, name, cur, type, logo } = found.found;
+      return {
+        ...anew, source: 'tv', sym: null, tv: ticker, ticker: symbol, name, cur: cur || 'USD', tvType: type,
+        logo: logo ?? undefined, cat: guessCat(listedKind(found.found)),
+      };
+    }
+    case 'money': {
+      const { code, name } = found;
+      return { ...anew, source: 'tv', sym: null, tv: tv.fxTicker(code), ticker: code, name, cur: 'USD', tvType: 'forex', cat: app.categoriesOn() ? 'Валюта' : undefined };
+    }
+  }
+}
+
+async function pairPrice({ sym }: Pending): Promise<{ price: number | null }> {
+  const key = ex.key('aggregate', sym ?? '');
+  const { p, open, ch24 } = await ex.ticker24(key);
+  if (!(p > 0)) return { price: null };
+  app.quotes[key] = { ...app.quotes[key], p, open, ch24, ts: Date.now() };
+  return { price: p };
+}
+
+async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ price: number | null; cur?: string }> {
+  const rate = tv.needsRate(cur) ? [tv.fxTicker(cur)] : [];
+  const quotes = await tv.quotes([ticker, ...rate]);
+  const quote = quotes[ticker];
+  const dollars = quotes[rate[0] ?? '']?.p;
+  if (dollars) app.tvFx[cur] = dollars;
+  if (!quote) return { price: null };
+  app.tvq[ticker] = quote;
+  return { price: tv.toUsd(quote, app.tvFx), cur: quote.cur || undefined };
+}
+
+/** The dollar price of what was picked; null when nobody answers. The app keeps the quote: a new asset has its price at once. */
+export async function askPrice(asset: Pending): Promise<{ price: number | null; cur?: string }> {
+  try {
+    return await (asset.source === 'tv' ? listedPrice : pairPrice)(asset);
+  } catch {
+    return { price: null };
+  }
+}

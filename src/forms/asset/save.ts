@@ -1,0 +1,65 @@
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset, NewOp } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { ex } from '../../market/ex';
+import type { Problem } from '../draft/check';
+import { NO_CAT } from '../category/guess';
+
+/** With categories off nobody chooses one: stablecoins belong to the fund, all else lies together. */
+export function filed(asset: Asset): Asset {
+  if (app.categoriesOn() || engine.category(asset.cat)) return asset;
+  return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
+}
+
+/** The pair as its source writes it; the average knows pairs to USDT only. */
+function symbolOf({ source, sym }: Asset): string | null {
+  if (!sym) return null;
+  if (source === 'aggregate') return ex.aggregateSymbol(source, sym);
+  return source === 'htx' ? sym.toLowerCase() : sym.toUpperCase();
+}
+
+export function assetProblem(asset: Asset, builtin?: string): Problem | null {
+  const { ticker, cat, kind, source, tv } = asset;
+  if (!ticker) return { text: 'Укажите тикер', field: 'ticker' };
+  if (!cat) return { text: 'Выберите категорию', field: 'cat' };
+  if (builtin || kind !== 'market') return null;
+  if (source === 'tv') return tv ? null : { text: 'Выберите инструмент TradingView', field: 'tv' };
+  return symbolOf(asset) ? null : { text: 'Выберите инструмент', field: 'sym' };
+}
+
+function written(asset: Asset): Asset {
+  const onTv = asset.source === 'tv';
+  return { ...asset, sym: onTv ? null : symbolOf(asset), tv: onTv ? asset.tv?.toUpperCase() : undefined };
+}
+
+/** Everything but the id may change: operations name an asset by it. */
+export function changeAsset(asset: Asset): void {
+  // Another tab may have replaced the diary since the form was opened.
+  const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
+  Object.assign(stored, written(asset));
+  if (!stored.ex) delete stored.ex;
+  for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
+  stored.cat = engine.ensureCategory(asset.cat).name;
+  QZ.api?.recat?.();
+  engine.rebuild();
+}
+
+function make(asset: Asset, builtin?: string): Asset {
+  const coin = builtin ? engine.ensureBuiltin(builtin) : null;
+  if (!coin) return engine.addAsset(written(asset));
+  const { name, color, cat } = asset;
+  return Object.assign(coin, { name: name || coin.name, color: color || coin.color, cat: engine.ensureCategory(cat).name });
+}
+
+/** Adds the asset and, when there is one, its first purchase. */
+export function storeAsset(asset: Asset, builtin: string | undefined, purchase: NewOp | undefined): Asset {
+  const made = make(asset, builtin);
+  if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(purchase.cat && { cat: made.cat }) });
+  else engine.rebuild();
+  if (engine.isTv(made)) {
+    app.mapPrices();
+    void app.tvTick();
+  }
+  return made;
+}

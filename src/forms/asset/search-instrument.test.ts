@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ex, type PairEntry } from '../../market/ex';
+import { tv, type TvFound } from '../../market/tv';
+import { InstrumentSearch, type Market, matchingPairs } from './search-instrument';
+
+const pair = (base: string): PairEntry => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
+const listed = (symbol: string, type = 'stock'): TvFound =>
+  ({ tv: `X:${symbol}`, symbol, name: symbol, type, typespecs: '', exchange: 'X', cur: 'USD', country: 'US', logo: null });
+
+/** What the open list shows, by ticker. */
+function shown(search: InstrumentSearch): string[] {
+  return search.results().map((found) => {
+    if (found.kind === 'pair') return found.pair.base;
+    if (found.kind === 'listed') return found.found.symbol;
+    return found.kind === 'money' ? found.code : found.id;
+  });
+}
+
+function searchOf(market: Market): InstrumentSearch {
+  return new InstrumentSearch(market, true, () => {});
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each<[query: string, found: string[]]>([
+  ['BTCUSDT', ['BTC', 'BTCB', 'BTCDOM']],
+  ['nvda', ['NVDA', 'NVDAON', 'NVDAX']],
+  ['usdt', []],
+])('%s', (query, found) => {
+  const pairs = ['BTCDOM', 'NVDAX', 'NVDAON', 'NVDA', 'BTCB', 'BTC', 'ETH', 'USDT'].map(pair);
+  expect(matchingPairs(pairs, query).map(({ base }) => base)).toEqual(found);
+});
+
+test('money is found by its code and its name', () => {
+  const search = searchOf('money');
+  const found = ['рубль', 'eu'].map((query) => {
+    search.type(query);
+    return shown(search);
+  });
+  expect(found).toEqual([['RUB', 'BYN'], ['EUR']]);
+});
+
+test('exchanges that didn\'t answer are asked again with the next letter', async () => {
+  const symbols = vi.spyOn(ex, 'symbols').mockResolvedValueOnce([]).mockResolvedValue([pair('USDE'), pair('USDT'), pair('USUAL')]);
+  const search = searchOf('crypto');
+  search.type('u');
+  await vi.runAllTimersAsync();
+  expect(search.said?.failed).toBe(true);
+  search.type('us');
+  await vi.runAllTimersAsync();
+  expect([search.said, shown(search), symbols.mock.calls.length]).toEqual([null, ['USDT', 'USDC', 'USDE', 'USUAL'], 2]);
+});
+
+test('TradingView is asked once for a pause, and a late answer to older words is not shown', async () => {
+  const answers: ((found: TvFound[]) => void)[] = [];
+  const asked = vi.spyOn(tv, 'search').mockImplementation(() => new Promise((answer) => void answers.push(answer)));
+  const search = searchOf('listed');
+  for (const query of ['A', 'AA', 'AAP']) search.type(query);
+  await vi.advanceTimersByTimeAsync(400);
+  search.type('AAPL');
+  await vi.advanceTimersByTimeAsync(400);
+  answers[1]?.([listed('AAPL'), listed('AAPLX', 'crypto')]);
+  answers[0]?.([listed('AAPD')]);
+  await vi.runAllTimersAsync();
+  expect(asked.mock.calls).toEqual([['AAP'], ['AAPL']]);
+  expect(shown(search)).toEqual(['AAPL']);
+  search.pick('AAPL');
+  expect(shown(search)).toEqual([]);
+});

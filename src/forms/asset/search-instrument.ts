@@ -1,0 +1,147 @@
+/** Finds the instrument of an asset: a pair of the exchanges, anything that TradingView knows, a country's money. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { currency } from '../../market/currency';
+import { ex, type PairEntry } from '../../market/ex';
+import { tv, type TvFound } from '../../market/tv';
+
+export type Market = 'crypto' | 'listed' | 'money';
+
+export type Found =
+  | { kind: 'builtin'; id: string }
+  | { kind: 'pair'; pair: PairEntry }
+  | { kind: 'listed'; found: TvFound }
+  | { kind: 'money'; code: string; name: string };
+
+const MOST = 25;
+const PAUSE_MS = 350;
+
+/** A pair's query: "btcusdt" asks for the same as "BTC". */
+function baseOf(query: string): string {
+  return query.trim().toUpperCase().replace(/USDT$/, '');
+}
+
+/** The base itself and its share token first, then the shorter ones. */
+export function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
+  const wanted = baseOf(query);
+  const exact = ({ base }: PairEntry): number => Number([wanted, `${wanted}ON`].includes(base.toUpperCase()));
+  return pairs
+    .filter(({ base }) => wanted && base.toUpperCase().startsWith(wanted))
+    .toSorted((a, b) => exact(b) - exact(a) || a.base.length - b.base.length);
+}
+
+function matchingMoney(query: string): Found[] {
+  const wanted = query.trim().toLowerCase();
+  return currency.MONEY
+    .map(([code]) => ({ kind: 'money' as const, code, name: currency.name(code) }))
+    .filter(({ code, name }) => code.toLowerCase().startsWith(wanted) || name.toLowerCase().includes(wanted));
+}
+
+export class InstrumentSearch {
+  query = '';
+  /** What the search is doing, or why it has nothing. */
+  said: { text: string; failed?: true } | null = null;
+  private picked: string | null = null;
+  private pairs: PairEntry[] | null = null;
+  private listed: TvFound[] | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** `builtins`: the stablecoins that need no quote are offered too. */
+  constructor(public market: Market, private readonly builtins: boolean, private readonly changed: () => void) {}
+
+  choose(market: Market): void {
+    this.market = market;
+    this.query = '';
+    this.picked = null;
+    this.pairs = null;
+    this.listed = null;
+    this.said = null;
+    clearTimeout(this.timer);
+  }
+
+  /** The field shows what was picked, and the list stays closed until somebody types again. */
+  pick(text: string): void {
+    this.query = text;
+    this.picked = text;
+    this.said = null;
+    clearTimeout(this.timer);
+  }
+
+  type(query: string): void {
+    this.query = query;
+    this.picked = null;
+    if (this.market === 'listed') this.askTradingView();
+    else if (this.market === 'crypto' && baseOf(query) && !this.pairs) void this.askExchanges();
+  }
+
+  get isOpen(): boolean {
+    return this.query !== this.picked;
+  }
+
+  results(): Found[] {
+    if (!this.isOpen) return [];
+    if (this.market === 'money') return matchingMoney(this.query);
+    const builtins = this.matchingBuiltins();
+    if (this.market === 'listed') {
+      return [...builtins, ...(this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }))];
+    }
+    const pairs = matchingPairs(this.pairs ?? [], this.query)
+      .filter(({ base }) => builtins.length === 0 || !engine.BUILTIN.some(({ id }) => id === base));
+    return [...builtins, ...pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }))];
+  }
+
+  /** Everything that was asked has answered, and nothing fits. */
+  get isEmpty(): boolean {
+    const asked = this.market === 'money' || (this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null);
+    return this.isOpen && asked && !this.said && this.results().length === 0;
+  }
+
+  private matchingBuiltins(): Found[] {
+    const wanted = this.query.trim().toUpperCase();
+    if (!wanted || !this.builtins) return [];
+    return engine.BUILTIN
+      .filter(({ ticker, name }) => ticker.startsWith(wanted) || name.toUpperCase().startsWith(wanted))
+      .map(({ id }) => ({ kind: 'builtin', id }));
+  }
+
+  private async askExchanges(): Promise<void> {
+    if (this.said && !this.said.failed) return;
+    this.say(T('Загрузка инструментов…'));
+    const pairs = await ex.symbols('aggregate').catch(() => []);
+    if (this.market !== 'crypto') return;
+    // No exchange answered: the next letter asks again.
+    this.pairs = pairs.length > 0 ? pairs : null;
+    this.say(this.pairs ? null : T('Не удалось загрузить инструменты. Символ можно ввести вручную.'), true);
+  }
+
+  /** Once for a pause in the typing. */
+  private askTradingView(): void {
+    clearTimeout(this.timer);
+    this.said = null;
+    const words = this.query.trim();
+    this.listed = words ? this.listed : null;
+    if (words) this.timer = setTimeout(() => void this.searchFor(words), PAUSE_MS);
+  }
+
+  private async searchFor(words: string): Promise<void> {
+    this.say(T('Поиск на TradingView…'));
+    const isAsked = (): boolean => this.market === 'listed' && this.isOpen && this.query.trim() === words;
+    try {
+      const found = await tv.search(words);
+      if (!isAsked()) return;
+      this.listed = found.filter((one) => !tv.isCrypto(one));
+      this.say(null);
+    } catch (error) {
+      if (!isAsked()) return;
+      this.listed = null;
+      const e = util.reasonOf(error);
+      this.say(T('TradingView недоступен: {e}. Символ можно ввести вручную.', { e }), true);
+    }
+  }
+
+  private say(text: string | null, failed?: true): void {
+    this.said = text ? { text, failed } : null;
+    this.changed();
+  }
+}

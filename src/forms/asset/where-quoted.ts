@@ -1,0 +1,31 @@
+/** Where an asset lies, and which exchanges quote its pair. */
+import { vc } from '../../app/vc';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { pxOf } from '../draft/market-price';
+import type { DiaryForms } from '../types';
+
+/** An asset's units by exchange, when they lie on more than one. */
+export function exSpread(asset: Asset): Markup {
+  const rows = engine.exHoldings(asset.id);
+  if (rows.length < 2 || !rows.some((row) => row.ex)) return html``;
+  const price = pxOf(asset.id);
+  return html`<dl class="slip">${rows.map((row) => html`<div><dt>${row.ex ? ex.name(row.ex) : T('Биржа не указана')}</dt>
+    <dd class="num">${util.fmtQty(row.q)} ${asset.ticker}${price > 0 && ` · ${vc.money(row.q * price, app.live)}`}</dd></div>`)}</dl>`;
+}
+
+/** `info` is null until the exchanges have answered. */
+export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, info) => {
+  const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
+  if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;
+  const names = info?.listings.map((listing) => ex.name(listing.ex)).join(' · ');
+  const n = info?.listings.filter(({ included }) => included).length ?? 0;
+  return html`<div class="listing"><p class="hint">${T('Котировки доступны на')}</p>
+    <p>${info ? names || T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
+    ${n > 0 && html`<p class="hint">${T('Средняя цена')} · ${pair} · ${T('Источников: {n}', { n })}</p>`}</div>`;
+};

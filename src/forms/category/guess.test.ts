@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { diary } from '../../diary/fixture';
+import { engine } from '../../diary/engine';
+import { guessCat } from './guess';
+
+test.each<[kind: string, own: string[], guess: string]>([
+  ['btc', ['Крипта', 'Биткоин'], 'Биткоин'],
+  ['btc', ['Крипта', 'Акции'], 'Крипта'],
+  ['crypto', ['Акции', 'Облигации'], ''],
+  ['crypto', ['Токены акций', 'Разное'], ''],
+  ['crypto', ['Долгосрок'], 'Долгосрок'],
+  ['stock', ['Золото', 'Биржа'], 'Биржа'],
+  ['stock', [], 'Активы'],
+  ['stable', ['Крипта'], 'Валютный фонд'],
+  ['gold', ['Металлы', 'Крипта'], 'Металлы'],
+])('%s among %j', (kind, own, guess) => {
+  const doc = diary({ assets: [] });
+  doc.categories = [...doc.categories.slice(0, 1), ...own.map((name) => ({ name, plan: 0, color: '#000000' }))];
+  engine.set(doc);
+  expect(guessCat(kind)).toBe(guess);
+});

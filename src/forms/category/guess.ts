@@ -1,0 +1,35 @@
+import { engine } from '../../diary/engine';
+
+export type Kind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
+
+/** The one category of a portfolio that has none of its own besides the fund. */
+export const NO_CAT = 'Активы';
+
+/** What the names of fitting categories say, the best sign first. */
+const HINTS = new Map<string, readonly RegExp[]>(Object.entries({
+  // As written: pieces of the names that people give.
+  btc: [/биткоин|bitcoin|btc/i, /крипт|crypto/i],
+  // As written.
+  crypto: [/альт|alt|крипт|crypto|монет|coin|token|токен(?!.*акци)/i],
+  // As written.
+  stock: [/акци|stock|equit|share|etf|фонд(?!.*валют)|бирж/i],
+  // As written.
+  bond: [/облиг|bond|офз/i],
+  // As written.
+  gold: [/золот|gold|металл|metal/i],
+  // As written.
+  stable: [/валют|резерв|кэш|cash|reserve|стейбл|stable|usd/i],
+} satisfies Record<Kind, readonly RegExp[]>));
+
+/** The category that fits a new instrument; an empty text when the user has to choose. */
+export function guessCat(kind: string): string {
+  const names = engine.get()?.categories.map(({ name }) => name) ?? [];
+  const fund = engine.fundName();
+  const own = names.filter((name) => name !== fund);
+  for (const hint of HINTS.get(kind) ?? []) {
+    const fitting = (kind === 'stable' ? names : own).find((name) => hint.test(name));
+    if (fitting) return fitting;
+  }
+  if (kind === 'stable') return fund;
+  return own.length > 1 ? '' : own[0] ?? NO_CAT;
+}

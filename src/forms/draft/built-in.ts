@@ -1,0 +1,21 @@
+import { engine } from '../../diary/engine';
+
+/** A stablecoin that can be picked before the portfolio holds it; saving makes it a real asset. */
+const MARK = '__b:';
+
+export function isBuiltin(value: string | null | undefined): value is string {
+  return value?.startsWith(MARK) ?? false;
+}
+
+export function missingBuiltins(): string[] {
+  return engine.missingBuiltins().map(({ id }) => MARK + id);
+}
+
+export function builtinTicker(value: string): string {
+  return value.slice(MARK.length);
+}
+
+/** The id under which the diary knows what was picked. */
+export function realize(value: string): string {
+  return isBuiltin(value) ? engine.ensureBuiltin(builtinTicker(value))?.id ?? value : value;
+}

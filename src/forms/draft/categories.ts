@@ -1,0 +1,54 @@
+import type { Op } from '../../diary/types';
+import { above, assetOf, DUST, type Draft, type Ground, hasCategory, heldIn, takesOut } from './draft';
+
+/** The category that an asset belongs to by itself, else the fund. */
+export function homeCat(ground: Ground, id: string | null | undefined): string {
+  const cat = assetOf(ground, id)?.cat;
+  return cat && hasCategory(ground, cat) ? cat : ground.fund;
+}
+
+/** The categories that held an asset before the operation. */
+export function holders({ doc, before }: Ground, id: string | null | undefined): string[] {
+  return doc.categories.map(({ name }) => name).filter((name) => heldIn(before, id, name) > DUST);
+}
+
+export function richestCat(ground: Ground, id: string | null | undefined): string | null {
+  const units = (cat: string): number => heldIn(ground.before, id, cat);
+  return holders(ground, id).reduce<string | null>((best, cat) => (best === null || units(cat) > units(best) ? cat : best), null);
+}
+
+function isLater(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): boolean {
+  return a.d === b.d ? (a.t || 0) > (b.t || 0) : a.d > b.d;
+}
+
+/** Where the same asset was moved last before the operation. */
+function movedTo({ doc, at, edited }: Ground, { asset, d }: Draft): string | undefined {
+  let last: Op | null = null;
+  for (const op of doc.ops) {
+    if (op.type !== 'realloc' || op.asset !== asset || !op.toCat || op.id === edited?.stored.id) continue;
+    if (!isLater(op, { d, t: at }) && (!last || !isLater(last, op))) last = op;
+  }
+  return last?.toCat;
+}
+
+function holdsEnough({ before }: Ground, id: string | undefined, cat: string, units: number): boolean {
+  const there = heldIn(before, id, cat);
+  return there > DUST && there >= units - 1e-9;
+}
+
+/** Where so many units of an asset are taken from: its own category when that has them, else the one with most. */
+export function sellingCat(ground: Ground, id: string | undefined, units: number): string {
+  const home = homeCat(ground, id);
+  if (holdsEnough(ground, id, home, units)) return home;
+  const richest = richestCat(ground, id);
+  return richest && heldIn(ground.before, id, richest) > heldIn(ground.before, id, home) + DUST ? richest : home;
+}
+
+/** The category in which an operation happens when the user names none. */
+export function autoCat(ground: Ground, draft: Draft): string {
+  const { asset, type } = draft;
+  if (!takesOut(type)) return homeCat(ground, asset);
+  const units = above(draft.qty) ? draft.qty : 0;
+  const moved = movedTo(ground, draft);
+  return moved && holdsEnough(ground, asset, moved, units) ? moved : sellingCat(ground, asset, units);
+}

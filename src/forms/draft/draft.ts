@@ -1,0 +1,103 @@
+import type { Asset, Day, Diary, LedgerState, Ms, Op, OpType } from '../../diary/types';
+import { util } from '../../foundation/util';
+
+/** Fewer units than this are none. */
+export const DUST = 1e-12;
+
+/** The fields that hold a number. The sum is typed but never stored. */
+export const AMOUNTS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
+export type AmountKey = (typeof AMOUNTS)[number];
+
+export function isAmount(key: string): key is AmountKey {
+  return (AMOUNTS as readonly string[]).includes(key);
+}
+
+/** Null is an empty field, NaN one that can't be read. */
+export type Amount = number | null | undefined;
+
+/** An operation as far as it is filled in. */
+export type Draft =
+  & Partial<Omit<Op, AmountKey | 'type' | 'd' | 'time'>>
+  & Partial<Record<AmountKey, Amount>>
+  & { type: OpType; d: Day; time: string };
+
+/** What an operation meets at its moment. */
+export interface Ground {
+  doc: Diary;
+  /** The category that pays for purchases. */
+  fund: string;
+  catsOn: boolean;
+  /** The built-in stablecoins that aren't held yet, as they stand in the lists. */
+  builtins: readonly string[];
+  now: Ms;
+  /** The operation's own moment. */
+  at: Ms;
+  /** The holdings just before it, without it. Read only. */
+  before: LedgerState;
+  /** Dollars for a unit at that moment; null when nobody knows. */
+  price: (id: string) => number | null;
+  /** A lack of money is only shown. */
+  mayOwe?: boolean;
+  /** Of an edit: the operation as it is stored, and as the form showed it first. */
+  edited?: { stored: Op; opened: Draft };
+}
+
+export function above(value: Amount): value is number {
+  return typeof value === 'number' && value > 0 && value < Infinity;
+}
+
+export function notNegative(value: Amount): value is number {
+  return value === 0 || above(value);
+}
+
+export function unreadable(value: Amount): boolean {
+  return value != null && !Number.isFinite(value);
+}
+
+export function assetOf({ doc }: Pick<Ground, 'doc'>, id: string | null | undefined): Asset | null {
+  return doc.assets.find((asset) => asset.id === id) ?? null;
+}
+
+export function hasCategory({ doc }: Pick<Ground, 'doc'>, name: string | null | undefined): boolean {
+  return doc.categories.some((category) => category.name === name);
+}
+
+/** Units before the operation in a category; in the whole portfolio while categories are off. */
+export function held({ before, catsOn }: Ground, id: string | null | undefined, cat: string | null | undefined): number {
+  return heldIn(before, id, catsOn ? cat : null);
+}
+
+export function heldIn(state: LedgerState, id: string | null | undefined, cat?: string | null): number {
+  if (!id) return 0;
+  return (cat ? state.alloc[cat]?.a[id] : state.q[id]) ?? 0;
+}
+
+export function isTrade({ type }: Pick<Draft, 'type'>): boolean {
+  return type === 'buy' || type === 'sell';
+}
+
+const TAKERS: ReadonlySet<OpType> = new Set(['sell', 'transfer', 'loss', 'withdraw']);
+
+/** Does the operation take its asset out of a category? */
+export function takesOut(type: OpType): boolean {
+  return TAKERS.has(type);
+}
+
+export function isToday({ now }: Pick<Ground, 'now'>, day: Day): boolean {
+  return day === util.isoDate(new Date(now));
+}
+
+/** Its day is part of an imported report, whose quantities hold. */
+export function isReported({ doc }: Pick<Ground, 'doc'>, { d }: Pick<Draft, 'd'>): boolean {
+  return doc.baseline !== null && d <= doc.baseline.d;
+}
+
+/** What decides whether an edit changes anything that needs units or money. */
+const WEIGHTY = [
+  'type', 'asset', 'qty', 'price', 'fee', 'feeIn', 'fund', 'cat', 'payCat', 'toAsset', 'd', 'value', 'fromCat', 'asFlow',
+] as const satisfies readonly (keyof Draft)[];
+
+/** An edit of a comment never fails for want of units that were there once. */
+export function isUnchanged({ edited }: Ground, draft: Draft): boolean {
+  return edited !== undefined && WEIGHTY.every((key) => (edited.opened[key] || null) === (draft[key] || null));
+}

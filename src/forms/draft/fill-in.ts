@@ -1,0 +1,135 @@
+/** What the user left open, as the form shows it: the asset, its category, the money. */
+import { engine } from '../../diary/engine';
+import type { Asset, OpType } from '../../diary/types';
+import { isBuiltin } from './built-in';
+import { autoCat, sellingCat } from './categories';
+import { assetOf, DUST, type Draft, type Ground, heldIn, isTrade } from './draft';
+import { defaultFund, OUTSIDE, payCatOf, stableIds } from './payment';
+
+function active({ doc }: Ground): Asset[] {
+  return doc.assets.filter(({ archived }) => !archived);
+}
+
+const BRINGS_BUILTINS: ReadonlySet<OpType> = new Set(['deposit', 'income']);
+
+function suits(type: OpType, { kind }: Asset): boolean {
+  return !isTrade({ type }) || kind !== 'cash';
+}
+
+/** The assets that an operation of a type can be about. */
+export function assetsFor(ground: Ground, type: OpType): Asset[] {
+  return active(ground).filter((asset) => suits(type, asset));
+}
+
+export function builtinsFor({ builtins }: Ground, type: OpType): readonly string[] {
+  return BRINGS_BUILTINS.has(type) ? builtins : [];
+}
+
+/** An archived asset can still be the operation's own; one that the type has no use for is none. */
+function fits(ground: Ground, type: OpType, id: string | undefined): boolean {
+  if (isBuiltin(id)) return builtinsFor(ground, type).includes(id);
+  const asset = assetOf(ground, id);
+  return asset !== null && suits(type, asset);
+}
+
+function firstMarket(ground: Ground, coinsOnly: boolean): string | undefined {
+  return active(ground).find((asset) => asset.kind === 'market' && !(coinsOnly && engine.isStable(asset)))?.id;
+}
+
+function usdt(ground: Ground): string | undefined {
+  return stableIds(ground).find((id) => assetOf(ground, id)?.ticker === 'USDT')
+    ?? ground.builtins.find((value) => value.endsWith('USDT'));
+}
+
+function moneyFirst(ground: Ground, type: OpType): string | undefined {
+  const offered = [usdt(ground), stableIds(ground)[0], ground.builtins[0], active(ground)[0]?.id];
+  return offered.find((id) => fits(ground, type, id));
+}
+
+function firstHeld(ground: Ground, cat: string | undefined): string | undefined {
+  return active(ground).find(({ id }) => heldIn(ground.before, id, cat) > DUST)?.id ?? stableIds(ground)[0];
+}
+
+function assetFor(ground: Ground, draft: Draft): string | undefined {
+  const { type, asset, cat } = draft;
+  // What is stored stays, whatever became of the asset since.
+  if (ground.edited && asset) return asset;
+  if (fits(ground, type, asset)) return asset;
+  switch (type) {
+    case 'buy':
+    case 'sell': return firstMarket(ground, true);
+    case 'income':
+    case 'loss': return firstMarket(ground, false);
+    case 'deposit':
+    case 'withdraw': return moneyFirst(ground, type);
+    case 'transfer': return firstHeld(ground, ground.catsOn ? cat : undefined);
+    default: return active(ground)[0]?.id;
+  }
+}
+
+function receivedFor(ground: Ground, given: string | undefined, wanted: string | undefined): string | undefined {
+  const known = isBuiltin(wanted) ? ground.builtins.includes(wanted) : ground.edited || assetOf(ground, wanted);
+  if (wanted && known && wanted !== given) return wanted;
+  const bought = engine.isStable(assetOf(ground, given)) ? firstMarket(ground, true) : undefined;
+  return bought ?? stableIds(ground).find((id) => id !== given) ?? ground.builtins[0];
+}
+
+function trade(ground: Ground, draft: Draft): Draft {
+  const filled = { ...draft };
+  if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
+  if (filled.type === 'buy' && isBuiltin(filled.fund)) filled.fund = OUTSIDE;
+  // A stored trade that names no money was paid from outside.
+  filled.fund ||= ground.edited ? OUTSIDE : defaultFund(ground, filled);
+  if (ground.catsOn) filled.payCat = payCatOf(ground, filled);
+  return filled;
+}
+
+function realloc(ground: Ground, draft: Draft): Draft {
+  const { doc, fund, edited } = ground;
+  const fromCat = draft.fromCat ?? fund;
+  const others = doc.categories.filter(({ name }) => name !== fromCat);
+  const toCat = draft.toCat ?? (others.find(({ manual }) => manual) ?? others[0])?.name;
+  // Only a stored one may move the units of an asset; what is written here moves a value.
+  return edited ? { ...draft, fromCat, toCat } : { ...draft, fromCat, toCat, asset: undefined, qty: undefined };
+}
+
+function adjustedCat(ground: Ground, { asset }: Draft): string {
+  if (assetOf(ground, asset)) return sellingCat(ground, asset, 0);
+  return ground.doc.categories.find(({ name }) => name !== ground.fund)?.name ?? ground.fund;
+}
+
+function largestIn(ground: Ground, cat: string): string | undefined {
+  const worth = (id: string): number => heldIn(ground.before, id, cat) * (ground.price(id) ?? 0);
+  const inside = active(ground).map(({ id }) => id).filter((id) => heldIn(ground.before, id, cat) > DUST);
+  return inside.toSorted((a, b) => worth(b) - worth(a))[0];
+}
+
+function adjust(ground: Ground, draft: Draft): Draft {
+  if (ground.edited || !ground.catsOn) return { ...draft, asset: assetFor(ground, draft) };
+  const cat = draft.cat ?? adjustedCat(ground, draft);
+  const asset = assetOf(ground, draft.asset)?.id ?? largestIn(ground, cat) ?? active(ground)[0]?.id;
+  const value = draft.value === undefined ? heldIn(ground.before, asset, cat) : draft.value;
+  return { ...draft, cat, asset, value };
+}
+
+function valuation({ doc }: Ground, draft: Draft): Draft {
+  const manual = doc.categories.filter((category) => category.manual).map(({ name }) => name);
+  return { ...draft, cat: draft.cat ?? manual[0], income: draft.income ?? true };
+}
+
+/** Gives every choice that was left open its usual value. The user's own stay. */
+export function fillIn(ground: Ground, typed: Draft): Draft {
+  const { type } = typed;
+  // While categories are off a new operation happens in none.
+  const draft = ground.catsOn || ground.edited ? typed : { ...typed, cat: undefined, payCat: undefined };
+  if (type === 'realloc') return realloc(ground, draft);
+  if (type === 'adjust') return adjust(ground, draft);
+  if (type === 'valuation') return valuation(ground, draft);
+  if (type === 'note' || type === 'compose') return draft;
+
+  const filled = { ...draft, asset: assetFor(ground, draft) };
+  if (isTrade(filled)) return trade(ground, filled);
+  if (type === 'transfer') filled.toAsset = receivedFor(ground, filled.asset, filled.toAsset);
+  if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
+  return filled;
+}

@@ -1,0 +1,143 @@
+/** From what a form shows to the operation that the diary stores, or to the first problem. */
+import { engine } from '../../diary/engine';
+import type { NewOp, Op, OpType } from '../../diary/types';
+import { isBuiltin } from './built-in';
+import { firstProblem, type Problem } from './check';
+import { above, AMOUNTS, assetOf, type Draft, type Ground, heldIn, isToday, isUnchanged } from './draft';
+import { fillIn } from './fill-in';
+import { pricesOf } from './market-price';
+import { fiatOf } from './national-money';
+import { fundPx, paidInCoins } from './payment';
+import { withFinalAmounts } from './final-amounts';
+
+/** The keys that a form writes. Whatever else a stored operation has stays with it. */
+const WRITTEN: ReadonlySet<string> = new Set([
+  ...AMOUNTS, 'type', 'd', 't', 'time', 'note', 'ex', 'asset', 'feeIn', 'fund', 'fundPrice', 'cat', 'payCat', 'cur', 'toAsset',
+  'fromCat', 'toCat', 'asFlow', 'income', 'stable', 'stablePrice', 'source', 'parts', 'prices',
+]);
+
+const ON_EXCHANGE: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
+
+type Keys = Partial<Record<keyof Op, unknown>>;
+
+function isCash(ground: Ground, id: string | undefined): boolean {
+  return isBuiltin(id) || assetOf(ground, id)?.kind === 'cash';
+}
+
+/** The dollar price that an operation keeps. One of an earlier day without a typed price keeps none: the diary knows that day. */
+function keptPrice(ground: Ground, { asset, price, d }: Draft): number | null {
+  if (isCash(ground, asset)) return 1;
+  if (above(price)) return price;
+  // Neither does an edit find one that the first saving had not.
+  if (ground.edited?.stored.asset === asset) return null;
+  return isToday(ground, d) ? ground.price(asset ?? '') : null;
+}
+
+function trade(ground: Ground, draft: Draft): Keys {
+  const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
+  const { edited, catsOn } = ground;
+  const coins = paidInCoins(draft);
+  const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
+  const onMarket = coins && assetOf(ground, fund)?.kind === 'market' && isToday(ground, d);
+  // A purchase that names no category may be paid from several: it goes on so until something changes that counts.
+  const open = type === 'buy' && coins && edited && !edited.stored.cat && !edited.stored.payCat && isUnchanged(ground, draft);
+  return {
+    asset, qty, price, fund,
+    cat: open ? null : cat,
+    fee: fee || null,
+    feeIn: above(fee) ? feeIn : null,
+    fundPrice: onMarket && !stored ? fundPx(ground, draft) : stored?.fundPrice,
+    payCat: coins && !open && (!catsOn || payCat !== cat) ? payCat : null,
+  };
+}
+
+/** The dollars that a coin counts for when it was paid for in a country's money. */
+export function nationalPrice(ground: Ground, draft: Draft): number | null {
+  const stored = ground.edited?.stored;
+  if (stored?.asset === draft.asset && above(stored?.price)) return stored.price;
+  return engine.isStable(assetOf(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
+}
+
+function deposit(ground: Ground, draft: Draft): Keys {
+  const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
+  const keys = { asset, qty, cat, price: keptPrice(ground, draft) };
+  if (!fiatOf(draft)) return keys;
+  return { ...keys, price: nationalPrice(ground, draft), cur, rub, rubRate, rubFee: above(rubFee) ? rubFee : 0 };
+}
+
+function adjust(ground: Ground, draft: Draft): Keys {
+  const { asset, value, cat, asFlow } = draft;
+  const stored = ground.edited?.stored;
+  const price = stored?.asset === asset ? stored?.price : null;
+  return { asset, value, cat, asFlow: asFlow || null, price: asFlow ? keptPrice(ground, { ...draft, price }) : price };
+}
+
+/** The prices of what a category held: those of the first saving as long as it is the same category. */
+function fixedPrices(ground: Ground, key: 'cat' | 'fromCat', draft: Draft): unknown {
+  const stored = ground.edited?.stored;
+  if (stored?.prices && stored[key] === draft[key]) return stored.prices;
+  if (!isToday(ground, draft.d)) return null;
+  const inside = Object.keys(ground.before.alloc[draft[key] ?? '']?.a ?? {});
+  return pricesOf(inside.filter((id) => heldIn(ground.before, id, draft[key])), ground.price);
+}
+
+function realloc(ground: Ground, draft: Draft): Keys {
+  const { fromCat, toCat, value, asset, qty } = draft;
+  const opened = ground.edited?.opened.value;
+  if (!asset || !above(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
+  // One coin was moved by its units: another sum moves as many more or fewer of them.
+  const share = above(opened) && above(value) ? value / opened : 1;
+  return { fromCat, toCat, asset, qty: qty * share, value: ground.edited?.stored.value && value, prices: ground.edited?.stored.prices };
+}
+
+const moved = ({ asset, qty, cat }: Draft): Keys => ({ asset, qty, cat });
+
+const KEYS: Record<OpType, (ground: Ground, draft: Draft) => Keys> = {
+  buy: trade,
+  sell: trade,
+  deposit,
+  withdraw: (ground, draft) => ({ ...moved(draft), price: keptPrice(ground, draft) }),
+  loss: (ground, draft) => ({ ...moved(draft), price: keptPrice(ground, draft) }),
+  income: (ground, draft) => ({ ...moved(draft), price: isCash(ground, draft.asset) ? 1 : draft.price }),
+  transfer: (_, draft) => ({ ...moved(draft), toAsset: draft.toAsset, toQty: draft.toQty }),
+  realloc,
+  adjust,
+  valuation: (ground, draft) => ({
+    cat: draft.cat, value: draft.value, income: draft.income, stable: 'USDT', stablePrice: 1, prices: fixedPrices(ground, 'cat', draft),
+  }),
+  compose: (_, { cat, parts, source }) => ({ cat, parts, source }),
+  note: () => ({}),
+};
+
+function isSet(value: unknown): boolean {
+  return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
+}
+
+function write(ground: Ground, draft: Draft): NewOp {
+  const { edited, at, now } = ground;
+  const { type, d, time, note, ex } = draft;
+  const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
+  // The prices of its moment belong to an operation as long as it is about the same asset.
+  const prices = edited?.stored.asset === draft.asset ? edited?.stored.prices : null;
+  const keys: Keys = { prices, ...KEYS[type](ground, draft), note: note?.trim(), ex: ON_EXCHANGE.has(type) ? ex : null };
+  return Object.assign(
+    Object.fromEntries(stored),
+    { type, d, t: at },
+    time && { time: at === now ? engine.hhmm(now) : time },
+    Object.fromEntries(Object.entries(keys).filter(([, value]) => isSet(value))),
+  );
+}
+
+export type Outcome =
+  | { op: NewOp; problem?: undefined }
+  | { op?: undefined; problem: Problem };
+
+/**
+ * The operation to store, or the first thing that is wrong with it. The built-in stablecoins and the new categories
+ * that it names are made when it is saved.
+ */
+export function makeOperation(typed: Draft, ground: Ground): Outcome {
+  const draft = withFinalAmounts(ground, fillIn(ground, typed));
+  const problem = firstProblem(draft, ground);
+  return problem ? { problem } : { op: write(ground, draft) };
+}

@@ -1,0 +1,37 @@
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Amounts, Day, Op } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { isBuiltin } from './built-in';
+
+/** The dollar price of an asset now; null when nobody knows. */
+export function livePrice(id: string | null | undefined): number | null {
+  if (isBuiltin(id)) return 1;
+  const asset = engine.asset(id);
+  if (!asset) return null;
+  if (asset.kind === 'cash') return 1;
+  const closed = engine.lastClosed()?.a?.[asset.id];
+  return app.prices[asset.id]?.p || (closed ? closed.p : engine.lastPrice(asset.id)) || null;
+}
+
+/** The dollar price on a day. Only a stablecoin may be taken for a dollar when there is none. */
+export function priceOn(day: Day, id: string): number | null {
+  const stable = engine.isStable(engine.asset(id)) ? 1 : null;
+  const asked: Op = { id: '', t: 0, type: 'note', d: day };
+  const closed = day < util.today() && !isBuiltin(id) ? engine.opPrice(asked, id) : 0;
+  return closed || livePrice(id) || stable;
+}
+
+/** What an asset is written off at: 0 when it never had a price. */
+export function pxOf(id: string): number {
+  return livePrice(id) || engine.lastPrice(id) || 0;
+}
+
+export function pricesOf(ids: readonly string[], price: (id: string) => number | null = livePrice): Amounts {
+  const known = Object.create(null) as Amounts;
+  for (const id of ids) {
+    const found = price(id);
+    if (found) known[id] = found;
+  }
+  return known;
+}

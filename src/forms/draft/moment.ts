@@ -1,0 +1,50 @@
+import { engine } from '../../diary/engine';
+import type { Day, Ms } from '../../diary/types';
+import { util } from '../../foundation/util';
+
+export interface When {
+  d: Day;
+  /** "HH:MM", or an empty text. */
+  time: string;
+}
+
+const LAST_MS_OF_MINUTE = 59_999;
+const FIRST_DAY = '1900-01-01';
+
+export function isDay(day: string): boolean {
+  return /^\d{4}-\d\d-\d\d$/.test(day) && day >= FIRST_DAY;
+}
+
+function isTime(time: string): boolean {
+  return /^([01]?\d|2[0-3]):[0-5]\d$/.test(time);
+}
+
+/**
+ * When an operation happens, which orders it among those of its day. What the form opened with stays as it was;
+ * a typed minute ends after everything done earlier in it.
+ */
+export function happensAt({ d, time }: When, now: Ms, opened?: When & { t?: Ms }): Ms {
+  const untouched = opened?.time === time;
+  if (untouched && opened.d === d && opened.t) return opened.t;
+  const today = d === util.isoDate(new Date(now));
+  if (time) {
+    const isNow = today && ((untouched && !opened.t) || time === engine.hhmm(now));
+    return isNow ? now : engine.momentOf(d, time) + LAST_MS_OF_MINUTE;
+  }
+  if (opened?.t && util.isoDate(new Date(opened.t)) === d) return opened.t;
+  const noon = engine.momentOf(d);
+  return today ? Math.min(noon, now) : noon;
+}
+
+/** Why an operation can't happen then; null when it can. */
+export function dayProblem(day: string, now: Ms): string | null {
+  if (!isDay(day)) return 'Укажите дату';
+  return day > util.isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
+}
+
+export function timeProblem({ d, time }: When, now: Ms): string | null {
+  if (!time) return null;
+  if (!isTime(time)) return 'Укажите время';
+  const today = d === util.isoDate(new Date(now));
+  return today && engine.momentOf(d, time) > now + 60_000 ? 'Время не может быть в будущем' : null;
+}

@@ -1,0 +1,58 @@
+/** A deposit made in the money of a country: what was paid, at which rate, and what came of it. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { currency } from '../../market/currency';
+import { above, type Draft } from './draft';
+import { livePrice } from './market-price';
+
+type Deposit = Pick<Draft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'>;
+
+/** The national currency of a deposit; null for one in coins. */
+export function fiatOf({ type, cur }: Pick<Draft, 'type' | 'cur'>): string | null {
+  return type === 'deposit' && cur && engine.isFiat(cur) ? cur : null;
+}
+
+/** The currency that a deposit in money is offered in. */
+export function depCur(): string {
+  const shown = app.displayCur();
+  return engine.isFiat(shown) ? shown : engine.curList().find(engine.isFiat) ?? 'RUB';
+}
+
+export function depCurLabel(code: string): string {
+  return code === 'RUB' ? T('Рублями ₽') : `${currency.name(code)} ${util.curSym(code)}`;
+}
+
+function withoutFee({ rub, rubFee }: Deposit): number {
+  return Math.max(0, (rub ?? 0) - (above(rubFee) ? rubFee : 0));
+}
+
+/** The units that the sum and the rate give; null when one is missing. */
+export function unitsOf(deposit: Deposit): number | null {
+  const { rub, rubRate } = deposit;
+  return above(rub) && above(rubRate) ? withoutFee(deposit) / rubRate : null;
+}
+
+/** The rate that the sum and the received units give; null while a rate is written. */
+export function rateOf(deposit: Deposit): number | null {
+  const { rub, rubRate, qty } = deposit;
+  return !above(rubRate) && above(rub) && above(qty) ? withoutFee(deposit) / qty : null;
+}
+
+/** Six decimals, unless a cheap coin's rate needs more. */
+export function roundRate(rate: number): number {
+  return util.round(rate, 6) || rate;
+}
+
+/** Units of the currency for one dollar now. */
+export function fxOf(code: string): number | null {
+  return engine.rate(code);
+}
+
+/** What a coin costs in a currency now; null when nobody knows. */
+export function marketRate(id: string | undefined, code: string): number | null {
+  const perDollar = engine.rateBuy(code) || engine.rate(code);
+  const dollars = engine.isStable(engine.asset(id)) ? 1 : livePrice(id);
+  return perDollar && dollars ? perDollar * dollars : null;
+}

@@ -1,0 +1,107 @@
+/** Where the money of a purchase comes from, and where that of a sale goes. */
+import { engine } from '../../diary/engine';
+import { isBuiltin } from './built-in';
+import { richestCat } from './categories';
+import { assetOf, DUST, type Draft, type Ground, hasCategory, held, heldIn, isToday } from './draft';
+
+/** Money from outside the portfolio, or taken out of it. */
+export const OUTSIDE = 'ext';
+
+export function stableIds({ doc }: Pick<Ground, 'doc'>): string[] {
+  return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
+}
+
+/** A coin of the diary pays, or is received. */
+export function paidInCoins({ fund }: Draft): boolean {
+  return Boolean(fund) && fund !== OUTSIDE;
+}
+
+export function payCatOf(ground: Ground, draft: Draft): string | undefined {
+  const { cat, fund, type } = draft;
+  if (ground.catsOn && draft.payCat) return draft.payCat;
+  if (type !== 'buy') return cat;
+  // A category that is made with this purchase has no money yet.
+  if (cat && !hasCategory(ground, cat)) return ground.fund;
+  const lacks = ground.catsOn && fund && fund !== OUTSIDE && heldIn(ground.before, fund, cat) <= DUST;
+  return (lacks && richestCat(ground, fund)) || cat;
+}
+
+/** The stablecoins, those with most in a category first, then those with most at all. None is traded for itself. */
+function moneyFor(ground: Ground, { asset }: Draft, cat?: string): string[] {
+  const inCat = (id: string): number => heldIn(ground.before, id, cat);
+  const inAll = (id: string): number => heldIn(ground.before, id);
+  return stableIds(ground).filter((id) => id !== asset).toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
+}
+
+/** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
+export function defaultFund(ground: Ground, draft: Draft): string {
+  const coins = moneyFor(ground, draft, payCatOf(ground, { ...draft, fund: undefined }));
+  if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? OUTSIDE;
+  return coins.find((id) => heldIn(ground.before, id) > DUST) ?? OUTSIDE;
+}
+
+/** Dollars for a unit of the coin that pays; null when nobody knows. The price fixed at the first saving stays. */
+export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
+  const asset = assetOf(ground, fund);
+  const { edited } = ground;
+  if (!asset || asset.kind === 'cash') return 1;
+  const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
+  if (stored?.fundPrice) return stored.fundPrice;
+  // Where none is stored, as on earlier days, the diary takes a stablecoin for a dollar.
+  return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
+}
+
+/** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */
+export function fundHelps(ground: Ground, draft: Draft, price: number): number {
+  const payer = payCatOf(ground, draft);
+  if (!ground.catsOn || !payer || payer === ground.fund) return 0;
+  const worth = Object.entries(ground.before.alloc[ground.fund]?.a ?? {}).map(([id, units]) => {
+    if (units <= 0) return 0;
+    if (id === draft.fund) return units;
+    return id === 'USDT' || engine.isStable(assetOf(ground, id)) ? units / price : 0;
+  });
+  return worth.reduce((sum, units) => sum + units, 0);
+}
+
+export interface PayChoice {
+  /** None while categories are off. */
+  cat?: string;
+  coin: string;
+  units: number;
+}
+
+type Place = Omit<PayChoice, 'units'>;
+
+function payers(ground: Ground, draft: Draft): Place[] {
+  const cats = [draft.cat, ground.fund, ...ground.doc.categories.map(({ name }) => name)].filter((cat) => hasCategory(ground, cat));
+  const full = cats.flatMap((cat) => moneyFor(ground, draft, cat).filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => ({ cat, coin })));
+  const [coin] = moneyFor(ground, draft);
+  // Nobody has money yet: it can still be said that one coin paid.
+  return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
+}
+
+function receivers(ground: Ground, draft: Draft): Place[] {
+  const stables = moneyFor(ground, draft);
+  return [
+    ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
+    ...ground.doc.categories.flatMap(({ name }) => stables.map((coin) => ({ cat: name, coin }))),
+  ];
+}
+
+/** Every place that has money for a purchase, or can take that of a sale. None stands twice. */
+export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
+  const { catsOn, builtins } = ground;
+  const selling = draft.type === 'sell';
+  const anywhere = [...moneyFor(ground, draft), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
+  const places = catsOn ? (selling ? receivers : payers)(ground, draft) : anywhere;
+  if (draft.fund && draft.fund !== OUTSIDE) places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
+
+  const once = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
+  return [...once.values()].map(({ cat, coin }) => ({ cat, coin, units: isBuiltin(coin) ? 0 : held(ground, coin, cat) }));
+}
+
+/** The money for a purchase that lies nearest: in its own category, in the fund, anywhere; else it comes from outside. */
+export function nearestMoney(ground: Ground, draft: Draft): Pick<Draft, 'fund' | 'payCat'> {
+  const nearest = payChoices(ground, draft).find(({ units }) => units > DUST);
+  return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: OUTSIDE };
+}

@@ -1,0 +1,80 @@
+/** Are the units and the money of an operation there at its moment? */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { above, assetOf, type Draft, type Ground, hasCategory, held, heldIn, isReported, takesOut } from './draft';
+import { fundHelps, fundPx, payCatOf } from './payment';
+
+export interface Shortage {
+  /** What is short: a ticker; "$" for a reallocation. */
+  tk: string;
+  have: number;
+  need: number;
+  /** Where it was looked for; none while categories are off. */
+  c?: string;
+  /** The money of a purchase. */
+  money?: boolean;
+  /** The fund's stablecoins are counted in. */
+  withFund?: boolean;
+}
+
+/** The units that leave with an operation. */
+function unitsTaken(draft: Draft): number {
+  return (draft.qty ?? 0) + (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
+}
+
+function unitsShort(ground: Ground, draft: Draft): Shortage | null {
+  const asset = assetOf(ground, draft.asset);
+  if (!asset || !above(draft.qty)) return null;
+  const need = unitsTaken(draft);
+  const have = held(ground, asset.id, draft.cat);
+  return need > have + 1e-9 ? { tk: asset.ticker, have, need, c: ground.catsOn ? draft.cat : undefined } : null;
+}
+
+function moneyShort(ground: Ground, draft: Draft): Shortage | null {
+  const coin = assetOf(ground, draft.fund);
+  const price = fundPx(ground, draft);
+  if (!coin || !price || !above(draft.qty) || !above(draft.price)) return null;
+  const payer = payCatOf(ground, draft);
+  const extra = fundHelps(ground, draft, price);
+  const need = (draft.qty * draft.price + engine.feeSplit(draft).q) / price;
+  const have = held(ground, coin.id, payer) + extra;
+  if (need <= have + 1e-6) return null;
+  return { tk: coin.ticker, have, need, c: ground.catsOn ? payer : undefined, money: true, withFund: extra > 0 };
+}
+
+/** The worth of a category before the operation. */
+export function catWorth(ground: Ground, cat: string | undefined): number {
+  const price = (id: string): number => (id === 'USDT' ? 1 : ground.price(id) ?? 0);
+  return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
+}
+
+function worthShort(ground: Ground, { value, fromCat, asset }: Draft): Shortage | null {
+  if (!above(value) || !hasCategory(ground, fromCat)) return null;
+  // One coin that was moved by its units is all that can move.
+  const have = asset ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0) : catWorth(ground, fromCat);
+  return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
+}
+
+export function shortage(ground: Ground, draft: Draft): Shortage | null {
+  if (isReported(ground, draft)) return null;
+  if (takesOut(draft.type)) return unitsShort(ground, draft);
+  if (draft.type === 'buy') return moneyShort(ground, draft);
+  return draft.type === 'realloc' ? worthShort(ground, draft) : null;
+}
+
+/** Two amounts that differ never look the same. */
+function amounts(a: number, b: number, tk: string): [string, string] {
+  const write = (value: number): string => (tk === '$' ? util.money(value) : `${util.fmtQty(value)} ${tk}`);
+  if (write(a) !== write(b)) return [write(a), write(b)];
+  const exactly = (value: number): string => `${util.num(value, 8, { trim: true })} ${tk}`;
+  return [exactly(a), exactly(b)];
+}
+
+export function shortText({ tk, have, need, c, money, withFund }: Shortage, fund: string): string {
+  const [n, h] = amounts(need, Math.max(0, have), tk);
+  const place = c && T('в «{c}»', { c: T(c) });
+  if (!money) return `${T('Недостаточно активов: нужно {n}, а есть {h}', { n, h })} ${place || T('в портфеле')}.`;
+  const places = withFund ? T('в «{c}» и «{f}»', { c: T(c ?? ''), f: T(fund) }) : place;
+  return `${T('Недостаточно средств для оплаты: нужно {n}, а есть {h}', { n, h })}${places ? ` (${places})` : ''}.`;
+}

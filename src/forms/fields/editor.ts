@@ -1,0 +1,51 @@
+/** What the operation form and the asset form have in common. */
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import type { Problem } from '../draft/check';
+import type { Fields } from './fields';
+
+export interface Editor {
+  readonly element: HTMLElement;
+  readonly fields: Fields;
+  draw(): void;
+}
+
+interface Answers {
+  write(field: HTMLInputElement): void;
+  choose(key: string, value: string): void;
+  press(button: HTMLElement): void;
+}
+
+/** Whatever is typed, chosen or pressed is taken, then the form is drawn anew. */
+export function listen(editor: Editor, { write, choose, press }: Answers): void {
+  const { element, fields } = editor;
+  const redraw = (): void => {
+    fields.bad = undefined;
+    editor.draw();
+  };
+  element.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLSelectElement) return;
+    write(target as HTMLInputElement);
+    redraw();
+  });
+  element.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLSelectElement)) return;
+    choose(target.dataset['f'] ?? '', target.value);
+    redraw();
+  });
+  element.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('button');
+    if (!button) return;
+    ui.haptic();
+    press(button);
+    redraw();
+  });
+}
+
+/** Says what keeps the form from being saved, and leads to the field. */
+export function refuse(editor: Editor, { text, field }: Problem): void {
+  ui.toast(T(text ?? ''), 'err');
+  editor.fields.bad = field;
+  editor.draw();
+  editor.fields.showBad(editor.element);
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { util } from '../../foundation/util';
+import { Entry } from './entry';
+
+function purchase(): Entry {
+  const entry = new Entry({ type: 'buy', d: util.today(), time: '12:00' }, ['price']);
+  entry.setMarketPrice(500);
+  return entry;
+}
+
+test('today\'s price says nothing of an earlier day', () => {
+  const entry = purchase();
+  entry.set('qty', 2);
+  expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
+  entry.chooseDay('2026-01-05');
+  expect(entry.draft).toMatchObject({ qty: 2, price: null, sum: null });
+});
+
+test('quantity and sum stay what was typed, on whatever day', () => {
+  const entry = purchase();
+  entry.set('qty', 2);
+  entry.set('sum', 100);
+  entry.chooseDay('2026-01-05');
+  expect(entry.draft).toMatchObject({ qty: 2, price: 50, sum: 100 });
+});

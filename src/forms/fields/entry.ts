@@ -1,0 +1,97 @@
+import { engine } from '../../diary/engine';
+import type { Day, OpType } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { above, type Amount, type AmountKey, type Draft, isAmount, isTrade } from '../draft/draft';
+import { typedNum } from './fields';
+import { derivedOf, isLinked, linked, type Order, retype } from '../draft/linked-sum';
+import { isDay } from '../draft/moment';
+import { OUTSIDE, type PayChoice } from '../draft/payment';
+
+/** What a person has entered of an operation. Whatever was left open is made anew each time it is shown. */
+export class Entry {
+  /** The price is the form's own: it follows the asset, and is none of an earlier day's. */
+  ownPrice: boolean;
+
+  constructor(public typed: Draft, private typedLast: Order) {
+    this.ownPrice = (isTrade(typed) || typed.type === 'loss') && typed.price == null;
+  }
+
+  get order(): Order {
+    return this.typedLast;
+  }
+
+  /** With the field that quantity, price and sum make of the others. */
+  get draft(): Draft {
+    return this.draftAt(null);
+  }
+
+  /** The same for somebody who leaves the price open and pays this one. */
+  draftAt(market: number | null): Draft {
+    const { typed, order } = this;
+    return isTrade(typed) ? { ...typed, ...linked(order, { ...typed, price: typed.price ?? market }) } : typed;
+  }
+
+  /** Takes what stands in a field. */
+  write(key: string, field: HTMLInputElement): void {
+    if (isAmount(key)) this.set(key, typedNum(field));
+    else if (key === 'd') this.chooseDay(field.value);
+    else Object.assign(this.typed, { [key]: field.value });
+  }
+
+  set(key: AmountKey, value: Amount): void {
+    this.typed[key] = value;
+    if (!isLinked(key)) return;
+    // Without a sum on the page nothing is made from the others.
+    const trade = isTrade(this.typed);
+    const { order, gone } = retype(trade ? this.order : this.order.filter((one) => one !== 'sum'), key, value);
+    this.typedLast = order;
+    if (gone && trade) this.typed[gone] = null;
+    // Neither typed prices nor those that quantity and sum give are the form's own.
+    if (key === 'price' || (trade && [gone, derivedOf(order)].includes('price'))) this.ownPrice = false;
+  }
+
+  setMarketPrice(price: number | null): void {
+    this.set('price', price);
+    this.ownPrice = true;
+  }
+
+  /** A price that the form looks for by itself, and hasn't found yet. */
+  get wantsPrice(): boolean {
+    return this.ownPrice && this.typed.price == null;
+  }
+
+  /** The price belongs to the type before; the quantity and the money stay. */
+  chooseType(type: OpType): void {
+    const { qty } = this.draft;
+    // Dollars of one type are units of another.
+    this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
+    this.typedLast = qty == null ? this.order.filter((key) => key !== 'price') : ['qty'];
+    this.ownPrice = type === 'loss';
+  }
+
+  /** The fee in the other unit, at the price of the trade. */
+  chooseFeeUnit(inAsset: boolean): void {
+    const { fee, price, feeIn } = this.draft;
+    if (inAsset === (feeIn === 'asset')) return;
+    if (above(fee) && above(price)) this.typed.fee = inAsset ? fee / price : fee * price;
+    if (inAsset) this.typed.feeIn = 'asset';
+    else delete this.typed.feeIn;
+  }
+
+  /** Without a choice the money comes from outside, or goes there. */
+  choosePay(choice?: PayChoice): void {
+    if (choice) Object.assign(this.typed, { fund: choice.coin, payCat: choice.cat });
+    else this.typed.fund = OUTSIDE;
+  }
+
+  chooseDay(day: Day): void {
+    this.typed.d = day;
+    // Today's price says nothing of an earlier day.
+    if (this.ownPrice && isDay(day) && day < util.today()) this.setMarketPrice(null);
+  }
+
+  chooseNow(): void {
+    this.typed.time = engine.hhmm(Date.now());
+    if (this.typed.d > util.today()) this.typed.d = util.today();
+  }
+}

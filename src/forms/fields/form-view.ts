@@ -1,0 +1,16 @@
+import type { Draft, Ground } from '../draft/draft';
+import type { Fields } from './fields';
+import type { Order } from '../draft/linked-sum';
+import type { PayChoice } from '../draft/payment';
+
+/** What the fields of an operation are drawn from. */
+export interface FormView {
+  ground: Ground;
+  /** Its choices are filled in, and what one amount makes of the others. */
+  draft: Draft;
+  order: Order;
+  /** Categories named in this form. */
+  fresh: readonly string[];
+  pays: readonly PayChoice[];
+  fields: Fields;
+}

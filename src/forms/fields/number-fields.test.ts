@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { afterEach, describe, expect, test } from 'vitest';
+import { i18n } from '../../foundation/i18n';
+import { readNum, typedNum, writeNum } from './fields';
+import { derivedOf, linked, type Linked, type Order, retype, type Trio } from '../draft/linked-sum';
+import { fmtIn, fmtPx } from './number-text';
+
+afterEach(() => i18n.set('ru'));
+
+test.each<[text: string, value: number | null, decimals?: number]>([
+  ['61563,3', 61563.3], ['0,3', 0.1 + 0.2], ['0,33333333', 1 / 3], ['12,35', 12.3456789, 2], ['0', 0.000012345, 2], ['0', -0.001, 2],
+  ['3', 2.5, 0], ['100', 100, 0], ['-2,5', -2.5], ['', null], ['', NaN],
+])('%s', (text, value, decimals) => {
+  expect(fmtIn(value, decimals)).toBe(text);
+});
+
+test('prices show as many decimals as they need, in the language\'s own mark', () => {
+  expect([61563.30000000001, 12.3456789, 0.000012345].map(fmtPx)).toEqual(['61563,3', '12,3457', '0,00001234']);
+  i18n.set('en');
+  expect(fmtPx(61563.3)).toBe('61563.3');
+});
+
+test('a field keeps the number behind its rounded text until somebody types', () => {
+  const field = document.createElement('input');
+  writeNum(field, 1 / 3, fmtPx);
+  expect([field.value, readNum(field)]).toEqual(['0,33333333', 1 / 3]);
+  field.value = '0,34';
+  expect(typedNum(field)).toBe(0.34);
+  field.value = '0,340';
+  writeNum(field, 0.34, fmtPx);
+  expect(field.value).toBe('0,340');
+  field.value = '1,000,000';
+  expect(typedNum(field)).toBeNaN();
+  field.value = ' ';
+  expect(typedNum(field)).toBeNull();
+});
+
+test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
+  i18n.set(lang);
+  const field = document.createElement('input');
+  const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
+    field.value = text;
+    return typedNum(field);
+  });
+  expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
+});
+
+/** Types into one field after another, as the form does. */
+function type(...steps: [field: Linked, value: number | null][]): Trio {
+  let order: Order = ['price'];
+  const trio: Trio = { price: 10 };
+  for (const [field, value] of steps) {
+    trio[field] = value;
+    const { order: now, gone } = retype(order, field, value);
+    order = now;
+    if (gone) trio[gone] = null;
+  }
+  return { ...linked(order, trio), [`${derivedOf(order)} is auto`]: true };
+}
+
+describe('quantity × price = sum', () => {
+  test.each<[steps: [Linked, number | null][], trio: object]>([
+    [[['qty', 4]], { qty: 4, price: 10, sum: 40, 'sum is auto': true }],
+    [[['qty', 4], ['sum', 50]], { qty: 4, price: 12.5, sum: 50, 'price is auto': true }],
+    [[['qty', 4], ['sum', 50], ['price', 5]], { qty: 10, price: 5, sum: 50, 'qty is auto': true }],
+    [[['sum', 50]], { qty: 5, price: 10, sum: 50, 'qty is auto': true }],
+    [[['qty', 4], ['qty', null]], { qty: null, price: 10, sum: null, 'sum is auto': true }],
+    [[['qty', 4], ['price', null], ['sum', 8]], { qty: 4, price: 2, sum: 8, 'price is auto': true }],
+    [[['qty', 4], ['price', 0]], { qty: 4, price: 0, sum: null, 'sum is auto': true }],
+  ])('%j', (steps, trio) => {
+    expect(type(...steps)).toEqual(trio);
+  });
+});

@@ -1,0 +1,23 @@
+import { util } from '../../foundation/util';
+import type { Amount } from '../draft/draft';
+
+/** Writes a number as a person would type it. */
+export type Format = (value: Amount) => string;
+
+/** Without groups of thousands, in the language's own decimal mark. */
+export function fmtIn(value: Amount, decimals = 8): string {
+  if (value == null || !Number.isFinite(value)) return '';
+  const fixed = value.toFixed(decimals);
+  const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
+  const text = short === '-0' ? '0' : short;
+  return util.latin() ? text : text.replace('.', ',');
+}
+
+export function fmtPx(price: Amount): string {
+  const size = Math.abs(price ?? 0);
+  return fmtIn(price, size >= 1000 ? 2 : size >= 1 ? 4 : 8);
+}
+
+export function decimals(count: number): Format {
+  return (value) => fmtIn(value, count);
+}

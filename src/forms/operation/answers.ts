@@ -1,0 +1,96 @@
+/** What the form does when its fields and buttons are used. */
+import { engine } from '../../diary/engine';
+import type { OpType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { type Draft, held, heldIn } from '../draft/draft';
+import { listen } from '../fields/editor';
+import { NEW_ASSET, NEW_CATEGORY } from '../fields/lists';
+import { marketRate } from '../draft/national-money';
+import { askCategory } from '../category/ask-name';
+import type { OperationEditor } from './editor';
+import { OUTSIDE, stableIds } from '../draft/payment';
+
+function nothingKnown(): void {
+  ui.toast(T('Нет котировки для этого актива'), 'err');
+}
+
+const BUTTONS = new Map<string, (editor: OperationEditor) => void>(Object.entries({
+  market(editor: OperationEditor) {
+    const price = editor.ground().price(editor.shown().asset ?? '');
+    if (price) editor.entry.setMarketPrice(price);
+    else nothingKnown();
+  },
+  rate(editor: OperationEditor) {
+    const { asset, cur } = editor.shown();
+    const rate = marketRate(asset, cur ?? 'RUB');
+    if (rate) editor.entry.typed.rubRate = util.round(rate, 4) || rate;
+    else nothingKnown();
+  },
+  all(editor: OperationEditor) {
+    const draft = editor.shown();
+    const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
+    if (units > 0) editor.entry.set('qty', units);
+  },
+  now: ({ entry }: OperationEditor) => entry.chooseNow(),
+}));
+
+function press(editor: OperationEditor, button: HTMLElement): void {
+  const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
+  const { typed } = editor.entry;
+  if (tab) editor.entry.chooseType(tab as OpType);
+  else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
+  else if (source) typed.source = source as Draft['source'];
+  else if (unit) editor.entry.chooseFeeUnit(unit === 'asset');
+  else if (flow !== undefined) typed.asFlow = !typed.asFlow;
+  else if (income !== undefined) typed.income = typed.income === false;
+  else BUTTONS.get(action ?? '')?.(editor);
+}
+
+async function nameCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Promise<void> {
+  const name = await askCategory();
+  if (name) {
+    if (!engine.category(name) && !editor.fresh.includes(name)) editor.fresh.push(name);
+    editor.entry.typed[key] = name;
+    if (key === 'payCat' && (editor.entry.typed.fund ?? OUTSIDE) === OUTSIDE) {
+      const ground = editor.ground();
+      editor.entry.typed.fund = stableIds(ground)[0] ?? ground.builtins[0] ?? OUTSIDE;
+    }
+  }
+  editor.draw();
+}
+
+function makeAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
+  QZ.forms?.assetForm?.(null, (asset) => {
+    editor.entry.typed[key] = asset.id;
+    if (key === 'asset') editor.priceAnother();
+    editor.draw();
+  }, { cat: editor.entry.typed.cat, noPosition: true });
+}
+
+/** A correction in another category is about something that lies there. */
+function chooseCategory(editor: OperationEditor, cat: string): void {
+  const { typed } = editor.entry;
+  const { before, edited } = editor.ground();
+  typed.cat = cat;
+  if (typed.type === 'adjust' && !edited && !heldIn(before, typed.asset, cat)) delete typed.asset;
+}
+
+function choose(editor: OperationEditor, key: string, value: string): void {
+  if (value === NEW_ASSET) makeAsset(editor, key as 'asset' | 'toAsset');
+  else if (value === NEW_CATEGORY) void nameCategory(editor, key === 'pay' ? 'payCat' : 'cat');
+  else if (key === 'pay') editor.entry.choosePay(editor.pays[Number(value.slice(1))]);
+  else if (key === 'cat') chooseCategory(editor, value);
+  else Object.assign(editor.entry.typed, { [key]: value });
+  if (key === 'asset' && value !== NEW_ASSET) editor.priceAnother();
+}
+
+export function answerForm(editor: OperationEditor): void {
+  listen(editor, {
+    write: (field) => editor.entry.write(field.dataset['f'] ?? '', field),
+    choose: (key, value) => choose(editor, key, value),
+    press: (button) => press(editor, button),
+  });
+}

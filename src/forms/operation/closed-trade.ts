@@ -1,0 +1,21 @@
+import { engine } from '../../diary/engine';
+import type { Op } from '../../diary/types';
+
+/** A day and a time of day, as text: nothing stands before every time. */
+function when(op: Op): string {
+  return op.d + (engine.opTime(op) ?? '');
+}
+
+function broughtIn(op: Op, id: string): boolean {
+  if (op.type === 'transfer') return op.toAsset === id;
+  return op.asset === id && ['buy', 'deposit', 'income'].includes(op.type);
+}
+
+/** A sale of what was bought before it: there is a result to show. */
+export function closedTrade(op: Op): boolean {
+  const { type, asset } = op;
+  if (type !== 'sell' || !asset) return false;
+  if (engine.tradeResult(op.id)?.pnl != null) return true;
+  const earlier = engine.get()?.ops.some((other) => other.id !== op.id && broughtIn(other, asset) && when(other) <= when(op));
+  return earlier || engine.avgPrice(asset) !== null;
+}

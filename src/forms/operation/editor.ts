@@ -1,0 +1,112 @@
+/** An operation being written, and the page that shows it. */
+import { engine } from '../../diary/engine';
+import type { Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { Problem } from '../draft/check';
+import { type Draft, type Ground, isToday, isTrade } from '../draft/draft';
+import { refuse } from '../fields/editor';
+import { Entry } from '../fields/entry';
+import { Fields } from '../fields/fields';
+import { fillIn } from '../draft/fill-in';
+import { Grounds } from '../draft/holdings-before';
+import { makeOperation } from '../draft/make-operation';
+import { livePrice } from '../draft/market-price';
+import { operationFields, tabs } from './fields';
+import { type PayChoice, payChoices } from '../draft/payment';
+import { shortText } from '../draft/shortage';
+import { storeOperation, tellStored } from './store';
+import { summaryHtml, summaryOf } from './summary';
+import { WatchedPrices } from './watch-prices';
+
+export class OperationEditor {
+  readonly entry: Entry;
+  readonly fields = new Fields();
+  /** Categories named here; they are made when the operation is saved. */
+  readonly fresh: string[] = [];
+  /** The places of money as the list shows them. */
+  pays: readonly PayChoice[] = [];
+  private readonly grounds: Grounds;
+  private readonly watched = new WatchedPrices();
+  private readonly unheard: (() => void)[];
+  /** A copy: another tab may change the stored operation meanwhile. */
+  private readonly opened?: Op;
+
+  constructor(readonly element: HTMLElement, draft: Draft, private readonly stored?: Op, private readonly keepsExchange = false) {
+    this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
+    if (stored) {
+      this.entry.ownPrice = false;
+      this.opened = util.deepCopy(stored);
+    }
+    const edited = stored && { stored, opened: draft };
+    this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
+    if (edited) edited.opened = this.shown();
+    this.unheard = ['live', 'quotes'].map((event) => QZ.on(event, () => this.draw()));
+  }
+
+  ground(): Ground {
+    return this.grounds.at(this.entry.typed);
+  }
+
+  /** The operation as the form shows it. */
+  shown(ground = this.ground()): Draft {
+    return fillIn(ground, this.entry.draft);
+  }
+
+  draw(): void {
+    const ground = this.ground();
+    const { entry, fresh, fields } = this;
+    // A coin that isn't held yet gets its price a moment later.
+    if (entry.wantsPrice && isToday(ground, entry.typed.d)) entry.typed.price = livePrice(this.shown(ground).asset);
+    const draft = this.shown(ground);
+    this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
+    this.watched.show([draft.asset, draft.toAsset, draft.fund]);
+    const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
+    ui.renew(this.element, html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`);
+    fields.write(this.element);
+  }
+
+  /** On a phone the row of types is longer than the screen. */
+  showType(): void {
+    const chip = this.element.querySelector<HTMLElement>('.chip.active');
+    const row = chip?.parentElement;
+    if (row) row.scrollLeft = chip.offsetLeft - row.offsetLeft - (row.clientWidth - chip.offsetWidth) / 2;
+  }
+
+  /** Another asset: a price that the form found itself doesn't belong to it. */
+  priceAnother(): void {
+    const { entry } = this;
+    const { type, asset, d } = entry.typed;
+    const price = isToday(this.ground(), d) ? livePrice(asset) : null;
+    if (entry.ownPrice || (price && isTrade(entry.typed)) || type === 'loss') entry.setMarketPrice(price);
+  }
+
+  save(sheet: Sheet): void {
+    const ground = this.ground();
+    const draft = this.shown(ground);
+    const ex = this.keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
+    const { op, problem } = makeOperation({ ...draft, ex }, ground);
+    if (problem) {
+      this.refuse(problem, ground.fund);
+      return;
+    }
+    const saved = storeOperation(op, this.fresh, this.opened);
+    sheet.close();
+    tellStored(saved, !this.stored);
+  }
+
+  leave(): void {
+    this.watched.leave();
+    for (const end of this.unheard) end();
+  }
+
+  private refuse(problem: Problem, fund: string): void {
+    const { short } = problem;
+    if (!short) refuse(this, problem);
+    else void ui.alert(T('Операция недоступна'), `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`);
+  }
+}

@@ -1,0 +1,200 @@
+/** The fields of every type of operation. */
+import { engine } from '../../diary/engine';
+import type { OpType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { coin } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { isBuiltin } from '../draft/built-in';
+import { type Amount, type AmountKey, assetOf, DUST, heldIn, isTrade } from '../draft/draft';
+import { type AmountOptions, autoMark, type Fields, mini, options } from '../fields/fields';
+import { assetsFor, builtinsFor } from '../draft/fill-in';
+import type { FormView } from '../fields/form-view';
+import { assetOptions, type CategoryList, categoryOptions, heldFirst } from '../fields/lists';
+import { depCur, depCurLabel, fiatOf, rateOf, unitsOf } from '../draft/national-money';
+import { decimals, fmtIn, fmtPx } from '../fields/number-text';
+import { converted } from '../draft/final-amounts';
+import { catWorth } from '../draft/shortage';
+import { tickerOf } from '../draft/tickers';
+import { equation, feeAndMoney } from '../fields/trade-fields';
+
+/** The tabs of a new operation. */
+const TABS: readonly OpType[] = ['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss', 'realloc', 'adjust'];
+
+export function tabs({ ground, draft }: FormView): Markup {
+  if (ground.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
+  const shown = TABS.filter((type) => ground.catsOn || type !== 'realloc');
+  return ui.chips(shown.map((type) => [type, T(engine.OP_TYPES[type])] as const), draft.type, 'tab');
+}
+
+const now = (v: string): Markup => html`<p class="hint">${T('Сейчас: {v}', { v })}</p>`;
+
+const hint = (text: string): Markup => html`<p class="hint">${text}</p>`;
+
+/** The badge of an asset that is chosen in a list. */
+function badge({ ground }: FormView, id: string | undefined): Part {
+  const asset = assetOf(ground, id) ?? (isBuiltin(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
+  return asset && coin(asset, 'sm');
+}
+
+function assetField(view: FormView, label: string, withNew = false): Markup {
+  const { fields, ground, draft } = view;
+  const cat = ground.catsOn ? draft.cat : undefined;
+  const offered = assetsFor(ground, draft.type);
+  const sorted = isTrade(draft) ? offered : heldFirst(ground, offered, cat);
+  const list = assetOptions({ assets: sorted, builtins: builtinsFor(ground, draft.type), withNew }, draft.asset);
+  return fields.select('asset', label, list, draft.asset, badge(view, draft.asset));
+}
+
+function categoryField({ fields, ground, draft, fresh }: FormView, list: CategoryList = {}): Part {
+  return ground.catsOn && fields.select('cat', T('Категория'), categoryOptions(ground, draft.cat, { ...list, fresh }), draft.cat);
+}
+
+/** Only where the asset lies, with its units there. */
+const fromHolders = ({ draft }: FormView): CategoryList => ({ holding: draft.asset, units: draft.asset });
+
+/** Two fields side by side; one alone takes the whole line. */
+function two(...parts: Part[]): Markup {
+  const there = parts.filter(Boolean);
+  return there.length > 1 ? html`<div class="two">${there}</div>` : html`${there}`;
+}
+
+function trade(view: FormView): Markup {
+  const { draft } = view;
+  const selling = draft.type === 'sell';
+  const labels = { qty: T('Количество'), price: T('Цена, $'), sum: T('Сумма, $') };
+  return html`
+    ${two(assetField(view, T('Актив'), true), categoryField(view, selling ? fromHolders(view) : { withNew: true }))}
+    ${equation(view, { labels, more: { qty: selling && mini('all', T('Всё')), price: mini('market', T('Рынок')) } })}
+    ${feeAndMoney(view, tickerOf(draft.asset))}`;
+}
+
+const MOVED: Partial<Record<OpType, { qty: string; hint: string }>> = {
+  deposit: { qty: 'Количество', hint: 'Внешнее пополнение не считается доходом.' },
+  withdraw: { qty: 'Количество', hint: 'Вывод из портфеля не считается убытком.' },
+  income: { qty: 'Получено', hint: 'Стейкинг, проценты, дивиденды: количество увеличится, сумма войдёт в доходность.' },
+  loss: {
+    qty: 'Потеряно',
+    hint: 'Комиссия, ликвидация, убыток бота, потеря на бирже: количество уменьшится, сумма войдёт в доходность со знаком минус (это не вывод).',
+  },
+};
+
+function inCoins({ fields, ground, draft }: FormView): Markup {
+  const text = MOVED[draft.type];
+  const market = fmtPx(ground.price(draft.asset ?? '')) || '—';
+  return html`<div class="two">
+      ${fields.amount('qty', T(text?.qty ?? ''), draft.qty, { more: draft.type === 'loss' && mini('all', T('Всё')) })}
+      ${fields.amount('price', T('Цена, $'), draft.price, { format: fmtPx, placeholder: market, hint: T('для учёта'), more: mini('market', T('Рынок')) })}</div>
+    ${hint(T(text?.hint ?? ''))}`;
+}
+
+/** An amount that is made from others until somebody writes it. */
+function computed(fields: Fields, key: AmountKey, label: string, value: Amount, result: string, given: AmountOptions = {}): Markup {
+  const open = value == null;
+  return fields.amount(key, label, value, { ...given, placeholder: result, auto: open, more: [given.more, autoMark(open)] });
+}
+
+function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
+  const names = { s: util.curSym(cur), t: tickerOf(draft.asset) };
+  const rate = rateOf(draft);
+  return html`<div class="two">
+      ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: decimals(2), hint: T('всего списано') })}
+      ${fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
+        format: decimals(4), placeholder: fmtIn(rate, 4) || '0', auto: rate !== null, more: [mini('rate', T('Рынок')), autoMark(rate !== null)] })}
+      ${fields.amount('rubFee', T('Комиссия, {s}', names), draft.rubFee, { format: decimals(2) })}
+      ${computed(fields, 'qty', T('Получено, {t}', names), draft.qty, fmtIn(unitsOf(draft), 6) || T('авто'))}</div>
+    ${hint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
+}
+
+function depositKind({ draft }: FormView): Markup {
+  const national = fiatOf(draft) ?? depCur();
+  return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${
+    ui.seg([['', T('Монетами')], [national, depCurLabel(national)]], fiatOf(draft) ?? '', 'cur')}</div>`;
+}
+
+function moved(view: FormView): Markup {
+  const { type } = view.draft;
+  const cur = fiatOf(view.draft);
+  const comesIn = type === 'deposit' || type === 'income';
+  return html`${type === 'deposit' && depositKind(view)}
+    ${two(assetField(view, T(cur ? 'Что купили' : 'Актив'), comesIn), categoryField(view, comesIn ? { withNew: true } : fromHolders(view)))}
+    ${cur ? inNationalMoney(view, cur) : inCoins(view)}`;
+}
+
+function transfer(view: FormView): Markup {
+  const { fields, ground, draft } = view;
+  const others = assetsFor(ground, 'transfer').filter(({ id }) => id !== draft.asset);
+  const received = assetOptions({ assets: others, builtins: ground.builtins, withNew: true }, draft.toAsset);
+  return html`${two(assetField(view, T('Отдаю')), fields.select('toAsset', T('Получаю'), received, draft.toAsset, badge(view, draft.toAsset)))}
+    ${categoryField(view, fromHolders(view))}
+    <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: mini('all', T('Всё')) })}
+      ${computed(fields, 'toQty', T('Зачислить'), draft.toQty, fmtIn(converted(ground, draft), 6) || T('авто'))}</div>
+    ${hint(T('Продажа и покупка одной операцией: например, BTC → USDT или USDT → ETH. «Зачислить» считается по текущим ценам — впишите, сколько пришло на самом деле, если иначе.'))}`;
+}
+
+function realloc({ fields, ground, draft }: FormView): Markup {
+  const { doc, before } = ground;
+  const full = doc.categories.filter(({ name }) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST));
+  const list = (cats: typeof full, value: string | undefined): Markup =>
+    options(cats.map(({ name }) => ({ value: name, text: T(name) })), value, value && T(value));
+  return html`${two(
+      fields.select('fromCat', T('Из категории'), list(full, draft.fromCat), draft.fromCat),
+      fields.select('toCat', T('В категорию'), list(doc.categories, draft.toCat), draft.toCat))}
+    ${fields.amount('value', T('Сумма, $'), draft.value, { format: decimals(2) })}
+    ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
+}
+
+export function switchRow(on: boolean, name: string, label: string, text: string): Markup {
+  return html`<div class="set"><span><b>${label}</b><small>${text}</small></span>${ui.toggle(on, name, label)}</div>`;
+}
+
+function adjust(view: FormView): Markup {
+  const { fields, ground, draft } = view;
+  const byCategory = ground.catsOn && !(ground.edited && !draft.cat);
+  const label = byCategory ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') }) : T('Фактическое количество');
+  return html`${two(byCategory && categoryField(view), assetField(view, T('Актив')))}
+    ${fields.amount('value', label, draft.value, { note: now(`${util.fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
+    ${switchRow(!draft.asFlow, 'flow', T('Учитывать в доходности'), T(draft.asFlow
+      ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
+      : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.'))}`;
+}
+
+function valuation({ fields, ground, draft }: FormView): Markup {
+  const manual = ground.doc.categories.filter((category) => category.manual).map(({ name }) => ({ value: name, text: T(name) }));
+  return html`${fields.select('cat', T('Категория'), options(manual, draft.cat, draft.cat && T(draft.cat)), draft.cat)}
+    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(util.money(catWorth(ground, draft.cat))) })}
+    ${switchRow(draft.income !== false, 'income', T('Разница — это доход'),
+      T('Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.'))}`;
+}
+
+const SOURCES = {
+  fund: 'Разница взята из «Валютного фонда» или возвращена в него, итог портфеля не меняется.',
+  income: 'Разница войдёт в доходность дня как прибыль или убыток.',
+  ext: 'Разница считается пополнением или выводом и не влияет на доходность.',
+};
+
+function compose({ draft }: FormView): Markup {
+  const source = draft.source ?? 'fund';
+  return html`<dl class="slip">${Object.entries(draft.parts ?? {}).map(([id, units]) =>
+      html`<div><dt>${tickerOf(id)}</dt><dd class="num">${util.fmtQty(units)}</dd></div>`)}</dl>
+    <div class="field"><div class="field-l">${T('Откуда разница')}</div>${
+      ui.seg([['fund', T('Валютный фонд')], ['income', T('Доход')], ['ext', T('Внешние')]], source, 'source')}</div>
+    ${hint(T(SOURCES[source]))}
+    ${hint(T('Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.', { c: T(draft.cat ?? '') }))}`;
+}
+
+const FIELDS: Record<OpType, (view: FormView) => Part> = {
+  buy: trade, sell: trade, transfer, deposit: moved, withdraw: moved, income: moved, loss: moved,
+  realloc, adjust, valuation, compose, note: () => null,
+};
+
+export function operationFields(view: FormView): Markup {
+  const { fields, draft } = view;
+  const own = FIELDS[draft.type](view);
+  const when = fields.when(draft.d, draft.time);
+  if (draft.type === 'note') {
+    return html`<div class="two">${when}</div>${fields.area('note', T('Текст заметки'), draft.note, T('Что произошло…'))}`;
+  }
+  return html`${own}<div class="when">${when}${fields.text('note', T('Комментарий'), draft.note, T('необязательно'))}</div>`;
+}

@@ -1,0 +1,87 @@
+/** The sheet in which an operation is written or changed. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Op, OpType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { refuseByHand } from '../by-hand';
+import { closedTrade } from './closed-trade';
+import { deleteOp } from './delete';
+import { type AmountKey, AMOUNTS, DUST, type Draft, isReported, isTrade, takesOut } from '../draft/draft';
+import { priceOn } from '../draft/market-price';
+import { fiatOf, unitsOf } from '../draft/national-money';
+import { answerForm } from './answers';
+import { OperationEditor } from './editor';
+import { paidInCoins } from '../draft/payment';
+import type { OpPreset } from '../types';
+
+const IN_CATEGORY: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
+
+/** The category from which a stored operation took most of an asset, or into which it brought most. */
+function happenedIn(op: Op, id: string | undefined, taken: boolean): string | undefined {
+  const sign = taken ? -1 : 1;
+  const changes = engine.opEffects(op).list.filter((change) => change.id === id && change.dq * sign > DUST);
+  return changes.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
+}
+
+/** The amounts as the fields show them. */
+function amountsOf(op: Op): Partial<Draft> {
+  const amounts: Partial<Record<AmountKey, number>> = {};
+  // Old reports wrote some of them as texts.
+  for (const key of AMOUNTS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
+  const { qty = 0 } = amounts;
+  const units = fiatOf(op) && unitsOf({ ...op, ...amounts });
+  // What the sum and the rate give stands there as made from them.
+  if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
+  const moved = op.type === 'realloc' && op.asset && amounts.value === undefined ? priceOn(op.d, op.asset) : null;
+  return moved ? { ...amounts, value: util.round(qty * moved, 2) } : amounts;
+}
+
+function storedDraft(op: Op, preset: OpPreset): Draft {
+  const draft: Draft = { ...util.deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
+  const doc = engine.get();
+  if (!doc || !app.categoriesOn()) return draft;
+  const inCoins = isTrade(op) && paidInCoins(draft);
+  if (IN_CATEGORY.has(op.type) && !draft.cat && engine.asset(op.asset) && !isReported({ doc }, op)) {
+    draft.cat = happenedIn(op, op.asset, takesOut(op.type));
+    if (inCoins) draft.payCat ??= happenedIn(op, op.fund, op.type === 'buy');
+  }
+  if (inCoins) draft.payCat ??= draft.cat;
+  return draft;
+}
+
+function newDraft(type: OpType, preset: OpPreset): Draft {
+  return { type, d: util.today(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
+}
+
+export function opForm(type?: OpType | null, editId?: string | null, preset: OpPreset = {}): void {
+  const stored = editId ? engine.get()?.ops.find(({ id }) => id === editId) : undefined;
+  if (editId && QZ.apiui?.opSheet && QZ.api?.locked?.()) {
+    QZ.apiui.opSheet(editId);
+    return;
+  }
+  if (refuseByHand() || (editId && !stored)) return;
+
+  const card = stored && closedTrade(stored) && QZ.forms?.tradeCard;
+  const remove: SheetButton[] = stored
+    ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: (sheet) => deleteOp(stored.id, () => sheet.close()) }]
+    : [];
+  const sheet = ui.sheet({
+    title: stored ? T('Операция') : T('Новая операция'),
+    headActions: card ? [{ icon: 'send', label: T('Карточка'), onClick: () => void card(stored.id) }] : [],
+    buttons: [
+      ...remove,
+      { text: stored ? T('Сохранить') : T('Добавить'), cls: 'primary', icon: 'check', onClick: () => editor.save(sheet) },
+    ],
+    onClose: () => editor.leave(),
+  });
+  const draft = stored ? storedDraft(stored, preset) : newDraft(type || 'buy', preset);
+  const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
+  answerForm(editor);
+  editor.draw();
+  editor.showType();
+  if (!stored) editor.fields.begin(sheet.body, ['qty', 'rub', 'value']);
+}

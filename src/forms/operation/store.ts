@@ -1,0 +1,30 @@
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { NewOp, Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { realize } from '../draft/built-in';
+import { isTrade } from '../draft/draft';
+import { withLaterChanges } from './later-changes';
+
+/** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
+export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op): Op {
+  for (const key of ['asset', 'toAsset', 'fund'] as const) if (op[key]) op[key] = realize(op[key]);
+  for (const name of [op.cat, op.payCat]) if (name && fresh.includes(name)) engine.ensureCategory(name);
+  // One that another tab has deleted meanwhile is written anew.
+  const there = engine.get()?.ops.find(({ id }) => id === op.id);
+  if (!there) return engine.addOp(op);
+  const edited = opened ? withLaterChanges(op, opened, there) : op as Op;
+  engine.updateOp(edited);
+  return edited;
+}
+
+/** A new sale answers with its card, everything else with a short word. */
+export function tellStored(op: Op, isNew: boolean): void {
+  app.afterDataChange();
+  const card = QZ.forms?.tradeCard;
+  if (isNew && op.type === 'sell' && card?.(op.id, { fresh: true })) return;
+  const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');
+  ui.toast(isNew && card && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
+}

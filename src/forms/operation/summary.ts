@@ -1,0 +1,225 @@
+/** What an operation will do, told while it is being written. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { isBuiltin } from '../draft/built-in';
+import { autoCat } from '../draft/categories';
+import { feeTakesAll } from '../draft/check';
+import { above, type Amount, assetOf, type Draft, DUST, type Ground, held, heldIn, isReported, isUnchanged } from '../draft/draft';
+import { nationalPrice } from '../draft/make-operation';
+import { fiatOf, fxOf, rateOf } from '../draft/national-money';
+import { fundPx, paidInCoins, payCatOf } from '../draft/payment';
+import { converted, withFinalAmounts } from '../draft/final-amounts';
+import { catWorth, shortage, shortText } from '../draft/shortage';
+import { tickerOf } from '../draft/tickers';
+
+export interface Line {
+  label: string;
+  value: Part;
+  cls?: string;
+  /** The answer that the others lead to. */
+  total?: true;
+}
+
+export interface Summary {
+  lines: Line[];
+  /** Said aloud under them. */
+  warnings: string[];
+}
+
+/** `typed`: the same operation before its numbers were settled. */
+type Lines = (ground: Ground, draft: Draft, typed: Draft) => (Line | false | null | undefined)[];
+
+const dollars = (value: Amount): string => util.money(value);
+
+function change(value: number, write: (value: number) => string): Pick<Line, 'value' | 'cls'> {
+  return { value: `${value > 0 ? '+' : ''}${write(value)}`, cls: util.signClass(value) };
+}
+
+/** How far a price is from the market's, when it is worth a word. */
+function deviation(share: number): Part {
+  return Math.abs(share) >= 0.0005 && html` <span class="${util.signClass(share)}">(${util.pct(share)})</span>`;
+}
+
+function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {
+  const price = fundPx(ground, draft);
+  if (!paidInCoins(draft) || !price || total === null) return [];
+  const { catsOn, fund } = ground;
+  const cat = payCatOf(ground, draft) ?? '';
+  const t = tickerOf(draft.fund);
+  const before = isBuiltin(draft.fund) ? 0 : held(ground, draft.fund, cat);
+  const after = before + (draft.type === 'buy' ? -total : total) / price;
+  const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
+  // What a sale costs more than it brings is owed where its money goes.
+  const lent = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
+  return [
+    { label, value: util.num(after), cls: after < -0.005 ? 'neg' : '' },
+    lent && { label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: util.num(-after), t, f: T(fund) }), value: '' },
+  ];
+}
+
+const trade: Lines = (ground, draft) => {
+  const { type, asset, price, fee } = draft;
+  const buying = type === 'buy';
+  const qty = draft.qty || 0;
+  const { a, q } = engine.feeSplit(draft);
+  // Without a price nobody knows what so many units cost.
+  const sum = qty && !price ? null : qty * (price || 0);
+  const total = sum === null ? null : sum + (buying ? q : -q);
+  const t = tickerOf(asset);
+  const market = ground.price(asset ?? '');
+  const units = (value: number): string => `${util.fmtQty(value)} ${t}`;
+  return [
+    { label: T('Сумма сделки'), value: dollars(sum) },
+    Boolean(fee) && { label: T('Комиссия'), value: a ? [units(a), above(price) && ` · ${dollars(a * price)}`] : dollars(q) },
+    { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
+    a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(buying ? qty - a : qty + a) },
+    ...afterwards(ground, draft, total),
+    market !== null && above(price) && { label: T('Рыночная цена'), value: [util.usd(market), deviation(price / market - 1)] },
+    !buying && ground.catsOn && { label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }), value: units(held(ground, asset, draft.cat)) },
+  ];
+};
+
+const valuation: Lines = (ground, { cat, value, income }) => {
+  if (value == null) return [];
+  return [
+    { label: T('Изменение'), ...change(value - catWorth(ground, cat), dollars), total: true },
+    { label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(ground.fund) }), value: income && '✓' },
+  ];
+};
+
+/** The average price after a correction; undefined when there is none to tell. */
+function averages(ground: Ground, { asset, asFlow }: Draft, units: number): [before: number, after: number] | undefined {
+  const costs = engine.costBasis()[asset ?? ''];
+  const record = assetOf(ground, asset);
+  if (!costs || !record || engine.isStable(record) || !(costs.q > DUST) || !(costs.cost > 0)) return undefined;
+  if (Math.abs(units) <= DUST || costs.q + units <= DUST) return undefined;
+  const before = costs.cost / costs.q;
+  if (!asFlow) return [before, costs.cost / (costs.q + units)];
+  const price = ground.price(record.id) ?? before;
+  return [before, units > 0 ? (costs.cost + units * price) / (costs.q + units) : before];
+}
+
+const adjust: Lines = (ground, draft) => {
+  const { value, asset, cat } = draft;
+  if (value == null) return [];
+  const units = value - heldIn(ground.before, asset, cat);
+  const prices = ground.edited ? undefined : averages(ground, draft, units);
+  const rises = prices && prices[1] > prices[0];
+  const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
+  return [
+    { label: T('Изменение'), ...change(units, (size) => `${util.fmtQty(size)} ${tickerOf(asset)}`), total: true },
+    prices && {
+      label: T('Средняя цена покупки'),
+      value: [util.usd(prices[0]), moved && html` → <span class="${rises ? 'neg' : 'pos'}">${util.usd(prices[1])}</span>`],
+    },
+  ];
+};
+
+const transfer: Lines = (ground, draft) => {
+  const { asset, toAsset, qty, toQty, cat } = draft;
+  const given = ground.price(asset ?? '');
+  const received = ground.price(toAsset ?? '');
+  const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? autoCat(ground, draft))];
+  const auto = converted(ground, draft);
+  const drift = auto && above(toQty) ? toQty / auto - 1 : 0;
+  return [
+    given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${util.fmtPrice(given / received)} ${b}` },
+    { label: T('Есть в «{c}»', { c }), value: `${util.fmtQty(held(ground, asset, cat))} ${a}` },
+    ...(above(qty) ? [
+      given !== null && { label: T('Сумма'), value: dollars(qty * given) },
+      above(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${util.MINUS}${util.fmtQty(qty)} ${a}` },
+      above(toQty) && { label: T('Зачислится в «{c}»', { c }), value: `+${util.fmtQty(toQty)} ${b}`, cls: 'pos', total: true as const },
+      Math.abs(drift) >= 0.0005 && { label: T('К рыночному курсу'), value: util.pct(drift), cls: util.signClass(drift) },
+    ] : []),
+  ];
+};
+
+const nationalDeposit: Lines = (ground, draft, typed) => {
+  const { cur = '', asset, qty, rub, rubFee } = draft;
+  const price = nationalPrice(ground, draft) ?? ground.price(asset ?? '');
+  if (!above(qty) || !above(rub)) return [];
+  const rate = rateOf(typed);
+  const usd = price === null ? null : qty * price;
+  const fx = fxOf(cur);
+  const inCur = (value: Amount): string => util.money(value, cur, { dec: 2 });
+  const drift = usd && fx ? usd * fx - rub : null;
+  return [
+    { label: T('Получите'), value: `${util.fmtQty(qty)} ${tickerOf(asset)}`, total: true },
+    rate !== null && { label: T('Курс по сумме и полученному'), value: util.money(rate, cur, { dec: rate < 10 ? 4 : 2 }) },
+    { label: T('В учёт, $'), value: dollars(usd) },
+    above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${util.pct(rubFee / rub, 2, false)}` },
+    Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: inCur(rub / (usd || 1)) },
+    fx !== null && { label: T('Курс доллара сейчас'), value: inCur(fx) },
+    drift !== null && {
+      label: T('Переоценка по текущему курсу'),
+      value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${util.pct(drift / rub)})`,
+      cls: util.signClass(drift),
+    },
+  ];
+};
+
+/** The dollars that units coming in or going out count for. */
+function worth(ground: Ground, { qty, price, asset }: Draft): number | null {
+  const unit = isBuiltin(asset) || assetOf(ground, asset)?.kind === 'cash' ? 1 : above(price) ? price : ground.price(asset ?? '');
+  return qty && unit ? qty * unit : null;
+}
+
+const moved: Lines = (ground, draft) => [above(draft.qty) && { label: T('Сумма'), value: dollars(worth(ground, draft)), total: true }];
+
+const loss: Lines = (ground, draft) => (above(draft.qty) ? [
+  { label: T('Убыток'), value: dollars(-(worth(ground, draft) ?? NaN)), cls: 'neg', total: true },
+  { label: T('Войдёт в доходность дня'), value: '✓' },
+] : []);
+
+const realloc: Lines = (ground, { fromCat, toCat, value }) => {
+  if (!above(value) || !fromCat || !toCat) return [];
+  return [
+    { label: T(fromCat), value: dollars(catWorth(ground, fromCat) - value) },
+    { label: T(toCat), value: dollars(catWorth(ground, toCat) + value) },
+  ];
+};
+
+const LINES: Record<Draft['type'], Lines> = {
+  buy: trade,
+  sell: trade,
+  transfer,
+  deposit: (ground, draft, typed) => (fiatOf(draft) ? nationalDeposit : moved)(ground, draft, typed),
+  withdraw: moved,
+  income: moved,
+  loss,
+  realloc,
+  valuation,
+  adjust,
+  compose: () => [],
+  note: () => [],
+};
+
+function warnings(ground: Ground, draft: Draft): string[] {
+  const { type, qty, rub, rubFee } = draft;
+  const said: string[] = [];
+  if (above(qty) && feeTakesAll(draft)) said.push(T('Комиссия больше количества'));
+  if (fiatOf(draft) && above(rub) && above(rubFee) && rubFee >= rub) said.push(T('Комиссия не может быть больше суммы'));
+  const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
+  if (short) said.push(shortText(short, ground.fund));
+  if (isReported(ground, draft) && type !== 'note') {
+    const d = util.fmtDate(ground.doc.baseline?.d ?? '', 'num');
+    said.push(T('Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.', { d }));
+  }
+  return said;
+}
+
+/** The choices of `typed` are filled in. */
+export function summaryOf(ground: Ground, typed: Draft): Summary {
+  const draft = withFinalAmounts(ground, typed);
+  const lines = LINES[draft.type](ground, draft, typed).filter((line) => line !== false && line != null);
+  return { lines: lines as Line[], warnings: warnings(ground, draft) };
+}
+
+export function summaryHtml({ lines, warnings }: Summary): Markup {
+  return html`<dl class="slip">${lines.map(({ label, value, cls, total }) =>
+      html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`)}</dl>
+    ${warnings.map((text) => html`<p class="warnbox" role="status">${icon('info')}<span>${text}</span></p>`)}`;
+}

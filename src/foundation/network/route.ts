@@ -1,0 +1,141 @@
+/** What the page has learnt about its two ways to a source: through the app's server, and straight. */
+import { MINUTE } from '../time/durations';
+import { clamp } from '../helpers';
+import { relayable as onTheList } from './hosts';
+import { QZ } from '../qz';
+
+export type Way = 'server' | 'direct';
+export type Mode = 'auto' | Way;
+export interface Plan {
+  first: Way;
+  /** How long the first way may stay alone, ms. */
+  delay: number;
+}
+
+interface HostTimes {
+  /** Running means of the answer time, ms; 0 = unknown. */
+  server: number;
+  direct: number;
+  /** When both ways were last tried side by side. */
+  at: number;
+}
+
+/** "" for an address that isn't of the web. */
+export function hostOf(url: string): string {
+  return /^https?:\/\/([^/?#]*)/.exec(url)?.[1] ?? '';
+}
+
+function mode(): Mode {
+  const wish = QZ.engine?.get()?.settings['netRoute'];
+  return wish === 'server' || wish === 'direct' ? wish : 'auto';
+}
+
+function relayBase(): string | null {
+  const base = QZ.server?.base();
+  return base ? `${base}/v1/relay` : null;
+}
+
+function timesOf(host: string): HostTimes {
+  let times = route.hosts.get(host);
+  if (!times) route.hosts.set(host, (times = { server: 0, direct: 0, at: 0 }));
+  return times;
+}
+
+function hedgeMs(way: Way): number {
+  const mean = route.lat[way];
+  return mean ? clamp(Math.round(2 * mean), 800, 3000) : 1500;
+}
+
+/** Which way starts, and when the other one joins in. Now and then both start at once, so that both get measured. */
+function plan(host: string, now: number): Plan {
+  const times = timesOf(host);
+  const stale = !times.server || !times.direct || now - times.at > 10 * MINUTE;
+  if (stale && now - times.at > MINUTE) {
+    times.at = now;
+    return { first: 'server', delay: 0 };
+  }
+  if (times.direct && (!times.server || times.server > times.direct)) {
+    return { first: 'direct', delay: clamp(Math.round(2.5 * times.direct), 600, 2500) };
+  }
+  return { first: 'server', delay: times.server ? clamp(Math.round(1.8 * times.server), 700, 2500) : hedgeMs('server') };
+}
+
+export const route = {
+  /** Until then (ms) the relay isn't asked first; so for the three below. */
+  relayDownUntil: 0,
+  relayFails: 0,
+  directDown: new Map<string, number>(),
+  directFails: new Map<string, number>(),
+  /** The server said that it can't reach this source. */
+  hostSkip: new Map<string, number>(),
+  /** Set from outside while the app's servers are off for their users. */
+  pausedUntil: 0,
+  /** The way of the last answer. */
+  last: null as Way | null,
+  lat: { server: 0, direct: 0 },
+  hosts: new Map<string, HostTimes>(),
+  mode, relayBase, hedgeMs, plan,
+  relayable: (url: string): boolean => mode() !== 'direct' && onTheList(url) && relayBase() !== null,
+};
+
+function mean(old: number, sample: number, weight: number): number {
+  return old ? weight * old + (1 - weight) * sample : sample;
+}
+
+function took(way: Way, ms: number, host: string): void {
+  const times = timesOf(host);
+  route.lat[way] = mean(route.lat[way], ms, 0.8);
+  times[way] = mean(times[way], ms, 0.7);
+}
+
+/** Each further failure in a row doubles the rest, up to a limit. */
+function rest(first: number, longest: number, doublings: number, fails: number): number {
+  return Date.now() + Math.min(longest, first * 2 ** Math.min(doublings, fails - 1));
+}
+
+export function directAnswered(host: string, ms: number): void {
+  route.directDown.delete(host);
+  route.directFails.delete(host);
+  route.last = 'direct';
+  took('direct', ms, host);
+}
+
+export function directFailed(host: string): void {
+  const fails = (route.directFails.get(host) ?? 0) + 1;
+  route.directFails.set(host, fails);
+  route.directDown.set(host, rest(MINUTE, 60 * MINUTE, 6, fails));
+}
+
+export function relayAnswered(host: string, ms: number): void {
+  route.relayFails = 0;
+  route.relayDownUntil = 0;
+  route.last = 'server';
+  route.hostSkip.delete(host);
+  took('server', ms, host);
+}
+
+export function relayFailed(): void {
+  route.relayFails++;
+  route.relayDownUntil = rest(30_000, 5 * MINUTE, 4, route.relayFails);
+}
+
+export function sourceFailed(host: string): void {
+  route.hostSkip.set(host, Date.now() + 3 * MINUTE);
+}
+
+/** The device is back online: every way is worth a try again. */
+export function forgetRests(): void {
+  route.relayDownUntil = 0;
+  route.relayFails = 0;
+  route.directDown.clear();
+}
+
+/** Another network: nothing learnt on the old one holds. */
+export function forgetNetwork(): void {
+  forgetRests();
+  route.directFails.clear();
+  route.hostSkip.clear();
+  route.hosts.clear();
+  route.lat.server = 0;
+  route.lat.direct = 0;
+}

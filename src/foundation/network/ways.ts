@@ -1,0 +1,140 @@
+/** The two ways to a source. Each keeps the book of its own answers and failures. */
+import { reasonOf } from '../helpers';
+import { T } from '../i18n';
+import { native, nativeTimed, type BridgeResult } from '../native';
+import { directAnswered, directFailed, hostOf, relayAnswered, relayFailed, sourceFailed } from './route';
+import { QZ } from '../qz';
+
+/** Any HTTP status is a result; only a failure to get an answer fails. */
+export interface NetResult {
+  status: number;
+  text: string | null;
+}
+
+export type Headers = Readonly<Record<string, string>>;
+
+export interface Outgoing {
+  method: string;
+  url: string;
+  /** None at all for a plain GET, which then needs no browser's permission. */
+  headers: Headers | null;
+  body: string;
+  /** The relay asks the source anew instead of answering from its store. */
+  fresh?: boolean;
+}
+
+/** The page's own client may not set these. */
+const HOST_ONLY = new Set(['origin', 'referer', 'user-agent']);
+/** What the relay hands on to the source. */
+const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer']);
+const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
+const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
+/** With another address left, one that hangs is given up sooner. */
+const ADDRESS_MS = 5000;
+
+/** The relay answered in place of the source. */
+class RelayFailure extends Error {
+  constructor(status: number, readonly ofSource: boolean) {
+    super(`${T('Сервер приложения не получил данные')} (${status})`);
+  }
+}
+
+function disconnected(reason: string | null): Error {
+  return new Error(`${T('Нет соединения')}: ${reason ?? ''}`);
+}
+
+function pick(headers: Headers, keep: (name: string) => boolean): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => keep(name.toLowerCase())));
+}
+
+function fromHost(answer: BridgeResult): NetResult {
+  if (answer.status < 0) throw disconnected(answer.text);
+  return answer;
+}
+
+async function fromBrowser(out: Outgoing, ms: number): Promise<NetResult> {
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(new Error(`timeout ${Math.round(ms / 1000)} s`)), ms);
+  try {
+    const answer = await fetch(out.url, {
+      method: out.method,
+      headers: pick(out.headers ?? {}, (name) => !HOST_ONLY.has(name)),
+      body: out.body || null,
+      cache: 'no-store',
+      signal: abort.signal,
+    });
+    return { status: answer.status, text: await answer.text() };
+  } catch (error) {
+    throw disconnected(reasonOf(error));
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function send(out: Outgoing, ms: number): Promise<NetResult> {
+  if (out.headers === null && native.available) return fromHost(await nativeTimed(ms, 'http', out.url, ms));
+  if (native.has('httpEx')) {
+    const headers = JSON.stringify(out.headers ?? {});
+    return fromHost(await nativeTimed(ms, 'httpEx', out.method, out.url, headers, out.body, ms));
+  }
+  return fromBrowser(out, ms);
+}
+
+export async function direct(out: Outgoing, ms: number): Promise<NetResult> {
+  const host = hostOf(out.url);
+  const began = performance.now();
+  try {
+    const answer = await send(out, ms);
+    directAnswered(host, performance.now() - began);
+    return answer;
+  } catch (error) {
+    directFailed(host);
+    throw error;
+  }
+}
+
+function relayHeaders(out: Outgoing): Record<string, string> {
+  const forwarded = pick(out.headers ?? {}, (name) => FORWARDED.has(name));
+  const headers: Record<string, string> = {};
+  if (Object.keys(forwarded).length > 0) headers['X-Relay-Headers'] = JSON.stringify(forwarded);
+  if (QZ.app?.version) headers['X-App-Version'] = QZ.app.version;
+  if (out.method === 'POST') headers['Content-Type'] = 'text/plain; charset=utf-8';
+  return headers;
+}
+
+async function viaRelay(out: Outgoing, ms: number, address: string): Promise<NetResult> {
+  const url = `${address}/v1/relay?u=${encodeURIComponent(out.url)}${out.fresh ? '&fresh=1' : ''}`;
+  const method = out.method === 'POST' ? 'POST' : 'GET';
+  const headers = relayHeaders(out);
+  const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
+  const answer = await send({ method, url, headers: plain ? null : headers, body: plain ? '' : out.body }, ms);
+  if (!RELAY_STATUSES.has(answer.status)) return answer;
+  const markup = /^\s*</.test(answer.text ?? '');
+  throw new RelayFailure(answer.status, SOURCE_STATUSES.has(answer.status) && !markup);
+}
+
+/** Asks the server's addresses in turn. A source that the server can't reach ends it: a mirror asks the same server. */
+export async function relay(out: Outgoing, ms: number): Promise<NetResult> {
+  const host = hostOf(out.url);
+  const began = performance.now();
+  const addresses = QZ.server?.tryBases() ?? [];
+  let failure: unknown = disconnected(null);
+  for (const [i, address] of addresses.entries()) {
+    try {
+      const last = i === addresses.length - 1;
+      const answer = await viaRelay(out, last ? ms : Math.min(ms, ADDRESS_MS), address);
+      relayAnswered(host, performance.now() - began);
+      QZ.server?.baseOk(address);
+      return answer;
+    } catch (error) {
+      if (error instanceof RelayFailure && error.ofSource) {
+        sourceFailed(host);
+        throw error;
+      }
+      QZ.server?.baseFailed(address);
+      failure = error;
+    }
+  }
+  relayFailed();
+  throw failure;
+}

@@ -1,0 +1,45 @@
+import { hexA, realColor, shade } from './colors';
+import { icon } from './icon';
+import { type LogoAsset, logos } from '../logos';
+import { html, type Markup } from '../text/markup';
+
+export interface CoinAsset extends LogoAsset {
+  name?: string;
+  cat?: string;
+  color?: string;
+}
+
+const NO_COLOR = '#5A6E96';
+
+const GLYPHS = new Map([
+  ['BTC', '₿'], ['ETH', 'Ξ'], ['USDT', '₮'], ['USDC', '$'], ['XAUT', 'Au'], ['SOL', '◎'], ['BNB', 'B'], ['XMR', 'ɱ'],
+  ['COINon', 'C'], ['MSTRon', 'M'], ['CRCLon', '◯'], ['TON', 'T'], ['XRP', 'X'], ['DOGE', 'Ð'], ['TRX', 'T'],
+]);
+
+/** For one, two and three letters, in small badges too: they have to be read. */
+const SIZES = ['1rem', '.74rem', '.62rem'];
+
+function letters(ticker: string): string {
+  const known = GLYPHS.get(ticker);
+  if (known) return known;
+  return ticker.replace(/on$/, '').slice(0, ticker.length > 4 ? 2 : 3).toUpperCase();
+}
+
+function manualIcon({ cat, name = '' }: CoinAsset): string {
+  if (cat === 'Торговый бот' || /бот/i.test(name)) return 'bot';
+  return cat === 'Трейдинг' ? 'zap' : 'wallet';
+}
+
+function face(asset: CoinAsset): Markup {
+  if (asset.kind === 'manual') return icon(manualIcon(asset));
+  const glyph = letters(asset.ticker || asset.id || '?');
+  const logo = logos.html(asset);
+  if (!logo.toString() && !asset.logo && asset.id) void logos.resolve(asset);
+  return html`<span style="font-size:${SIZES[glyph.length - 1]}">${glyph}</span>${logo}`;
+}
+
+/** The round badge of an asset: its letters, and its logo over them as soon as there is one. Its name stands beside it. */
+export function coin(asset?: CoinAsset | null, cls = ''): Markup {
+  const color = realColor(asset?.color, NO_COLOR);
+  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
+}

@@ -1,0 +1,83 @@
+/**
+ * Records that can be made again (candles, hourly rows, pair lists, logos). In a browser they would
+ * crowd the diary out of the small local storage, so they live in a database of their own. It only
+ * answers later, therefore it is read whole at the start: from then on reading is at once, and what
+ * is written goes there behind the scenes. Where there is none, they last as long as the page.
+ */
+import { answerOf, openDatabase, patiently, tableOf } from './database';
+import { QZ } from '../qz';
+
+const REMAKEABLE = new RegExp(`^qz-(?:${[
+  'c-.*', 'cidx', 'chartmem', 'mkt-1h', 'btc-1d', 'pairs', 'bigtape', 'fxbanks', 'cbr', 'tvspark', 'jump', 'lib',
+  'tv-logos', 'logo-bad',
+  'liq-(?!seen).*', 'mk-(?!seen).*',
+].join('|')})$`);
+const PATIENCE_MS = 1500;
+
+const texts = new Map<string, string>();
+/** Changed before the database answered: its older text is of no use any more. */
+const touched = new Set<string>();
+let database: IDBDatabase | null = null;
+/** Tells the other tabs, so that they don't write older rows over newer ones. */
+let others: BroadcastChannel | null = null;
+
+export function isRemakeable(name: string): boolean {
+  return REMAKEABLE.test(name);
+}
+
+function change(name: string, text: string | null): void {
+  touched.add(name);
+  try {
+    const table = database && tableOf(database, 'readwrite');
+    if (text === null) table?.delete(name);
+    else table?.put(text, name);
+  } catch (error) {
+    console.warn(`cache ${name}`, error);
+  }
+}
+
+async function read(): Promise<void> {
+  const opened = await openDatabase('jovimar-caches');
+  const table = tableOf(opened);
+  const [names, found] = await Promise.all([answerOf(table.getAllKeys()), answerOf(table.getAll())]);
+  database = opened;
+  names.forEach((name, i) => {
+    if (!touched.has(String(name))) texts.set(String(name), String(found[i]));
+  });
+  for (const name of touched) change(name, texts.get(name) ?? null);
+}
+
+function follow({ data }: MessageEvent<[name: string, text: string | null]>): void {
+  const [name, text] = data;
+  touched.add(name);
+  if (text === null) texts.delete(name);
+  else texts.set(name, text);
+  QZ.emit('aux:changed', name);
+}
+
+export async function openCaches(): Promise<void> {
+  if (typeof indexedDB === 'undefined') return;
+  others = new BroadcastChannel('jovimar-caches');
+  others.addEventListener('message', follow);
+  await patiently(read(), PATIENCE_MS);
+}
+
+export function readCache(name: string): string | null {
+  return texts.get(name) ?? null;
+}
+
+function tell(name: string, text: string | null): void {
+  others?.postMessage([name, text]); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+}
+
+export function writeCache(name: string, text: string): void {
+  texts.set(name, text);
+  change(name, text);
+  tell(name, text);
+}
+
+export function deleteCache(name: string): void {
+  texts.delete(name);
+  change(name, null);
+  tell(name, null);
+}

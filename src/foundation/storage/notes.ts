@@ -1,0 +1,211 @@
+/**
+ * How several tabs of one browser keep one diary.
+ *
+ * What changes in a tab is put down as a note: "in portfolio main this operation was added". The
+ * browser hands the note to every other tab, which makes the same change in its own open diary. The
+ * tab that leads writes the files and takes away the notes that they now hold; a note whose writer
+ * or leader closed stays until the next leader has written it. Only changes are passed on, never a
+ * whole diary in place of another one, so all tabs end with the union, in whatever order and
+ * however late the notes come.
+ */
+import { deepCopy, uid } from '../helpers';
+import { applied, changesBetween, type Patch } from './patch';
+import { QZ, type Namespace } from '../qz';
+import { deleteKey, NOTE_KEY, readKey, readText, writeKey, writeText } from './device';
+
+export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
+
+interface Note {
+  /** The portfolio. */
+  pf: string;
+  /** Absent when it was too long for a note: the diary's file holds it as soon as the note is gone. */
+  patch?: Patch;
+}
+
+/** A long note would take the place that the diary needs. */
+const LONG = 100_000;
+/** Every tab keeps these by itself. */
+const OWN_FIELDS = ['updatedAt', 'live'];
+
+/** What the other tabs know of the open diary: its text as it was read, or a copy of its own. */
+let known: string | Doc | null = null;
+/** Notes whose change stands in the diary open here. */
+const done = new Set<string>();
+
+export function idOf(doc: Doc): string {
+  return doc.pfId ?? 'main';
+}
+
+export function parsed<Value>(text: string | null): Value | null {
+  try {
+    return text === null ? null : JSON.parse(text) as Value;
+  } catch {
+    return null;
+  }
+}
+
+function noteKeys(): string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(NOTE_KEY)).toSorted();
+  } catch {
+    return [];
+  }
+}
+
+export function isNote(key: string): boolean {
+  return key.startsWith(NOTE_KEY);
+}
+
+/** A new note stands behind those that are there, also when the clock was put back. */
+function nextKey(): string {
+  const last = Number.parseInt(noteKeys().at(-1)?.slice(NOTE_KEY.length) ?? '0', 36);
+  return `${NOTE_KEY}${Math.max(Date.now(), last + 1).toString(36)}-${uid()}`;
+}
+
+/** The forms of its lists and records, all of them empty. */
+function blank(doc: Doc): Doc {
+  const empty = Object.entries(doc).map(([key, value]) => [key, Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value]);
+  return Object.fromEntries(empty) as Doc;
+}
+
+/** The copy that the next change is measured by: of the portfolio that was open at the last one. */
+function knownOf(doc: Doc): Doc {
+  const copy = (typeof known === 'string' ? parsed<Doc>(known) : known) ?? blank(doc);
+  known = copy;
+  return copy;
+}
+
+/** The settings, alerts and their history belong to the app: every tab has them, whichever portfolio it shows. */
+function appWide(patch: Patch): Patch | null {
+  if (!('entries' in patch)) return null;
+  const ofPortfolio = new Set<string>(QZ.pf?.OWN);
+  const entries = patch.entries.flatMap(([key, change]): typeof patch.entries => {
+    if (key === 'alerts' || key === 'alertLog') return [[key, change]];
+    if (key !== 'settings' || !change || !('entries' in change)) return [];
+    const kept = change.entries.filter(([name]) => !ofPortfolio.has(name));
+    return kept.length > 0 ? [[key, { entries: kept }]] : [];
+  });
+  return entries.length > 0 ? { entries } : null;
+}
+
+/** What of a note concerns the portfolio. */
+function partFor(pf: string, note: Note | null): Patch | null {
+  if (!note?.patch) return null;
+  return note.pf === pf ? note.patch : appWide(note.patch);
+}
+
+function change(doc: Doc, patch: Patch): void {
+  applied(knownOf(doc), deepCopy(patch));
+  applied(doc, deepCopy(patch));
+}
+
+/** Makes a noted change in the open diary. False when it says nothing new there. */
+export function hear(key: string, text: string, doc: Doc): boolean {
+  if (done.has(key)) return false;
+  done.add(key);
+  const patch = partFor(idOf(doc), parsed<Note>(text));
+  if (patch) change(doc, patch);
+  return patch !== null;
+}
+
+/** Makes the changes of every note that is still there. */
+export function hearAll(doc: Doc): boolean {
+  return noteKeys().map((key) => hear(key, readKey(key) ?? '', doc)).includes(true);
+}
+
+export function notesLeft(): boolean {
+  return noteKeys().length > 0;
+}
+
+/** The diary as its file and the notes tell it, and what the other tabs know from now on. */
+export function remembered(text: string): Doc {
+  const doc = JSON.parse(text) as Doc;
+  known = text;
+  hearAll(doc);
+  return doc;
+}
+
+/** A long note says only where to look, once it is gone. */
+export function isLong(note: string | null): boolean {
+  return parsed<Note>(note)?.patch === undefined;
+}
+
+/** Makes in the open diary what changed between two versions of it. */
+function takeOn(doc: Doc, before: Doc, theirs: Doc, except: readonly string[]): boolean {
+  for (const field of [...OWN_FIELDS, ...except]) Object.assign(theirs, { [field]: Reflect.get(before, field) });
+  const difference = changesBetween(before, theirs);
+  if (difference) change(doc, difference);
+  return difference !== null;
+}
+
+/**
+ * Takes over what another tab changed in the file of the portfolio that is open here. A sum portfolio's
+ * own file holds its members' names only; it is put together anew from them.
+ */
+export function hearFile(name: string, doc: Doc, except: readonly string[] = []): boolean {
+  const theirs = parsed<Doc>(readText(name));
+  const before = knownOf(doc);
+  const pf = idOf(doc);
+  if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf || doc.settings.pfKind === 'sum') return false;
+  for (const key of noteKeys()) {
+    const later = partFor(pf, parsed<Note>(readKey(key)));
+    if (later) applied(theirs, later);
+  }
+  return takeOn(doc, before, theirs, except);
+}
+
+/**
+ * A leader that closed just now may have written after this tab took over with the file as it found it:
+ * what the late one says beyond that holds as well.
+ */
+export function hearLate(found: string | null, late: string, doc: Doc): boolean {
+  const [before, theirs] = [parsed<Doc>(found), parsed<Doc>(late)];
+  const pf = idOf(doc);
+  if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || doc.settings.pfKind === 'sum') return false;
+  return takeOn(doc, before, theirs, ['settings']);
+}
+
+/** Notes what changed in the open diary since the last time. False when there is no room for it. */
+export function tell(doc: Doc, leading: boolean): boolean {
+  const before = knownOf(doc);
+  const pf = idOf(doc);
+  const switched = idOf(before) !== pf;
+  for (const field of OWN_FIELDS) Object.assign(before, { [field]: Reflect.get(doc, field) });
+  const difference = changesBetween(before, doc);
+  // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
+  const patch = switched && difference ? appWide(difference) : difference;
+  if (switched) known = deepCopy(doc);
+  if (!patch) return true;
+  const key = nextKey();
+  const text = JSON.stringify({ pf, patch } satisfies Note);
+  done.add(key);
+  const noted = writeKey(key, leading && text.length > LONG ? JSON.stringify({ pf } satisfies Note) : text);
+  // What found no room is told again with the next change.
+  if (!switched && noted) applied(before, deepCopy(patch));
+  return noted;
+}
+
+/** A change in a portfolio that isn't open here goes into that portfolio's own file. */
+function fileAway({ pf, patch }: Note): boolean {
+  const file = parsed<Doc>(readText(`pf-${pf}`));
+  return !file || !patch || writeText(`pf-${pf}`, JSON.stringify(applied(file, patch)));
+}
+
+/** Writes the diary's file; the notes that the files hold then are taken away. */
+export function withNotes(pf: string, write: () => boolean): boolean {
+  const notes = noteKeys().filter((key) => done.has(key)).map((key) => ({ key, text: readKey(key) ?? '' }));
+  const held = notes.filter(({ text }) => {
+    const note = parsed<Note>(text);
+    return note && (note.pf === pf || fileAway(note));
+  });
+  const clear = (): void => held.forEach(({ key }) => deleteKey(key));
+  if (write()) {
+    clear();
+    return true;
+  }
+  // In a storage that is nearly full the notes may lie where the diary would go.
+  clear();
+  if (held.length > 0 && write()) return true;
+  for (const { key, text } of held) writeKey(key, text);
+  return false;
+}

@@ -1,0 +1,154 @@
+/**
+ * What changed from one version of a JSON document to the next, told record by record, so that
+ * it can be done to another version that changed elsewhere meanwhile. A patch is JSON itself.
+ */
+import { isRecord } from '../helpers';
+
+type Rec = Record<string, unknown>;
+
+/** Records of a list are known by one of these, whichever names each of them once. */
+const KEYS = ['id', 'd', 'name'] as const;
+
+interface ListPatch {
+  by: string;
+  drop: string[];
+  /** A new record and the one that it follows: null at the head, absent at the end of the list. */
+  add: { record: unknown; after?: string | null }[];
+  inside: [key: string, patch: Patch][];
+  /** The whole new order, when records changed places. */
+  order?: string[];
+}
+
+export type Patch =
+  | { to: unknown }
+  /** Null takes the entry away. */
+  | { entries: [key: string, patch: Patch | null][] }
+  | ListPatch;
+
+/** "__proto__" is a name like any other. */
+function put(record: Rec, key: string, value: unknown): void {
+  Object.defineProperty(record, key, { value, writable: true, enumerable: true, configurable: true });
+}
+
+function own(record: Rec, key: string): unknown {
+  return Object.hasOwn(record, key) ? record[key] : undefined;
+}
+
+/** As JSON tells them: an undefined entry is none. Most of a diary is the same, so this makes nothing new. */
+function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (Array.isArray(a)) return Array.isArray(b) && a.length === b.length && a.every((value, i) => same(value, b[i]));
+  if (!isRecord(a) || !isRecord(b)) return Object.is(a, b);
+  for (const key in a) if (!same(a[key], own(b, key))) return false;
+  for (const key in b) if (own(a, key) === undefined && b[key] !== undefined) return false;
+  return true;
+}
+
+function indexed(list: readonly unknown[], by: string): Map<string, Rec> | null {
+  const index = new Map<string, Rec>();
+  for (const record of list) {
+    const key = isRecord(record) ? own(record, by) : null;
+    if (typeof key !== 'string' || index.has(key)) return null;
+    index.set(key, record as Rec);
+  }
+  return index;
+}
+
+function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
+  for (const by of KEYS) {
+    const before = indexed(old, by);
+    const after = before && indexed(now, by);
+    if (!before || !after) continue;
+
+    const patch: ListPatch = { by, drop: [...before.keys()].filter((key) => !after.has(key)), add: [], inside: [] };
+    const keys = [...after.keys()];
+    const lastKept = keys.findLastIndex((key) => before.has(key));
+    keys.forEach((key, i) => {
+      const was = before.get(key);
+      const record = after.get(key);
+      if (!was) patch.add.push(i > lastKept ? { record } : { record, after: keys[i - 1] ?? null });
+      else {
+        const inside = changesBetween(was, record);
+        if (inside) patch.inside.push([key, inside]);
+      }
+    });
+    const stayed = [...before.keys()].filter((key) => after.has(key));
+    const kept = keys.filter((key) => before.has(key));
+    if (stayed.some((key, i) => key !== kept[i])) patch.order = keys;
+    return patch;
+  }
+  return null;
+}
+
+/** Null when both say the same. An absent entry and an undefined one are the same, as in JSON. */
+export function changesBetween(old: unknown, now: unknown): Patch | null {
+  if (same(old, now)) return null;
+  if (Array.isArray(old) && Array.isArray(now)) {
+    const patch = listPatch(old, now);
+    return patch ?? { to: now };
+  }
+  if (!isRecord(old) || !isRecord(now)) return { to: now };
+
+  const entries: [string, Patch | null][] = [];
+  for (const key of new Set([...Object.keys(old), ...Object.keys(now)])) {
+    const was = own(old, key);
+    const is = own(now, key);
+    if (is === undefined && was !== undefined) entries.push([key, null]);
+    else {
+      const patch = changesBetween(was, is);
+      if (patch) entries.push([key, patch]);
+    }
+  }
+  return entries.length > 0 ? { entries } : null;
+}
+
+function refill(list: unknown[], records: readonly unknown[]): void {
+  list.length = 0;
+  for (const record of records) list.push(record);
+}
+
+function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch): void {
+  const keyOf = (record: unknown): unknown => (isRecord(record) ? own(record, by) : undefined);
+  const find = (key: unknown): number => list.findIndex((record) => keyOf(record) === key);
+
+  for (const [key, patch] of inside) {
+    const at = find(key);
+    if (at >= 0) list[at] = applied(list[at], patch);
+  }
+  if (drop.length > 0) {
+    const gone = new Set<unknown>(drop);
+    refill(list, list.filter((record) => !gone.has(keyOf(record))));
+  }
+  const there = new Set(list.map(keyOf));
+  for (const { record, after } of add) {
+    const before = after == null ? -1 : find(after);
+    if (there.has(keyOf(record))) list[find(keyOf(record))] = record;
+    else if (after === null) list.unshift(record);
+    else if (before >= 0) list.splice(before + 1, 0, record);
+    else list.push(record);
+  }
+  if (!order) return;
+  // A record that the new order doesn't know stays behind the one that it stood behind.
+  const places = new Map<unknown, number>(order.map((key, i) => [key, i]));
+  let place = -1;
+  const ranked = list.map((record) => ({ record, place: (place = places.get(keyOf(record)) ?? place) }));
+  refill(list, ranked.toSorted((a, b) => a.place - b.place).map(({ record }) => record));
+}
+
+/** Changes the value in place where it can and answers it; a replaced one is answered new. */
+export function applied(value: unknown, patch: Patch): unknown {
+  if ('to' in patch) return patch.to;
+  if ('entries' in patch) {
+    const record = isRecord(value) ? value : {};
+    for (const [key, change] of patch.entries) {
+      const there = own(record, key);
+      if (change === null) delete record[key];
+      // What was taken away elsewhere doesn't come back in pieces.
+      else if ('to' in change || there !== undefined) put(record, key, applied(there, change));
+    }
+    return record;
+  }
+  const list = Array.isArray(value) ? value : [];
+  patchList(list, patch);
+  return list;
+}

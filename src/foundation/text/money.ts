@@ -1,0 +1,78 @@
+import { i18n } from '../i18n';
+import { type Figure, fmtPrice, fmtPriceShort, latin, MINUS, num, type NumberOptions } from './numbers';
+
+const NBSP = '\u00a0';
+
+/** As written: the signs of currencies; a code without one is written itself. */
+export const CUR: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
+  USD: '$', RUB: '₽', BTC: '₿', USDT: 'USDT', USDC: 'USDC', EUR: '€', GBP: '£', CHF: 'CHF',
+  BYN: 'Br', KZT: '₸', UAH: '₴', UZS: 'сўм', KGS: 'сом', TJS: 'смн', AMD: '֏', AZN: '₼',
+  GEL: '₾', MDL: 'L', TMT: 'TMT', PLN: 'zł', CZK: 'Kč', HUF: 'Ft', RON: 'lei', RSD: 'RSD',
+  SEK: 'kr', NOK: 'kr', DKK: 'kr', TRY: '₺', CNY: '¥', JPY: '¥', INR: '₹', KRW: '₩',
+  AED: 'AED', ILS: '₪', THB: '฿', VND: '₫', IDR: 'Rp', CAD: 'C$', AUD: 'A$', HKD: 'HK$',
+  SGD: 'S$', BRL: 'R$', MXN: 'MX$', ARS: 'ARS', NGN: '₦', EGP: 'EGP', SAR: 'SAR', ZAR: 'R',
+});
+
+const codes = (text: string): ReadonlySet<string> => new Set(text.split(' '));
+
+/** Their sign stands before the number in English and Chinese. */
+const CUR_FIRST = codes('USD BTC EUR GBP CNY JPY INR KRW ILS CAD AUD HKD SGD BRL MXN NGN TRY');
+/** Worth little: dozens or more to the dollar, so large sums have no decimals. */
+const CUR_SMALL = codes('RUB KZT UZS KGS AMD HUF JPY KRW IDR VND UAH INR TRY RSD NGN ARS EGP THB CZK TJS MDL ISK');
+/** Their signs are Cyrillic words, out of place in other scripts. */
+const CUR_LAT = codes('UZS KGS TJS');
+const CYRILLIC = codes('ru uk be kk ky tg');
+
+export function cyrillic(): boolean {
+  return CYRILLIC.has(i18n.lang);
+}
+
+export function curSym(code?: string | null): string {
+  if (!code) return '$';
+  return CUR_LAT.has(code) && !cyrillic() ? code : (CUR[code] ?? code);
+}
+
+export function curFirst(code: string): boolean {
+  return latin() && CUR_FIRST.has(code);
+}
+
+export function curSmall(code: string): boolean {
+  return CUR_SMALL.has(code);
+}
+
+export function curDec(code: string, value: Figure): number {
+  if (code === 'BTC') return 6;
+  return curSmall(code) && Math.abs(value ?? 0) >= 100_000 ? 0 : 2;
+}
+
+export interface MoneyOptions extends NumberOptions {
+  dec?: number;
+}
+
+export function money(value: Figure, code = 'USD', options: MoneyOptions = {}): string {
+  const text = num(value, options.dec ?? curDec(code, value), options);
+  if (text === '—') return text;
+  if (!curFirst(code)) return text + NBSP + curSym(code);
+  const sign = text.startsWith(MINUS) || text.startsWith('+') ? text.charAt(0) : '';
+  return sign + curSym(code) + text.slice(sign.length);
+}
+
+/** A dollar price, with decimals by its size. */
+export function usd(price: Figure, short = false): string {
+  const text = short ? fmtPriceShort(price) : fmtPrice(price);
+  if (!latin() || text === '—') return `${text}${NBSP}$`;
+  return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
+}
+
+/** 1,23M, 12,3K: the letters are the same in every language. */
+export function compact(value: Figure, code?: string): string {
+  if (value == null || !Number.isFinite(value)) return '—';
+  const size = Math.abs(value);
+  let text: string;
+  if (size >= 1e9) text = `${num(value / 1e9, 2)}B`;
+  else if (size >= 1e6) text = `${num(value / 1e6, 2)}M`;
+  else if (size >= 10_000) text = `${num(value / 1000, 1)}K`;
+  else text = num(value, size >= 100 ? 0 : 2);
+  if (!code) return text;
+  return curFirst(code) ? curSym(code) + text : text + NBSP + curSym(code);
+}

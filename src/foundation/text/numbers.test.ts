@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { i18n } from '../i18n';
+import { compact, curSym, money, usd } from './money';
+import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, num, parseNum, pct } from './numbers';
+
+/** No-break spaces, written so that a failing test can be read. */
+const plain = (text: string): string => text.replaceAll('\u00a0', ' ');
+
+afterEach(() => i18n.set('ru'));
+
+describe('in Russian', () => {
+  test.each([
+    [num(1234567.891), '1 234 567,89'],
+    [num(999.5, 0), '1 000'],
+    [num(0.125), '0,13'],
+    [num(1.005), '1,00'],
+    [num(-0.004), '0,00'],
+    [num(-0.005), '−0,01'],
+    [num(0, 2, { sign: true }), '0,00'],
+    [num(5, 2, { sign: true }), '+5,00'],
+    [num(1.5, 4, { trim: true }), '1,5'],
+    [num(100, 2, { trim: true }), '100'],
+    [num(1200, 0, { trim: true }), '1 200'],
+    [num(NaN), '—'],
+    [fmtPrice(0.5), '0,5000'],
+    [fmtPrice(0.005), '0,00500000'],
+    [fmtPrice(1), '1,00'],
+    [fmtPriceShort(1234.5), '1 235'],
+    [fmtQty(0), '0'],
+    [fmtQty(1234.5), '1 234,5'],
+    [fmtQtyShort(0.012345), '0,01235'],
+    [fmtQtyShort(0.5), '0,5'],
+    [fmtQtyShort(null), '—'],
+    [pct(0.0123), '+1,23%'],
+    [pct(-0.05, 1), '−5,0%'],
+    [pct(0.0123, 2, false), '1,23%'],
+    [pct(0), '0,00%'],
+    [pct(null), '—'],
+    [usd(82050.1), '82 050,10 $'],
+    [usd(null), '— $'],
+    [money(150000, 'RUB'), '150 000 ₽'],
+    [money(99999.5, 'RUB'), '99 999,50 ₽'],
+    [money(0.5, 'BTC'), '0,500000 ₿'],
+    [money(null), '—'],
+    [compact(999_999), '1 000,0K'],
+    [compact(12345), '12,3K'],
+    [compact(150), '150'],
+    [compact(1.23e6, 'RUB'), '1,23M ₽'],
+    [curSym('UZS'), 'сўм'],
+    [curSym('constructor'), 'constructor'],
+  ])('%s', (text, expected) => expect(plain(text)).toBe(expected));
+});
+
+describe('in English', () => {
+  beforeEach(() => i18n.set('en'));
+  test.each([
+    [() => num(1234567.891), '1,234,567.89'],
+    [() => usd(-5.2), '−$5.20'],
+    [() => usd(null), '— $'],
+    [() => money(-1234.5), '−$1,234.50'],
+    [() => money(12, 'EUR', { sign: true }), '+€12.00'],
+    [() => money(10, 'RUB'), '10.00 ₽'],
+    [() => money(12, 'UZS'), '12.00 UZS'],
+    [() => compact(-2.5e6, 'USD'), '$−2.50M'],
+  ])('%s', (text, expected) => expect(plain(text())).toBe(expected));
+});
+
+test.each([
+  ['1\u00a0234,5', 1234.5, 1234.5],
+  ['1\u202f234', 1234, 1234],
+  ['1,234.5', 1234.5, 1234.5],
+  ['1.234,5', 1.2345, 1.2345],
+  ['1,234', 1.234, 1234],
+  ['12,345', 12.345, 12345],
+  ['-1,234,567', NaN, -1234567],
+  ['0,005', 0.005, 0.005],
+  ['1,5', 1.5, 1.5],
+  ['−5', -5, -5],
+  ['1e3', 1000, 1000],
+  ['.5', 0.5, 0.5],
+  ['', NaN, NaN],
+  ['-', NaN, NaN],
+  ['.', NaN, NaN],
+  ['abc', NaN, NaN],
+  ['0x10', NaN, NaN],
+  ['1e999', NaN, NaN],
+])('typed "%s"', (text, russian, english) => {
+  expect(parseNum(text)).toBe(russian);
+  i18n.set('en');
+  expect(parseNum(text)).toBe(english);
+});

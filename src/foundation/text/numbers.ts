@@ -1,0 +1,79 @@
+import { i18n } from '../i18n';
+
+export type Figure = number | null | undefined;
+
+export const MINUS = '\u2212';
+const NBSP = '\u00a0';
+const MISSING = '—';
+
+/** English and Chinese write 1,234.56; every other language 1 234,56. */
+export function latin(): boolean {
+  return i18n.lang === 'en' || i18n.lang === 'zh';
+}
+
+export interface NumberOptions {
+  /** Drops trailing zeros of the fraction. */
+  trim?: boolean;
+  /** Writes a plus before a positive value. */
+  sign?: boolean;
+}
+
+export function num(value: Figure, decimals = 2, { trim = false, sign = false }: NumberOptions = {}): string {
+  if (value == null || !Number.isFinite(value)) return MISSING;
+  const [whole = '', fraction = ''] = Math.abs(value).toFixed(decimals).split('.');
+  const group = latin() ? ',' : NBSP;
+  const shown = trim ? fraction.replace(/0+$/, '') : fraction;
+  const text = whole.replace(/\B(?=(\d{3})+$)/g, group) + (shown && (latin() ? '.' : ',') + shown);
+  const zero = !/[1-9]/.test(whole + fraction);
+  if (zero) return text;
+  return (value < 0 ? MINUS : sign ? '+' : '') + text;
+}
+
+export function priceDec(price: number): number {
+  const size = Math.abs(price);
+  return size >= 1 ? 2 : size >= 0.01 ? 4 : 8;
+}
+
+export function qtyDec(quantity: number): number {
+  const size = Math.abs(quantity);
+  return size === 0 ? 0 : size >= 1000 ? 2 : size >= 1 ? 4 : 8;
+}
+
+export function fmtPrice(price: Figure): string {
+  return num(price, priceDec(price ?? 0));
+}
+
+export function fmtPriceShort(price: Figure): string {
+  return num(price, Math.abs(price ?? 0) >= 1000 ? 0 : priceDec(price ?? 0));
+}
+
+export function fmtQty(quantity: Figure): string {
+  return num(quantity, qtyDec(quantity ?? 0), { trim: true });
+}
+
+/** For rows of lists: four significant digits for small amounts. */
+export function fmtQtyShort(quantity: Figure): string {
+  const size = Math.abs(quantity ?? 0);
+  if (quantity === 0) return '0';
+  const small = Math.min(8, Math.max(2, 3 - Math.floor(Math.log10(size))));
+  return num(quantity, size >= 100 ? 1 : size >= 1 ? 3 : small, { trim: true });
+}
+
+export function pct(fraction: Figure, decimals = 2, sign = true): string {
+  const text = num(fraction == null ? null : fraction * 100, decimals, { sign });
+  return text === MISSING ? text : `${text}%`;
+}
+
+const GROUPED = /^-?[1-9]\d{0,2}(?:,\d{3})+$/;
+const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
+
+/** Reads a typed number in either way of writing; NaN when it is none. */
+export function parseNum(value: string | Figure): number {
+  if (typeof value === 'number') return value;
+  if (value == null) return NaN;
+  const text = value.replace(/\s/g, '').replace(MINUS, '-');
+  const grouped = text.includes('.') || (latin() && GROUPED.test(text));
+  const plain = grouped ? text.replaceAll(',', '') : text.replace(',', '.');
+  const number = DECIMAL.test(plain) ? Number(plain) : NaN;
+  return Number.isFinite(number) ? number : NaN;
+}

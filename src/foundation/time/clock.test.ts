@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { fmtTime, isoAt, tzOffset, zd } from './clock';
+import { QZ } from '../qz';
+
+const device = process.env['TZ'];
+const engine = QZ.engine;
+
+function choose(zone: unknown): void {
+  Object.assign(QZ, { engine: { get: () => ({ settings: { tz: zone } }) } });
+}
+
+beforeEach(() => { process.env['TZ'] = 'Europe/Berlin'; });
+afterEach(() => {
+  QZ.engine = engine;
+  if (device === undefined) delete process.env['TZ'];
+  else process.env['TZ'] = device;
+});
+
+const SUMMER = Date.UTC(2024, 6, 1, 12);
+
+test('the offset of a zone, and the device\'s where there is none', () => {
+  choose('Europe/Moscow');
+  expect([tzOffset(SUMMER), tzOffset(SUMMER, 'America/New_York'), tzOffset(SUMMER, 'Asia/Kolkata')]).toEqual([180, -240, 330]);
+  expect([tzOffset(SUMMER, ''), tzOffset(SUMMER, 'No/Such_Zone')]).toEqual([120, 120]);
+  choose(5);
+  expect(tzOffset(SUMMER)).toBe(120);
+});
+
+test('clock times don\'t stumble over the device\'s own clock change', () => {
+  choose('America/New_York');
+  const night = Date.UTC(2024, 2, 31, 2);
+  expect([fmtTime(night), isoAt(night), zd(night).getDay()]).toEqual(['22:00:00', '2024-03-30', 6]);
+
+  // an hour that the device's own clock never shows
+  choose('UTC');
+  const skipped = Date.UTC(2024, 2, 31, 2, 30);
+  expect([fmtTime(skipped, false), zd(skipped).getHours()]).toEqual(['02:30', 2]);
+});

@@ -1,0 +1,74 @@
+import { isoDate } from './days';
+import { i18n, T } from '../i18n';
+import { LOCALE } from '../text/languages';
+
+export type DateStyle = 'short' | 'num' | 'numfull' | 'month' | 'since' | 'long';
+
+const FIELDS: Record<DateStyle, Intl.DateTimeFormatOptions> = {
+  short: { day: 'numeric', month: 'short' },
+  num: { day: '2-digit', month: '2-digit', year: '2-digit' },
+  numfull: { day: '2-digit', month: '2-digit', year: 'numeric' },
+  month: { month: 'long', year: 'numeric' },
+  since: { month: 'long', year: 'numeric' },
+  long: { day: 'numeric', month: 'long', year: 'numeric' },
+};
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+function byPlatform(day: string, style: DateStyle): string {
+  const key = `${i18n.lang} ${style}`;
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(LOCALE[i18n.lang], { ...FIELDS[style], timeZone: 'UTC' });
+  formats.set(key, format);
+  return format.format(Date.parse(day));
+}
+
+function chinese(day: string, style: DateStyle): string {
+  const [year, month, date] = day.split('-');
+  switch (style) {
+    case 'short': return `${Number(month)}月${Number(date)}日`;
+    case 'num': return `${year?.slice(2)}/${month}/${date}`;
+    case 'numfull': return `${year}/${month}/${date}`;
+    case 'month': case 'since': return `${year}年${Number(month)}月`;
+    default: return `${year}年${Number(month)}月${Number(date)}日`;
+  }
+}
+
+function byNames(day: string, style: DateStyle): string {
+  const [year = '', month = '', date = ''] = day.split('-');
+  const english = i18n.lang === 'en';
+  const name = (kind: 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_NOM'): string => i18n.names(kind)[Number(month) - 1] ?? month;
+  switch (style) {
+    case 'short': return english ? `${name('MONTHS_SHORT')} ${Number(date)}` : `${Number(date)} ${name('MONTHS_SHORT')}`;
+    case 'num': return english ? `${month}/${date}/${year.slice(2)}` : `${date}.${month}.${year.slice(2)}`;
+    case 'numfull': return english ? `${month}/${date}/${year}` : `${date}.${month}.${year}`;
+    case 'month': return `${name('MONTHS_NOM')} ${year}`;
+    case 'since': return `${name('MONTHS')} ${year}`;
+    default: return english ? `${name('MONTHS')} ${Number(date)}, ${year}` : `${Number(date)} ${name('MONTHS')} ${year}`;
+  }
+}
+
+/** The day as people write it in the interface language. "since" follows a preposition: «с февраля 2024». */
+export function fmtDate(day: string | null | undefined, style: DateStyle = 'long'): string {
+  if (!day) return '';
+  if (i18n.lang === 'zh') return chinese(day, style);
+  if (i18n.LAZY.includes(i18n.lang) && i18n.intlLang()) {
+    try {
+      return byPlatform(day, style);
+    } catch {
+      // written by names instead
+    }
+  }
+  return byNames(day, style);
+}
+
+/** How long ago, in words; a moment ahead counts as now. */
+export function relTime(ms: number): string {
+  const seconds = Math.max(0, Math.round((Date.now() - ms) / 1000));
+  if (seconds < 5) return T('только что');
+  if (seconds < 60) return T('{n} сек назад', { n: seconds });
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 60) return T('{n} мин назад', { n: minutes });
+  const hours = Math.round(minutes / 60);
+  if (hours < 24) return T('{n} ч назад', { n: hours });
+  return fmtDate(isoDate(new Date(ms)), 'short');
+}

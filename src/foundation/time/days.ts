@@ -1,0 +1,98 @@
+/** Calendar days are texts "YYYY-MM-DD"; counting goes over UTC days, where every day has 24 hours. */
+import { DAY } from './durations';
+import { pad } from '../helpers';
+
+/** The 1900 date system of spreadsheets: the serial of 1970-01-01. */
+const SERIAL_1970 = 25_569;
+const MIDNIGHTS_KEPT = 20_000;
+
+function parts(day: string): [year: number, month: number, date: number] {
+  return [Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, Number(day.slice(8, 10))];
+}
+
+function utcDay(ms: number): string {
+  const date = new Date(ms);
+  return `${String(date.getUTCFullYear()).padStart(4, '0')}-${pad(date.getUTCMonth() + 1)}-${pad(date.getUTCDate())}`;
+}
+
+export function isoDate(date: Date): string {
+  return `${String(date.getFullYear()).padStart(4, '0')}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
+}
+
+export function today(): string {
+  return isoDate(new Date());
+}
+
+export function addDays(day: string, count = 0): string {
+  if (!count) return day;
+  const [year, month, date] = parts(day);
+  return utcDay(Date.UTC(year, month, date + count));
+}
+
+export function diffDays(from: string, to: string): number {
+  return Math.round((Date.UTC(...parts(to)) - Date.UTC(...parts(from))) / DAY);
+}
+
+const midnights = new Map<string, number>();
+let deviceZone = '';
+let zoneChecked = false;
+
+/** Tells zones apart by their winters and summers since 2010. Their names would be surer, but are slow to ask for. */
+function zoneNow(): string {
+  const now = new Date();
+  let offsets = String(now.getTimezoneOffset());
+  for (let year = 2010; year <= now.getFullYear(); year++) {
+    offsets += ` ${new Date(year, 0).getTimezoneOffset()} ${new Date(year, 6).getTimezoneOffset()}`;
+  }
+  return offsets;
+}
+
+/** The device may have travelled since the last task. */
+function checkZone(): void {
+  if (zoneChecked) return;
+  zoneChecked = true;
+  queueMicrotask(() => { zoneChecked = false; });
+  const zone = zoneNow();
+  if (zone !== deviceZone) midnights.clear();
+  deviceZone = zone;
+}
+
+/** The device's midnight that begins the day. */
+export function dayStartMs(day: string): number {
+  checkZone();
+  const known = midnights.get(day);
+  if (known !== undefined) return known;
+  const ms = new Date(...parts(day)).getTime();
+  if (midnights.size >= MIDNIGHTS_KEPT) midnights.clear();
+  midnights.set(day, ms);
+  return ms;
+}
+
+export function dayEndMs(day: string): number {
+  return dayStartMs(addDays(day, 1));
+}
+
+export function parseIso(day: string): Date {
+  return new Date(dayStartMs(day));
+}
+
+export function monthKey(day: string): string {
+  return day.slice(0, 7);
+}
+
+export function firstOfMonth(day: string): string {
+  return `${monthKey(day)}-01`;
+}
+
+export function lastOfMonth(day: string): string {
+  const [year, month] = parts(day);
+  return utcDay(Date.UTC(year, month + 1, 0));
+}
+
+export function excelSerialToIso(serial: number): string {
+  return utcDay(Math.round((serial - SERIAL_1970) * DAY));
+}
+
+export function isoToExcelSerial(day: string): number {
+  return Date.UTC(...parts(day)) / DAY + SERIAL_1970;
+}

@@ -1,0 +1,57 @@
+import { i18n, T } from '../i18n';
+import { icon } from '../pictures/icon';
+import { html, type Markup, type Part } from '../text/markup';
+import type { MenuItem } from './menus/menus';
+
+/** The value, its label (a text already translated, or markup), and an icon before it. */
+export type Choice = readonly [value: string | number, label: Part, icon?: string];
+
+function choiceButtons(items: readonly Choice[], active: unknown, attr: string, cls: string): Markup[] {
+  return items.map(([value, label, name]) => {
+    const on = value === active;
+    return html`<button type="button" class="${cls} ${on && 'active'}" aria-pressed="${String(on)}" data-${attr}="${value}">${
+      name && icon(name)}${label}</button>`;
+  });
+}
+
+/** A segmented control. */
+export function seg(items: readonly Choice[], active: unknown, attr: string): Markup {
+  return html`<div class="seg" role="group">${choiceButtons(items, active, attr, '')}</div>`;
+}
+
+export function chips(items: readonly Choice[], active: unknown, attr: string, cls = ''): Markup {
+  return html`<div class="chips ${cls}" role="group">${choiceButtons(items, active, attr, 'chip')}</div>`;
+}
+
+/** `label` names the switch for those who don't see the line that it stands in. */
+export function toggle(on: boolean, attr: string, label?: string): Markup {
+  return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${
+    label && html`aria-label="${label}"`}></button>`;
+}
+
+/** Turns a switch over and gives its new state. */
+export function flip(button: Element): boolean {
+  const on = button.classList.toggle('on');
+  button.setAttribute('aria-checked', String(on));
+  return on;
+}
+
+/** The button of a drop-down list; its screen opens `menu` on a press. */
+export function pick(name: string, value: string, items: readonly MenuItem[]): Markup {
+  const [key, label] = items.find(([key]) => key === value) ?? items[0] ?? ['', ''];
+  return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${
+    label && T(label)}</span>${icon('chevD')}</button>`;
+}
+
+/** The button of the language list; its screen opens `langMenu` on a press. */
+export function langPick(active: string, attr: string): Markup {
+  const [code, name] = i18n.LANGS.find(([code]) => code === active) ?? i18n.LANGS[0] ?? ['', ''];
+  return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${attr}"><span class="lang-code">${
+    code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
+}
+
+/** All languages at once, each in its own name. */
+export function langGrid(active: string, attr: string): Markup {
+  return html`<div class="lang-grid" role="group">${i18n.LANGS.map(([code, name]) =>
+    html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${attr}="${code}" lang="${code}">${name}</button>`)}</div>`;
+}

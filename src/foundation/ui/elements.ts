@@ -1,0 +1,44 @@
+import { type Markup, put } from '../text/markup';
+import { native } from '../native';
+
+export function $<E extends Element = HTMLElement>(selector: string, root: ParentNode = document): E | null {
+  return root.querySelector<E>(selector);
+}
+
+export function $$<E extends Element = HTMLElement>(selector: string, root: ParentNode = document): E[] {
+  return [...root.querySelectorAll<E>(selector)];
+}
+
+/** The first element of the markup; table rows and other fragments parse too. */
+export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
+  const template = document.createElement('template');
+  put(template, markup);
+  const first = template.content.firstElementChild;
+  if (!first) throw new Error('markup without an element');
+  return document.importNode(first, true) as unknown as E;
+}
+
+const written = new WeakMap<Element, string>();
+
+/** Writes only what differs from its own last writing, so an unchanged figure costs no layout. */
+export function html(element: Element | null | undefined, markup: Markup): boolean {
+  const text = markup.toString();
+  if (!element || written.get(element) === text) return false;
+  written.set(element, text);
+  put(element, markup);
+  return true;
+}
+
+export function text(element: Element | null | undefined, value: string): void {
+  if (element && element.textContent !== value) element.textContent = value;
+}
+
+/** A short vibration, where there is a host. */
+export function haptic(): void {
+  if (native.available) native.sync('haptic');
+}
+
+/** A mouse or another fine pointer: a computer. */
+export function finePointer(): boolean {
+  return matchMedia('(pointer: fine)').matches;
+}

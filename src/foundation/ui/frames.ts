@@ -1,0 +1,74 @@
+import { lowGpu } from './gpu';
+import { native } from '../native';
+import { sheetDims, sheetOpen } from './sheets/stack';
+import { skLive } from './shimmer';
+import { wakeThemes } from './wake-themes';
+
+interface Limits {
+  QZ_LOW_GPU_FPS?: number;
+  QZ_BLUR_FPS?: number;
+}
+
+/** Frame time in ms that the moving background may take of every second. */
+const BUDGET = 180;
+const LOW_GPU_FPS = 10;
+/** Frames a second while another window is in front; 0: no limit. */
+const BLUR_FPS = (globalThis as Limits).QZ_BLUR_FPS ?? 10;
+const JUST_NOW = 300;
+
+let scrolledAt = -Infinity;
+let navigatedAt = -Infinity;
+let hidden = false;
+const costs = new Map<string, number>();
+
+export function stampScroll(): void {
+  scrolledAt = performance.now();
+}
+
+export function scrolling(): boolean {
+  return performance.now() - scrolledAt < JUST_NOW;
+}
+
+/** The shell switched to another page, which is drawn first. */
+export function navigated(): void {
+  navigatedAt = performance.now();
+  skLive();
+}
+
+export function hiddenWin(): boolean {
+  return hidden || document.hidden;
+}
+
+export function setHiddenWin(now: boolean): void {
+  const shows = hidden && !now;
+  hidden = now;
+  if (shows) wakeThemes();
+}
+
+/** A theme tells how long its last frame took. */
+export function frameCost(key: string, ms: number): void {
+  const mean = costs.get(key);
+  costs.set(key, mean === undefined ? ms : mean * 0.85 + ms * 0.15);
+}
+
+export function frameCostOf(key: string): number {
+  return costs.get(key) ?? 0;
+}
+
+/** Another window is in front. A chart frame inside the page counts as the page. */
+function unfocused(): boolean {
+  return BLUR_FPS > 0 && native.desktop && !document.hasFocus();
+}
+
+/** How many frames a second a living theme may draw now; 0: none. */
+export function animGate(fps: number | undefined, scrollCap = 12, key = ''): number {
+  if (!fps || sheetDims() || hiddenWin() || (lowGpu && key === 'ambient')) return 0;
+  let allowed = fps;
+  if (sheetOpen()) allowed = Math.min(allowed, 30);
+  if (unfocused()) allowed = Math.min(allowed, BLUR_FPS);
+  if (lowGpu) allowed = Math.min(allowed, (globalThis as Limits).QZ_LOW_GPU_FPS || LOW_GPU_FPS);
+  if (performance.now() - navigatedAt < JUST_NOW) return Math.min(allowed, 4);
+  if (scrolling()) allowed = Math.min(allowed, scrollCap);
+  const cost = frameCostOf(key);
+  return cost > 0 ? Math.min(allowed, Math.max(3, Math.floor(BUDGET / cost))) : allowed;
+}

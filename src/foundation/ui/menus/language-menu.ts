@@ -1,0 +1,101 @@
+import { el, finePointer, haptic } from '../elements';
+import { i18n, T } from '../../i18n';
+import { icon } from '../../pictures/icon';
+import { html, type Markup } from '../../text/markup';
+import { leaveTo, neighbour, openMenu, placeUnder } from './menus';
+
+export interface LanguageName {
+  code: string;
+  /** In the language itself. */
+  name: string;
+  /** In the app's language, unless that says nothing new. */
+  here: string | null;
+  /** All its names, for the search. */
+  key: string;
+}
+
+/** Empty when the platform can't name the language. */
+function nameIn(locale: string, code: string): string {
+  try {
+    const name = new Intl.DisplayNames([locale], { type: 'language' }).of(code) ?? '';
+    return name === code ? '' : name;
+  } catch {
+    return '';
+  }
+}
+
+export function langNames(): LanguageName[] {
+  const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
+  return i18n.LANGS.map(([code, name]) => {
+    const other = nameIn(locale, code);
+    const here = other.charAt(0).toUpperCase() + other.slice(1);
+    return {
+      code, name,
+      here: here && here.toLowerCase() !== name.toLowerCase() ? here : null,
+      key: [code, name, other, nameIn('en', code)].join(' ').toLowerCase(),
+    };
+  });
+}
+
+function option(language: LanguageName, active: string): Markup {
+  const on = language.code === active;
+  return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${language.code}">
+    <span class="lang-code">${language.code.toUpperCase()}</span>
+    <span class="stretch"><b lang="${language.code}">${language.name}</b>${language.here && html`<small>${language.here}</small>`}</span>
+    ${on && icon('check')}</button>`;
+}
+
+/** The list of languages with a search field. `onPick` runs only for another language than the active one. */
+export function langMenu(anchor: HTMLElement, active: string, onPick: (code: string) => void): HTMLElement | null {
+  const names = langNames();
+  const search = el<HTMLInputElement>(html`<input type="search" autocomplete="off" spellcheck="false"
+    placeholder="${T('Поиск языка')}" aria-label="${T('Поиск языка')}">`);
+  const shown = (): HTMLElement[] => rows().filter((row) => !row.hidden);
+  const rows = (): HTMLElement[] => [...(menu?.element.querySelectorAll<HTMLElement>('.vm-item') ?? [])];
+
+  const choose = (row: HTMLElement | undefined): void => {
+    if (!row || !menu) return;
+    haptic();
+    leaveTo(anchor, menu.element, menu.close);
+    const code = row.dataset['v'] ?? active;
+    if (code !== active) onPick(code);
+  };
+  const onKey = (event: KeyboardEvent): void => {
+    const searching = event.target === search;
+    if (event.key === 'Enter' && searching) choose(shown()[0]);
+    else if (event.key === 'ArrowDown') neighbour(shown(), 1)?.focus();
+    else if (event.key === 'ArrowUp') (searching ? search : neighbour(shown(), -1) ?? search).focus();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  const menu = openMenu(anchor, {
+    cls: 'lang-menu',
+    content: html`<div class="lang-search">${icon('search')}</div>
+      <div class="lang-list">${names.map((language) => option(language, active))}</div>
+      <p class="lang-none" hidden>${T('Ничего не найдено')}</p>`,
+    onKey,
+  });
+  if (!menu) return null;
+  const { element } = menu;
+  element.querySelector('.lang-search')?.append(search);
+  const list = element.querySelector<HTMLElement>('.lang-list');
+  const none = element.querySelector<HTMLElement>('.lang-none');
+  element.style.width = `${Math.max(280, anchor.offsetWidth)}px`;
+  if (list) list.style.maxHeight = `${Math.max(180, Math.min(380, window.innerHeight - 140))}px`;
+  placeUnder(element, anchor);
+  const current = element.querySelector<HTMLElement>('.vm-item.on');
+  if (list && current) list.scrollTop = Math.max(0, current.offsetTop - list.offsetTop - 60);
+
+  search.addEventListener('input', () => {
+    const query = search.value.trim().toLowerCase();
+    for (const [i, row] of rows().entries()) row.hidden = !(names[i]?.key.includes(query) ?? true);
+    if (none) none.hidden = shown().length > 0;
+  });
+  element.addEventListener('click', (event) => {
+    choose((event.target as Element).closest<HTMLElement>('.vm-item') ?? undefined);
+  });
+  if (finePointer()) setTimeout(() => search.focus({ preventScroll: true }));
+  return element;
+}

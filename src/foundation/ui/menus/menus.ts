@@ -1,0 +1,151 @@
+import { el, haptic } from '../elements';
+import { popDone, popGate, popSet } from './floating';
+import { T } from '../../i18n';
+import { html, type Markup } from '../../text/markup';
+
+/** The value and the Russian phrase that names it. */
+export type MenuItem = readonly [value: string, label: string];
+
+const EDGE = 8;
+const GAP = 4;
+
+/** Under the anchor; over it when only there is room. */
+export function placeUnder(menu: HTMLElement, anchor: Element): void {
+  const from = anchor.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = menu;
+  const left = Math.max(EDGE, Math.min(from.left, window.innerWidth - EDGE - width));
+  let top = from.bottom + GAP;
+  if (top + height > window.innerHeight - EDGE) {
+    const over = from.top - height - GAP;
+    top = over > EDGE ? over : Math.max(EDGE, window.innerHeight - EDGE - height);
+  }
+  menu.style.left = `${left}px`;
+  menu.style.top = `${top}px`;
+}
+
+export interface OpenMenu {
+  element: HTMLElement;
+  close(): void;
+}
+
+interface MenuShape {
+  content: Markup;
+  cls?: string;
+  /** What the list stands under and is as wide as; the anchor itself unless given. */
+  box?: HTMLElement;
+  onKey: (event: KeyboardEvent, close: () => void) => void;
+}
+
+/** A screen reader names the list as it names its button. */
+function nameOf(anchor: HTMLElement): string {
+  return anchor.getAttribute('aria-label') ?? (anchor instanceof HTMLSelectElement ? '' : anchor.textContent.trim());
+}
+
+/** Null when the press only closed the list that was open on this anchor. */
+export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null {
+  if (!popGate(anchor)) return null;
+  const element = el(html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox" aria-label="${nameOf(anchor)}">${shape.content}</div>`);
+  element.style.minWidth = `${(shape.box ?? anchor).offsetWidth}px`;
+
+  const close = (): void => {
+    element.remove();
+    anchor.classList.remove('open');
+    if (anchor.hasAttribute('aria-expanded')) anchor.setAttribute('aria-expanded', 'false');
+    document.removeEventListener('pointerdown', outside, true);
+    document.removeEventListener('keydown', key, true);
+    popDone(element);
+  };
+  const outside = (event: Event): void => {
+    const target = event.target as Node | null;
+    if (!element.contains(target) && !anchor.contains(target)) close();
+  };
+  const key = (event: KeyboardEvent): void => {
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      leaveTo(anchor, element, close);
+    } else if (event.key === 'Tab') leaveTo(anchor, element, close);
+    else shape.onKey(event, close);
+  };
+
+  document.body.append(element);
+  anchor.classList.add('open');
+  if (anchor.hasAttribute('aria-expanded')) anchor.setAttribute('aria-expanded', 'true');
+  document.addEventListener('pointerdown', outside, true);
+  document.addEventListener('keydown', key, true);
+  popSet(element, anchor, close);
+  return { element, close };
+}
+
+/** Closes the list; whoever was in it with the keyboard finds himself at the anchor again. */
+export function leaveTo(anchor: HTMLElement, menu: Element, close: () => void): void {
+  const inside = menu.contains(document.activeElement);
+  close();
+  if (inside) anchor.focus({ preventScroll: true });
+}
+
+/** Arrow keys walk over the items; gives the item to go to, or null at the end. */
+export function neighbour(items: readonly HTMLElement[], step: number): HTMLElement | null {
+  const at = items.findIndex((item) => item === document.activeElement);
+  return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
+}
+
+function walk(event: KeyboardEvent, items: HTMLElement[]): void {
+  const to = event.key === 'ArrowDown' ? neighbour(items, 1)
+    : event.key === 'ArrowUp' ? neighbour(items, -1)
+      : event.key === 'Home' ? items[0]
+        : event.key === 'End' ? items.at(-1) : undefined;
+  if (to === undefined) return;
+  event.preventDefault();
+  event.stopPropagation();
+  to?.focus();
+}
+
+export interface ItemMenu {
+  items: readonly MenuItem[];
+  value: string;
+  onPick: (value: string) => void;
+  cls?: string;
+  box?: HTMLElement;
+  /** The focus stays where it is: a select keeps its own keys. */
+  keepFocus?: boolean;
+}
+
+/** The labels are shown as they stand. */
+export function itemMenu(anchor: HTMLElement, given: ItemMenu): HTMLElement | null {
+  const item = ([value, label]: MenuItem): Markup => {
+    const on = value === given.value;
+    return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${value}">${label}</button>`;
+  };
+  const list = (): HTMLElement[] => [...(menu?.element.querySelectorAll<HTMLElement>('.vm-item') ?? [])];
+  const menu = openMenu(anchor, {
+    content: html`${given.items.map(item)}`,
+    cls: given.cls,
+    box: given.box,
+    onKey: (event, close) => {
+      if (!given.keepFocus) return walk(event, list());
+      // It takes the list away, and isn't meant for the sheet under it.
+      if (event.key === 'Enter') event.preventDefault();
+      close();
+    },
+  });
+  if (!menu) return null;
+  placeUnder(menu.element, given.box ?? anchor);
+  menu.element.addEventListener('click', (event) => {
+    const chosen = (event.target as Element).closest<HTMLElement>('.vm-item');
+    if (!chosen) return;
+    haptic();
+    leaveTo(anchor, menu.element, menu.close);
+    given.onPick(chosen.dataset['v'] ?? '');
+  });
+  if (!given.keepFocus) (list().find((item) => item.classList.contains('on')) ?? list()[0])?.focus({ preventScroll: true });
+  return menu.element;
+}
+
+/** A drop-down list under a button. `onPick` runs whether or not the value changed. */
+export function menu(
+  anchor: HTMLElement, items: readonly MenuItem[], value: string | null | undefined,
+  onPick: (value: string) => void, cls = '',
+): HTMLElement | null {
+  return itemMenu(anchor, { items: items.map(([key, label]) => [key, T(label)] as const), value: value ?? '', onPick, cls });
+}

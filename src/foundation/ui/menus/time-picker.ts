@@ -1,0 +1,100 @@
+import { el, finePointer, haptic } from '../elements';
+import { pad } from '../../helpers';
+import { html, type Markup } from '../../text/markup';
+import { boxOf, tellChange } from './selects';
+
+interface Picker {
+  field: HTMLInputElement;
+  element: HTMLElement;
+}
+
+let open: Picker | null = null;
+let chosenAt = -Infinity;
+
+/** The Enter that closed the picker isn't meant for the sheet under it. */
+export function timeJustChosen(): boolean {
+  return performance.now() - chosenAt < 400;
+}
+
+export function closeTimePop(): void {
+  open?.element.remove();
+  open = null;
+}
+
+function column(part: 'h' | 'm', count: number, current: string | undefined): Markup {
+  const cells = Array.from({ length: count }, (_, i) => pad(i));
+  return html`<div class="time-col">${cells.map((cell) =>
+    html`<button type="button" tabindex="-1" class="${cell === current && 'on'}" data-${part}="${cell}">${cell}</button>`)}</div>`;
+}
+
+function place(element: HTMLElement, box: Element): void {
+  const from = box.getBoundingClientRect();
+  const high = window.innerHeight || 800;
+  const wide = window.innerWidth || 1200;
+  const top = from.bottom + 4;
+  element.style.top = `${top + 230 > high ? Math.max(8, from.top - 234) : top}px`;
+  element.style.left = `${Math.max(8, Math.min(from.left, wide - 168))}px`;
+}
+
+function timeOf(field: HTMLInputElement): [hour?: string, minute?: string] {
+  const [, hour, minute] = /^(\d\d):(\d\d)/.exec(field.value) ?? [];
+  return [hour, minute];
+}
+
+function write(field: HTMLInputElement, hour: string, minute: string): void {
+  field.value = `${hour}:${minute}`;
+  tellChange(field);
+}
+
+function choose(field: HTMLInputElement, element: HTMLElement, cell: HTMLElement): void {
+  const [hour = '00', minute = '00'] = timeOf(field);
+  const { h, m } = cell.dataset;
+  haptic();
+  if (h) {
+    for (const other of element.querySelectorAll('[data-h]')) other.classList.toggle('on', other === cell);
+    write(field, h, minute);
+  } else if (m) {
+    write(field, hour, m);
+    closeTimePop();
+  }
+}
+
+export function timePop(field: HTMLInputElement): void {
+  if (open?.field === field) return;
+  closeTimePop();
+  const [hour, minute] = timeOf(field);
+  const element = el(html`<div class="time-pop" aria-hidden="true">${column('h', 24, hour)}${column('m', 60, minute)}</div>`);
+  document.body.append(element);
+  place(element, boxOf(field));
+  for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
+    const list = cell.parentElement;
+    if (list) list.scrollTop = cell.offsetTop - (list.clientHeight - cell.offsetHeight) / 2;
+  }
+  element.addEventListener('mousedown', (event) => event.preventDefault());
+  element.addEventListener('click', (event) => {
+    const cell = (event.target as Element).closest<HTMLElement>('button');
+    if (cell) choose(field, element, cell);
+  });
+  open = { field, element };
+}
+
+/** Two columns of hours and minutes for every time field of a computer; typing works as ever. */
+export function watchTimeFields(): void {
+  document.addEventListener('click', (event) => {
+    const field = event.target instanceof Element ? event.target.closest<HTMLInputElement>('input[type="time"]') : null;
+    if (field && !field.disabled && !field.readOnly && finePointer()) timePop(field);
+  });
+  document.addEventListener('mousedown', (event) => {
+    const target = event.target as Node | null;
+    if (open && !open.element.contains(target) && !open.field.contains(target)) closeTimePop();
+  }, true);
+  document.addEventListener('keydown', (event) => {
+    if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
+    closeTimePop();
+    if (event.key === 'Enter') chosenAt = performance.now();
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+  }, true);
+}

@@ -1,0 +1,49 @@
+import { clamp } from '../../helpers';
+import { finePointer } from '../elements';
+
+const HELD = 'button, input, select, a, textarea';
+
+/** With a mouse a sheet moves by its head; a double click puts it back. */
+export function draggable(sheet: HTMLElement): void {
+  const head = sheet.querySelector<HTMLElement>('.sheet-head');
+  if (!head) return;
+  const at = { x: 0, y: 0 };
+
+  const place = (x: number, y: number): void => {
+    const wide = (window.innerWidth || 1200) / 2 - 60;
+    const high = (window.innerHeight || 800) / 2 - 40;
+    at.x = clamp(x, -wide, wide);
+    at.y = clamp(y, -high, high);
+    sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
+  };
+
+  head.addEventListener('pointerdown', (down) => {
+    if (down.button !== 0 || down.pointerType === 'touch' || window.innerWidth < 980 || !finePointer()) return;
+    if (down.target instanceof Element && down.target.closest(HELD)) return;
+    try {
+      head.setPointerCapture(down.pointerId);
+    } catch {
+      // The move works without capture too, as long as the pointer stays on the head.
+    }
+    const from = { x: at.x - down.clientX, y: at.y - down.clientY };
+    const move = (event: PointerEvent): void => {
+      if (event.pointerId === down.pointerId) place(from.x + event.clientX, from.y + event.clientY);
+    };
+    const end = (event: PointerEvent): void => {
+      if (event.pointerId !== down.pointerId) return;
+      sheet.classList.remove('dragging');
+      head.removeEventListener('pointermove', move);
+      head.removeEventListener('pointerup', end);
+      head.removeEventListener('pointercancel', end);
+    };
+    sheet.classList.add('dragging');
+    head.addEventListener('pointermove', move);
+    head.addEventListener('pointerup', end);
+    head.addEventListener('pointercancel', end);
+    down.preventDefault();
+  });
+
+  head.addEventListener('dblclick', (event) => {
+    if (!(event.target instanceof Element && event.target.closest('button'))) place(0, 0);
+  });
+}

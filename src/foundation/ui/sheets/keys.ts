@@ -1,0 +1,67 @@
+import { popOpen } from '../menus/floating';
+import { keepFocusIn } from '../focus';
+import { native } from '../../native';
+import { QZ } from '../../qz';
+import { closeTopSheet, topSheet } from './stack';
+import type { Sheet } from './sheets';
+import { timeJustChosen } from '../menus/time-picker';
+
+const OWN_ENTER = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
+const CONTROL = 'button, a, select, summary';
+
+/** The one button that Enter presses: never one of several, never a destructive one. */
+export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
+  if (sheet.closed || !sheet.foot.isConnected) return null;
+  const buttons = [...sheet.foot.querySelectorAll<HTMLButtonElement>('.btn.primary:not(.danger)')]
+    .filter((button) => !button.disabled && !button.hidden && button.getClientRects().length > 0);
+  return buttons.length === 1 ? buttons[0] ?? null : null;
+}
+
+/** Reached with Tab, not clicked: such a control keeps Enter for itself. */
+function showsFocus(control: Element): boolean {
+  try {
+    return control.matches(':focus-visible');
+  } catch {
+    return true;
+  }
+}
+
+function plainEnter(event: KeyboardEvent): boolean {
+  return !event.repeat && !event.isComposing && event.keyCode !== 229
+    && !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey;
+}
+
+function pressMain(event: KeyboardEvent, sheet: Sheet): void {
+  if (!plainEnter(event) || popOpen() || timeJustChosen()) return;
+  const target = event.target instanceof Element && event.target !== document.body ? event.target : null;
+  if (target) {
+    if (!sheet.el.contains(target) || target.closest(OWN_ENTER)) return;
+    const control = target.closest(CONTROL);
+    if (control && (showsFocus(control) || control.closest('.sheet-head, .sheet-foot'))) return;
+  }
+  const main = primaryOf(sheet);
+  if (!main) return;
+  event.preventDefault();
+  // The field gives its change first, as it would on a click.
+  if (target instanceof HTMLInputElement) target.blur();
+  main.click();
+}
+
+/** On Windows the shell answers Escape for the whole page; elsewhere only a sheet does. */
+function goBack(event: KeyboardEvent): void {
+  if (native.desktop || popOpen()) return;
+  event.preventDefault();
+  if (QZ.onBack) QZ.onBack();
+  else closeTopSheet();
+}
+
+/** In the bubbling phase: a sheet's own handler may claim a key first. */
+export function watchSheetKeys(): void {
+  document.addEventListener('keydown', (event) => {
+    const sheet = topSheet();
+    if (!sheet || event.defaultPrevented) return;
+    if (event.key === 'Enter') pressMain(event, sheet);
+    else if (event.key === 'Escape') goBack(event);
+    else if (event.key === 'Tab' && !sheet.modeless && !popOpen()) keepFocusIn(sheet.el, event);
+  });
+}

@@ -1,0 +1,191 @@
+import { el, haptic } from '../elements';
+import { closePop, closePopOf } from '../menus/floating';
+import { giveFocusBack, takeFocus } from '../focus';
+import { T } from '../../i18n';
+import { icon } from '../../pictures/icon';
+import { html, Markup, put } from '../../text/markup';
+import { draggable } from './drag';
+import { enter, leave, openSheets, sheetDims } from './stack';
+import { skLive } from '../shimmer';
+import { closeTimePop } from '../menus/time-picker';
+import { wakeThemes } from '../wake-themes';
+
+export type SheetPress = (sheet: Sheet, button: HTMLButtonElement) => void;
+
+export interface SheetButton {
+  text: string;
+  /** "primary" (the one that Enter presses), "danger", "ghost" (no ground of its own). */
+  cls?: string;
+  icon?: string;
+  id?: string;
+  onClick?: SheetPress;
+}
+
+export interface HeadAction {
+  icon: string;
+  label: string;
+  id?: string;
+  onClick?: SheetPress;
+}
+
+export interface SheetOptions {
+  title?: string;
+  body?: Markup | Element;
+  cls?: string;
+  headActions?: readonly HeadAction[];
+  buttons?: readonly SheetButton[];
+  /** The foot's buttons stand one over the other, the first at the bottom, under the thumb. */
+  stack?: boolean;
+  /** Over the lock screen; for the lock's own sheets. */
+  overLock?: boolean;
+  /** What is under it stays visible and usable. */
+  modeless?: boolean;
+  /** Neither dims nor blurs what is under it; the living theme goes on. */
+  live?: boolean;
+  onClose?: () => void;
+  onOpen?: (sheet: Sheet) => void;
+}
+
+export interface Sheet {
+  readonly el: HTMLElement;
+  readonly body: HTMLElement;
+  /** Off the page when the sheet has no buttons. */
+  readonly foot: HTMLElement;
+  closed: boolean;
+  readonly live: boolean;
+  readonly modeless: boolean;
+  readonly title: string;
+  readonly cls: string;
+  /** The body's markup when it was given as markup. */
+  readonly src: string | null;
+  /** A caller may put its own in place, to ask before it throws typed text away. */
+  close(silent?: boolean): void;
+}
+
+const LEAVING_MS = 260;
+let named = 0;
+
+function sheetElement(title: string, modeless: boolean): HTMLElement {
+  const id = `sheet-title-${++named}`;
+  return el(html`<section class="sheet" role="dialog" tabindex="-1" ${modeless ? '' : html`aria-modal="true"`} aria-labelledby="${id}">
+    <div class="sheet-head"><h2 class="title ell" id="${id}">${title}</h2>
+      <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></div>
+    <div class="sheet-body"></div>
+    <div class="sheet-foot"></div>
+  </section>`);
+}
+
+function part(sheet: HTMLElement, selector: string): HTMLElement {
+  const found = sheet.querySelector<HTMLElement>(selector);
+  if (!found) throw new Error(`a sheet without ${selector}`);
+  return found;
+}
+
+/** Where the sheet stands among the layers of the page, and how its backdrop behaves. */
+function layerClasses(options: SheetOptions): string[] {
+  const marks: [string, unknown][] = [
+    ['over-chart', document.querySelector('.chart-fs')],
+    ['over-drawer', document.querySelector('.drawer.show')],
+    ['over-lock', options.overLock],
+    ['modeless', options.modeless],
+    ['live', options.live],
+  ];
+  return marks.filter(([, on]) => on).map(([name]) => name);
+}
+
+function press(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetPress): void {
+  button.addEventListener('click', () => {
+    if (sheet.closed) return;
+    haptic();
+    onClick?.(sheet, button);
+  });
+}
+
+function headButton(action: HeadAction): HTMLButtonElement {
+  return el(html`<button type="button" class="icon-btn" ${action.id ? html`id="${action.id}"` : ''}
+    aria-label="${action.label}" title="${action.label}">${icon(action.icon)}</button>`);
+}
+
+function footButton(button: SheetButton): HTMLButtonElement {
+  return el(html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${
+    button.icon ? icon(button.icon) : ''}<span class="ell">${button.text}</span></button>`);
+}
+
+/** A second tap on the button that opened a sheet replaces the sheet instead of piling a copy on it. */
+function closeSame(title: string, cls: string, src: string | null): void {
+  if (!title || src === null) return;
+  const same = openSheets().filter((open) => open.title === title && open.cls === cls && open.src === src);
+  for (const open of same) open.close();
+}
+
+export function sheet(options: SheetOptions): Sheet {
+  const { title = '', cls = '', body = html`` } = options;
+  const src = body instanceof Markup ? body.toString() : null;
+  skLive();
+  closeSame(title, cls, src);
+  closePop();
+
+  const veil = el(html`<div class="veil"></div>`);
+  const element = sheetElement(title, options.modeless === true);
+  const bodyElement = part(element, '.sheet-body');
+  const foot = part(element, '.sheet-foot');
+  const closeButton = part(element, '[data-close]');
+  element.classList.add(...cls.split(/\s+/).filter(Boolean));
+  for (const name of layerClasses(options)) {
+    element.classList.add(name);
+    veil.classList.add(name);
+  }
+  if (body instanceof Markup) put(bodyElement, body);
+  else bodyElement.append(body);
+
+  const opener = document.activeElement;
+  const handle: Sheet = {
+    el: element, body: bodyElement, foot, closed: false, title, cls, src,
+    live: options.live === true, modeless: options.modeless === true,
+    close(silent = false) {
+      if (handle.closed) return;
+      handle.closed = true;
+      leave(handle);
+      closePopOf(element);
+      closeTimePop();
+      // The backdrop still catches taps: the second one of a double tap isn't meant for the page.
+      element.inert = true;
+      for (const leaving of [element, veil]) {
+        leaving.classList.remove('show');
+        setTimeout(() => leaving.remove(), LEAVING_MS);
+      }
+      giveFocusBack(element, opener);
+      if (!sheetDims()) wakeThemes();
+      if (!silent) options.onClose?.();
+    },
+  };
+
+  for (const action of options.headActions ?? []) {
+    const button = headButton(action);
+    press(handle, button, action.onClick);
+    closeButton.before(button);
+  }
+  for (const given of options.buttons ?? []) {
+    const button = footButton(given);
+    press(handle, button, given.onClick);
+    if (options.stack) foot.prepend(button);
+    else foot.append(button);
+  }
+  foot.classList.toggle('stack', options.stack === true);
+  if (!options.buttons?.length) foot.remove();
+
+  // Through the handle, so that a `close` which its owner replaced is the one that runs.
+  veil.addEventListener('click', () => handle.close());
+  closeButton.addEventListener('click', () => handle.close());
+  draggable(element);
+  document.body.append(veil, element);
+  enter(handle);
+  if (!handle.modeless) takeFocus(element);
+  requestAnimationFrame(() => requestAnimationFrame(() => {
+    if (handle.closed) return;
+    veil.classList.add('show');
+    element.classList.add('show');
+  }));
+  if (options.onOpen) setTimeout(() => options.onOpen?.(handle), 30);
+  return handle;
+}

@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { Archive } from './archive';
+import { KEEP, type BaseTimeframe } from '../bars/timeframes';
+import type { CandleRow } from '../types';
+
+const KEY = 'aggregate:BTCUSDT';
+const now = Date.parse('2024-03-05T10:30Z');
+const at = (text: string): number => Date.parse(`${text}Z`);
+
+/** Files of a device that can be full, or whose app is killed after some writes. */
+class Disk {
+  readonly available = true;
+  readonly files = new Map<string, string>();
+  writes: string[] = [];
+  /** No write arrives any more after so many. */
+  room = Infinity;
+
+  load(name: string): unknown {
+    return JSON.parse(this.files.get(name) ?? 'null');
+  }
+  save(name: string, record: unknown): boolean {
+    if (this.room-- <= 0) return false;
+    this.writes.push(name);
+    this.files.set(name, JSON.stringify(record));
+    return true;
+  }
+  remove(name: string): void {
+    this.files.delete(name);
+  }
+}
+
+function rows(from: number, count: number, step = MINUTE, price = 1): CandleRow[] {
+  return Array.from({ length: count }, (_, i) => [from + i * step, price, price, price, price, 1]);
+}
+
+const times = (list: readonly (readonly [number, ...unknown[]])[]): string[] =>
+  list.map(([t]) => new Date(t).toISOString().slice(5, 16));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.setSystemTime(now);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe('storing candles', () => {
+  it('keeps a series across days, months and restarts', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    archive.merge(KEY, '1m', rows(at('2024-03-04T23:58'), 4));
+    archive.merge(KEY, '1m', [[at('2024-03-05T00:00'), 2, 2, 2, 2, '' as unknown as null]]);
+    archive.flush();
+    expect(disk.writes).toEqual([
+      'qz-c-aggregate_BTCUSDT-1m-20240304', 'qz-c-aggregate_BTCUSDT-1m-20240305', 'qz-cidx',
+    ]);
+
+    const again = new Archive(disk);
+    expect(times(again.rows(KEY, '1m'))).toEqual(['03-04T23:58', '03-04T23:59', '03-05T00:00', '03-05T00:01']);
+    expect(again.rows(KEY, '1m', at('2024-03-05T00:00'), at('2024-03-05T00:01'))).toEqual([
+      [at('2024-03-05T00:00'), 2, 2, 2, 2, null],
+    ]);
+    expect(again.series(KEY, '1m')).toMatchObject({ n: 4, first: at('2024-03-04T23:58'), last: at('2024-03-05T00:01') });
+    expect(again.stats()).toMatchObject({ instruments: 1, candles: 4 });
+  });
+
+  it('drops what left the window by whole chunks', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    const oldest = now - KEEP['1m'];
+    archive.merge(KEY, '1m', [...rows(oldest - 1, 1), ...rows(oldest, 2)]);
+    archive.flush();
+    expect(archive.series(KEY, '1m').first).toBe(oldest);
+
+    archive.series(KEY, '1m').full = true;
+    vi.setSystemTime(at('2024-02-28T00:00') + KEEP['1m'] - 1);
+    archive.merge(KEY, '1m', rows(now, 1));
+    expect(archive.series(KEY, '1m').first).toBe(oldest);
+    vi.setSystemTime(at('2024-02-28T00:00') + KEEP['1m'] + 5 * DAY);
+    archive.merge(KEY, '1m', rows(now + 4 * DAY, 1));
+    expect(archive.series(KEY, '1m')).toMatchObject({ first: now, n: 2 });
+    expect(archive.series(KEY, '1m').full).toBeUndefined();
+    expect(disk.files.has('qz-c-aggregate_BTCUSDT-1m-20240227')).toBe(false);
+  });
+
+  it('spreads many writes and names them in the index last', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    archive.merge(KEY, '1m', rows(now - 3 * DAY, 4, DAY));
+    archive.flush();
+    archive.flush();
+    expect(disk.writes).toHaveLength(0);
+    vi.advanceTimersByTime(120);
+    expect(disk.writes).toHaveLength(3);
+    // What changes meanwhile is written before the index speaks of it.
+    archive.merge(KEY, '1m', rows(now - 3 * DAY + MINUTE, 1));
+    vi.advanceTimersByTime(80);
+    expect(disk.writes.slice(3)).toEqual([
+      'qz-c-aggregate_BTCUSDT-1m-20240305', 'qz-c-aggregate_BTCUSDT-1m-20240302', 'qz-cidx',
+    ]);
+  });
+
+  it('writes nothing where there is no room for it', () => {
+    const disk = Object.assign(new Disk(), { available: false });
+    const archive = new Archive(disk);
+    archive.merge(KEY, '1h', rows(now - 2 * HOUR, 2, HOUR));
+    archive.flush(true);
+    expect(disk.writes).toEqual([]);
+    expect(archive.rows(KEY, '1h')).toHaveLength(2);
+  });
+
+  it('forgets everything when cleared', () => {
+    const disk = new Disk();
+    const archive = new Archive(disk);
+    archive.merge(KEY, '1D', rows(now - DAY, 1));
+    archive.flush(true);
+    archive.clear();
+    expect([...disk.files.keys()]).toEqual(['qz-cidx']);
+    expect(new Archive(disk).rows(KEY, '1D')).toEqual([]);
+  });
+});
+
+describe('an archive cut off between two writes', () => {
+  const tf: BaseTimeframe = '1m';
+
+  /** Stores a day and a half, then more of it, of which only so many writes arrive. */
+  function cutAfter(writes: number): { disk: Disk; archive: Archive } {
+    const disk = new Disk();
+    const first = new Archive(disk);
+    first.merge(KEY, tf, rows(at('2024-03-04T23:50'), 15));
+    first.flush(true);
+    disk.room = writes;
+    first.merge(KEY, tf, rows(at('2024-03-05T00:04'), 20));
+    first.merge(KEY, tf, rows(at('2024-03-03T12:00'), 5));
+    first.flush(true);
+    disk.room = Infinity;
+    return { disk, archive: new Archive(disk) };
+  }
+
+  it.each([0, 1, 2, 3])('loses nothing for good after %i writes', (writes) => {
+    const { archive } = cutAfter(writes);
+    const { last } = archive.checked(KEY, tf);
+    const stored = archive.rows(KEY, tf);
+    expect(stored.at(-1)?.[0]).toBe(last);
+    // The next update begins at `last`, so nothing may be missing before it.
+    archive.merge(KEY, tf, rows(last ?? 0, (now - (last ?? 0)) / MINUTE));
+    const today = archive.rows(KEY, tf, at('2024-03-04T23:50'));
+    expect(today).toHaveLength((now - at('2024-03-04T23:50')) / MINUTE);
+    expect(archive.series(KEY, tf).n).toBe(archive.rows(KEY, tf).length);
+  });
+
+  it('reads the ends anew when the index knows of rows that were never written', () => {
+    const { disk, archive } = cutAfter(Infinity);
+    const name = 'qz-c-aggregate_BTCUSDT-1m-20240305';
+    archive.flush();
+    disk.files.set(name, JSON.stringify({ v: 2, rows: rows(at('2024-03-05T00:00'), 2) }));
+    expect(new Archive(disk).checked(KEY, tf).last).toBe(at('2024-03-05T00:01'));
+    disk.files.delete(name);
+    expect(new Archive(disk).checked(KEY, tf).last).toBe(at('2024-03-04T23:59'));
+  });
+});

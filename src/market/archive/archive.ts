@@ -1,0 +1,306 @@
+/** The storage of the candle archive: chunks of rows, the index that lists them, and what is written when. */
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { byChunk, chunkFile, periodOf, type ChunkId } from './chunks';
+import { between, mergeInto, volume, type StoredRow } from '../bars/rows';
+import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
+import type { InstrumentKey } from '../types';
+
+/** Where the archive is kept; when it isn't available the archive lives in memory. */
+export interface Files {
+  readonly available: boolean;
+  load(name: string): unknown;
+  /** False when it could not be written. */
+  save(name: string, record: unknown): boolean;
+  remove(name: string): void;
+}
+
+/** What is known of one instrument in one base timeframe. */
+export interface Series {
+  /** Chunks and their numbers of rows. */
+  c: Record<ChunkId, number>;
+  n?: number;
+  first?: number | null;
+  last?: number | null;
+  /** The oldest chunk when `first` and `last` were read from the chunks. */
+  fid?: ChunkId | null;
+  /** When the newest candles were last asked for. */
+  sync?: number;
+  /** Set once the series was brought up to date with volumes. */
+  volumeV?: 1;
+  err?: string | null;
+  via?: string;
+  /** Holes asked for already, by the time of the candle before them. */
+  tried?: Record<number, 1>;
+  /** There is nothing older than `first`. */
+  full?: boolean;
+  /** No older piece is asked for before this moment. */
+  backAt?: number;
+}
+
+interface Index {
+  v: 2;
+  s: Record<InstrumentKey, Partial<Record<BaseTimeframe, Series>>>;
+  ts: number;
+}
+
+interface Chunk {
+  key: InstrumentKey;
+  tf: BaseTimeframe;
+  id: ChunkId;
+  rows: StoredRow[];
+  dirty: boolean;
+}
+
+const INDEX_FILE = 'qz-cidx';
+/** About 20 MB. */
+const MAX_CHUNKS = 320;
+/** So many changed chunks are written at once; more are spread out. */
+const WRITE_AT_ONCE = 3;
+const WRITE_PAUSE = 40;
+const BYTES_PER_CANDLE = 46;
+const TAIL_SPAN: Readonly<Record<BaseTimeframe, number>> = { '1m': 2.2 * DAY, '1h': 30 * DAY, '1D': 6 * 365 * DAY };
+const TAIL_TTL = 30 * MINUTE;
+
+function emptyIndex(): Index {
+  return { v: 2, s: {}, ts: 0 };
+}
+
+function chunkIds(series: Series): ChunkId[] {
+  return Object.keys(series.c).toSorted();
+}
+
+export class Archive {
+  private index: Index | null = null;
+  private indexChanged = false;
+  /** In the order of last use. */
+  private chunks = new Map<string, Chunk>();
+  private versions = new Map<string, number>();
+  private tails = new Map<string, { rows: StoredRow[]; version: number; at: number }>();
+  private writing: ReturnType<typeof setTimeout> | null = null;
+  /** A write failed since the app started. */
+  saveFailed = false;
+
+  constructor(private readonly files: Files) {}
+
+  /** Reads the index on first use. */
+  private open(): Index {
+    if (!this.index) {
+      const stored = this.files.available ? (this.files.load(INDEX_FILE) as Partial<Index> | null) : null;
+      this.index = stored?.v === 2 && stored.s ? { v: 2, s: stored.s, ts: stored.ts ?? 0 } : emptyIndex();
+    }
+    return this.index;
+  }
+
+  series(key: InstrumentKey, tf: BaseTimeframe): Series {
+    const ofKey = (this.open().s[key] ??= {});
+    return (ofKey[tf] ??= { c: {} });
+  }
+
+  /**
+   * The series as its files hold it. The app may have been killed, or the device full, between the
+   * writing of a chunk and of the index: then `last` is read anew, or the rows in between would never be asked for.
+   */
+  checked(key: InstrumentKey, tf: BaseTimeframe): Series {
+    const series = this.series(key, tf);
+    const newest = chunkIds(series).at(-1);
+    if (newest) this.chunk(key, tf, newest);
+    if (newest && series.fid == null) this.readEnds(key, tf, series);
+    return series;
+  }
+
+  /** To be called after a change of a series record. */
+  touch(): void {
+    this.indexChanged = true;
+  }
+
+  synced(at: number): void {
+    this.open().ts = at;
+    this.touch();
+  }
+
+  private chunk(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
+    const name = `${key}|${tf}|${id}`;
+    let chunk = this.chunks.get(name);
+    if (chunk) this.chunks.delete(name);
+    else chunk = this.read(key, tf, id);
+    this.chunks.set(name, chunk);
+    if (this.files.available) this.evict();
+    return chunk;
+  }
+
+  private read(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
+    const stored = this.files.available ? (this.files.load(chunkFile(key, tf, id)) as { rows?: unknown } | null) : null;
+    const rows = Array.isArray(stored?.rows) ? (stored.rows as StoredRow[]) : [];
+    const series = this.series(key, tf);
+    if (id in series.c && series.c[id] !== rows.length) {
+      series.c[id] = rows.length;
+      series.fid = null;
+      this.touch();
+    }
+    return { key, tf, id, rows, dirty: false };
+  }
+
+  private evict(): void {
+    for (const [name, chunk] of this.chunks) {
+      if (this.chunks.size <= MAX_CHUNKS) return;
+      if (chunk.dirty) this.write(chunk);
+      this.chunks.delete(name);
+    }
+  }
+
+  /** Stored rows with from ≤ t < to; they are the archive's own and never changed by who reads them. */
+  rows(key: InstrumentKey, tf: BaseTimeframe, from = 0, to = Infinity): StoredRow[] {
+    const rows: StoredRow[] = [];
+    for (const id of chunkIds(this.series(key, tf))) {
+      const period = periodOf(id);
+      if (period.end <= from || period.start >= to) continue;
+      for (const row of between(this.chunk(key, tf, id).rows, from, to)) rows.push(row);
+    }
+    return rows;
+  }
+
+  /** The newest rows, as many as the table of changes needs. */
+  tail(key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] {
+    const name = `${key}|${tf}`;
+    const version = this.versions.get(name) ?? 0;
+    const now = Date.now();
+    const kept = this.tails.get(name);
+    if (kept && kept.version === version && now - kept.at < TAIL_TTL) return kept.rows;
+    const rows = this.rows(key, tf, now - TAIL_SPAN[tf]);
+    this.tails.set(name, { rows, version, at: now });
+    return rows;
+  }
+
+  merge(key: InstrumentKey, tf: BaseTimeframe, rows: readonly StoredRow[]): void {
+    const keepFrom = Date.now() - KEEP[tf];
+    const series = this.series(key, tf);
+    const fresh = rows
+      .filter((row) => row[0] >= keepFrom)
+      .map((row): StoredRow => [row[0], row[1], row[2], row[3], row[4], volume(row[5])]);
+    for (const [id, group] of byChunk(fresh, tf)) {
+      const chunk = this.chunk(key, tf, id);
+      mergeInto(chunk.rows, group);
+      chunk.dirty = true;
+      series.c[id] = chunk.rows.length;
+    }
+    this.dropOld(key, tf, series, keepFrom);
+    this.updateEnds(key, tf, series, fresh);
+    const name = `${key}|${tf}`;
+    this.versions.set(name, (this.versions.get(name) ?? 0) + 1);
+    this.touch();
+  }
+
+  /** Whole chunks only, so that an update never rewrites the oldest file of a series. */
+  private dropOld(key: InstrumentKey, tf: BaseTimeframe, series: Series, keepFrom: number): void {
+    for (const id of chunkIds(series)) {
+      if (periodOf(id).end > keepFrom) return;
+      delete series.c[id];
+      // What is dropped here could be had again.
+      delete series.full;
+      this.chunks.delete(`${key}|${tf}|${id}`);
+      if (this.files.available) this.files.remove(chunkFile(key, tf, id));
+    }
+  }
+
+  private updateEnds(key: InstrumentKey, tf: BaseTimeframe, series: Series, added: readonly StoredRow[]): void {
+    const oldest = chunkIds(series)[0];
+    if (series.first == null || series.last == null || oldest !== series.fid) {
+      this.readEnds(key, tf, series);
+    } else {
+      for (const [t] of added) {
+        if (t < series.first) series.first = t;
+        if (t > series.last) series.last = t;
+      }
+    }
+    series.n = Object.values(series.c).reduce((sum, count) => sum + count, 0);
+  }
+
+  private readEnds(key: InstrumentKey, tf: BaseTimeframe, series: Series): void {
+    const ids = chunkIds(series);
+    const rowsOf = (id: ChunkId): readonly StoredRow[] => this.chunk(key, tf, id).rows;
+    const oldest = ids.find((id) => rowsOf(id).length > 0);
+    const newest = ids.toReversed().find((id) => rowsOf(id).length > 0);
+    series.first = oldest ? (rowsOf(oldest)[0]?.[0] ?? null) : null;
+    series.last = newest ? (rowsOf(newest).at(-1)?.[0] ?? null) : null;
+    series.fid = ids[0] ?? null;
+  }
+
+  private write(chunk: Chunk): void {
+    chunk.dirty = false;
+    if (!this.files.available) return;
+    const name = chunkFile(chunk.key, chunk.tf, chunk.id);
+    if (!this.files.save(name, { v: 2, rows: chunk.rows })) this.saveFailed = true;
+  }
+
+  private writeIndex(): void {
+    if (!this.indexChanged || !this.files.available) return;
+    if (this.files.save(INDEX_FILE, this.open())) this.indexChanged = false;
+    else this.saveFailed = true;
+  }
+
+  private changed(): Chunk[] {
+    return [...this.chunks.values()].filter((chunk) => chunk.dirty);
+  }
+
+  /** Writes what changed: at once when asked or when it is little, else one chunk after the other. */
+  flush(now = false): void {
+    const changed = this.changed();
+    if (now || !this.files.available || changed.length <= WRITE_AT_ONCE) {
+      this.stopWriting();
+      for (const chunk of changed) this.write(chunk);
+      this.writeIndex();
+    } else if (!this.writing) {
+      this.writeSoon();
+    }
+  }
+
+  private writeSoon(): void {
+    this.writing = setTimeout(() => this.writeNext(), WRITE_PAUSE);
+  }
+
+  /** The index comes last, when it names nothing that isn't written. */
+  private writeNext(): void {
+    const [chunk, ...more] = this.changed();
+    if (chunk) this.write(chunk);
+    if (more.length > 0) {
+      this.writeSoon();
+    } else {
+      this.writing = null;
+      this.writeIndex();
+    }
+  }
+
+  private stopWriting(): void {
+    if (this.writing) clearTimeout(this.writing);
+    this.writing = null;
+  }
+
+  clear(): void {
+    this.stopWriting();
+    if (this.files.available) {
+      for (const [key, ofKey] of Object.entries(this.open().s)) {
+        for (const tf of BASE) {
+          for (const id of Object.keys(ofKey[tf]?.c ?? {})) this.files.remove(chunkFile(key, tf, id));
+        }
+      }
+    }
+    this.index = emptyIndex();
+    this.chunks.clear();
+    this.tails.clear();
+    this.versions.clear();
+    this.touch();
+    this.writeIndex();
+  }
+
+  stats(): { instruments: number; candles: number; bytes: number; ts: number } {
+    let instruments = 0;
+    let candles = 0;
+    const index = this.open();
+    for (const ofKey of Object.values(index.s)) {
+      const rows = BASE.reduce((sum, tf) => sum + (ofKey[tf]?.n ?? 0), 0);
+      if (rows > 0) instruments++;
+      candles += rows;
+    }
+    return { instruments, candles, bytes: candles * BYTES_PER_CANDLE, ts: index.ts };
+  }
+}

@@ -1,0 +1,13 @@
+/** The candle archive of this device. A plain browser has no room for it: there it lives while the page is open. */
+import { native } from '../../foundation/native';
+import { store } from '../../foundation/store';
+import { Archive } from './archive';
+
+export const archive = new Archive({
+  get available() {
+    return native.available;
+  },
+  load: (name) => store.loadAux(name),
+  save: (name, record) => store.saveAux(name, record),
+  remove: (name) => store.clearAux(name),
+});

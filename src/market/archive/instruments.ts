@@ -1,0 +1,100 @@
+/** What the candle archive keeps: everything that is held, and the quote list. */
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { archive } from './device-archive';
+import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, is } from '../exchanges/exchanges';
+import { BASE } from '../bars/timeframes';
+import type { Instrument, QuoteItem } from '../types';
+
+export const TRADINGVIEW = 'tv';
+export const YAHOO_FEED = 'YF:';
+
+export function isTradingView(inst: Instrument): boolean {
+  return inst.src === TRADINGVIEW;
+}
+
+const SHARE_EXCHANGES = new Set(['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE']);
+const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
+
+/** A TradingView ticker as Yahoo Finance writes it. */
+function yahooSymbol(ticker: string): string | null {
+  const colon = ticker.indexOf(':');
+  const exchange = ticker.slice(0, Math.max(0, colon));
+  const symbol = ticker.slice(colon + 1);
+  if (SHARE_EXCHANGES.has(exchange)) return symbol.replace('.', '-');
+  if (CURRENCY_FEEDS.has(exchange) && /^[A-Z]{6}$/.test(symbol)) return `${symbol}=X`;
+  return null;
+}
+
+type Candidate = Omit<Instrument, 'key'>;
+
+/** A pair that the exchanges share is kept once, as their average. */
+function keyed(candidate: Candidate): Instrument {
+  const pair = aggregateSymbol(candidate.src, candidate.sym);
+  const src = pair ? AVERAGE : candidate.src;
+  const sym = pair ?? candidate.sym;
+  return { ...candidate, src, sym, key: `${src}:${sym}` };
+}
+
+function ofAsset(asset: Asset): Candidate | null {
+  const named = { name: asset.ticker || asset.id, assetId: asset.id };
+  if (engine.isTv(asset) && asset.tv) {
+    const ofTv: Candidate = { ...named, src: TRADINGVIEW, sym: asset.tv, yf: yahooSymbol(asset.tv), alt: [] };
+    if (asset.cur) ofTv.cur = asset.cur;
+    return ofTv;
+  }
+  if (!asset.sym) return null;
+  return { ...named, src: asset.source && is(asset.source) ? asset.source : DEFAULT_EXCHANGE, sym: asset.sym };
+}
+
+function ofQuote(item: QuoteItem, quote: number): Candidate | null {
+  const named = { name: item.tr ? T(item.name) : item.name, quote };
+  if (item.src === TRADINGVIEW) {
+    const ofTv: Candidate = {
+      ...named, src: TRADINGVIEW, sym: item.sym, alt: item.alt ?? [], yf: item.yf ?? yahooSymbol(item.sym),
+    };
+    if (item.type) ofTv.type = item.type;
+    return ofTv;
+  }
+  const src = item.src || DEFAULT_EXCHANGE;
+  return is(src) ? { ...named, src, sym: item.sym } : null;
+}
+
+function heldAssets(): Asset[] {
+  const doc = engine.get();
+  if (!doc) return [];
+  const held = engine.qtyNow();
+  return doc.assets.filter((asset) => asset.kind === 'market' && held[asset.id] && !engine.isStable(asset));
+}
+
+export function instruments(): Instrument[] {
+  const byKey = new Map<string, Instrument>();
+  const quotes = QZ.app?.quoteList() ?? [];
+  for (const candidate of [...heldAssets().map(ofAsset), ...quotes.map(ofQuote)]) {
+    if (!candidate) continue;
+    const inst = keyed(candidate);
+    const known = byKey.get(inst.key);
+    if (!known) byKey.set(inst.key, inst);
+    else if (inst.assetId) known.assetId = inst.assetId;
+  }
+  return [...byKey.values()];
+}
+
+/** The record of a source and its symbol, with all that the archive knows of it. */
+export function instrument(src: string, sym: string): Instrument {
+  const wanted = keyed({ src, sym, yf: src === TRADINGVIEW ? yahooSymbol(sym) : null, alt: [] });
+  return instruments().find(({ key }) => key === wanted.key) ?? wanted;
+}
+
+/** Where the candles of an instrument came from last: a TradingView ticker, "YF:" and a Yahoo symbol, or its source. */
+export function feedOf(inst: Instrument): string | undefined {
+  return inst.via ?? BASE.map((tf) => archive.series(inst.key, tf).via).find(Boolean);
+}
+
+/** The feed of a TradingView instrument, for charts to name; null when it is none of its own. */
+export function via(inst: Instrument): string | null {
+  const feed = feedOf(inst);
+  return !feed || feed === TRADINGVIEW || is(feed) ? null : feed;
+}

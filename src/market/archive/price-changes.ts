@@ -1,0 +1,129 @@
+/** The table of changes over many periods, from the archive's newest rows alone. */
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { archive } from './device-archive';
+import { key } from '../exchanges/exchanges';
+import { feedOf, isTradingView, YAHOO_FEED } from './instruments';
+import { aggregate, firstAt, type StoredRow } from '../bars/rows';
+import { align, TF, type BaseTimeframe } from '../bars/timeframes';
+import type { Instrument, InstrumentKey, Timeframe } from '../types';
+
+/** The periods of the table. */
+export const MTF = [
+  ['1m', MINUTE],
+  ['5m', 5 * MINUTE],
+  ['15m', 15 * MINUTE],
+  ['1h', HOUR],
+  ['4h', 4 * HOUR],
+  ['1D', DAY],
+  ['1W', 7 * DAY],
+  ['M1', 30 * DAY],
+  ['M3', 91 * DAY],
+  ['Y1', 365 * DAY],
+  ['Y4', 1461 * DAY],
+] as const satisfies readonly (readonly [Timeframe, number])[];
+
+export type MtfCode = (typeof MTF)[number][0];
+
+/** The periods shown until the user picks others. */
+export const MTF_DEFAULT: readonly MtfCode[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
+
+export interface PriceChanges {
+  p: number | null;
+  /** Fractions. */
+  ch: Partial<Record<MtfCode, number | null>>;
+  rsi: Partial<Record<MtfCode, number | null>>;
+  ts: number;
+}
+
+/** Dollars for an exchange's instrument, the instrument's own units for TradingView's. */
+export function livePrice(inst: Instrument): number | null {
+  const app = QZ.app;
+  if (!app) return null;
+  const entry = inst.assetId ? app.prices[inst.assetId] : undefined;
+  if (!isTradingView(inst)) return app.quotes[key(inst.src, inst.sym)]?.p || entry?.p || null;
+  // The feed of the candles first, so that price and candles come from one quotation.
+  const feeds = [feedOf(inst), inst.sym, ...(inst.alt ?? []), inst.yf && YAHOO_FEED + inst.yf];
+  for (const feed of feeds) {
+    const price = feed ? app.tvq[feed]?.p : null;
+    if (price) return price;
+  }
+  return entry?.native || entry?.p || null;
+}
+
+/** Wilder's relative strength index. */
+export function rsi(closes: readonly number[], n = 14): number | null {
+  if (closes.length < n + 1) return null;
+  let gain = 0;
+  let loss = 0;
+  for (let i = 1; i < closes.length; i++) {
+    const step = (closes[i] ?? 0) - (closes[i - 1] ?? 0);
+    const rise = Math.max(0, step);
+    const fall = Math.max(0, -step);
+    if (i <= n) {
+      gain += rise / n;
+      loss += fall / n;
+    } else {
+      gain = (gain * (n - 1) + rise) / n;
+      loss = (loss * (n - 1) + fall) / n;
+    }
+  }
+  if (loss === 0) return gain === 0 ? 50 : 100;
+  return 100 - 100 / (1 + gain / loss);
+}
+
+type Tails = Readonly<Record<BaseTimeframe, readonly StoredRow[]>>;
+
+/** The close of the newest candle that ended by a moment. */
+function closeBy(rows: readonly StoredRow[], base: BaseTimeframe, t: number): number | null {
+  return rows[firstAt(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
+}
+
+function referencePrice(tails: Tails, period: number, now: number): number | null {
+  const then = now - period;
+  const reaches = (base: BaseTimeframe): boolean => (tails[base][0]?.[0] ?? Infinity) <= then;
+  if (period <= DAY && reaches('1m')) return closeBy(tails['1m'], '1m', then);
+  if (reaches('1h')) return closeBy(tails['1h'], '1h', then);
+  if (period >= DAY && reaches('1D')) return closeBy(tails['1D'], '1D', then);
+  return null;
+}
+
+const RSI_ROWS = 4000;
+const RSI_CANDLES = 120;
+
+function strength(inst: Instrument, code: MtfCode, period: number, tails: Tails, price: number, now: number): number | null {
+  const base = period < HOUR ? '1m' : period < DAY ? '1h' : '1D';
+  const rows = tails[base].slice(-Math.min(RSI_ROWS, Math.ceil(((RSI_CANDLES + 2) * period) / TF[base].ms) + 2));
+  const closes = aggregate(rows, code);
+  const last = closes.at(-1);
+  if (last && (last.t === align(now, code) || isTradingView(inst))) last.c = price;
+  else closes.push({ t: align(now, code), o: price, h: price, l: price, c: price, v: null });
+  return rsi(closes.slice(-RSI_CANDLES).map(({ c }) => c));
+}
+
+const kept = new Map<InstrumentKey, { signature: string; row: PriceChanges }>();
+
+export function analyze(inst: Instrument, withRsi = false): PriceChanges {
+  const now = Date.now();
+  const tails: Tails = {
+    '1m': archive.tail(inst.key, '1m'),
+    '1h': archive.tail(inst.key, '1h'),
+    '1D': archive.tail(inst.key, '1D'),
+  };
+  const p = livePrice(inst) ?? tails['1m'].at(-1)?.[4] ?? tails['1h'].at(-1)?.[4] ?? null;
+  const signature = [
+    p, tails['1m'].length, tails['1m'].at(-1)?.[0], tails['1h'].length, tails['1D'].length,
+    Math.floor(now / MINUTE), withRsi,
+  ].join(' ');
+  const known = kept.get(inst.key);
+  if (known?.signature === signature) return known.row;
+  const row: PriceChanges = { p, ch: {}, rsi: {}, ts: now };
+  kept.set(inst.key, { signature, row });
+  if (p === null) return row;
+  for (const [code, period] of MTF) {
+    const then = referencePrice(tails, period, now);
+    row.ch[code] = then ? p / then - 1 : null;
+    if (withRsi) row.rsi[code] = strength(inst, code, period, tails, p, now);
+  }
+  return row;
+}

@@ -1,0 +1,167 @@
+/** Candles of any instrument, timeframe and period: the archive's, completed from the source. */
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { direct, type DirectOptions } from './sources';
+import { interval, sync, syncing } from './sync';
+import { archive } from './device-archive';
+import { instruments, isTradingView } from './instruments';
+import { aggregate, partialAs } from '../bars/rows';
+import { align, endOf, lengthOf, TF, type BaseTimeframe, type ChartTimeframe } from '../bars/timeframes';
+import type { Candle, Candles, Instrument } from '../types';
+
+/** Holes that one range fills. */
+const HOLES = 4;
+/** A range with fewer of its bars fell outside trading hours. */
+const SPARSE = 0.6;
+const ENOUGH_BARS = 40;
+const LOOK_BACK = 9 * DAY;
+/** Beyond its interval, a series is late only after this: then the app was away. */
+const LATE = 2 * MINUTE;
+
+/** One period of one instrument's candles. */
+interface Wanted {
+  inst: Instrument;
+  tf: ChartTimeframe;
+  base: BaseTimeframe;
+  from: number;
+  to: number;
+}
+
+/** Where the archive's whole candles begin: the first one may be cut, unless the market itself began there. */
+function archiveStart({ inst, base, tf }: Wanted): number {
+  const { first, full } = archive.series(inst.key, base);
+  if (first == null) return Infinity;
+  const start = align(first, tf);
+  return start === first || full ? start : endOf(start, tf);
+}
+
+function stored(wanted: Wanted): Candle[] {
+  const { inst, base, tf, from, to } = wanted;
+  const earliest = from - lengthOf(tf);
+  const start = Math.max(align(earliest, tf), archiveStart(wanted));
+  return aggregate(archive.rows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
+}
+
+/** What the archive alone holds, at once. */
+export function rangeCached(inst: Instrument, tf: ChartTimeframe, from: number, to?: number | null): Candle[] {
+  const base = TF[tf].base;
+  return base ? stored({ inst, base, tf, from, to: to ?? Date.now() + 1 }) : [];
+}
+
+function latest(candles: readonly Candle[]): number {
+  return candles.at(-1)?.t ?? -Infinity;
+}
+
+function after(candles: readonly Candle[], t: number): Candle[] {
+  return candles.filter((candle) => candle.t > t);
+}
+
+/** Brings the archive of an instrument up to date when it should be, without waiting. Answers whether it was. */
+function freshArchive({ inst, base }: Wanted, now: number): boolean {
+  const { last } = archive.series(inst.key, base);
+  const stale = last == null || last < now - Math.max(2 * TF[base].ms, 3 * MINUTE);
+  const kept = instruments().some(({ key }) => key === inst.key);
+  if (stale && kept && !syncing()) void sync({ only: inst.key }).catch(() => 0);
+  return kept && !stale;
+}
+
+/** From where the newest candles are asked for; null when the archive has them all. */
+function tailStart(wanted: Wanted, newest: Candle | undefined, fresh: boolean, now: number): number | null {
+  const { inst, tf, base, from } = wanted;
+  if (!newest) return from < archiveStart(wanted) ? null : align(from, tf);
+  const { sync: known = 0, err } = archive.series(inst.key, base);
+  const until = Math.min(wanted.to, now);
+  const end = endOf(newest.t, tf);
+  // A candle that was open when the archive last heard of it is asked for again once the app is back.
+  const cut = err != null || known < end;
+  const missed = cut && end <= until && now - known > interval(inst, base) + LATE;
+  if (!missed && (until - newest.t <= 2 * lengthOf(tf) || (isTradingView(inst) && fresh))) return null;
+  return cut ? newest.t : end;
+}
+
+/** The exchanges never close: the oldest few gaps between neighbours are asked for. */
+async function fillHoles({ inst, tf }: Wanted, have: readonly Candle[]): Promise<Candle[]> {
+  if (isTradingView(inst)) return [];
+  const length = lengthOf(tf);
+  const gaps: [from: number, to: number][] = [];
+  for (let i = 1; i < have.length && gaps.length < HOLES; i++) {
+    const before = have[i - 1]?.t ?? 0;
+    const next = have[i]?.t ?? 0;
+    if (next - before > 1.5 * length) gaps.push([before + length, next]);
+  }
+  const found = await Promise.all(gaps.map(([from, to]) => direct(inst, tf, from, to).catch(() => [])));
+  return found.flat();
+}
+
+function withHoles(have: Candle[], holes: readonly Candle[]): Candle[] {
+  if (holes.length === 0) return have;
+  const known = new Set(have.map(({ t }) => t));
+  return [...have, ...holes.filter(({ t }) => !known.has(t))].toSorted((a, b) => a.t - b.t);
+}
+
+function withTail(have: Candle[], tail: readonly Candle[]): Candle[] {
+  const newest = latest(have);
+  const again = tail.find(({ t }) => t === newest);
+  return [...(again ? have.slice(0, -1) : have), ...(again ? [again] : []), ...after(tail, newest)];
+}
+
+/** A chart of a market with sessions gets as many bars as its window has, from the trading before it. */
+async function withEarlierBars(wanted: Wanted, have: Candle[], count: number): Promise<Candle[]> {
+  const { inst, tf, from, to } = wanted;
+  const missing = count - have.length;
+  const first = have[0]?.t ?? to;
+  const before = (candles: readonly Candle[]): Candle[] => candles.filter(({ t }) => t < first).slice(-missing);
+  const archived = stored({ ...wanted, from: first - LOOK_BACK, to: first });
+  if (archived.length >= Math.min(missing, ENOUGH_BARS)) return [...before(archived), ...have];
+  try {
+    return [...before(await direct(inst, tf, from, first, { loose: true })), ...have];
+  } catch {
+    return have;
+  }
+}
+
+/** Fails only when the source does and the archive has nothing of the period. */
+export async function range(
+  inst: Instrument, tf: ChartTimeframe, from: number, end?: number | null, options: DirectOptions = {},
+): Promise<Candles> {
+  const now = Date.now();
+  const to = end ?? now + 1;
+  const base = TF[tf].base;
+  if (!base) return direct(inst, tf, from, to);
+
+  const wanted: Wanted = { inst, tf, base, from, to };
+  const fresh = freshArchive(wanted, now);
+  const start = archiveStart(wanted);
+  const needsOlder = from < start;
+  const archived = stored(wanted);
+  const empty = archived.length === 0;
+  const tailFrom = tailStart(wanted, archived.at(-1), fresh, now);
+  const sessions = isTradingView(inst) && lengthOf(tf) < DAY;
+  const loose: DirectOptions = sessions ? { loose: true } : {};
+
+  const newer = async (): Promise<Candles> => {
+    if (tailFrom === null) return [];
+    try {
+      return await direct(inst, tf, tailFrom, to, empty ? { ...options, ...loose } : loose);
+    } catch (error) {
+      if (empty && !needsOlder) throw error;
+      return [];
+    }
+  };
+  const [tail, holes] = await Promise.all([newer(), fillHoles(wanted, archived)]);
+  const have = withTail(withHoles(archived, holes), tail);
+
+  if (!needsOlder) {
+    const count = Math.ceil((to - from) / lengthOf(tf));
+    const sparse = sessions && have.length < SPARSE * count;
+    return partialAs<Candles>(sparse ? await withEarlierBars(wanted, have, count) : have, tail);
+  }
+  try {
+    const older = await (empty
+      ? direct(inst, tf, from, to, { ...options, ...loose })
+      : direct(inst, tf, from, Math.min(to, start)));
+    return partialAs<Candles>([...older, ...after(have, latest(older))], older, tail);
+  } catch (error) {
+    if (have.length === 0) throw error;
+    return have;
+  }
+}

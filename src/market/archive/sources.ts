@@ -1,0 +1,156 @@
+/** Where candles come from: the exchanges and their average, TradingView through the host, Yahoo Finance in reserve. */
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { ex, type CandleOptions } from '../ex';
+import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
+import { feedOf, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
+import { aggregate, partialAs, toCandle, toRow, volume } from '../bars/rows';
+import { ticks } from '../ticks';
+import { align, CAL_FROM, lengthOf, TF, type ChartTimeframe } from '../bars/timeframes';
+import { tv } from '../tv';
+import type { Candle, CandleRow, Candles, Instrument } from '../types';
+import { yahoo } from '../yahoo';
+
+/** `partial`: a part of the range failed, so a gap says nothing. */
+export type Rows = CandleRow[] & { partial?: true };
+
+export interface DirectOptions {
+  /** Keep every bar that a TradingView feed gives, also those before the range. */
+  loose?: boolean;
+  onFirst?: CandleOptions['onFirst'];
+}
+
+/** As many candles as the server gives in one answer. */
+const SERVER_LIMIT = 5000;
+const SERVER_SYMBOL = /^(?=.{2,25}$)[A-Z0-9]+(\([A-Z0-9]+\)[A-Z0-9]*)?$/;
+
+/** The default exchange's candles that the app's server keeps; null when it can't serve the range. */
+async function keptByServer(inst: Instrument, tf: ChartTimeframe, from: number, to: number): Promise<Rows | null> {
+  const server = QZ.server;
+  if (inst.src !== DEFAULT_EXCHANGE || !server?.enabled()) return null;
+  const features = server.featuresNow();
+  if (!features) void server.features().catch(() => null);
+  const count = Math.ceil((to - from) / lengthOf(tf)) + 2;
+  if (!features?.candles || count > SERVER_LIMIT || !SERVER_SYMBOL.test(inst.sym)) return null;
+  try {
+    const rows = (await server.candles(inst.sym, tf, from, to, count)).filter(([t]) => t >= from && t < to);
+    return rows.length > 0 ? rows : null;
+  } catch {
+    return null;
+  }
+}
+
+function firstVenue(onFirst: CandleOptions['onFirst'], from: number, to: number): CandleOptions['onFirst'] {
+  return (
+    onFirst &&
+    ((candles) => {
+      onFirst(candles.filter(({ t }) => t >= from && t < to).map((candle) => ({ ...candle, v: volume(candle.v) })));
+    })
+  );
+}
+
+export async function exRows(
+  inst: Instrument, tf: ChartTimeframe, from: number, to: number, options: CandleOptions = {},
+): Promise<Rows> {
+  const kept = await keptByServer(inst, tf, from, to);
+  if (kept) return kept;
+  const asked: CandleOptions = {};
+  if (options.bg) asked.bg = true;
+  const onFirst = firstVenue(options.onFirst, from, to);
+  if (onFirst) asked.onFirst = onFirst;
+  const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, asked);
+  return partialAs<Rows>(candles.map(toRow), candles);
+}
+
+/** The average stands in for an exchange that refuses this place. */
+async function exOrAverage(
+  inst: Instrument, tf: ChartTimeframe, from: number, to: number, options: CandleOptions = {},
+): Promise<Rows> {
+  const pair = inst.src === AVERAGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);
+  const average = (sym: string): Promise<Rows> => {
+    inst.fallback = AVERAGE;
+    return exRows({ src: AVERAGE, sym, key: `${AVERAGE}:${sym}` }, tf, from, to, options);
+  };
+  if (pair && ex.blocked(inst.src)) return average(pair);
+  try {
+    const rows = await exRows(inst, tf, from, to, options);
+    delete inst.fallback;
+    return rows;
+  } catch (error) {
+    if (!ex.geoErr(error)) throw error;
+    ex.block(inst.src);
+    if (!pair) throw error;
+    return average(pair);
+  }
+}
+
+/** TradingView counts bars back from now. */
+async function tvFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<Rows> {
+  const { h: answer } = await tv.history([{ key: 'h', sym: feed, tf, bars }]);
+  if (!answer || 'error' in answer) throw new Error(answer?.error || 'TradingView');
+  return answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
+}
+
+/** Sessions pause: so far back there is trading before any closure of a few days. */
+function beforeClosure(tf: ChartTimeframe): number {
+  return lengthOf(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
+}
+
+async function yahooRows(symbol: string, tf: ChartTimeframe, from: number, to: number, loose: boolean): Promise<Rows> {
+  const start = loose && lengthOf(tf) < DAY ? from - beforeClosure(tf) : from;
+  const rows = await yahoo.history(symbol, tf === '4h' ? '1h' : tf, start, to);
+  return tf === '4h' ? partialAs<Rows>(aggregate(rows, tf).map(toRow), rows) : rows;
+}
+
+export async function tvRows(inst: Instrument, tf: ChartTimeframe, from: number, to: number, loose = false): Promise<Rows> {
+  let failure: unknown = new Error('TradingView');
+  if (native.available) {
+    const last = feedOf(inst);
+    const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
+    const end = loose ? Math.max(to, Date.now()) : to;
+    const bars = Math.ceil((end - from) / lengthOf(tf)) + 2;
+    for (const feed of feeds) {
+      if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED)) continue;
+      try {
+        const rows = await tvFeed(feed, tf, bars);
+        if (rows.length === 0) continue;
+        inst.via = feed;
+        return loose ? rows : rows.filter(([t]) => t >= from - lengthOf(tf));
+      } catch (error) {
+        failure = error;
+      }
+    }
+  }
+  if (!inst.yf) throw failure;
+  const rows = await yahooRows(inst.yf, tf, from, to, loose);
+  inst.via = YAHOO_FEED + inst.yf;
+  return rows;
+}
+
+/** The exchanges keep one-second candles for an hour at most. */
+async function seconds(inst: Instrument, from: number, to: number): Promise<Candle[]> {
+  if (!ticks.supports(inst)) throw new Error(T('Секунды есть у пар криптовалют к USDT'));
+  const start = Math.max(Math.floor(from / 1000) * 1000, to - HOUR);
+  const candles = await ticks.seconds(inst.sym, start, to).catch(() => []);
+  return candles.length > 0 ? candles : ticks.timeBars(await ticks.history(inst.sym), 1000);
+}
+
+/** Candles straight from the source, never stored. */
+export async function direct(
+  inst: Instrument, tf: ChartTimeframe, from: number, to: number = Date.now() + 1, options: DirectOptions = {},
+): Promise<Candles> {
+  if (tf === '1s') return seconds(inst, from, to);
+  if (TF[tf].cal) {
+    const start = Math.max(CAL_FROM, align(from, tf));
+    if (start >= to) return [];
+    const days = await direct(inst, '1D', start, to);
+    const built = aggregate(days.map(toRow), tf).filter(({ t }) => t >= from - lengthOf(tf) && t < to);
+    return partialAs<Candles>(built, days);
+  }
+  const rows = isTradingView(inst)
+    ? await tvRows(inst, tf, from, to, options.loose)
+    : await exOrAverage(inst, tf, from, to, options);
+  return partialAs<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
+}

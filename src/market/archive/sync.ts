@@ -1,0 +1,270 @@
+/** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import type { Series } from './archive';
+import { exRows, tvRows, type Rows } from './sources';
+import { archive } from './device-archive';
+import { ex } from '../ex';
+import { AVERAGE } from '../exchanges/exchanges';
+import { calm } from '../asking/foreground';
+import { feedOf, instruments, isTradingView } from './instruments';
+import { failed, pool } from '../asking/pool';
+import { BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
+import type { Instrument, InstrumentKey } from '../types';
+
+interface Job {
+  inst: Instrument;
+  tf: BaseTimeframe;
+  from: number;
+  to: number;
+  /** An older piece of history. */
+  back?: true;
+  /** The time of the stored candle before the hole that is asked for. */
+  hole?: number;
+}
+
+export interface Progress {
+  done: number;
+  total: number;
+  ts: number;
+}
+
+const EVERY: Readonly<Record<BaseTimeframe, number>> = { '1m': MINUTE, '1h': 10 * MINUTE, '1D': HOUR };
+const EVERY_TV: Readonly<Record<BaseTimeframe, number>> = { ...EVERY, '1m': 2 * MINUTE };
+/** Without the app's server the average costs a request to every exchange. */
+const EVERY_OWN_AVERAGE = 3 * MINUTE;
+/** The minute timer may come a moment early. */
+const EARLY = 1000;
+/** Candles in one request, and in the first download of a series. */
+const PIECE = 2400;
+/** So many recent candles are asked again for a series that was stored without volumes. */
+const REFILL = 500;
+const HOLES = 30;
+const REST = 6 * HOUR;
+const FLUSH_EVERY = 3 * MINUTE;
+/** Runs come every minute; a longer pause means that the app was away. */
+const AWAY = 2.5 * MINUTE;
+const HIDDEN_TURNS = 5;
+
+let running: Promise<number> | null = null;
+let progress: Progress | null = null;
+let lastError: string | null = null;
+let lastFlush = 0;
+let lastRun = 0;
+let timer: ReturnType<typeof setInterval> | null = null;
+/** Series whose holes were looked for since the app started. */
+const searched = new Set<string>();
+
+export const syncProgress = (): Progress | null => progress;
+export const syncError = (): string | null => lastError;
+export const syncing = (): boolean => running !== null;
+
+export function interval(inst: Instrument, tf: BaseTimeframe): number {
+  if (isTradingView(inst)) return EVERY_TV[tf];
+  return inst.src === AVERAGE && tf === '1m' && !ex.srvOn() ? EVERY_OWN_AVERAGE : EVERY[tf];
+}
+
+/** The newest stored candle was still open when it was asked for, and has ended since. */
+function endedSince(series: Series, tf: BaseTimeframe, now: number): boolean {
+  const end = (series.last ?? Infinity) + TF[tf].ms;
+  return end <= now && (series.sync ?? 0) < end;
+}
+
+function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, away: boolean): Job | null {
+  const known = archive.series(inst.key, tf);
+  const fresh = known.volumeV === 1 && now - (known.sync ?? 0) < interval(inst, tf) - EARLY;
+  if (fresh && !every && !(away && endedSince(known, tf, now))) return null;
+  const series = archive.checked(inst.key, tf);
+  const candle = TF[tf].ms;
+  const keepFrom = now - KEEP[tf];
+  // The newest stored candle is asked for again: it may have been open.
+  let from = Math.max(keepFrom, series.last ?? 0);
+  if (series.last != null && series.volumeV !== 1) from = Math.min(from, Math.max(keepFrom, now - REFILL * candle));
+  if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - PIECE * candle);
+  return { inst, tf, from, to: now + 1 };
+}
+
+/** The exchanges never close, so a missing candle is a hole. */
+function holeJobs(inst: Instrument, tf: BaseTimeframe, now: number): Job[] {
+  const name = `${inst.key}|${tf}`;
+  if (isTradingView(inst) || searched.has(name)) return [];
+  searched.add(name);
+  const { tried } = archive.series(inst.key, tf);
+  const candle = TF[tf].ms;
+  const jobs: Job[] = [];
+  let before: number | null = null;
+  for (const [t] of archive.rows(inst.key, tf, now - KEEP[tf])) {
+    if (before !== null && t - before > 1.5 * candle && !tried?.[before]) {
+      jobs.push({ inst, tf, from: before + candle, to: t, hole: before });
+      if (jobs.length === HOLES) break;
+    }
+    before = t;
+  }
+  return jobs;
+}
+
+function backJobs(list: readonly Instrument[], now: number): Job[] {
+  const most = ex.srvOn() ? 6 : 2;
+  const jobs: Job[] = [];
+  for (const tf of BASE.toReversed()) {
+    const candle = TF[tf].ms;
+    const keepFrom = now - KEEP[tf];
+    for (const inst of list) {
+      if (jobs.length === most) return jobs;
+      const { first, full, backAt = 0 } = archive.series(inst.key, tf);
+      if (isTradingView(inst) || first == null || full || backAt > now || first <= keepFrom + 2 * candle) continue;
+      jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first, back: true });
+    }
+  }
+  return jobs;
+}
+
+/** Downloads and stores; a piece that failed leaves a hole and makes the answer partial. */
+async function pull({ inst, tf, from, to, back }: Job): Promise<Rows> {
+  if (isTradingView(inst)) {
+    await calm();
+    const rows = await tvRows(inst, tf, from, to);
+    archive.merge(inst.key, tf, rows);
+    return rows;
+  }
+  const candle = TF[tf].ms;
+  const all: Rows = [];
+  let failure: unknown = null;
+  for (let start = from; start < to; ) {
+    const end = to - start < (PIECE + 1) * candle ? to : start + PIECE * candle;
+    await calm();
+    try {
+      const rows = await exRows(inst, tf, start, end, { bg: true });
+      archive.merge(inst.key, tf, rows);
+      for (const row of rows) all.push(row);
+      if (rows.partial) all.partial = true;
+    } catch (error) {
+      if (end === to && !back) throw error;
+      failure = error;
+      all.partial = true;
+    }
+    start = end;
+  }
+  if (failure && all.length === 0) throw failure;
+  return all;
+}
+
+function forgetOldHoles(series: Series, keepFrom: number): void {
+  for (const t of Object.keys(series.tried ?? {})) if (Number(t) < keepFrom) delete series.tried?.[Number(t)];
+}
+
+async function runJob(job: Job): Promise<number> {
+  const { inst, tf } = job;
+  const name = `${inst.key}|${tf}`;
+  const before = archive.series(inst.key, tf).first;
+  try {
+    const rows = await pull(job);
+    const series = archive.series(inst.key, tf);
+    if (rows.partial) searched.delete(name);
+    if (job.back) {
+      const older = series.first != null && before != null && series.first < before;
+      if (!older && rows.partial) series.backAt = Date.now() + REST;
+      else if (!older && series.first != null) series.full = true;
+    } else if (job.hole !== undefined) {
+      if (!rows.partial) (series.tried ??= {})[job.hole] = 1;
+      forgetOldHoles(series, Date.now() - KEEP[tf]);
+    } else {
+      // When the run began: what the exchange knew then is stored for certain.
+      series.sync = job.to - 1;
+      series.volumeV = 1;
+      series.err = null;
+      series.via = feedOf(inst) ?? inst.src;
+    }
+    return rows.length;
+  } catch (error) {
+    const series = archive.series(inst.key, tf);
+    if (job.back) {
+      series.backAt = Date.now() + REST;
+    } else if (job.hole !== undefined) {
+      searched.delete(name);
+    } else {
+      series.err = util.reasonOf(error);
+      series.sync = Date.now() - EVERY_TV[tf] + MINUTE;
+    }
+    throw error;
+  } finally {
+    archive.touch();
+  }
+}
+
+function plan(list: readonly Instrument[], now: number, every: boolean, only: boolean): Job[] {
+  const away = now - lastRun > AWAY;
+  const each = <Item>(of: (inst: Instrument, tf: BaseTimeframe) => Item): Item[] =>
+    BASE.flatMap((tf) => list.map((inst) => of(inst, tf)));
+  return [
+    ...each((inst, tf) => newestJob(inst, tf, now, every, away)).filter((job) => job !== null),
+    ...each((inst, tf) => holeJobs(inst, tf, now)).flat(),
+    ...(only ? [] : backJobs(list, now)),
+  ];
+}
+
+async function runAll(jobs: readonly Job[], now: number): Promise<number> {
+  const state: Progress = { done: 0, total: jobs.length, ts: now };
+  progress = state;
+  const counted = (job: Job): Promise<number> =>
+    runJob(job).finally(() => {
+      state.done += 1;
+      QZ.emit('candles:progress', state);
+    });
+  const results = await Promise.all([
+    pool(jobs.filter(({ inst }) => !isTradingView(inst)), ex.srvOn() ? 3 : 2, counted),
+    // One connection of the host after the other.
+    pool(jobs.filter(({ inst }) => isTradingView(inst)), 1, counted),
+  ]);
+  const failures = results.flat().filter(failed);
+  const end = Date.now();
+  running = null;
+  progress = null;
+  archive.synced(end);
+  const first = failures[0]?.error;
+  lastError = failures.length > 0
+    ? `${failures.length} / ${jobs.length}: ${util.reasonOf(first)}`
+    : null;
+  if (end - lastFlush > FLUSH_EVERY) {
+    lastFlush = end;
+    archive.flush();
+  }
+  QZ.emit('candles');
+  return jobs.length - failures.length;
+}
+
+export interface SyncOptions {
+  /** Every series is due. */
+  force?: boolean;
+  /** This instrument alone, without older history. */
+  only?: InstrumentKey;
+}
+
+/** One run at a time: who asks while one is going gets that one. Answers how many jobs succeeded. */
+export function sync({ force = false, only }: SyncOptions = {}): Promise<number> {
+  if (running) return running;
+  const now = Date.now();
+  const list = instruments().filter(({ key }) => !only || key === only);
+  const jobs = plan(list, now, force, Boolean(only));
+  if (!only) lastRun = now;
+  if (jobs.length === 0) return Promise.resolve(0);
+  running = runAll(jobs, now);
+  return running;
+}
+
+function runQuietly(): void {
+  void sync().catch(() => 0);
+}
+
+/** Now and every minute; less often while the Windows window is hidden. */
+export function start(): void {
+  if (timer) clearInterval(timer);
+  let turn = 0;
+  runQuietly();
+  timer = setInterval(() => {
+    turn += 1;
+    if (QZ.app?.paused || (QZ.app?.background() && turn % HIDDEN_TURNS !== 0)) return;
+    runQuietly();
+  }, MINUTE);
+}

@@ -1,0 +1,58 @@
+import { describe, expect, it } from 'vitest';
+import { meanCandles, meanQuotes } from './average';
+import type { Candle } from '../types';
+
+const quotes = (...prices: unknown[]) => prices.map((p, i) => ({ ex: `venue${i}`, p: p as number }));
+
+const candle = (t: number, price: number, v: number | null = 1): Candle => ({ t, o: price, h: price + 2, l: price - 2, c: price, v });
+
+describe('meanQuotes', () => {
+  it.each([
+    ['a price that strays is left out', [100, 101, 200], 100.5, ['venue0', 'venue1'], ['venue2']],
+    ['two that agree', [100, 140], 120, ['venue0', 'venue1'], []],
+    ['two at the very edge', [100, 150], 125, ['venue0', 'venue1'], []],
+    ['two that disagree give none', [100, 160], null, [], ['venue0', 'venue1']],
+    ['two camps give none', [100, 100, 200, 200], null, [], ['venue0', 'venue1', 'venue2', 'venue3']],
+    ['one alone is taken as it is', [7], 7, ['venue0'], []],
+    ['what is no price takes no part', [0, -5, undefined, null, '100', NaN, Infinity, 50], 50, ['venue7'], []],
+    ['nobody', [], null, [], []],
+  ])('%s', (_, prices, p, venues, excluded) => {
+    expect(meanQuotes(quotes(...prices))).toMatchObject({ p, venues, excluded, count: venues.length });
+  });
+
+  it('counts the change over the venues that know it, the open only when all do', () => {
+    const [a, b] = [{ ex: 'a', p: 99, open: 90 }, { ex: 'b', p: 101 }];
+    const partly = meanQuotes([a, b]);
+    expect(partly.open).toBeNull();
+    expect(partly.ch24).toBeCloseTo(0.1);
+    expect(meanQuotes([a, { ...b, open: 110 }])).toMatchObject({ open: 100, ch24: 0 });
+    expect(meanQuotes([b])).toMatchObject({ open: null, ch24: null });
+  });
+});
+
+describe('meanCandles', () => {
+  it('averages each moment over the venues that agree there', () => {
+    const venues = [
+      [candle(0, 100, 5), candle(60_000, 100), candle(120_000, 100, 5)],
+      [candle(0, 101, 7), candle(60_000, 200), candle(120_000, 102, null)],
+      [candle(0, 150), candle(180_000, 103)],
+    ];
+    expect(meanCandles('1m', venues)).toEqual([
+      { t: 0, o: 100.5, h: 102.5, l: 98.5, c: 100.5, v: 12, sources: 2 },
+      { t: 120_000, o: 101, h: 103, l: 99, c: 101, v: null, sources: 2 },
+      { t: 180_000, o: 103, h: 105, l: 101, c: 103, v: 1, sources: 1 },
+    ]);
+  });
+
+  it('ignores a candle with an impossible price', () => {
+    expect(meanCandles('1m', [[{ ...candle(0, 100), l: 0 }], [{ ...candle(0, 50), h: NaN }]])).toEqual([]);
+  });
+
+  it('keeps the days of an exchange in another time zone out of the others', () => {
+    const [day, evening] = [86_400_000, 57_600_000];
+    const usual = [candle(0, 100), candle(day, 101)];
+    const shifted = [candle(evening, 100), candle(evening + day, 101)];
+    expect(meanCandles('1D', [usual, shifted, usual]).map(({ t, sources }) => [t, sources])).toEqual([[0, 2], [day, 2]]);
+    expect(meanCandles('1D', [shifted, []])).toHaveLength(2);
+  });
+});

@@ -1,0 +1,99 @@
+/** Candles of any market. Those of the average come from the server or the device, whichever is first. */
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { deviceCandles, type DrawFirst } from './device-candles';
+import { AVERAGE, parse } from '../exchanges/exchanges';
+import { fromMexc, intervalMs } from '../bars/intervals';
+import { exchangeCandles } from '../exchanges/one-exchange';
+import { codeOf, isBusy, restServer, srvOn } from './server-average';
+import type { Candles, MarketKey } from '../types';
+import { cut, joinWindows, type Range } from '../bars/windows';
+
+export interface CandleOptions {
+  /** Work of the archive that nobody waits for. */
+  bg?: boolean;
+  /** Gets the first venue's candles at once, to draw them early. */
+  onFirst?: DrawFirst;
+}
+
+const HEAD_START_MS = 2500;
+const CANDLES_A_REQUEST = 2500;
+const REQUESTS_AT_ONCE = 3;
+const BACKGROUND_AGE_MS = 45_000;
+const BUSY_WAITS_MS = [1500, 3000, 4500];
+
+/** The server refuses the pair, or its own sources failed: the server itself is well. */
+function isAboutPair(error: unknown): boolean {
+  return codeOf(error) === 'bad_symbol' || codeOf(error) === 'source';
+}
+
+function serverCandles(pair: string, tf: string, range: Range, length: number, age?: number): Promise<Candles> {
+  const server = QZ.server;
+  if (!server) return Promise.reject(new Error(T('Нет соединения')));
+  const ask = async ({ from, to }: Range): Promise<Candles> => {
+    const rows = await server.avgCandles(pair, tf, Math.floor(from), Math.floor(to), age);
+    return rows.map(([t, o, h, l, c, v, sources]) => ({ t, o, h, l, c, v, sources }));
+  };
+  const windows = cut(range, CANDLES_A_REQUEST * length);
+  return joinWindows(range, windows, age === undefined ? REQUESTS_AT_ONCE : 1, ask, (error) => codeOf(error) === 'source');
+}
+
+/** Nobody waits: a busy server is asked again, and the exchanges aren't flooded for a pair that it refuses. */
+async function backgroundCandles(pair: string, tf: string, range: Range, length: number): Promise<Candles> {
+  for (const wait of [...BUSY_WAITS_MS, null]) {
+    try {
+      return await serverCandles(pair, tf, range, length, BACKGROUND_AGE_MS);
+    } catch (error) {
+      if (isAboutPair(error) || (isBusy(error) && wait === null)) throw error;
+      if (!isBusy(error)) {
+        restServer(error);
+        break;
+      }
+      await new Promise((next) => setTimeout(next, wait ?? 0));
+    }
+  }
+  return deviceCandles(pair, tf, range, { quiet: true });
+}
+
+/** The server gets a head start, then the exchanges are asked too. The first success wins. */
+function racedCandles(pair: string, tf: string, range: Range, length: number, onFirst?: DrawFirst): Promise<Candles> {
+  return new Promise((answer, fail) => {
+    const failures: unknown[] = [];
+    let open = true;
+    let deviceAsked = false;
+    const win = (candles: Candles) => {
+      open = false;
+      clearTimeout(headStart);
+      answer(candles);
+    };
+    const lose = (error: unknown) => {
+      if (failures.push(error) === 2) fail(failures[0] as Error);
+    };
+    const askDevice = () => {
+      clearTimeout(headStart);
+      if (deviceAsked || !open) return;
+      deviceAsked = true;
+      deviceCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
+    };
+    const headStart = setTimeout(askDevice, HEAD_START_MS);
+    serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
+      if (!isBusy(error) && !isAboutPair(error)) restServer(error);
+      lose(error);
+      askDevice();
+    });
+  });
+}
+
+/** Candles with from ≤ t < to; a missing end is now. */
+export async function klinesRange(
+  marketKey: MarketKey, tf: string, from: number, to?: number | null, { bg, onFirst }: CandleOptions = {},
+): Promise<Candles> {
+  const market = parse(marketKey);
+  const range = { from, to: to ?? Date.now() + 1 };
+  if (market.ex !== AVERAGE) return exchangeCandles(market, tf, range.from, range.to);
+  if (!(range.from < range.to)) return [];
+  const code = fromMexc(tf);
+  const length = intervalMs(code);
+  if (!length || code === '1s' || !srvOn()) return deviceCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
+  return bg ? backgroundCandles(market.sym, code, range, length) : racedCandles(market.sym, code, range, length, onFirst);
+}

@@ -1,0 +1,59 @@
+/** Candles of the average made on the device. */
+import { T } from '../../foundation/i18n';
+import { fromMexc } from '../bars/intervals';
+import { aggregateInfo } from './last-averages';
+import { candlesOfVenues, lightVenues } from './mean-of-venues';
+import { exchangeCandles } from '../exchanges/one-exchange';
+import { adapters } from '../exchanges/page-adapters';
+import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
+import { blocked } from '../exchanges/refusals';
+import type { Candles } from '../types';
+import type { Range } from '../bars/windows';
+
+type Venue = PairVenues['listings'][number];
+export type DrawFirst = (candles: Candles) => void;
+
+/** A venue whose price strays is left out of the candles too, and so is one that refuses this place. */
+function usable(pair: string, listings: readonly Venue[]): readonly Venue[] {
+  const accepted = aggregateInfo(pair)?.venues ?? [];
+  const agreeing = listings.filter(({ ex }) => accepted.includes(ex));
+  const wanted = agreeing.length > 0 ? agreeing : listings;
+  const serving = wanted.filter(({ ex }) => !blocked(ex));
+  return serving.length > 0 ? serving : wanted;
+}
+
+function once(draw: DrawFirst | undefined): DrawFirst {
+  let waiting = draw;
+  return (candles) => {
+    if (!waiting || candles.length === 0) return;
+    const drawFirst = waiting;
+    waiting = undefined;
+    try {
+      drawFirst(candles);
+    } catch (error) {
+      console.error('first candles', error);
+    }
+  };
+}
+
+/** An exchange that lists the pair was silent a moment ago: it wasn't asked, and may know what the others don't. */
+function someUnheard(pair: string, listings: readonly Venue[]): boolean {
+  const silent = aggregateInfo(pair)?.failures ?? [];
+  return listings.some(({ ex }) => silent.includes(ex) && !blocked(ex));
+}
+
+/** `quiet`: a time without trades is an empty answer, as it is to the server; a chart is told that there is nothing. */
+export async function deviceCandles(
+  pair: string, tf: string, range: Range, { quiet, onFirst }: { quiet?: boolean; onFirst?: DrawFirst | undefined } = {},
+): Promise<Candles> {
+  const { listings } = await pairVenues(pair);
+  const venues = lightVenues(usable(pair, listings), fromMexc(tf), range, adapters);
+  const drawFirst = once(onFirst);
+  const candles = await candlesOfVenues(venues, fromMexc(tf), range, adapters, async (venue) => {
+    const list = await exchangeCandles(venue, tf, range.from, range.to);
+    drawFirst(list);
+    return list;
+  });
+  if (candles.length > 0 || (quiet && !candles.partial && !someUnheard(pair, listings))) return candles;
+  throw new Error(T('Нет доступных сопоставимых котировок'));
+}

@@ -1,0 +1,56 @@
+/** The price now of any market: an exchange's own, or the average from the server, else from the device. */
+import { QZ } from '../../foundation/qz';
+import type { AverageQuote, PricedAverage } from './average';
+import { deviceAverage } from './device-average';
+import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, key, parse } from '../exchanges/exchanges';
+import { mexc } from '../mexc';
+import { exchangePrice, exchangeTicker } from '../exchanges/one-exchange';
+import { prefetch, serverLacks, serverQuote, srvOn } from './server-average';
+import type { MarketKey } from '../types';
+import { listings, type Unsupported } from './whole-lists';
+
+export interface Ticker24 {
+  /** The key that was asked. */
+  sym: string;
+  p: number;
+  open: number | null;
+  /** A fraction. */
+  ch24: number | null;
+}
+
+async function liveAverage(pair: string): Promise<PricedAverage> {
+  if (srvOn() && !serverLacks(pair)) {
+    const quote = serverQuote(pair) ?? (await prefetch([key(AVERAGE, pair)]), serverQuote(pair));
+    if (quote) return quote;
+  }
+  return deviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
+}
+
+export async function price(marketKey: MarketKey): Promise<number> {
+  const market = parse(marketKey);
+  return market.ex === AVERAGE ? (await liveAverage(market.sym)).p : exchangePrice(market);
+}
+
+/** Of the average, the whole average quote. */
+export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial<AverageQuote>> {
+  const market = parse(marketKey);
+  if (market.ex === AVERAGE) return { ...(await liveAverage(market.sym)), sym: marketKey };
+  if (market.ex === DEFAULT_EXCHANGE) return { ...(await mexc.ticker24(market.sym)), sym: marketKey };
+  const { p, open } = await exchangeTicker(market);
+  return { sym: marketKey, p, open, ch24: open ? p / open - 1 : null };
+}
+
+/** Where a pair trades now, with prices. */
+export async function venues(pair: string): Promise<AverageQuote | Unsupported> {
+  try {
+    return await liveAverage(pair);
+  } catch {
+    return listings(AVERAGE, pair);
+  }
+}
+
+/** The same for an instrument of any exchange. */
+export async function where(source: string, symbol: string): Promise<AverageQuote | Unsupported> {
+  const pair = aggregateSymbol(source, symbol);
+  return pair ? venues(pair) : listings(source, symbol);
+}

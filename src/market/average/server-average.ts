@@ -1,0 +1,105 @@
+/** The averages that the app's own server makes: one request answers the pairs of a whole tick. */
+import { HOUR } from '../../foundation/time/durations';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { isPrice, type PricedAverage } from './average';
+import { AVERAGE, isExchange, parse } from '../exchanges/exchanges';
+import { keepAverage } from './last-averages';
+import type { MarketKey } from '../types';
+
+type Server = NonNullable<typeof QZ.server>;
+type Answer = NonNullable<Awaited<ReturnType<Server['avgQuotes']>>[string]>;
+
+const KEEP_MS = 4000;
+const UNKNOWN_MS = 60_000;
+const REST_MS = 60_000;
+const ABSENT_REST_MS = HOUR;
+const PAIRS_A_REQUEST = 100;
+
+/** `quote` null: the server has no price for the pair. */
+const answers = new Map<string, { at: number; quote: PricedAverage | null }>();
+let restsUntil = 0;
+
+// The device was offline: that was no fault of the server's.
+QZ.on('net:online', () => {
+  restsUntil = 0;
+});
+
+/** Whether the server's average may be asked now. */
+export function srvOn(): boolean {
+  const server = QZ.server;
+  return !!server?.enabled() && Date.now() >= restsUntil && net.route.mode() !== 'direct' && server.hasAvg();
+}
+
+function field(error: unknown, name: 'code' | 'status'): unknown {
+  return typeof error === 'object' && error !== null && name in error ? (error as Record<string, unknown>)[name] : undefined;
+}
+
+export function codeOf(error: unknown): unknown {
+  return field(error, 'code');
+}
+
+/** An overloaded server is there: that is no failure of its average. */
+export function isBusy(error: unknown): boolean {
+  return codeOf(error) === 'busy' || field(error, 'status') === 429;
+}
+
+export function restServer(error: unknown): void {
+  const status = field(error, 'status');
+  restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : REST_MS);
+}
+
+function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | null {
+  const price = Number(p);
+  if (!isPrice(price)) return null;
+  const at = Date.now();
+  const venues = (v ?? []).filter(([ex]) => isExchange(ex));
+  const named = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
+  const included = named(true);
+  const mean = {
+    p: price,
+    open: open == null ? null : Number(open),
+    ch24: ch24 == null ? null : Number(ch24),
+    venues: included,
+    excluded: named(false),
+    count: included.length,
+  };
+  return keepAverage(pair, mean, f ?? [], venues.map(([ex, sym, one]) => ({ ex, sym, p: Number(one), at })));
+}
+
+async function ask(server: Server, pairs: string[]): Promise<number> {
+  try {
+    const quotes = await server.avgQuotes(pairs);
+    let priced = 0;
+    for (const pair of pairs) {
+      const answer = Object.hasOwn(quotes, pair) ? quotes[pair] : undefined;
+      const quote = answer ? read(pair, answer) : null;
+      answers.set(pair, { at: Date.now(), quote });
+      if (quote) priced += 1;
+    }
+    return priced;
+  } catch (error) {
+    restServer(error);
+    return 0;
+  }
+}
+
+/** Tells how many averages came. Never fails: what doesn't come is made on the device. */
+export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
+  const pairs = [...new Set(keys.map(parse).flatMap(({ ex, sym }) => (ex === AVERAGE ? [sym] : [])))];
+  const server = QZ.server;
+  if (pairs.length === 0 || !server || !srvOn()) return 0;
+  const groups: Promise<number>[] = [];
+  for (let i = 0; i < pairs.length; i += PAIRS_A_REQUEST) groups.push(ask(server, pairs.slice(i, i + PAIRS_A_REQUEST)));
+  return (await Promise.all(groups)).reduce((sum, count) => sum + count, 0);
+}
+
+export function serverQuote(pair: string): PricedAverage | null {
+  const answer = answers.get(pair);
+  return answer?.quote && Date.now() - answer.at < KEEP_MS ? answer.quote : null;
+}
+
+export function serverLacks(pair: string): boolean {
+  const answer = answers.get(pair);
+  return answer?.quote === null && Date.now() - answer.at < UNKNOWN_MS;
+}

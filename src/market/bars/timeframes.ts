@@ -1,0 +1,76 @@
+/** How long candles are and where they begin. Everything follows UTC, as the exchanges do. */
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import type { Timeframe } from '../types';
+
+/** The timeframes that the archive keeps; every other one is built from them. */
+export type BaseTimeframe = '1m' | '1h' | '1D';
+
+export interface TimeframeSpec {
+  /** For calendar timeframes the longest month or year. */
+  ms: number;
+  base: BaseTimeframe | null;
+  live?: true;
+  cal?: true;
+}
+
+export type ChartTimeframe = Exclude<Timeframe, 'M3' | 'Y4'>;
+
+export const TF: Readonly<Record<ChartTimeframe, TimeframeSpec>> = {
+  '1s': { ms: 1000, base: null, live: true },
+  '1m': { ms: MINUTE, base: '1m' },
+  '5m': { ms: 5 * MINUTE, base: '1m' },
+  '15m': { ms: 15 * MINUTE, base: '1m' },
+  '30m': { ms: 30 * MINUTE, base: '1m' },
+  '1h': { ms: HOUR, base: '1h' },
+  '4h': { ms: 4 * HOUR, base: '1h' },
+  '1D': { ms: DAY, base: '1D' },
+  '1W': { ms: 7 * DAY, base: '1D' },
+  M1: { ms: 31 * DAY, base: '1D', cal: true },
+  Y1: { ms: 366 * DAY, base: '1D', cal: true },
+};
+
+/** Those that charts offer. */
+export const TF_LIST: readonly ChartTimeframe[] = ['1s', '1m', '5m', '15m', '1h', '4h', '1D', '1W', 'M1', 'Y1'];
+export const BASE: readonly BaseTimeframe[] = ['1m', '1h', '1D'];
+export const KEEP: Readonly<Record<BaseTimeframe, number>> = { '1m': 7 * DAY, '1h': 365 * DAY, '1D': 5 * 365 * DAY };
+/** The oldest daily candle that a monthly or yearly chart asks for. */
+export const CAL_FROM = Date.UTC(2010, 0, 1);
+
+const CALENDAR_MONTHS: Readonly<Partial<Record<Timeframe, number>>> = { M1: 1, M3: 3, Y1: 12, Y4: 48 };
+/** 1970-01-05 was a Monday. */
+const FIRST_MONDAY = 4 * DAY;
+
+function specOf(tf: Timeframe): TimeframeSpec | undefined {
+  return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[tf];
+}
+
+/** One minute for a code without a length of its own. */
+export function lengthOf(tf: Timeframe): number {
+  return specOf(tf)?.ms ?? MINUTE;
+}
+
+function monthStart(monthsSinceYearZero: number): number {
+  return Date.UTC(1970, monthsSinceYearZero - 1970 * 12);
+}
+
+/** The start of the candle that contains a moment. */
+export function align(t: number, tf: Timeframe): number {
+  const months = CALENDAR_MONTHS[tf];
+  if (months) {
+    const date = new Date(t);
+    const month = date.getUTCFullYear() * 12 + date.getUTCMonth();
+    return monthStart(month - (month % months));
+  }
+  const ms = specOf(tf)?.ms;
+  if (!ms) return t;
+  const origin = tf === '1W' ? FIRST_MONDAY : 0;
+  return Math.floor((t - origin) / ms) * ms + origin;
+}
+
+/** Where the candle that starts at `start` ends and the next one begins. */
+export function endOf(start: number, tf: Timeframe): number {
+  const months = CALENDAR_MONTHS[tf];
+  if (!months) return start + lengthOf(tf);
+  const date = new Date(start);
+  return monthStart(date.getUTCFullYear() * 12 + date.getUTCMonth() + months);
+}

@@ -1,0 +1,85 @@
+/** The latest trades that the exchanges publish, joined into orders. */
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
+import { missing, normalize, orders, coinOf, type EventMarket, type EventSeries, type FoundEvent } from './events';
+import { ex } from '../ex';
+import { aggregateSymbol, AVERAGE, NAMES } from '../exchanges/exchanges';
+import { eventsOf, TRADE_LISTS } from './trade-lists';
+
+const TIMEOUT = 12_000;
+
+function listsTrades(exchange: string): boolean {
+  return Object.hasOwn(TRADE_LISTS, exchange);
+}
+
+/** What is known of the newest trades: the oldest millisecond may be there only in part. */
+function snapshot(source: string, sym: string, found: readonly FoundEvent[]): EventSeries {
+  const events = normalize(found, { from: 0, to: Date.now() + 60_000 });
+  return {
+    state: 'partial',
+    source,
+    market: 'spot',
+    sym,
+    events,
+    complete: events.length > 0,
+    from: events[0] ? events[0].t + 1 : null,
+    to: events.at(-1)?.t ?? null,
+  };
+}
+
+/** The latest trades of one exchange. */
+export async function trades(market: EventMarket): Promise<EventSeries> {
+  const list = TRADE_LISTS[market.ex];
+  if (!list || !coinOf(market.sym)) return missing('unsupported');
+  const source = `${NAMES[market.ex]} · spot`;
+  try {
+    const found = eventsOf(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
+    return snapshot(source, market.sym, orders(found));
+  } catch {
+    return missing('unavailable', source);
+  }
+}
+
+function named(exchanges: readonly string[], separator: string): string {
+  return exchanges.map((id) => NAMES[id] ?? id).join(separator);
+}
+
+/** The trades behind an average: those of every exchange that makes it and publishes a list. */
+export async function aggregateTrades(
+  sym: string, ask: (market: EventMarket) => Promise<EventSeries>,
+): Promise<EventSeries> {
+  const pair = /^[A-Z0-9]+USDT$/i.test(sym) ? sym.toUpperCase() : null;
+  if (!pair) return missing('unsupported');
+  const quote = await ex.listings(AVERAGE, pair).catch(() => null);
+  if (!quote) return missing('unavailable');
+
+  const unlisted = quote.failures.filter(listsTrades);
+  const asked = quote.listings.filter(
+    (listing, index, all) =>
+      listing.included &&
+      listsTrades(listing.ex) &&
+      all.findIndex((other) => other.ex === listing.ex) === index &&
+      aggregateSymbol(listing.ex, listing.sym) === pair,
+  );
+  if (asked.length === 0) {
+    return { ...missing(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };
+  }
+  const answers = await Promise.all(asked.map(async (listing) => ({ id: listing.ex, series: await ask(listing) })));
+  const good = answers.filter(({ series }) => series.state === 'partial');
+  const sources = good.map(({ id }) => id);
+  const failedSources = [...unlisted, ...answers.filter((answer) => !good.includes(answer)).map(({ id }) => id)];
+  return {
+    ...snapshot(
+      sources.length > 0 ? `${named(sources, ' + ')} · spot` : '',
+      sym,
+      good.flatMap(({ series }) => series.events),
+    ),
+    state: sources.length > 0 ? 'partial' : 'unavailable',
+    complete: false,
+    from: null,
+    to: null,
+    sources,
+    failedSources,
+    message: failedSources.length > 0 ? T('Недоступные источники: {sources}', { sources: named(failedSources, ', ') }) : '',
+  };
+}

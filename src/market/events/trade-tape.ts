@@ -1,0 +1,99 @@
+/** Exchanges publish only their latest trades: what a chart has seen of them is kept on the device. */
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import type { ChartEvent, Side } from './events';
+import { FUTURES } from './recorded';
+import type { InstrumentKey } from '../types';
+
+const FILE = 'qz-bigtape';
+const MOST = 6000;
+const STORED_TAPES = 20;
+const STORED_EVENTS = 1500;
+const SAVE_AFTER = 5000;
+
+type TapeRow = [id: string, t: number, side: Side, price: number, usd: number, ex: string, sym: string];
+
+interface Tape {
+  events: ChartEvent[];
+  known: Map<string, ChartEvent>;
+}
+
+let tapes: Map<InstrumentKey, Tape> | null = null;
+let saving: ReturnType<typeof setTimeout> | null = null;
+
+/**
+ * A later list may begin in the middle of an order: it then has another id and a smaller size.
+ * So of an exchange's orders of one side and millisecond the largest counts.
+ */
+function identity({ ex, id, t, side }: ChartEvent): string {
+  return ex === FUTURES ? `${ex}:${id}` : `${ex}:${t}:${side}`;
+}
+
+function add(tape: Tape, events: readonly ChartEvent[]): boolean {
+  let changed = false;
+  for (const event of events) {
+    const name = identity(event);
+    const known = tape.known.get(name);
+    if (known && known.usd >= event.usd) continue;
+    tape.known.set(name, event);
+    changed = true;
+  }
+  if (!changed) return false;
+  tape.events = [...tape.known.values()].toSorted((a, b) => a.t - b.t);
+  for (const old of tape.events.splice(0, tape.events.length - MOST)) tape.known.delete(identity(old));
+  return true;
+}
+
+function tapeFor(all: Map<InstrumentKey, Tape>, key: InstrumentKey): Tape {
+  const tape = all.get(key) ?? { events: [], known: new Map<string, ChartEvent>() };
+  all.set(key, tape);
+  return tape;
+}
+
+function addStored(all: Map<InstrumentKey, Tape>): void {
+  const file = store.loadAux(FILE) as { v?: number; t?: Record<InstrumentKey, TapeRow[]> } | null;
+  if (file?.v !== 1) return;
+  for (const [key, rows] of Object.entries(file.t ?? {})) {
+    add(tapeFor(all, key), rows.map(([id, t, side, price, usd, ex, sym]) => ({ id, t, side, price, usd, ex, sym })));
+  }
+}
+
+function open(): Map<InstrumentKey, Tape> {
+  if (!tapes) {
+    tapes = new Map();
+    addStored(tapes);
+  }
+  return tapes;
+}
+
+/** Another tab of the browser wrote what it has seen. */
+QZ.on('aux:changed', (name) => {
+  if (name === FILE && tapes) addStored(tapes);
+});
+
+function newest(tape: Tape): number {
+  return tape.events.at(-1)?.t ?? 0;
+}
+
+function save(): void {
+  const kept = [...open()].toSorted(([, a], [, b]) => newest(b) - newest(a)).slice(0, STORED_TAPES);
+  const t = Object.fromEntries(
+    kept.map(([key, { events }]): [InstrumentKey, TapeRow[]] => [
+      key,
+      events.slice(-STORED_EVENTS).map(({ id, t: at, side, price, usd, ex, sym }) => [
+        id, at, side, Number(price.toPrecision(10)), Math.round(usd), ex, sym,
+      ]),
+    ]),
+  );
+  store.saveAux(FILE, { v: 1, t });
+}
+
+/** The trades collected for a chart's instrument, with these added to them. */
+export function tapeOf(key: InstrumentKey, events: readonly ChartEvent[]): readonly ChartEvent[] {
+  const tape = tapeFor(open(), key);
+  if (add(tape, events)) {
+    if (saving) clearTimeout(saving);
+    saving = setTimeout(save, SAVE_AFTER);
+  }
+  return tape.events;
+}

@@ -1,0 +1,128 @@
+/** The one form of all exchanges, and how their answers are read. Nothing here knows the page. */
+import { byTime } from '../../../foundation/lists';
+import { volume } from '../../bars/rows';
+import type { Candle } from '../../types';
+
+/** The transport: parsed JSON, or an error with the HTTP `status`. The page routes it, the server asks itself. */
+export type Ask = (url: string, timeoutMs: number, options?: { fresh?: boolean }) => Promise<unknown>;
+
+export interface Ticker {
+  p: number;
+  /** 24 hours ago. */
+  open: number | null;
+}
+
+export interface ListedPair {
+  /** In the exchange's own spelling. */
+  sym: string;
+  p: number | null;
+  open?: number | null;
+  /** When the exchange made these data. */
+  at?: number | null;
+}
+
+export interface Adapter {
+  /** Timeframe code → the exchange's interval code. */
+  iv: Intervals;
+  /** Candles a request. */
+  max: number;
+  /** The exchange gives only its latest candles, so one request serves any range. */
+  latestOnly?: true;
+  /** How many candles back the exchange serves. */
+  back?: number;
+  ticker(symbol: string): Promise<Ticker>;
+  klines(symbol: string, tf: string, from: number, to: number): Promise<Candle[]>;
+  symbols(): Promise<ListedPair[]>;
+}
+
+export type Intervals = Readonly<Record<string, string | undefined>>;
+type Query = Readonly<Record<string, string | number>>;
+
+/** The kinds of requests, each with its time limit; prices must not come from a store. */
+export function requests(ask: Ask, host: string) {
+  const get = (timeoutMs: number, options?: { fresh: true }) => (path: string, query: Query = {}) => {
+    const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+    return ask(`https://${host}${path}${pairs.length > 0 ? `?${pairs.join('&')}` : ''}`, timeoutMs, options);
+  };
+  const fresh = { fresh: true } as const;
+  return { price: get(8000, fresh), ticker: get(10_000, fresh), candles: get(15_000), list: get(20_000, fresh) };
+}
+
+export function interval(exchange: string, codes: Intervals, tf: string): string {
+  const code = Object.hasOwn(codes, tf) ? codes[tf] : undefined;
+  if (!code) throw new Error(`${exchange}: ${tf}`);
+  return code;
+}
+
+/** A value inside an answer; undefined where the path ends early. */
+export function at(answer: unknown, ...path: (string | number)[]): unknown {
+  let value = answer;
+  for (const step of path) {
+    if (typeof value !== 'object' || value === null || !Object.hasOwn(value, step)) return undefined;
+    value = (value as Record<string | number, unknown>)[step];
+  }
+  return value;
+}
+
+/** Missing, empty and unreadable numbers are null, never 0. */
+export function num(value: unknown): number | null {
+  if (typeof value === 'string' ? value.trim() === '' : typeof value !== 'number') return null;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+export function seconds(value: unknown): number | null {
+  const time = num(value);
+  return time === null ? null : time * 1000;
+}
+
+export function text(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}
+
+/** The entries of a list that may be missing. */
+export function items(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** A ticker is worth nothing without its price. */
+export function ticker(exchange: string, symbol: string, price: unknown, open: number | null): Ticker {
+  const p = num(price);
+  if (p === null) throw new Error(`${exchange}: ${symbol}`);
+  return { p, open };
+}
+
+export function list(exchange: string, answer: unknown): unknown[] {
+  if (Array.isArray(answer)) return answer;
+  throw new Error(`${exchange}: ${text(at(answer, 'msg')) || text(at(answer, 'message')) || 'no list'}`);
+}
+
+/**
+ * Several exchanges refuse with HTTP 200 and a code of their own. Such a refusal is an error:
+ * read as an empty list it would say that nothing was traded.
+ */
+export function envelope(exchange: string, code: string, accepted: string, message: string) {
+  return (answer: unknown, ...path: string[]): unknown[] => {
+    const rows = at(answer, ...path);
+    if (Array.isArray(rows) && text(at(answer, code)) === accepted) return rows;
+    throw new Error(`${exchange}: ${text(at(answer, message)) || text(at(answer, code)) || 'no data'}`);
+  };
+}
+
+type RawCandle = readonly [time: unknown, open: unknown, high: unknown, low: unknown, close: unknown, volume: unknown];
+
+/** Rows of any exchange as candles, ascending. A row that doesn't read as numbers is dropped. */
+export function candles(rows: readonly RawCandle[]): Candle[] {
+  const read: Candle[] = [];
+  for (const row of rows) {
+    const [t, o, h, l, c] = row.map(num);
+    if (t == null || o == null || h == null || l == null || c == null) continue;
+    read.push({ t, o, h, l, c, v: volume(row[5]) });
+  }
+  return byTime(read);
+}
+
+/** The usual order of a candle's fields: time, open, high, low, close, base volume. */
+export function plain(row: unknown): RawCandle {
+  return [at(row, 0), at(row, 1), at(row, 2), at(row, 3), at(row, 4), at(row, 5)];
+}

@@ -1,0 +1,57 @@
+import { HOSTS } from '../../../foundation/network/hosts';
+import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+
+const NAME = 'BingX';
+const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
+const rows = envelope(NAME, 'code', '0', 'msg');
+
+function now() {
+  return { timestamp: Date.now() };
+}
+
+function candleRow(row: unknown): ReturnType<typeof plain> {
+  if (Array.isArray(row)) return plain(row);
+  return [
+    at(row, 'time') ?? at(row, 'openTime'), at(row, 'open'), at(row, 'high'), at(row, 'low'), at(row, 'close'), at(row, 'volume'),
+  ];
+}
+
+export function bingx(ask: Ask): Adapter {
+  const get = requests(ask, HOSTS.bingx);
+
+  async function candlesOf(path: string, query: Record<string, string | number>) {
+    const data = at(await get.candles(path, { ...query, ...now() }), 'data');
+    if (!Array.isArray(data)) throw new Error('BingX klines');
+    return candles(data.map(candleRow));
+  }
+
+  return {
+    iv,
+    max: 1000,
+
+    async ticker(symbol) {
+      const data = at(await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...now() }), 'data');
+      const row = Array.isArray(data) ? data[0] : data;
+      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')));
+    },
+
+    // A page holds the newest candles up to and including the end: one more would push out the oldest.
+    async klines(symbol, tf, from, to) {
+      const query = {
+        symbol, interval: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.ceil(to) - 1, limit: 1000,
+      };
+      return candlesOf('/openApi/spot/v2/market/kline', query)
+        .catch(() => candlesOf('/openApi/spot/v1/market/kline', query));
+    },
+
+    async symbols() {
+      const answer = await get.list('/openApi/spot/v1/ticker/24hr', now());
+      return rows(answer, 'data').map((row) => ({
+        sym: text(at(row, 'symbol')),
+        p: num(at(row, 'lastPrice')),
+        open: num(at(row, 'openPrice')),
+        at: num(at(row, 'closeTime')) ?? num(at(answer, 'timestamp')),
+      }));
+    },
+  };
+}

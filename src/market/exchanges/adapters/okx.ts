@@ -1,0 +1,36 @@
+import { HOSTS } from '../../../foundation/network/hosts';
+import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+
+const NAME = 'OKX';
+const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
+const rows = envelope(NAME, 'code', '0', 'msg');
+
+export function okx(ask: Ask): Adapter {
+  const get = requests(ask, HOSTS.okx);
+  return {
+    iv,
+    max: 100,
+
+    async ticker(symbol) {
+      const row = at(await get.ticker('/api/v5/market/ticker', { instId: symbol }), 'data', 0);
+      return ticker(NAME, symbol, at(row, 'last'), num(at(row, 'open24h')));
+    },
+
+    // "after" asks for what is older than a moment, "before" for what is newer.
+    async klines(symbol, tf, from, to) {
+      const query = {
+        instId: symbol, bar: interval(NAME, iv, tf), after: Math.floor(to), before: Math.floor(from) - 1, limit: 100,
+      };
+      return candles(rows(await get.candles('/api/v5/market/history-candles', query), 'data').map(plain));
+    },
+
+    async symbols() {
+      return rows(await get.list('/api/v5/market/tickers', { instType: 'SPOT' }), 'data').map((row) => ({
+        sym: text(at(row, 'instId')),
+        p: num(at(row, 'last')),
+        open: num(at(row, 'open24h')),
+        at: num(at(row, 'ts')),
+      }));
+    },
+  };
+}

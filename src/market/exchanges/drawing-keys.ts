@@ -1,0 +1,42 @@
+/** Drawings that stood on one exchange's chart come along to the chart of the average. */
+import type { Settings } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { aggregateSymbol, AVERAGE, key, parse } from './exchanges';
+
+const MOST = 150;
+
+interface Drawing {
+  id: string;
+}
+
+function drawingsOf(value: unknown): readonly Drawing[] | null {
+  return Array.isArray(value) ? value : null;
+}
+
+/** Tells how many charts were copied now. The originals stay; each is copied once. */
+export function migrateDrawings(settings: Settings): number {
+  const charts = settings['chartDraw'];
+  if (!util.isRecord(charts)) return 0;
+  const done = { ...(settings['aggregateDrawMigration'] as Record<string, true> | undefined) };
+  let copied = 0;
+  for (const [instrument, value] of Object.entries(charts)) {
+    const { ex, sym } = parse(instrument);
+    const pair = ex === AVERAGE ? null : aggregateSymbol(ex, sym);
+    const drawings = drawingsOf(value);
+    if (!pair || !drawings || Object.hasOwn(done, instrument)) continue;
+
+    const target = key(AVERAGE, pair);
+    const merged = [...(drawingsOf(charts[target]) ?? [])];
+    const ids = new Set(merged.map(({ id }) => id));
+    for (const drawing of drawings) {
+      if (ids.has(drawing.id)) continue;
+      ids.add(drawing.id);
+      merged.push(util.deepCopy(drawing));
+    }
+    charts[target] = merged.slice(-MOST);
+    done[instrument] = true;
+    copied += 1;
+  }
+  if (copied > 0) settings['aggregateDrawMigration'] = done;
+  return copied;
+}

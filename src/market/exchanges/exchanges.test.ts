@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { newDb } from '../../diary/document/document';
+import { migrateDrawings } from './drawing-keys';
+import { aggregateSymbol, baseOf, key, marketKey, parse, symFor } from './exchanges';
+
+it('reads and writes market keys', () => {
+  expect([
+    'BTCUSDT', 'mexc:BTCUSDT', 'okx:BTC-USDT', 'aggregate:ETHUSDT', 'tv:BINANCE:BTCUSDT', ':X', 'constructor:X',
+  ].map((text) => Object.values(parse(text)))).toEqual([
+    ['mexc', 'BTCUSDT'], ['mexc', 'BTCUSDT'], ['okx', 'BTC-USDT'], ['aggregate', 'ETHUSDT'],
+    ['mexc', 'tv:BINANCE:BTCUSDT'], ['mexc', ':X'], ['mexc', 'constructor:X'],
+  ]);
+  expect([key('mexc', 'BTCUSDT'), key(null, 'BTCUSDT'), key('aggregate', 'BTCUSDT')]).toEqual(['BTCUSDT', 'BTCUSDT', 'aggregate:BTCUSDT']);
+});
+
+it.each([
+  ['okx', 'btc-usdt', 'BTCUSDT'],
+  ['gate', 'BTC_USDT', 'BTCUSDT'],
+  ['htx', 'btcusdt', 'BTCUSDT'],
+  [null, 'GOLD(XAUT)USDT', 'GOLD(XAUT)USDT'],
+  ['binance', 'BTCUSDC', null],
+  ['binance', 'BTC/USDT', null],
+  ['okx', 'BTC--USDT', null],
+  ['mexc', 'USDT', null],
+  ['tv', 'BTCUSDT', null],
+])('%s:%s is averaged as %s', (source, symbol, pair) => {
+  expect(aggregateSymbol(source, symbol)).toBe(pair);
+});
+
+it('quotes as the average what can be averaged, the rest where it trades', () => {
+  expect([marketKey('mexc', 'BTCUSDT'), marketKey('okx', 'BTC-USDT')]).toEqual(['aggregate:BTCUSDT', 'aggregate:BTCUSDT']);
+  expect([marketKey('binance', 'ETHBTC'), marketKey(null, 'SOLUSDC')]).toEqual(['binance:ETHBTC', 'SOLUSDC']);
+});
+
+it('spells pairs as their exchange does and finds the coin in them', () => {
+  expect([symFor('htx', 'BTC'), symFor('gate', 'BTC', 'USDC'), symFor('okx', 'BTC'), symFor('bybit', 'BTC')])
+    .toEqual(['btcusdt', 'BTC_USDC', 'BTC-USDT', 'BTCUSDT']);
+  expect([baseOf('okx', 'BTC-USDT'), baseOf('htx', 'btcusdt'), baseOf('', 'ETHUSDC')]).toEqual(['BTC', 'BTC', 'ETH']);
+});
+
+it("copies one exchange's drawings to the chart of the average once", () => {
+  const many = Array.from({ length: 160 }, (_, id) => ({ id: `n${id}` }));
+  const settings = {
+    ...newDb().settings,
+    chartDraw: {
+      'binance:BTCUSDT': [{ id: 'a' }, { id: 'b' }, { id: 'b' }],
+      'mexc:BTCUSDT': [{ id: 'b' }, { id: 'c' }],
+      'okx:ETH-USDT': many,
+      'tv:NASDAQ:AAPL': [{ id: 'x' }],
+      'binance:ETHBTC': [{ id: 'y' }],
+    } as Record<string, { id: string }[]>,
+  };
+  expect(migrateDrawings(settings)).toBe(3);
+  expect(settings.chartDraw['aggregate:BTCUSDT']?.map(({ id }) => id)).toEqual(['a', 'b', 'c']);
+  expect(settings.chartDraw['aggregate:ETHUSDT']?.map(({ id }) => id)).toEqual(many.slice(10).map(({ id }) => id));
+  expect(settings.chartDraw['binance:BTCUSDT']).toHaveLength(3);
+  expect(migrateDrawings(settings)).toBe(0);
+});

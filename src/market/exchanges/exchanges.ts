@@ -1,0 +1,95 @@
+/**
+ * The vocabulary of the markets: exchanges, their spelling of a pair, market keys.
+ * Texts only; the server names markets by the same rules.
+ */
+import type { MarketKey } from '../types';
+
+export const LIST = [
+  ['mexc', 'MEXC'],
+  ['binance', 'Binance'],
+  ['bybit', 'Bybit'],
+  ['bitget', 'Bitget'],
+  ['okx', 'OKX'],
+  ['bingx', 'BingX'],
+  ['kucoin', 'KuCoin'],
+  ['gate', 'Gate'],
+  ['htx', 'HTX'],
+] as const satisfies readonly (readonly [string, string])[];
+
+export type ExchangeId = (typeof LIST)[number][0];
+
+export const DEFAULT_EXCHANGE = 'mexc' satisfies ExchangeId;
+export const AVERAGE = 'aggregate';
+
+/** Display names by id. */
+export const NAMES: Readonly<Record<string, string | undefined>> = Object.assign(
+  Object.create(null) as Record<string, string>,
+  Object.fromEntries(LIST),
+);
+
+export function isExchange(id: string): id is ExchangeId {
+  return id in NAMES;
+}
+
+/** A source of crypto prices: an exchange or the average of them all. */
+export function is(source: string): boolean {
+  return source === AVERAGE || isExchange(source);
+}
+
+export function key(source: string | null | undefined, symbol: string): MarketKey {
+  return !source || source === DEFAULT_EXCHANGE ? symbol : `${source}:${symbol}`;
+}
+
+export interface MarketName {
+  ex: string;
+  sym: string;
+}
+
+export function parse(marketKey: MarketKey): MarketName {
+  const colon = marketKey.indexOf(':');
+  const source = marketKey.slice(0, Math.max(0, colon));
+  return source && is(source)
+    ? { ex: source, sym: marketKey.slice(colon + 1) }
+    : { ex: DEFAULT_EXCHANGE, sym: marketKey };
+}
+
+const SPOT_PAIR = /^([A-Z0-9]+(?:\([A-Z0-9]+\))?)[-_]?USDT$/;
+
+/** "<BASE>USDT", the name of a pair that all exchanges share. Only pairs against USDT have one. */
+export function aggregateSymbol(source: string | null | undefined, symbol: string | null | undefined): string | null {
+  if (source && !is(source)) return null;
+  const base = SPOT_PAIR.exec((symbol ?? '').toUpperCase())?.[1];
+  return base ? `${base}USDT` : null;
+}
+
+/** Where the app quotes this pair: every pair that can be averaged is quoted as the average. */
+export function marketKey(source: string | null | undefined, symbol: string): MarketKey {
+  const pair = aggregateSymbol(source || DEFAULT_EXCHANGE, symbol);
+  return pair ? key(AVERAGE, pair) : key(source, symbol);
+}
+
+export function symFor(source: string, base: string, quote = 'USDT'): string {
+  switch (source) {
+    case 'okx':
+    case 'kucoin':
+    case 'bingx':
+      return `${base}-${quote}`;
+    case 'gate':
+      return `${base}_${quote}`;
+    case 'htx':
+      return (base + quote).toLowerCase();
+    default:
+      return base + quote;
+  }
+}
+
+export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {
+  const text = symbol ?? '';
+  const separator = text.search(/[-_]/);
+  return separator >= 0 ? text.slice(0, separator) : text.toUpperCase().replace(/(?:USDT|USDC|USD)$/, '');
+}
+
+/** Tokenised shares carry their ticker and "ON": TSLAON. */
+export function isShare(base: string): boolean {
+  return base.length > 3 && base.endsWith('ON');
+}

@@ -1,0 +1,47 @@
+/** Quotes, candles and pairs of one exchange, by its own market keys. */
+import { HOUR } from '../../foundation/time/durations';
+import type { Ticker } from './adapters/adapter';
+import { baseOf, DEFAULT_EXCHANGE, isExchange, isShare, type MarketName, NAMES } from './exchanges';
+import { fromMexc, toMexc } from '../bars/intervals';
+import { mexc, type PairEntry } from '../mexc';
+import { adapters } from './page-adapters';
+import { guarded } from './refusals';
+import type { Candles } from '../types';
+import { venueCandles } from './venue-candles';
+
+const DIRECTORY_MS = 6 * HOUR;
+const directories = new Map<string, { at: number; pairs: PairEntry[] }>();
+
+function adapterOf(exchange: string) {
+  if (!isExchange(exchange)) throw new Error(exchange);
+  return adapters[exchange];
+}
+
+export function exchangeTicker({ ex, sym }: MarketName): Promise<Ticker> {
+  return guarded(ex, () => adapterOf(ex).ticker(sym));
+}
+
+export async function exchangePrice(market: MarketName): Promise<number> {
+  return market.ex === DEFAULT_EXCHANGE ? mexc.price(market.sym) : (await exchangeTicker(market)).p;
+}
+
+export function exchangeCandles({ ex, sym }: MarketName, tf: string, from: number, to: number): Promise<Candles> {
+  return guarded(ex, async () => ex === DEFAULT_EXCHANGE
+    ? mexc.klinesRange(sym, toMexc(tf), from, to)
+    : venueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, fromMexc(tf), from, to));
+}
+
+/** The exchange's pairs against USDT. */
+export async function exchangePairs(exchange: string): Promise<PairEntry[]> {
+  if (exchange === DEFAULT_EXCHANGE) return mexc.symbols();
+  const known = directories.get(exchange);
+  if (known && Date.now() - known.at < DIRECTORY_MS) return known.pairs;
+  const listed = await guarded(exchange, async () => adapterOf(exchange).symbols());
+  const pairs = listed.flatMap(({ sym, p }) => {
+    if (!/USDT$/i.test(sym.replace(/[-_]/, ''))) return [];
+    const base = baseOf(exchange, sym);
+    return [{ sym, base, p, stock: isShare(base) }];
+  });
+  directories.set(exchange, { at: Date.now(), pairs });
+  return pairs;
+}

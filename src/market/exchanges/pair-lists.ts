@@ -1,0 +1,116 @@
+/** Which exchange lists which pair, kept on the device, so that nobody reads whole lists to know it. */
+import { HOUR } from '../../foundation/time/durations';
+import { store } from '../../foundation/store';
+import { aggregateSymbol, type ExchangeId, isExchange, LIST } from './exchanges';
+import { onSnapshot, snapshot, SNAPSHOT_MS, type SnapshotRow, snapshots } from './snapshots';
+import { within } from '../asking/waiting';
+
+interface PairList {
+  at: number;
+  /** Canonical pair → the exchange's own symbol. */
+  symbols: Map<string, string>;
+}
+
+interface Stored {
+  v: 1;
+  x: Record<string, { at: number; l: string[] }>;
+}
+
+export interface PairVenues {
+  listings: { ex: ExchangeId; sym: string; included: true }[];
+  /** Exchanges whose pairs aren't known. */
+  failures: ExchangeId[];
+}
+
+const FILE = 'qz-pairs';
+const RENEW_MS = 6 * HOUR;
+/** A whole list this old still tells which pairs there are. */
+const LIST_AGE_MS = 600_000;
+const WRITE_MS = 4000;
+const REFRESH_MS = 60_000;
+const BETWEEN_MS = 2500;
+/** With so many lists the others can wait. */
+const ENOUGH = 5;
+const FIRST_WAIT_MS = 3000;
+const LAST_WAIT_MS = 9000;
+
+let lists: Map<ExchangeId, PairList> | undefined;
+let writing: ReturnType<typeof setTimeout> | undefined;
+let refreshedAt = -Infinity;
+let refreshing = false;
+
+function listOf(ex: ExchangeId, at: number, symbols: Iterable<string>): PairList {
+  const list: PairList = { at, symbols: new Map() };
+  for (const sym of symbols) {
+    const pair = aggregateSymbol(ex, sym);
+    if (pair) list.symbols.set(pair, sym);
+  }
+  return list;
+}
+
+function known(): Map<ExchangeId, PairList> {
+  if (lists) return lists;
+  lists = new Map();
+  const stored = store.loadAux(FILE) as Partial<Stored> | null;
+  if (stored?.v !== 1 || typeof stored.x !== 'object') return lists;
+  for (const [ex, entry] of Object.entries(stored.x ?? {})) {
+    if (!isExchange(ex) || !Array.isArray(entry?.l)) continue;
+    const list = listOf(ex, Number(entry.at) || 0, entry.l.filter((sym) => typeof sym === 'string'));
+    if (list.symbols.size > 0) lists.set(ex, list);
+  }
+  return lists;
+}
+
+function write(): void {
+  const x = Object.fromEntries([...known()].map(([ex, { at, symbols }]) => [ex, { at, l: [...symbols.values()] }]));
+  store.saveAux(FILE, { v: 1, x } satisfies Stored);
+}
+
+/** An exchange that answered without a usable pair keeps its old list. */
+function learn(ex: ExchangeId, rows: readonly SnapshotRow[]): void {
+  if (rows.length === 0) return;
+  known().set(ex, listOf(ex, Date.now(), rows.map((row) => row.sym)));
+  clearTimeout(writing);
+  writing = setTimeout(write, WRITE_MS);
+}
+onSnapshot(learn);
+
+/** Renews old lists one exchange at a time; nobody waits for it. */
+async function refresh(): Promise<void> {
+  if (refreshing || Date.now() - refreshedAt < REFRESH_MS) return;
+  refreshing = true;
+  refreshedAt = Date.now();
+  for (const [ex] of LIST) {
+    if (Date.now() - (known().get(ex)?.at ?? -Infinity) < RENEW_MS) continue;
+    await snapshot(ex, LIST_AGE_MS);
+    await new Promise((next) => setTimeout(next, BETWEEN_MS));
+  }
+  refreshing = false;
+}
+
+function venuesKnown(pair: string): PairVenues {
+  const venues: PairVenues = { listings: [], failures: [] };
+  for (const [ex] of LIST) {
+    const list = known().get(ex);
+    const sym = list?.symbols.get(pair);
+    if (!list) venues.failures.push(ex);
+    else if (sym) venues.listings.push({ ex, sym, included: true });
+  }
+  return venues;
+}
+
+/** Where a pair trades. Costs no request once most lists are there and one of them holds the pair. */
+export async function pairVenues(pair: string): Promise<PairVenues> {
+  const enough = known().size >= ENOUGH;
+  let venues = venuesKnown(pair);
+  if (enough && venues.listings.length > 0) {
+    void refresh();
+    return venues;
+  }
+  const look = async (maxAgeMs: number, waitMs: number) => {
+    await within([snapshots(maxAgeMs)], waitMs);
+    return venuesKnown(pair);
+  };
+  venues = await look(enough ? LIST_AGE_MS : SNAPSHOT_MS, FIRST_WAIT_MS);
+  return enough || venues.listings.length > 0 ? venues : look(SNAPSHOT_MS, LAST_WAIT_MS);
+}

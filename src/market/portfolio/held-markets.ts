@@ -1,0 +1,45 @@
+/** The markets whose hours the portfolio needs, and since when. */
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { marketKey } from '../exchanges/exchanges';
+import type { MarketKey } from '../types';
+
+let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
+
+/** Everything priced by an exchange that is held now or was on any day. */
+export function marketAssets(): Asset[] {
+  const rev = engine.rev();
+  if (known.rev !== rev) known = { rev, assets: everHeld() };
+  return known.assets;
+}
+
+function everHeld(): Asset[] {
+  const doc = engine.get();
+  if (!doc) return [];
+  const held = new Set<string>();
+  for (const [id, units] of Object.entries(engine.qtyNow())) if (units) held.add(id);
+  for (const view of engine.views()) for (const id of Object.keys(view.a ?? {})) held.add(id);
+  return doc.assets.filter(({ id, kind, sym }) => kind === 'market' && sym && held.has(id));
+}
+
+export function marketKeys(): MarketKey[] {
+  const keys = marketAssets().map((asset) => engine.mk(asset));
+  return [...new Set(keys)].filter((key) => key !== null);
+}
+
+/** The local midnight that begins the portfolio's history. */
+export function startMs(): number {
+  const first = engine.firstAssetDay();
+  return first ? util.dayStartMs(first) : Date.now() - DAY;
+}
+
+export function btcKey(): MarketKey {
+  return marketKey('mexc', 'BTCUSDT');
+}
+
+/** The portfolio is shown in bitcoin, held or not. */
+export function wantsBtc(): boolean {
+  return engine.curList().includes('BTC') || engine.get()?.settings.displayCur === 'BTC';
+}

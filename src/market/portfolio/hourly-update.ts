@@ -1,0 +1,149 @@
+/** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
+import { engine } from '../../diary/engine';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { util } from '../../foundation/util';
+import { ex } from '../ex';
+import { calm } from '../asking/foreground';
+import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
+import { HourlyPrices, type HourRow } from './hourly';
+import { failed, pool } from '../asking/pool';
+import type { MarketKey } from '../types';
+
+const FILE = 'qz-mkt-1h';
+const AT_ONCE = 3;
+const HOLES = 40;
+const ENOUGH_JOBS = 200;
+
+export const hourly = new HourlyPrices({
+  load: () => store.loadAux(FILE),
+  save: (file) => void store.saveAux(FILE, file),
+  remove: () => store.clearAux(FILE),
+});
+
+interface HourJob {
+  key: MarketKey;
+  from: number;
+  to: number;
+  /** The beginning of the history, asked from here. */
+  head?: number;
+  /** The hour before a hole. */
+  hole?: number;
+}
+
+/** Hours of days that are closed already came or changed: the shell then corrects their prices and clears the mark. */
+export const repair = { healed: false };
+
+/** When the running hour was last asked. */
+const refreshed = new Map<MarketKey, number>();
+/** The first hour and the beginning for which the head was asked since the app started. */
+const headTried = new Map<MarketKey, string>();
+/** Markets whose hours of closed days came while their beginning was still missing: the repair passed them over. */
+const passedOver = new Set<MarketKey>();
+/** Markets of which the last update missed a part. */
+let incomplete: ReadonlySet<MarketKey> = new Set();
+let running: Promise<boolean> | null = null;
+
+function headMark(key: MarketKey, start: number): string {
+  return `${hourly.rows(key)[0]?.[0] ?? null}|${start}`;
+}
+
+function holeJobs(key: MarketKey, start: number): HourJob[] {
+  const jobs: HourJob[] = [];
+  let before = Infinity;
+  for (const [t] of hourly.rows(key)) {
+    if (t - before > HOUR && t > start && !hourly.isTried(key, before)) {
+      jobs.push({ key, from: before + HOUR, to: t, hole: before });
+      if (jobs.length === HOLES) break;
+    }
+    before = t;
+  }
+  return jobs;
+}
+
+function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob[] {
+  const jobs: HourJob[] = [];
+  for (const key of keys) {
+    const rows = hourly.rows(key);
+    const first = rows[0]?.[0];
+    const last = rows.at(-1)?.[0];
+    if (first === undefined || last === undefined) {
+      jobs.push({ key, from: start, to: now + 1, head: start });
+      continue;
+    }
+    if (first > start + HOUR && headTried.get(key) !== headMark(key, start)) {
+      jobs.push({ key, from: start, to: first + 1, head: start });
+    }
+    if (last < now - HOUR || now - (refreshed.get(key) ?? 0) > MINUTE) jobs.push({ key, from: last, to: now + 1 });
+    if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start));
+  }
+  return jobs;
+}
+
+function isClosedDay(hour: number): boolean {
+  return engine.view(util.isoDate(new Date(hour))) !== null;
+}
+
+/** Answers whether all that was asked came. */
+async function run(job: HourJob, now: number): Promise<boolean> {
+  const { key, from, to } = job;
+  await calm();
+  const candles = await ex.klinesRange(key, '60m', from, to, { bg: true });
+  const changed = hourly.merge(key, candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]));
+  if (changed.some(isClosedDay)) {
+    repair.healed = true;
+    if (!hourlyReady(key)) passedOver.add(key);
+  }
+  if (candles.partial) return false;
+  if (to >= now) refreshed.set(key, now);
+  if (job.head !== undefined) headTried.set(key, headMark(key, job.head));
+  if (hourlyReady(key) && passedOver.delete(key)) repair.healed = true;
+  if (job.hole !== undefined) hourly.setTried(key, job.hole);
+  return true;
+}
+
+async function runAll(jobs: readonly HourJob[], now: number): Promise<boolean> {
+  try {
+    const results = await pool(jobs, AT_ONCE, (job) => run(job, now));
+    incomplete = new Set(jobs.filter((_, index) => results[index] !== true).map(({ key }) => key));
+    const failures = results.filter(failed);
+    if (failures[0] && failures.length === results.length) throw failures[0].error;
+    return true;
+  } finally {
+    running = null;
+    hourly.write();
+    QZ.emit('series:hourly');
+  }
+}
+
+/** One update at a time, shared by all who ask. False when nothing was missing; fails when every request did. */
+export function ensureHourly(since = 0): Promise<boolean> {
+  if (running) return running;
+  const now = Date.now();
+  const start = Math.max(startMs(), since);
+  const keys = new Set(marketKeys());
+  if (wantsBtc()) keys.add(btcKey());
+  const jobs = jobsOf([...keys], start, now);
+  if (jobs.length === 0) {
+    incomplete = new Set();
+    return Promise.resolve(false);
+  }
+  running = runAll(jobs, now);
+  return running;
+}
+
+/** Some hours of these markets could not be read: what is built on them is to be asked for again. */
+export function isIncomplete(keys: readonly MarketKey[]): boolean {
+  return keys.some((key) => incomplete.has(key));
+}
+
+/** The market, or every one of the portfolio, has its hours, as far back as they are to be had. */
+export function hourlyReady(market?: MarketKey): boolean {
+  const start = startMs();
+  const keys = market === undefined ? marketKeys() : [market];
+  return keys.every((key) => {
+    const first = hourly.rows(key)[0]?.[0];
+    return first !== undefined && (first <= start + HOUR || headTried.has(key));
+  });
+}

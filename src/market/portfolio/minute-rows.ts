@@ -1,0 +1,78 @@
+/** Minute candles for the portfolio's chart, held in memory with the spans that are known to be complete. */
+import { MINUTE } from '../../foundation/time/durations';
+import { ex } from '../ex';
+import { between, mergeInto } from '../bars/rows';
+import type { HourRow } from './hourly';
+import type { MarketKey } from '../types';
+
+export type FineInterval = '1m' | '5m' | '15m';
+export type FineRows = HourRow[] & { partial?: true };
+
+interface Kept {
+  rows: HourRow[];
+  /** Ascending and apart from each other. */
+  spans: [from: number, to: number][];
+}
+
+const MOST = 12_000;
+/** The newest candles still change. */
+const UNSETTLED = 2 * MINUTE;
+/** Minutes that end so long ago at most are good enough to draw at once. */
+export const FRESH = 5 * MINUTE;
+
+const kept = new Map<string, Kept>();
+
+function of(key: MarketKey, interval: FineInterval): Kept {
+  const name = `${key}|${interval}`;
+  const known = kept.get(name) ?? { rows: [], spans: [] };
+  kept.set(name, known);
+  return known;
+}
+
+function covers({ spans }: Kept, from: number, to: number): boolean {
+  return spans.some((span) => span[0] <= from && span[1] >= to);
+}
+
+function addSpan(held: Kept, from: number, to: number): void {
+  if (to <= from) return;
+  const joined: [number, number] = [from, to];
+  const apart = held.spans.filter(([start, end]) => {
+    if (end < from || start > to) return true;
+    joined[0] = Math.min(joined[0], start);
+    joined[1] = Math.max(joined[1], end);
+    return false;
+  });
+  held.spans = [...apart, joined];
+}
+
+function trim(held: Kept): void {
+  if (held.rows.length <= MOST) return;
+  held.rows.splice(0, held.rows.length - MOST);
+  const first = held.rows[0]?.[0] ?? 0;
+  held.spans = held.spans
+    .filter(([, end]) => end > first)
+    .map(([start, end]): [number, number] => [Math.max(start, first), end]);
+}
+
+export async function fineRows(key: MarketKey, interval: FineInterval, from: number, to: number): Promise<FineRows> {
+  const held = of(key, interval);
+  const now = Date.now();
+  if (covers(held, from, to) && to < now - MINUTE) return between(held.rows, from - 1, to);
+  const candles = await ex.klinesRange(key, interval, from, to);
+  mergeInto(held.rows, candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]));
+  if (!candles.partial) addSpan(held, from, Math.min(to, now - UNSETTLED));
+  const rows: FineRows = between(held.rows, from - 1, to);
+  if (candles.partial) rows.partial = true;
+  trim(held);
+  return rows;
+}
+
+/** The rows held of a period, when all are there but perhaps those of the last few minutes. */
+export function heldRows(key: MarketKey, interval: FineInterval, from: number, to: number): HourRow[] | null {
+  const held = of(key, interval);
+  return covers(held, from, Math.min(to, Date.now() - FRESH)) ? between(held.rows, from - 1, to) : null;
+}
+
+export function forgetFineRows(): void {
+  kept.clear();
+}

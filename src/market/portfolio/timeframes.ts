@@ -1,0 +1,41 @@
+/** The timeframes of the portfolio's chart. Its days are the device's, unlike those of the markets. */
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { i18n } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+
+export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
+
+export interface PortfolioSpec {
+  ms: number;
+  /** Built from minute candles of this interval; the others are built from the hours on the device. */
+  fine?: '1m' | '5m' | '15m';
+  /** Candles that a chart asks for at a time. */
+  piece?: number;
+}
+
+export const TF: Readonly<Record<PortfolioTimeframe, PortfolioSpec>> = {
+  '1m': { ms: MINUTE, fine: '1m', piece: 720 },
+  '5m': { ms: 5 * MINUTE, fine: '5m', piece: 576 },
+  '15m': { ms: 15 * MINUTE, fine: '15m', piece: 480 },
+  '1h': { ms: HOUR },
+  '4h': { ms: 4 * HOUR },
+  '1D': { ms: DAY },
+};
+
+export const TF_LIST: readonly PortfolioTimeframe[] = ['1m', '5m', '15m', '1h', '4h', '1D'];
+
+/** As written: short units that stand after a number. */
+const UNITS = { en: { m: 'm', h: 'h', D: 'D' }, ru: { m: 'м', h: 'ч', D: 'Д' }, zh: { m: '分', h: '时', D: '日' } } as const;
+
+export function tfLabel(tf: PortfolioTimeframe): string {
+  const units = UNITS[i18n.base()];
+  return tf.replace(/[mhD]/, (unit) => units[unit as keyof typeof units]);
+}
+
+/** The start of the candle that contains a moment. */
+export function align(t: number, tf: PortfolioTimeframe): number {
+  const { ms } = TF[tf];
+  if (ms <= HOUR) return Math.floor(t / ms) * ms;
+  const midnight = util.dayStartMs(util.isoDate(new Date(t)));
+  return tf === '1D' ? midnight : midnight + Math.floor((t - midnight) / ms) * ms;
+}

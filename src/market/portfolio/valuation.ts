@@ -1,0 +1,218 @@
+/**
+ * The portfolio's value at any moment: its cash, its coins at their candles, and an anchor. Market
+ * prices don't explain the whole value of a closed day (fees, rounding, the hour of a report), so each
+ * day's candles start from the value at which the day before ended and glide to the day's own.
+ */
+import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { firstAt, type StoredRow } from '../bars/rows';
+import type { MarketKey } from '../types';
+
+/** What a valuation reads of the diary; the engine is one. */
+export interface HeldDiary {
+  asset(id: string): Asset | null | undefined;
+  mk(asset: Asset): MarketKey | null;
+  qtyNow(): Amounts;
+  qtyForDay(day: Day): Amounts | null;
+  firstAssetDay(): Day | null;
+  intraday(day: Day): { t: number; q: Amounts }[] | null;
+  view(day: Day): DayView | null;
+  lastClosed(): DayView | null;
+  lastPrice(id: string): number | null | undefined;
+}
+
+/** The market at the moment of the valuation. */
+export interface MarketMoment {
+  now: number;
+  live: LiveView | null;
+  prices: PriceTable;
+  dayClose(key: MarketKey, day: Day): number | null;
+}
+
+/** A candle of the portfolio, in dollars until it is converted. */
+export interface PortfolioCandle {
+  t: number;
+  o: number;
+  h: number;
+  l: number;
+  c: number;
+  /** Its local day. */
+  d: Day;
+  /** The day's income, on day candles. */
+  b?: number | null;
+  /** It contains this moment. */
+  live?: true;
+}
+
+/** `partial`: a price was missing; ask again. */
+export type PortfolioCandles = PortfolioCandle[] & { partial?: true };
+
+interface Holdings {
+  /** Dollars, with everything that no exchange prices. */
+  cash: number;
+  coins: { id: string; key: MarketKey; units: number }[];
+}
+
+interface Course {
+  /** Null before the diary knows when its operations happened. */
+  steps: { t: number; held: Holdings }[] | null;
+  day: Holdings;
+  startAnchor: number | null;
+  endAnchor: number;
+  midnight: number;
+  span: number;
+}
+
+/** One market's rows with the place that the grid has reached. */
+class Cursor {
+  private next: number;
+  /** The last close before the place reached; before the first candle, its open. */
+  price: number | null;
+
+  constructor(private readonly rows: readonly StoredRow[], from: number) {
+    this.next = firstAt(rows, from);
+    this.price = rows[this.next - 1]?.[4] ?? rows[0]?.[1] ?? null;
+  }
+
+  at(t: number): StoredRow | null {
+    let row = this.rows[this.next];
+    while (row && row[0] < t) {
+      this.price = row[4];
+      row = this.rows[++this.next];
+    }
+    return row?.[0] === t ? row : null;
+  }
+}
+
+export class Valuation {
+  private readonly today: Day;
+  private readonly courses = new Map<Day, Course>();
+
+  constructor(private readonly diary: HeldDiary, private readonly market: MarketMoment) {
+    this.today = util.isoDate(new Date(market.now));
+  }
+
+  /** What an asset without candles counts on a day. */
+  private fixedPrice(id: string, day: Day): number {
+    const live = day >= this.today ? this.market.prices[id]?.p : 0;
+    return live || this.diary.view(day)?.a?.[id]?.p || this.diary.lastPrice(id) || 0;
+  }
+
+  private split(units: Readonly<Amounts>, day: Day): Holdings {
+    const held: Holdings = { cash: 0, coins: [] };
+    for (const [id, quantity] of Object.entries(units)) {
+      const asset = quantity ? this.diary.asset(id) : null;
+      if (!asset) continue;
+      const key = asset.kind === 'cash' ? null : this.diary.mk(asset);
+      if (key) held.coins.push({ id, key, units: quantity });
+      else held.cash += quantity * (asset.kind === 'cash' ? 1 : this.fixedPrice(id, day));
+    }
+    return held;
+  }
+
+  private heldOn(day: Day): Amounts {
+    if (day >= this.today) return this.diary.qtyNow();
+    const known = this.diary.qtyForDay(day);
+    if (known) return known;
+    const first = this.diary.firstAssetDay();
+    return (first ? this.diary.qtyForDay(first) : null) ?? {};
+  }
+
+  /** The holdings at a day's closes; null when one of them is missing. */
+  private worth({ cash, coins }: Holdings, day: Day): number | null {
+    let sum = cash;
+    for (const { key, units } of coins) {
+      const close = this.market.dayClose(key, day);
+      if (close === null) return null;
+      sum += units * close;
+    }
+    return sum;
+  }
+
+  private endAnchor(day: Day, held: Holdings): number {
+    const past = day < this.today;
+    const view = past ? this.diary.view(day) : (this.market.live ?? this.diary.lastClosed());
+    if (!view) return 0;
+    const worth = past ? this.worth(held, day) : null;
+    return view.usd - (worth ?? view.assetSum ?? view.usd);
+  }
+
+  /** Continues the value at which the day before closed; null when that isn't known. */
+  private startAnchor(day: Day, atStart: Holdings | null, held: Holdings): number | null {
+    const past = day < this.today;
+    const view = past ? this.diary.view(day) : this.market.live;
+    const before = past ? this.diary.view(util.addDays(day, -1)) : this.diary.lastClosed();
+    if (!view || !before || before.d >= day) return null;
+    const worth = this.worth(atStart ?? held, before.d);
+    if (worth === null) return null;
+    // Without known moments the day's holdings include its money from the start.
+    return before.usd + (atStart ? 0 : view.flow || 0) - worth;
+  }
+
+  private course(day: Day): Course {
+    const known = this.courses.get(day);
+    if (known) return known;
+    const steps = this.diary.intraday(day)?.map(({ t, q }) => ({ t, held: this.split(q, day) })) ?? null;
+    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day);
+    const midnight = util.dayStartMs(day);
+    const course: Course = {
+      steps,
+      day: held,
+      startAnchor: this.startAnchor(day, steps?.[0]?.held ?? null, held),
+      endAnchor: this.endAnchor(day, held),
+      midnight,
+      span: day < this.today ? DAY : Math.max(MINUTE, this.market.now - midnight),
+    };
+    this.courses.set(day, course);
+    return course;
+  }
+
+  private anchor({ startAnchor, endAnchor, midnight, span }: Course, t: number): number {
+    if (startAnchor === null) return endAnchor;
+    return startAnchor + (endAnchor - startAnchor) * util.clamp((t - midnight) / span, 0, 1);
+  }
+
+  /** Candles from `from` (on the grid) up to `to`, one every `step` ms, from each market's rows. */
+  build(rows: ReadonlyMap<MarketKey, readonly StoredRow[]>, from: number, to: number, step: number): PortfolioCandle[] {
+    const { now } = this.market;
+    const cursors = new Map([...rows].map(([key, list]) => [key, new Cursor(list, from)]));
+    const candles: PortfolioCandle[] = [];
+    let day = '';
+    let dayEnd = -Infinity;
+    for (let t = from; t < to && t <= now; t += step) {
+      if (t >= dayEnd) {
+        day = util.isoDate(new Date(t));
+        dayEnd = util.dayEndMs(day);
+      }
+      const course = this.course(day);
+      const end = Math.min(t + step, now);
+      const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
+      const candle = this.valueAt(held, cursors, t);
+      if (!candle) continue;
+      const anchor = this.anchor(course, end);
+      const { o, h, l, c } = candle;
+      candles.push({ t, o: o + anchor, h: Math.max(h, o, c) + anchor, l: Math.min(l, o, c) + anchor, c: c + anchor, d: day });
+    }
+    return candles;
+  }
+
+  /** Null at a time without any candle; cash alone has a flat value. */
+  private valueAt(
+    { cash, coins }: Holdings, cursors: ReadonlyMap<MarketKey, Cursor>, t: number,
+  ): { o: number; h: number; l: number; c: number } | null {
+    const sum = { o: cash, h: cash, l: cash, c: cash };
+    let traded = coins.length === 0 && cash > 0;
+    for (const { id, key, units } of coins) {
+      const cursor = cursors.get(key);
+      const row = cursor?.at(t);
+      const price = row ? 0 : (cursor?.price ?? this.diary.lastPrice(id) ?? 0);
+      if (row) traded = true;
+      sum.o += units * (row?.[1] ?? price);
+      sum.h += units * (row?.[2] ?? price);
+      sum.l += units * (row?.[3] ?? price);
+      sum.c += units * (row?.[4] ?? price);
+    }
+    return traded ? sum : null;
+  }
+}

@@ -1,0 +1,173 @@
+/** The central banks, each asked for its rate of the US dollar. */
+import { today } from '../../foundation/time/days';
+import { HOSTS } from '../../foundation/network/hosts';
+import { at, items } from '../exchanges/adapters/adapter';
+import { attribute, dmy, elements, number, type Said, tag } from './bank-answer';
+
+export interface Bank {
+  /** A phrase. */
+  name: string;
+  /** Tells the rates of past days too. */
+  archive?: true;
+  /** Without a day: the latest rate. */
+  url(day?: string): string;
+  /** For a bank that sets no rate on weekends and holidays: all that it set between two days, the last one at the end. */
+  span?(from: string, to: string): string;
+  /** What the answer says of the dollar; null when it says nothing. */
+  read(answer: string, code: string): Said | null;
+}
+
+function rows(answer: string): unknown[] {
+  return items(JSON.parse(answer));
+}
+
+/** The form that several banks share: a `Valute` for each currency. */
+function valCurs(xml: string): Said | null {
+  const dollar = elements(xml, 'Valute').find(({ attributes, inside }) =>
+    (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD');
+  const date = attribute(/<ValCurs[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
+  return dollar ? { value: tag(dollar.inside, 'Value'), nominal: tag(dollar.inside, 'Nominal'), date } : null;
+}
+
+/** Every rate is for one euro, so the dollar's own converts the others. */
+function perEuro(xml: string, code: string): Said | null {
+  const rates = new Map<string, number>([['EUR', 1]]);
+  for (const [cube] of xml.matchAll(/<Cube\s[^>]*>/g)) {
+    const currency = attribute(cube, 'currency');
+    if (currency) rates.set(currency, number(attribute(cube, 'rate')));
+  }
+  const dollar = rates.get('USD') ?? 0;
+  const own = rates.get(code);
+  if (!(dollar > 0) || own === undefined) return null;
+  return { value: own / dollar, date: attribute(xml, 'time') };
+}
+
+const POLISH_DOLLAR = `https://${HOSTS.nbp}/api/exchangerates/rates/a/usd/`;
+const CZECH_FIXING = '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+
+/** "05 Jan 2024 #4", then a line for each currency: country|currency|amount|code|rate. */
+function czechTable(text: string): Said | null {
+  const [head = '', ...lines] = text.split('\n');
+  const [, day, month = '', year] = /^(\d{2}) (\w{3}) (\d{4})/.exec(head) ?? [];
+  const number = MONTHS.indexOf(month) + 1;
+  const date = number > 0 ? `${year}-${String(number).padStart(2, '0')}-${day}` : null;
+  const dollar = lines.map((line) => line.split('|')).find((fields) => fields[3] === 'USD');
+  return dollar ? { value: dollar[4], nominal: dollar[2], date } : null;
+}
+
+export const BANKS: Readonly<Record<string, Bank>> = {
+  nbrb: {
+    name: 'Нацбанк Беларуси',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
+    read(answer) {
+      const rate: unknown = JSON.parse(answer);
+      return { value: at(rate, 'Cur_OfficialRate'), nominal: at(rate, 'Cur_Scale'), date: at(rate, 'Date') };
+    },
+  },
+  nbk: {
+    name: 'Нацбанк Казахстана',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
+    read(xml) {
+      const dollar = elements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
+      return dollar ? { value: tag(dollar, 'description'), nominal: tag(dollar, 'quant'), date: tag(xml, 'date') } : null;
+    },
+  },
+  nbu: {
+    name: 'Нацбанк Украины',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
+    read(answer) {
+      const dollar = rows(answer).find((row) => at(row, 'cc') === 'USD');
+      return dollar ? { value: at(dollar, 'rate'), date: at(dollar, 'exchangedate') } : null;
+    },
+  },
+  cbu: {
+    name: 'ЦБ Узбекистана',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
+    read(answer) {
+      const dollar = rows(answer).find((row) => at(row, 'Ccy') === 'USD');
+      return dollar ? { value: at(dollar, 'Rate'), nominal: at(dollar, 'Nominal'), date: at(dollar, 'Date') } : null;
+    },
+  },
+  nbt: {
+    name: 'Нацбанк Таджикистана',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
+    read: valCurs,
+  },
+  cbar: {
+    name: 'ЦБ Азербайджана',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.cbar}/currencies/${dmy(day)}.xml`,
+    read: valCurs,
+  },
+  nbg: {
+    name: 'Нацбанк Грузии',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
+    read(answer) {
+      const [day] = rows(answer);
+      const currencies = at(day, 'currencies');
+      const dollar = Array.isArray(currencies) ? currencies.find((row) => at(row, 'code') === 'USD') : null;
+      if (!dollar) return null;
+      return { value: at(dollar, 'rate'), nominal: at(dollar, 'quantity'), date: at(day, 'date') || at(dollar, 'validFromDate') };
+    },
+  },
+  bnm: {
+    name: 'Нацбанк Молдовы',
+    archive: true,
+    url: (day = today()) => `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${dmy(day)}`,
+    read: valCurs,
+  },
+  nbkr: {
+    name: 'Нацбанк Кыргызстана',
+    url: () => `https://${HOSTS.nbkr}/XML/daily.xml`,
+    read(xml) {
+      const dollar = elements(xml, 'Currency').find(({ attributes }) => attribute(attributes, 'ISOCode') === 'USD')?.inside;
+      const date = attribute(/<CurrencyRates[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
+      return dollar ? { value: tag(dollar, 'Value'), nominal: tag(dollar, 'Nominal'), date } : null;
+    },
+  },
+  cba: {
+    name: 'ЦБ Армении',
+    url: () => `https://${HOSTS.cba}/exchangerates.asmx/ExchangeRatesLatest`,
+    read(xml) {
+      const dollar = elements(xml, 'ExchangeRate').find(({ inside }) => tag(inside, 'ISO') === 'USD')?.inside;
+      return dollar ? { value: tag(dollar, 'Rate'), nominal: tag(dollar, 'Amount'), date: tag(xml, 'CurrentDate') } : null;
+    },
+  },
+  nbp: {
+    name: 'Нацбанк Польши',
+    archive: true,
+    url: (day) => `${POLISH_DOLLAR}${day ? `${day}/` : ''}?format=json`,
+    span: (from, to) => `${POLISH_DOLLAR}${from}/${to}/?format=json`,
+    read(answer) {
+      const rates = at(JSON.parse(answer), 'rates');
+      const last: unknown = Array.isArray(rates) ? rates.at(-1) : null;
+      return last ? { value: at(last, 'mid'), date: at(last, 'effectiveDate') } : null;
+    },
+  },
+  cnb: {
+    name: 'Нацбанк Чехии',
+    archive: true,
+    url: (day) => `https://${HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${dmy(day)}` : ''}`,
+    read: czechTable,
+  },
+  tcmb: {
+    name: 'ЦБ Турции',
+    url: () => `https://${HOSTS.tcmb}/kurlar/today.xml`,
+    read(xml) {
+      const dollar = elements(xml, 'Currency').find(({ attributes }) => attribute(attributes, 'CurrencyCode') === 'USD')?.inside;
+      return dollar ? { value: tag(dollar, 'ForexBuying'), nominal: tag(dollar, 'Unit'), date: attribute(xml, 'Tarih') } : null;
+    },
+  },
+  ecb: {
+    name: 'ЕЦБ',
+    url: () => `https://${HOSTS.ecb}/stats/eurofxref/eurofxref-daily.xml`,
+    read: perEuro,
+  },
+};

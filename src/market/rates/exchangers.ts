@@ -1,0 +1,120 @@
+/** The exchangers' banks and rates, as the app's own server gathers them. */
+import type { BankRate, BankSide } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { at, items, num, text } from '../exchanges/adapters/adapter';
+
+export interface ExchangerBank {
+  id: number;
+  name: string;
+  /** 1 electronic money, 2 cards, 3 banks, 4 transfers. */
+  type: number;
+}
+
+export interface BankList {
+  cur: string;
+  give?: unknown;
+  banks: ExchangerBank[];
+}
+
+export interface CurrencyWithBanks {
+  cur: string;
+  banks: unknown;
+}
+
+interface Kept<Value> {
+  at: number;
+  r: Value;
+}
+
+const FILE = 'qz-fxbanks';
+
+const lists = new Map<string, Kept<BankList>>();
+let currencies: Kept<CurrencyWithBanks[]> | null = null;
+
+function server(): NonNullable<typeof QZ.server> {
+  if (!QZ.server) throw new Error(T('Нужен сервер приложения'));
+  return QZ.server;
+}
+
+function fresh(kept: Kept<unknown> | null | undefined): boolean {
+  return kept != null && Date.now() - kept.at < DAY;
+}
+
+function readList(answer: unknown, cur: string): BankList {
+  const banks = items(at(answer, 'banks'))
+    .map((bank) => ({ id: num(at(bank, 'id')) ?? 0, name: text(at(bank, 'name')), type: num(at(bank, 'type')) ?? 0 }))
+    .filter(({ id, name }) => id > 0 && name !== '');
+  return { cur, give: at(answer, 'give'), banks };
+}
+
+function keptList(cur: string): Kept<BankList> | undefined {
+  const entry = lists.has(cur) ? null : at(store.loadAux(FILE), cur);
+  const moment = num(at(entry, 'at'));
+  if (moment !== null) lists.set(cur, { at: moment, r: readList(at(entry, 'r'), cur) });
+  return lists.get(cur);
+}
+
+function keep(cur: string, entry: Kept<BankList>): void {
+  lists.set(cur, entry);
+  const file = store.loadAux(FILE);
+  store.saveAux(FILE, { ...(typeof file === 'object' ? file : null), [cur]: entry });
+}
+
+/** The banks of a currency; a list kept from earlier, however old, is better than none. */
+export async function banks(cur: string, force = false): Promise<BankList> {
+  const kept = keptList(cur);
+  if (kept && !force && fresh(kept)) return kept.r;
+  try {
+    const list = readList(await server().fxBanks(cur), cur);
+    keep(cur, { at: Date.now(), r: list });
+    return list;
+  } catch (error) {
+    if (kept) return kept.r;
+    throw error;
+  }
+}
+
+/** The currencies that have banks there; empty while nothing is known. */
+export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
+  if (currencies && fresh(currencies)) return currencies.r;
+  try {
+    const answer = await server().fxBanks();
+    const list = items(at(answer, 'currencies')).map((row) => ({ cur: text(at(row, 'cur')), banks: at(row, 'banks') }));
+    currencies = { at: Date.now(), r: list };
+  } catch {
+    // the list of before, if there is one
+  }
+  return currencies?.r ?? [];
+}
+
+function readSide(side: unknown): BankSide | null {
+  const rate = num(at(side, 'rate'));
+  if (rate === null || rate <= 0) return null;
+  const reviews = num(at(side, 'reviews'));
+  return { rate, exch: text(at(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
+}
+
+function readLinks(links: unknown): BankRate['links'] {
+  return links && typeof links === 'object' ? { buy: text(at(links, 'buy')), sell: text(at(links, 'sell')) } : null;
+}
+
+/** What one USDT costs and brings at a bank, by the best offer of a well-reviewed exchanger. */
+export async function bestRate(bank: number): Promise<BankRate> {
+  const answer = await server().fxRate(bank);
+  const named = at(answer, 'bank');
+  return {
+    ts: num(at(answer, 't')),
+    at: Date.now(),
+    buy: readSide(at(answer, 'buy')),
+    sell: readSide(at(answer, 'sell')),
+    bank: num(at(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
+    give: at(answer, 'give') ?? null,
+    links: readLinks(at(answer, 'links')),
+    minReviews: num(at(answer, 'minReviews')),
+    pending: at(answer, 'pending') === true,
+    error: text(at(answer, 'error')) || null,
+  };
+}

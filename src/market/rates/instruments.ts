@@ -1,0 +1,55 @@
+/** What the pickers of instruments and assets offer among currencies. Names are phrases. */
+import { info } from './catalog';
+import type { QuoteItem } from '../types';
+
+/** Stablecoins, each offered as the average of its pair on the exchanges. */
+export const STABLE: readonly (readonly [pair: string, ticker: string, name: string])[] = [
+  ['USDCUSDT', 'USDC', 'USD Coin'],
+  ['USTCUSDT', 'USTC', 'TerraClassicUSD'],
+  ['FDUSDUSDT', 'FDUSD', 'First Digital USD'],
+  ['DAIUSDT', 'DAI', 'Dai'],
+  ['USDEUSDT', 'USDE', 'Ethena USDe'],
+  ['TUSDUSDT', 'TUSD', 'TrueUSD'],
+  ['EURUSDT', 'EUR', 'Евро'],
+  ['EURCUSDT', 'EURC', 'Euro Coin'],
+];
+
+export const USDT: Readonly<QuoteItem> = {
+  src: 'tv',
+  sym: 'KRAKEN:USDTUSD',
+  alt: ['COINBASE:USDTUSD', 'BITSTAMP:USDTUSD'],
+  yf: 'USDT-USD',
+  name: 'USDT / USD',
+  sub: 'KRAKEN:USDTUSD · TradingView',
+  sub2: 'Tether / доллар США',
+  type: 'currency',
+  cur: 'USD',
+  logo: 'crypto/XTVCUSDT',
+};
+
+/** Currency pairs of TradingView. */
+export const FX: readonly (readonly [ticker: string, short: string, name: string, logo: string])[] = [
+  ['FX_IDC:USDRUB', 'USDRUB', 'Доллар США / рубль', 'country/US'],
+  ['FX_IDC:EURRUB', 'EURRUB', 'Евро / рубль', 'country/EU'],
+  ['FX_IDC:CNYRUB', 'CNYRUB', 'Юань / рубль', 'country/CN'],
+  ['FX:EURUSD', 'EURUSD', 'Евро / доллар США', 'country/EU'],
+  ['FX:GBPUSD', 'GBPUSD', 'Фунт / доллар США', 'country/GB'],
+  ['FX:USDJPY', 'USDJPY', 'Доллар США / иена', 'country/JP'],
+  ['FX:USDCHF', 'USDCHF', 'Доллар США / франк', 'country/CH'],
+  ['FX_IDC:USDCNY', 'USDCNY', 'Доллар США / юань', 'country/CN'],
+  ['FX_IDC:USDTRY', 'USDTRY', 'Доллар США / лира', 'country/TR'],
+  ['FX_IDC:USDKZT', 'USDKZT', 'Доллар США / тенге', 'country/KZ'],
+  ['FX_IDC:USDBYN', 'USDBYN', 'Доллар США / белорусский рубль', 'country/BY'],
+  ['FX_IDC:USDUAH', 'USDUAH', 'Доллар США / гривна', 'country/UA'],
+  ['FX_IDC:USDAED', 'USDAED', 'Доллар США / дирхам', 'country/AE'],
+  ['FX_IDC:USDGEL', 'USDGEL', 'Доллар США / лари', 'country/GE'],
+  ['FX_IDC:USDAMD', 'USDAMD', 'Доллар США / драм', 'country/AM'],
+  ['FX:AUDUSD', 'AUDUSD', 'Австралийский доллар / доллар США', 'country/AU'],
+  ['FX:USDCAD', 'USDCAD', 'Доллар США / канадский доллар', 'country/CA'],
+  ['TVC:DXY', 'DXY', 'Индекс доллара', 'indices/u-s-dollar-index'],
+];
+
+/** Currencies that an asset of the portfolio can be; its price is the TradingView ticker "FX_IDC:" + code + "USD". */
+export const MONEY: readonly (readonly [code: string, name: string])[] = [
+  'EUR', 'RUB', 'CNY', 'GBP', 'JPY', 'CHF', 'TRY', 'KZT', 'BYN', 'UAH', 'AED', 'GEL', 'AMD', 'UZS', 'INR', 'KRW', 'HKD', 'CAD', 'AUD',
+].map((code) => [code, info(code).name]);

@@ -1,0 +1,25 @@
+/** Links to the exchangers' pages of BestChange. */
+import type { BankRate } from '../../diary/types';
+
+const SITE = 'https://www.bestchange.com/';
+const OWN_HOST = /(?:^|\.)bestchange\.(?:com|ru)$/;
+
+/** The app's partner number there; a build without one adds nothing to the links. */
+export const BC_REF = String((globalThis as { QZ_BC_REF?: string | number }).QZ_BC_REF ?? '');
+
+export function bestRef(address?: string, partner = BC_REF): string {
+  const [page = '', ...rest] = (address || SITE).split(/(?=#)/);
+  if (!partner || /[?&]p=/.test(page)) return address || SITE;
+  return `${page}${page.includes('?') ? '&' : '?'}p=${encodeURIComponent(partner)}${rest.join('')}`;
+}
+
+function isOwn(address: string): boolean {
+  const url = URL.canParse(address) ? new URL(address) : null;
+  return url?.protocol === 'https:' && OWN_HOST.test(url.hostname);
+}
+
+/** The page of the pair, or the main page: nothing sent from outside leads to another site. */
+export function bestLink(best: BankRate | null | undefined, side: 'buy' | 'sell', partner = BC_REF): string {
+  const address = best?.links?.[side] ?? '';
+  return bestRef(isOwn(address) ? address : SITE, partner);
+}

@@ -1,0 +1,41 @@
+/** TradingView's candles, which only the Android host can fetch. */
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { at, text } from '../exchanges/adapters/adapter';
+
+/** Oldest first, without a volume. */
+export type TvRow = [t: number, o: number, h: number, l: number, c: number];
+
+export interface TvJob {
+  key: string;
+  /** TradingView ticker. */
+  sym: string;
+  tf: string;
+  bars: number;
+}
+
+export const TF: Readonly<Record<string, string | undefined>> = {
+  '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': '1D', '1W': '1W',
+};
+const LIMIT_MS = 15_000;
+const FEWEST = 2;
+const MOST = 5000;
+
+function isRow(row: unknown): row is TvRow {
+  return Array.isArray(row) && row.length >= 5 && row.slice(0, 5).every(Number.isFinite);
+}
+
+export async function history(jobs: readonly TvJob[]): Promise<Record<string, TvRow[] | { error: string }>> {
+  if (!native.has('tvHistory')) throw new Error(T('История TradingView доступна в приложении Android'));
+  const asked = jobs.map(({ key, sym, tf, bars }) => (
+    { key, sym, tf: TF[tf] ?? tf, bars: Math.min(MOST, Math.max(FEWEST, Math.round(bars))) }
+  ));
+  const result = await native.call('tvHistory', JSON.stringify(asked), LIMIT_MS);
+  if (result.status < 0) throw new Error(result.text || 'TradingView');
+  const answers = Object.create(null) as Record<string, TvRow[] | { error: string }>;
+  for (const [key, answer] of Object.entries(JSON.parse(result.text ?? '{}') as Record<string, unknown>)) {
+    const rows = at(answer, 'rows');
+    answers[key] = Array.isArray(rows) ? rows.filter(isRow) : { error: text(at(answer, 'error')) || 'TradingView' };
+  }
+  return answers;
+}

@@ -1,0 +1,81 @@
+/** Current quotes of many tickers. Which of the screener's markets knows a ticker is found out once. */
+import { HOUR } from '../../foundation/time/durations';
+import { HOSTS } from '../../foundation/network/hosts';
+import { at, num, text } from '../exchanges/adapters/adapter';
+import { askTv } from './tradingview';
+import type { TvQuote } from '../types';
+
+const MARKETS = ['america', 'cfd', 'forex', 'crypto', 'russia', 'futures', 'bonds', 'economics2'] as const;
+const COLS = ['close', 'change', 'change_abs', 'description', 'currency', 'type', 'high', 'low', 'open'] as const;
+const NOT_FOUND_TTL = 6 * HOUR;
+
+/** By ticker: the market that a sweep found it in. */
+export const marketOf: Record<string, string | undefined> = Object.create(null);
+/** By ticker: when a complete sweep of every market missed it. */
+export const notFound: Record<string, number | undefined> = Object.create(null);
+
+type Quotes = Record<string, TvQuote>;
+
+function read(values: unknown): TvQuote | null {
+  const p = num(at(values, 0));
+  if (p === null) return null;
+  const change = num(at(values, 1));
+  return {
+    p,
+    ch: change === null ? null : change / 100,
+    chAbs: num(at(values, 2)),
+    name: text(at(values, 3)),
+    cur: text(at(values, 4)) || 'USD',
+    type: text(at(values, 5)),
+    hi: num(at(values, 6)),
+    lo: num(at(values, 7)),
+    open: num(at(values, 8)),
+    ts: Date.now(),
+  };
+}
+
+async function scan(market: string, tickers: readonly string[]): Promise<[ticker: string, quote: TvQuote][]> {
+  const body = { symbols: { tickers, query: { types: [] } }, columns: COLS };
+  const rows = at(await askTv(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, body), 'data');
+  if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
+  return rows.flatMap((row) => {
+    const ticker = text(at(row, 's'));
+    const quote = read(at(row, 'd'));
+    return ticker && quote ? [[ticker, quote] as [string, TvQuote]] : [];
+  });
+}
+
+/** Those found. Never fails: a bad connection finds nothing and marks nobody as unknown. */
+export async function quotes(list: readonly string[]): Promise<Quotes> {
+  const tickers = [...new Set(list.filter(Boolean))];
+  const found: Quotes = Object.create(null);
+  if (tickers.length === 0) return found;
+  let failed = false;
+  const ask = async (market: string, wanted: readonly string[]): Promise<string[]> => {
+    try {
+      const answers = await scan(market, wanted);
+      for (const [ticker, quote] of answers) found[ticker] = quote;
+      return answers.map(([ticker]) => ticker);
+    } catch {
+      failed = true;
+      return [];
+    }
+  };
+
+  const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? 'global'));
+  await Promise.all([...likely].map((market) => ask(market, tickers.filter((ticker) => (marketOf[ticker] ?? 'global') === market))));
+  if (failed && Object.keys(found).length === 0) return found;
+  for (const ticker of Object.keys(found)) delete notFound[ticker];
+
+  const sought = tickers.filter((ticker) => !(ticker in found) && Date.now() - (notFound[ticker] ?? -Infinity) > NOT_FOUND_TTL);
+  for (const market of MARKETS) {
+    const wanted = sought.filter((ticker) => !(ticker in found));
+    if (wanted.length === 0) break;
+    for (const ticker of await ask(market, wanted)) {
+      marketOf[ticker] = market;
+      delete notFound[ticker];
+    }
+  }
+  if (!failed) for (const ticker of sought) if (!(ticker in found)) notFound[ticker] = Date.now();
+  return found;
+}

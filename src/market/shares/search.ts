@@ -1,0 +1,63 @@
+import { HOSTS } from '../../foundation/network/hosts';
+import { i18n } from '../../foundation/i18n';
+import { at, text } from '../exchanges/adapters/adapter';
+import { askTv } from './tradingview';
+
+/** An instrument that TradingView's search found. */
+export interface TvFound {
+  /** "EXCHANGE:SYMBOL". */
+  tv: string;
+  symbol: string;
+  name: string;
+  type: string;
+  /** Joined by commas. */
+  typespecs: string;
+  exchange: string;
+  cur: string;
+  country: string;
+  logo: string | null;
+}
+
+/** The search marks the letters that matched. */
+function unmarked(value: unknown): string {
+  return text(value).replace(/<[^>]*>/g, '');
+}
+
+function firstOf(...values: unknown[]): string {
+  return values.map(text).find(Boolean) ?? '';
+}
+
+function read(row: unknown): TvFound {
+  const symbol = unmarked(at(row, 'symbol'));
+  const prefix = firstOf(at(row, 'prefix'), at(row, 'exchange'), at(row, 'source2', 'id'), at(row, 'source_id'));
+  const specs = at(row, 'typespecs');
+  return {
+    tv: prefix ? `${prefix}:${symbol}` : symbol,
+    symbol,
+    name: unmarked(at(row, 'description')) || symbol,
+    type: text(at(row, 'type')),
+    typespecs: Array.isArray(specs) ? specs.map(text).join(',') : '',
+    exchange: text(at(row, 'exchange')) || prefix,
+    cur: text(at(row, 'currency_code')),
+    country: text(at(row, 'country')),
+    logo: firstOf(at(row, 'logoid'), at(row, 'base-currency-logoid')) || null,
+  };
+}
+
+export async function search(words: string): Promise<TvFound[]> {
+  const query = `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}`
+    + '&search_type=undefined&domain=production&sort_by_country=US';
+  const answer = await askTv(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
+  const rows = Array.isArray(answer) ? answer : at(answer, 'symbols');
+  const found = new Map<string, TvFound>();
+  for (const row of Array.isArray(rows) ? rows : []) {
+    const one = read(row);
+    if (one.symbol && !found.has(one.tv)) found.set(one.tv, one);
+  }
+  return [...found.values()];
+}
+
+/** Coins are priced by the exchanges, never from here. */
+export function isCrypto({ type, typespecs }: Pick<TvFound, 'type' | 'typespecs'>): boolean {
+  return ['crypto', 'spot', 'swap'].includes(type.toLowerCase()) || typespecs.toLowerCase().includes('crypto');
+}

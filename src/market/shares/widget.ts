@@ -1,0 +1,72 @@
+/** TradingView's own chart, for an instrument whose candles the app can't get. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, put } from '../../foundation/text/markup';
+import { native } from '../../foundation/native';
+import { EMBED_SCRIPT, SITE } from './tradingview';
+
+export interface TvWidget {
+  destroy(): void;
+  /** The chart keeps itself current. */
+  live(): void;
+  redraw(): void;
+}
+
+const LOCALES = { en: 'en', zh: 'zh_CN', ru: 'ru' } as const;
+
+function configuration(ticker: string, interval = '60') {
+  const light = document.documentElement.dataset['theme'] === 'light';
+  return {
+    autosize: true,
+    symbol: ticker,
+    interval,
+    timezone: 'Europe/Moscow',
+    theme: light ? 'light' : 'dark',
+    style: '1',
+    locale: LOCALES[i18n.base()],
+    allow_symbol_change: false,
+    hide_side_toolbar: true,
+    hide_volume: true,
+    withdateranges: true,
+    save_image: false,
+    backgroundColor: light ? 'rgba(255, 255, 255, 1)' : 'rgba(6, 13, 29, 1)',
+    gridColor: light ? 'rgba(20, 40, 80, 0.06)' : 'rgba(120, 150, 210, 0.08)',
+    support_host: SITE,
+  };
+}
+
+/** A foreign script never runs in the page of the apps: the host shows the chart in a window of its own. */
+function openWindow(host: HTMLElement, ticker: string, title: string, config: string): void {
+  const open = () => native.sync('openChart', `${SITE}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);
+  if (!native.has('openChart')) {
+    put(host, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
+    return;
+  }
+  put(host, html`<div class="empty">
+    <p>${T('График TradingView открыт отдельным окном')}</p>
+    <button class="btn sm" type="button">${T('Открыть снова')}</button>
+  </div>`);
+  host.querySelector('button')?.addEventListener('click', open);
+  open();
+}
+
+function embed(host: HTMLElement, config: string): void {
+  put(host, html`<div class="tradingview-widget-container tv-embed">
+    <div class="tradingview-widget-container__widget"></div>
+  </div>`);
+  const script = document.createElement('script');
+  script.async = true;
+  script.src = EMBED_SCRIPT;
+  script.textContent = config;
+  host.querySelector('.tradingview-widget-container__widget')?.after(script);
+}
+
+export function widget(host: HTMLElement, ticker: string, { interval, title }: { interval?: string; title?: string } = {}): TvWidget {
+  const config = JSON.stringify(configuration(ticker, interval));
+  if (native.available) openWindow(host, ticker, title || ticker, config);
+  else embed(host, config);
+  return {
+    destroy: () => host.replaceChildren(),
+    live() {},
+    redraw() {},
+  };
+}

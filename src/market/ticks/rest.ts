@@ -1,0 +1,69 @@
+/** Trades and one-second candles over HTTPS, straight from the exchanges: they change too fast for a store. */
+import { HOUR } from '../../foundation/time/durations';
+import { HOSTS } from '../../foundation/network/hosts';
+import { net } from '../../foundation/net';
+import { at, candles as readCandles, plain, text } from '../exchanges/adapters/adapter';
+import { klinesRange } from '../average/candles';
+import { type LiveTrade, mexcTrade, okxTrade } from './trades';
+import type { Candle } from '../types';
+
+export interface TradeSource {
+  id: string;
+  trades(coin: string): Promise<LiveTrade[]>;
+}
+
+function ask(url: string): Promise<unknown> {
+  return net.json(url, 10_000, { fresh: true, direct: true });
+}
+
+function okxRows(answer: unknown): unknown[] {
+  const data = at(answer, 'data');
+  if (text(at(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
+  return data;
+}
+
+export const REST: readonly TradeSource[] = [
+  {
+    id: 'okx',
+    trades: async (coin) => okxRows(await ask(
+      `https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`,
+    )).flatMap(okxTrade),
+  },
+  {
+    id: 'mexc',
+    trades: async (coin) => {
+      const rows = await ask(`https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(coin)}USDT&limit=1000`);
+      if (!Array.isArray(rows)) throw new Error('MEXC');
+      return rows.flatMap(mexcTrade);
+    },
+  },
+];
+
+const PAGES = 4;
+const RESERVE_MS = HOUR;
+
+async function okxSeconds(coin: string, from: number, take: (candles: readonly Candle[]) => void): Promise<void> {
+  const query = `instId=${encodeURIComponent(coin)}-USDT&bar=1s`;
+  let path = `candles?${query}&limit=300`;
+  for (let page = 0; page < PAGES; page++) {
+    const candles = readCandles(okxRows(await ask(`https://${HOSTS.okx}/api/v5/market/${path}`)).map(plain));
+    take(candles);
+    const oldest = candles[0]?.t;
+    if (oldest === undefined || oldest <= from) return;
+    path = `history-candles?${query}&limit=100&after=${oldest}`;
+  }
+}
+
+/** One-second candles with from ≤ t < to. */
+export async function seconds(coin: string, from: number, to: number): Promise<Candle[]> {
+  const found = new Map<number, Candle>();
+  const take = (candles: readonly Candle[]) => {
+    for (const candle of candles) if (candle.t >= from && candle.t < to) found.set(candle.t, candle);
+  };
+  try {
+    await okxSeconds(coin, from, take);
+  } catch {
+    take(await klinesRange(`binance:${coin}USDT`, '1s', Math.max(from, to - RESERVE_MS), to));
+  }
+  return [...found.values()].toSorted((a, b) => a.t - b.t);
+}

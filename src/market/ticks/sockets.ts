@@ -1,0 +1,69 @@
+/** The exchanges' public streams of trades, in their usual order. */
+import { recall, remember } from '../../foundation/storage/local';
+import { at, text } from '../exchanges/adapters/adapter';
+import { binanceTrade, bitgetTrade, bybitTrade, type LiveTrade, okxTrade } from './trades';
+
+export interface TradeSocket {
+  id: string;
+  address(coin: string): string;
+  subscription(coin: string): string;
+  ping: string;
+  /** Null: not a message of trades. */
+  trades(message: unknown): LiveTrade[] | null;
+}
+
+const PREFERRED = 'qz-ticks-ws';
+
+function rowsOf(message: unknown): unknown[] | null {
+  const data = at(message, 'data');
+  return Array.isArray(data) ? data : null;
+}
+
+export const WS: readonly TradeSocket[] = [
+  {
+    id: 'okx',
+    address: () => 'wss://ws.okx.com:8443/ws/v5/public',
+    subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ channel: 'trades', instId: `${coin}-USDT` }] }),
+    ping: 'ping',
+    trades: (message) => (at(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(okxTrade) : null) ?? null,
+  },
+  {
+    id: 'bybit',
+    address: () => 'wss://stream.bybit.com/v5/public/spot',
+    subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [`publicTrade.${coin}USDT`] }),
+    ping: JSON.stringify({ op: 'ping' }),
+    trades: (message) => (
+      text(at(message, 'topic')).startsWith('publicTrade.') ? rowsOf(message)?.flatMap(bybitTrade) : null
+    ) ?? null,
+  },
+  {
+    id: 'binance',
+    address: (coin) => `wss://stream.binance.com:9443/ws/${coin.toLowerCase()}usdt@aggTrade`,
+    // The address is the subscription; the question only makes a quiet pair answer.
+    subscription: () => JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 1 }),
+    ping: JSON.stringify({ method: 'LIST_SUBSCRIPTIONS', id: 2 }),
+    trades: (message) => (at(message, 'e') === 'aggTrade' ? binanceTrade(message) : null),
+  },
+  {
+    id: 'bitget',
+    address: () => 'wss://ws.bitget.com/v2/ws/public',
+    subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
+    ping: 'ping',
+    trades: (message) => (at(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(bitgetTrade) : null) ?? null,
+  },
+];
+
+/** The exchange doesn't give this pair or this place its trades. */
+export function isRefusal(message: unknown): boolean {
+  return at(message, 'event') === 'error' || at(message, 'success') === false || at(message, 'error') != null;
+}
+
+/** The one that worked last on this device comes first. */
+export function order(): TradeSocket[] {
+  const preferred = recall(PREFERRED);
+  return WS.toSorted((a, b) => Number(b.id === preferred) - Number(a.id === preferred));
+}
+
+export function prefer(id: string): void {
+  if (recall(PREFERRED) !== id) remember(PREFERRED, id);
+}

@@ -1,0 +1,119 @@
+import { connect, type Connection } from './connection';
+import { poll } from './poll';
+import { order, prefer, type TradeSocket } from './sockets';
+import { Tape } from './tape';
+import type { LiveTrade } from './trades';
+
+export type TradeListener = (trades: LiveTrade[]) => void;
+
+const RECONNECT_MS = 1500;
+const LONGEST_RECONNECT_MS = 30_000;
+const SOCKETS_AGAIN_MS = 60_000;
+
+/**
+ * The live trades of one coin from the first exchange that streams them, from polling when none does.
+ * All charts of the coin share it.
+ */
+export class TradeStream {
+  readonly tape = new Tape();
+  readonly listeners = new Set<{ hear: TradeListener }>();
+  linger: ReturnType<typeof setTimeout> | undefined;
+  private readonly sockets: readonly TradeSocket[] = order();
+  private connection: Connection | null = null;
+  /** Where the current exchange stands in the order. */
+  private place = 0;
+  private failures = 0;
+  private polling: { stop(): void } | null = null;
+  private again: ReturnType<typeof setTimeout> | undefined;
+  private closed = false;
+
+  constructor(private readonly coin: string) {
+    this.connect(0);
+  }
+
+  take(batch: readonly LiveTrade[]): void {
+    const fresh = this.tape.take(batch);
+    if (fresh.length === 0) return;
+    for (const hear of Array.from(this.listeners, (listener) => listener.hear)) {
+      try {
+        hear(fresh);
+      } catch (error) {
+        console.error('trade listener', error);
+      }
+    }
+  }
+
+  close(): void {
+    this.closed = true;
+    clearTimeout(this.again);
+    this.stopPolling();
+    this.connection?.close();
+  }
+
+  /** The page's connection is back. */
+  revive(): void {
+    if (this.connection) return;
+    this.failures = 0;
+    this.stopPolling();
+    this.connect(this.place);
+  }
+
+  private connect(place: number): void {
+    clearTimeout(this.again);
+    if (this.closed) return;
+    const source = this.sockets[place];
+    if (!source || !('WebSocket' in globalThis)) {
+      this.poll();
+      return;
+    }
+    this.place = place;
+    try {
+      this.connection = connect(source, this.coin, {
+        trades: (batch, first) => {
+          if (first) this.streamsFrom(source.id);
+          this.take(batch);
+        },
+        end: (served) => {
+          this.connection = null;
+          if (served) this.reconnect();
+          else this.connect(place + 1);
+        },
+      });
+    } catch {
+      this.connect(place + 1);
+    }
+  }
+
+  private streamsFrom(exchange: string): void {
+    this.failures = 0;
+    this.stopPolling();
+    prefer(exchange);
+    this.beginWith(exchange);
+  }
+
+  /** Trades of two exchanges never mix. */
+  private beginWith(exchange: string): void {
+    if (this.tape.ex !== exchange) this.tape.startAnew(exchange);
+  }
+
+  /** The same exchange, after a pause that grows. */
+  private reconnect(): void {
+    const wait = Math.min(LONGEST_RECONNECT_MS, RECONNECT_MS * 2 ** Math.min(5, this.failures));
+    this.failures += 1;
+    this.again = setTimeout(() => this.connect(this.place), wait);
+  }
+
+  private poll(): void {
+    if (this.polling) return;
+    this.polling = poll(this.coin, this.tape.ex, (batch, exchange) => {
+      if (batch.length > 0) this.beginWith(exchange);
+      this.take(batch);
+    });
+    this.again = setTimeout(() => this.connect(0), SOCKETS_AGAIN_MS);
+  }
+
+  private stopPolling(): void {
+    this.polling?.stop();
+    this.polling = null;
+  }
+}

@@ -1,0 +1,49 @@
+/** Trades of one coin against USDT, each exchange's form read into one. */
+import { at, num, text } from '../exchanges/adapters/adapter';
+
+export interface LiveTrade {
+  t: number;
+  p: number;
+  /** In the base coin. */
+  q: number;
+  /** The taker bought. */
+  buy: boolean;
+  /** The exchange's id and that of the trade. */
+  id: string;
+  ex: string;
+}
+
+/** "BTC-USDT", "btcusdt" and "BTCUSDT" are all trades of BTC. */
+export function coinOf(symbol: string): string {
+  return symbol.toUpperCase().replace(/[-_]/g, '').replace(/USDT$/, '');
+}
+
+interface Fields {
+  t: string;
+  p: string;
+  q: string;
+  id: string;
+  buy: (row: unknown) => boolean;
+}
+
+function reader(ex: string, fields: Fields) {
+  return (row: unknown): LiveTrade[] => {
+    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => num(at(row, name)));
+    if (!t || t < 0 || !p || p < 0 || q == null || q < 0) return [];
+    // An exchange without trade ids still tells its trades apart by what they are.
+    const id = text(at(row, fields.id)) || [fields.t, fields.p, fields.q].map((name) => text(at(row, name))).join(':');
+    return [{ t, p, q, buy: fields.buy(row), id: ex + id, ex }];
+  };
+}
+
+export const okxTrade = reader('okx', {
+  t: 'ts', p: 'px', q: 'sz', id: 'tradeId', buy: (row) => at(row, 'side') === 'buy',
+});
+export const bybitTrade = reader('bybit', { t: 'T', p: 'p', q: 'v', id: 'i', buy: (row) => at(row, 'S') === 'Buy' });
+export const binanceTrade = reader('binance', { t: 'T', p: 'p', q: 'q', id: 'a', buy: (row) => at(row, 'm') === false });
+export const bitgetTrade = reader('bitget', {
+  t: 'ts', p: 'price', q: 'size', id: 'tradeId', buy: (row) => at(row, 'side') === 'buy',
+});
+export const mexcTrade = reader('mexc', {
+  t: 'time', p: 'price', q: 'qty', id: 'id', buy: (row) => at(row, 'isBuyerMaker') === false,
+});
