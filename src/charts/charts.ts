@@ -8,6 +8,7 @@ import { spark } from './small/sparkline';
 import { fontPx } from './paint/text-size';
 import { fmtCrossTime } from './model/time-texts';
 import { axisLabel, niceStep, priceDec, priceLabel } from './model/value-scale';
+import './charts.css';
 
 export const charts = {
   theme, hexA, inkOf, fontPx,

@@ -8,6 +8,7 @@ import { guessCat, NO_CAT } from './category/guess';
 import { opForm } from './operation/form';
 import type { DiaryForms } from './types';
 import { exSpread, marketListingHtml } from './asset/where-quoted';
+import './forms.css';
 
 export const forms: DiaryForms = {
   opForm, deleteOp, closedTrade,

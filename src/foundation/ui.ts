@@ -21,6 +21,10 @@ import { sparkTip, sparkTipHide } from './ui/spark-tips';
 import { closeTimePop, timePop, watchTimeFields } from './ui/menus/time-picker';
 import { watchBars } from './ui/tips';
 import { toast } from './ui/toasts';
+import './ui/pieces/buttons.css';
+import './ui/pieces/panes.css';
+import './ui/pieces/fields.css';
+import './ui/pieces/lists.css';
 
 /** The UI kit. Its page-wide handlers are installed once, when it loads. */
 export const ui = {

@@ -18,6 +18,7 @@ import { updateBell } from './bell';
 import { shellMarkup } from './shell-markup';
 import { openMenu } from './side-menu';
 import { serverText, statusText, updateStatus } from './status';
+import './shell.css';
 
 let bound: Element | null = null;
 

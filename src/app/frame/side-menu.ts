@@ -9,6 +9,7 @@ import { state } from '../state';
 import { updateBell } from './bell';
 import { menuItems, openAccount } from './side-menu-items';
 import { menuMarkup } from './side-menu-markup';
+import './side-menu.css';
 
 interface Menu {
   panel: HTMLElement;

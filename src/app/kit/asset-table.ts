@@ -7,6 +7,7 @@ import { util } from '../../foundation/util';
 import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './asset-figures';
 import { currentSort } from './asset-sort';
 import { cents, conv, money, price, sym } from './money-shown';
+import './tables.css';
 
 export interface AssetTotals {
   v: number;

@@ -7,6 +7,7 @@ import { openAsset } from './open-asset';
 import { fitRing } from './ring-fit';
 import { ringMarkup } from './structure-markup';
 import { ringView } from './structure-parts';
+import './structure-ring.css';
 
 export interface RingOptions {
   /** The side of the ring and its width, in px. */

@@ -2,5 +2,6 @@
 import { officialRateSheet } from './official-rate-sheet';
 import { drawSparks, quotesHtml } from './quote-rows';
 import { quoteSheet } from './quote-sheet';
+import './quotes.css';
 
 export const quoteKit = { quotesHtml, drawSparks, quoteSheet, cbrSheet: officialRateSheet };

@@ -8,6 +8,7 @@ import { skin } from '../look/skins';
 import type { LivingTheme } from '../neighbours';
 import { state } from '../state';
 import { quotationOfNow } from './quotation';
+import './splash.css';
 
 export interface Splash {
   /** The splash begins to fade. */

@@ -5,6 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
 import { count, current, list, type PortfolioEntry } from '../registry/registry';
+import './rows.css';
 
 /** Where a portfolio's entries come from when nobody types them. */
 export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {

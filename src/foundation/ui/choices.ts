@@ -2,6 +2,7 @@ import { i18n, T } from '../i18n';
 import { icon } from '../pictures/icon';
 import { html, type Markup, type Part } from '../text/markup';
 import type { MenuItem } from './menus/menus';
+import './choices.css';
 
 /** The value, its label (a text already translated, or markup), and an icon before it. */
 export type Choice = readonly [value: string | number, label: Part, icon?: string];

@@ -2,6 +2,7 @@ import { el } from './elements';
 import { giveFocusBack, takeFocus } from './focus';
 import { T } from '../i18n';
 import { html } from '../text/markup';
+import './loading.css';
 
 let overlay: HTMLElement | null = null;
 let opener: Element | null = null;

@@ -1,6 +1,7 @@
 import { el } from './elements';
 import { clamp } from '../helpers';
 import { html } from '../text/markup';
+import './tips.css';
 
 const EDGE = 6;
 

@@ -1,6 +1,7 @@
 import { $, el } from './elements';
 import { icon } from '../pictures/icon';
 import { html } from '../text/markup';
+import './toasts.css';
 
 export type ToastKind = 'ok' | 'err' | 'alert' | '';
 

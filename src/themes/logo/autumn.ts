@@ -1,6 +1,7 @@
 /** The autumn coin: it wears a knitted scarf and stands under an umbrella. */
 import { MAPLE } from '../../app/look/maple';
 import { html, type Markup } from '../../foundation/text/markup';
+import './autumn.css';
 
 type Stops = readonly (readonly [offset: number, colour: string])[];
 

@@ -15,6 +15,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { byCategory, matching } from './find';
 import { sortByFigures } from './sort';
+import './assets.css';
 
 let shown: HTMLElement | null = null;
 /** Stays while the app runs: who comes back finds the same search. */

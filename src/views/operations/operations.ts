@@ -17,6 +17,7 @@ import { forgetEmptyFilter } from './opsall';
 import { cancelDrag, held, justDragged } from './tile-drag';
 import { drawTiles, showTiles, startAction } from './tiles';
 import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
+import './operations.css';
 
 const COUNTS = [5, 10, 20] as const;
 

@@ -17,6 +17,7 @@ import { followHorizon } from './horizon';
 import { layout } from './layout';
 import { writeAssets, writeOperations, writeQuotes } from './lists';
 import { choosePeriod, offerPeriods } from './return-card';
+import './overview.css';
 
 /** What lives as long as the screen shows. */
 interface Shown {

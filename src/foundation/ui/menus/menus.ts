@@ -2,6 +2,7 @@ import { el, haptic } from '../elements';
 import { popDone, popGate, popSet } from './floating';
 import { T } from '../../i18n';
 import { html, type Markup } from '../../text/markup';
+import './menus.css';
 
 /** The value and the Russian phrase that names it. */
 export type MenuItem = readonly [value: string, label: string];

@@ -9,6 +9,7 @@ import { enter, leave, openSheets, sheetDims } from './stack';
 import { skLive } from '../shimmer';
 import { closeTimePop } from '../menus/time-picker';
 import { wakeThemes } from '../wake-themes';
+import './sheets.css';
 
 export type SheetPress = (sheet: Sheet, button: HTMLButtonElement) => void;
 
