@@ -27,7 +27,7 @@ function plainLoop({ ops, days }: Diary): number {
       if (op.fund) add(op.fund, -sign * (op.qty ?? 0) * (op.price ?? 0) - (op.fee ?? 0));
       add(op.toAsset, op.qty ?? 0);
     }
-    for (const id in held) sum += (held[id] ?? 0) * (id === 'USDT' ? 1 : assets?.[id]?.p ?? 0);
+    for (const id in held) sum += (held[id] ?? 0) * (id === 'USDT' ? 1 : (assets?.[id]?.p ?? 0));
   }
   return sum;
 }

@@ -45,8 +45,15 @@ export function longHistory(): Diary {
   for (let i = 0; i < ASSETS; i++) {
     const id = i ? `C${i}` : 'USDT';
     doc.assets.push({
-      id, ticker: id, name: id, sym: null, color: '#123456', createdAt: 0, archived: false,
-      cat: i ? CATEGORIES[i % CATEGORIES.length] ?? '' : 'Валютный фонд', kind: i ? 'market' : 'cash',
+      id,
+      ticker: id,
+      name: id,
+      sym: null,
+      color: '#123456',
+      createdAt: 0,
+      archived: false,
+      cat: i ? (CATEGORIES[i % CATEGORIES.length] ?? '') : 'Валютный фонд',
+      kind: i ? 'market' : 'cash',
     });
   }
   for (let i = 0; i < OPS; i++) doc.ops.push(operation(i, random));

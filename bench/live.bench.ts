@@ -21,11 +21,15 @@ await measure('live view of ten years', () => liveView(book, prices, today, NO_M
 await measure('rebuild before an absence', () => rebuildBook(doc, NO_MARKET, today));
 const rebuild = measured.at(-1)?.usual ?? 0;
 const back = addDays(today, 400);
-await measure('400 missed days, one after the other', () => {
-  const days = [...doc.days];
-  let caughtUp = rebuildBook({ ...doc, days }, NO_MARKET, back);
-  for (const day of missingDays(caughtUp, back)) {
-    caughtUp = closeDay(caughtUp, day, closes, { src: 'auto' }, NO_MARKET, back) ?? caughtUp;
-  }
-  if (caughtUp.views.length !== DAYS + 400) throw new Error('days are missing');
-}, { limit: 10 * rebuild });
+await measure(
+  '400 missed days, one after the other',
+  () => {
+    const days = [...doc.days];
+    let caughtUp = rebuildBook({ ...doc, days }, NO_MARKET, back);
+    for (const day of missingDays(caughtUp, back)) {
+      caughtUp = closeDay(caughtUp, day, closes, { src: 'auto' }, NO_MARKET, back) ?? caughtUp;
+    }
+    if (caughtUp.views.length !== DAYS + 400) throw new Error('days are missing');
+  },
+  { limit: 10 * rebuild },
+);

@@ -22,9 +22,13 @@ function minutes(count: number, from: number): CandleRow[] {
 const year = minutes((365 * DAY) / MINUTE, Date.UTC(2025, 0, 1));
 const built = TF_LIST.filter((tf) => tf !== '1s' && tf !== '1m');
 
-await measure('candles: a year of minutes in every timeframe', () => {
-  for (const tf of built) aggregate(year, tf);
-}, { limit: 1000 });
+await measure(
+  'candles: a year of minutes in every timeframe',
+  () => {
+    for (const tf of built) aggregate(year, tf);
+  },
+  { limit: 1000 },
+);
 
 const files = new Map<string, string>();
 const storage = {
@@ -39,9 +43,17 @@ const archive = new Archive(storage);
 archive.merge('aggregate:BTCUSDT', '1m', week);
 archive.flush(true);
 
-await measure('archive: a week of minutes read from storage', () => new Archive(storage).rows('aggregate:BTCUSDT', '1m'), { limit: 40 });
-await measure('archive: a day of minutes read from memory', () => archive.rows('aggregate:BTCUSDT', '1m', now - DAY), { limit: 2 });
-await measure('archive: the newest minute added', () => archive.merge('aggregate:BTCUSDT', '1m', week.slice(-2)), { limit: 2 });
+await measure(
+  'archive: a week of minutes read from storage',
+  () => new Archive(storage).rows('aggregate:BTCUSDT', '1m'),
+  { limit: 40 },
+);
+await measure('archive: a day of minutes read from memory', () => archive.rows('aggregate:BTCUSDT', '1m', now - DAY), {
+  limit: 2,
+});
+await measure('archive: the newest minute added', () => archive.merge('aggregate:BTCUSDT', '1m', week.slice(-2)), {
+  limit: 2,
+});
 
 /** Ten years, fifty coins: what opening the portfolio's chart costs. */
 const doc = longHistory();
@@ -50,8 +62,16 @@ QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;
 engine.set(doc);
 const lastDay = util.dayStartMs(doc.days.at(-1)?.d ?? '');
 const from = lastDay - 365 * DAY;
-const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [from + i * HOUR, prices[0], prices[1], prices[2], prices[3]]);
+const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [
+  from + i * HOUR,
+  prices[0],
+  prices[1],
+  prices[2],
+  prices[3],
+]);
 const markets = new Map(doc.assets.map((asset) => [engine.mk(asset) ?? '', hours]));
 const closes = { now: lastDay + DAY, live: null, prices: {}, dayClose: () => 1 };
 
-await measure('portfolio: a year of hours', () => new Valuation(engine, closes).build(markets, from, lastDay, HOUR), { limit: 1000 });
+await measure('portfolio: a year of hours', () => new Valuation(engine, closes).build(markets, from, lastDay, HOUR), {
+  limit: 1000,
+});

@@ -20,7 +20,8 @@ const AT_LEAST_RUNS = 5;
 /** Runs a job until its usual time is known. What it needs is made beforehand, outside of it. */
 export async function measure(name: string, job: () => unknown, { limit }: { limit?: number } = {}): Promise<void> {
   const ready = performance.now() + WARM_UP_MS;
-  do await job(); while (performance.now() < ready);
+  do await job();
+  while (performance.now() < ready);
   const times: number[] = [];
   for (let total = 0; total < AT_LEAST_MS || times.length < AT_LEAST_RUNS;) {
     const began = performance.now();

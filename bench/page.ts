@@ -11,7 +11,7 @@ const sessions = new WeakMap<Page, CDPSession>();
 
 /** Milliseconds that the page's scripts have worked so far; what other programs take of the processor doesn't count. */
 export async function scriptTime(page: Page): Promise<number> {
-  const { metrics } = await sessions.get(page)?.send('Performance.getMetrics') ?? { metrics: [] };
+  const { metrics } = (await sessions.get(page)?.send('Performance.getMetrics')) ?? { metrics: [] };
   return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Infinity);
 }
 
@@ -22,7 +22,12 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
   await makePage(join(folder, 'page'));
   const server = await createServer({
-    port: 0, host: '127.0.0.1', dataDir: join(folder, 'data'), pageDir: join(folder, 'page'), simulated: true, marketRate: 1000,
+    port: 0,
+    host: '127.0.0.1',
+    dataDir: join(folder, 'data'),
+    pageDir: join(folder, 'page'),
+    simulated: true,
+    marketRate: 1000,
   });
   const address = await server.listen({ port: 0, host: '127.0.0.1' });
   const browser = await chromium.launch({ executablePath: findChromium() ?? installChromium() });

@@ -9,11 +9,19 @@ for (const name of files.toSorted()) await import(`./${name}`);
 
 const rows = [
   ['', 'usual', 'worst', 'runs', 'limit'],
-  ...measured.map(({ name, usual, worst, runs, limit }) => [name, ms(usual), ms(worst), String(runs), limit === undefined ? '' : ms(limit)]),
+  ...measured.map(({ name, usual, worst, runs, limit }) => [
+    name,
+    ms(usual),
+    ms(worst),
+    String(runs),
+    limit === undefined ? '' : ms(limit),
+  ]),
 ];
 const widths = rows[0]?.map((_, column) => Math.max(...rows.map((row) => row[column]?.length ?? 0))) ?? [];
 for (const [name = '', ...figures] of rows) {
-  console.log([name.padEnd(widths[0] ?? 0), ...figures.map((text, i) => text.padStart(widths[i + 1] ?? 0))].join('  ').trimEnd());
+  console.log(
+    [name.padEnd(widths[0] ?? 0), ...figures.map((text, i) => text.padStart(widths[i + 1] ?? 0))].join('  ').trimEnd(),
+  );
 }
 
 const slow = measured.filter(({ usual, limit }) => limit !== undefined && usual > limit);

@@ -29,7 +29,9 @@ function fiveYears(): Diary {
   const by = diffDays(days.at(-1)?.d ?? first, today()) - 1;
   const ops = doc.ops.filter(({ d }) => d >= first).map((op) => ({ ...op, d: addDays(op.d, by), t: op.t + by * DAY }));
   // What a version does once is done.
-  const seen = Object.fromEntries(['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'].map((key) => [key, '5.0.0']));
+  const seen = Object.fromEntries(
+    ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'].map((key) => [key, '5.0.0']),
+  );
   Object.assign(doc.settings, seen);
   return { ...doc, days: days.map((day) => ({ ...day, d: addDays(day.d, by) })), ops };
 }

@@ -36,7 +36,12 @@ async function tickOften(ticks: number): Promise<void> {
       // In a task of its own, as in life: only then does the browser count it as a script's work.
       setTimeout(() => {
         for (const [i, { id }] of (engine.get()?.assets ?? []).entries()) {
-          app.prices[id] = { p: 10 + i / 10 + ((tick + i) % 7) / 100, ch24: (tick % 5) / 100 - 0.02, ts: Date.now(), src: 'aggregate' };
+          app.prices[id] = {
+            p: 10 + i / 10 + ((tick + i) % 7) / 100,
+            ch24: (tick % 5) / 100 - 0.02,
+            ts: Date.now(),
+            src: 'aggregate',
+          };
         }
         app.refreshLive();
         QZ.alerts?.sample(app.live);
@@ -68,8 +73,14 @@ await inPage(async (open) => {
   for (let run = 0; run < RUNS; run++) {
     const before = await worked();
     await page.evaluate(tickOften, TICKS);
-    times.push((await worked() - before) / TICKS);
+    times.push(((await worked()) - before) / TICKS);
   }
   times.sort((a, b) => a - b);
-  measured.push({ name: 'tick of the overview', usual: times[RUNS >> 1] ?? NaN, worst: times.at(-1) ?? NaN, runs: RUNS * TICKS, limit: LIMIT_MS });
+  measured.push({
+    name: 'tick of the overview',
+    usual: times[RUNS >> 1] ?? NaN,
+    worst: times.at(-1) ?? NaN,
+    runs: RUNS * TICKS,
+    limit: LIMIT_MS,
+  });
 });

@@ -13,15 +13,28 @@ try {
 {
   const failed = new Map([
     ['remove', (picture) => picture.remove()],
-    ['hide', (picture) => { picture.style.visibility = 'hidden'; }],
+    [
+      'hide',
+      (picture) => {
+        picture.style.visibility = 'hidden';
+      },
+    ],
     ['parent', (picture) => picture.parentElement?.remove()],
     ['logo', (picture) => globalThis.QZ?.logos?.err(picture)],
     ['liq', (picture) => globalThis.QZ?.liq?.iconMiss(picture)],
   ]);
-  document.addEventListener('error', ({ target }) => {
-    if (target instanceof HTMLImageElement) failed.get(target.dataset.err)?.(target);
-  }, true);
-  document.addEventListener('load', ({ target }) => {
-    if (target instanceof HTMLImageElement && target.dataset.load === 'liq') globalThis.QZ?.liq?.iconOk(target);
-  }, true);
+  document.addEventListener(
+    'error',
+    ({ target }) => {
+      if (target instanceof HTMLImageElement) failed.get(target.dataset.err)?.(target);
+    },
+    true,
+  );
+  document.addEventListener(
+    'load',
+    ({ target }) => {
+      if (target instanceof HTMLImageElement && target.dataset.load === 'liq') globalThis.QZ?.liq?.iconOk(target);
+    },
+    true,
+  );
 }

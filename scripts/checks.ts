@@ -25,7 +25,10 @@ function run(command: string): Promise<{ ok: boolean; output: string }> {
 /** A check counts as one; a test run counts each of its tests. */
 function countOf(report: string, ok: boolean): { passed: number; failed: number } {
   try {
-    const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8')) as Record<string, number>;
+    const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8')) as Record<
+      string,
+      number
+    >;
     return { passed: passed ?? 0, failed: Math.max(failed ?? 0, ok ? 0 : 1) };
   } catch {
     return ok ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 };
@@ -37,7 +40,9 @@ async function check(name: string): Promise<void> {
   const report = `.cache/${name}.json`;
   rmSync(report, { force: true });
   const counted = TESTS.includes(name);
-  const { ok, output } = await run(`npm run -s ${name}${counted ? ` -- --reporter=default --reporter=json --outputFile.json=${report}` : ''}`);
+  const { ok, output } = await run(
+    `npm run -s ${name}${counted ? ` -- --reporter=default --reporter=json --outputFile.json=${report}` : ''}`,
+  );
   const { passed, failed } = countOf(report, ok);
   count.passed += passed;
   count.failed += failed;

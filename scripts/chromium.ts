@@ -31,14 +31,20 @@ function isDebian(): boolean {
 /** As root on Debian its own package brings every library with it. */
 export function installChromium(): string {
   console.log('Installing a browser for the tests…');
-  const steps = isDebian() && process.getuid?.() === 0
-    ? ['apt-get update -q', 'apt-get install -y -q --no-install-recommends chromium']
-    : ['npx playwright-core install chromium'];
+  const steps =
+    isDebian() && process.getuid?.() === 0
+      ? ['apt-get update -q', 'apt-get install -y -q --no-install-recommends chromium']
+      : ['npx playwright-core install chromium'];
   for (const step of steps) {
-    const { status, stdout, stderr } = spawnSync(step, { shell: true, encoding: 'utf8', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
+    const { status, stdout, stderr } = spawnSync(step, {
+      shell: true,
+      encoding: 'utf8',
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
     if (status !== 0) throw new Error(`"${step}" failed:\n${stdout}${stderr}`);
   }
   const path = findChromium();
-  if (!path) throw new Error('The browser was installed but can’t be found. Name it: CHROMIUM=/path/to/chromium npm test');
+  if (!path)
+    throw new Error('The browser was installed but can’t be found. Name it: CHROMIUM=/path/to/chromium npm test');
   return path;
 }

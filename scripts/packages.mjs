@@ -32,7 +32,10 @@ export function installPackages() {
   if (current()) return;
   console.log('Installing packages…');
   const kind = existsSync('node_modules') ? 'install' : 'ci';
-  const { status } = spawnSync(`npm ${kind} --include=dev --no-save --no-audit --no-fund --loglevel=error`, { stdio: 'inherit', shell: true });
+  const { status } = spawnSync(`npm ${kind} --include=dev --no-save --no-audit --no-fund --loglevel=error`, {
+    stdio: 'inherit',
+    shell: true,
+  });
   if (status !== 0) {
     console.error('The packages could not be installed. Is there a connection to the npm registry?');
     process.exit(1);

@@ -25,7 +25,11 @@ test('finds phrases in calls, tables and keys, and leaves out what is marked as 
 });
 
 test('reads the entries of a dictionary, a repeated one included', () => {
-  expect(entriesOf(`export default { 'Да': 'Yes', 'Нет': 'No', 'Да': 'Yep' };`).map(({ text }) => text)).toEqual(['Да', 'Нет', 'Да']);
+  expect(entriesOf(`export default { 'Да': 'Yes', 'Нет': 'No', 'Да': 'Yep' };`).map(({ text }) => text)).toEqual([
+    'Да',
+    'Нет',
+    'Да',
+  ]);
 });
 
 test.each([

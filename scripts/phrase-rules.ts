@@ -36,7 +36,8 @@ function places(code: string): Place[] {
   const { program, comments, errors } = parseSync('source.ts', code);
   if (errors[0]) throw new Error(errors[0].message);
   const marks = comments.filter((comment) => AS_WRITTEN.test(comment.value)).map((comment) => comment.end);
-  const isMarked = (node: Node): boolean => marks.some((end) => end <= node.start && !code.slice(end, node.start).trim());
+  const isMarked = (node: Node): boolean =>
+    marks.some((end) => end <= node.start && !code.slice(end, node.start).trim());
   const list: Place[] = [];
   const walk = (node: Node, parent: Place | null): void => {
     const asWritten = parent !== null && (parent.asWritten || isMarked(node));
@@ -119,15 +120,23 @@ export function faultsOf(phrase: string, english: string): string[] {
     [placeholders(phrase) !== placeholders(english), `must keep the placeholders ${placeholders(phrase) || '(none)'}`],
     [/<[a-z/!]|&#?\w+;/i.test(english), 'holds markup'],
     [/[^\S ]/.test(english), 'holds a space other than the ordinary one'],
-    [/^\s/.test(phrase) !== /^\s/.test(english) || /\s$/.test(phrase) !== /\s$/.test(english), 'must keep the space at its end'],
+    [
+      /^\s/.test(phrase) !== /^\s/.test(english) || /\s$/.test(phrase) !== /\s$/.test(english),
+      'must keep the space at its end',
+    ],
     [english.includes('...'), 'writes "…" as three dots'],
     [english.includes('"'), 'has straight quotes; use “”'],
     [/«[^»\u0400-\u04ff]*»/.test(english), 'has «» quotes; use “”'],
     [RUSSIAN.test(outsideQuotes), 'is partly Russian'],
     [/[\d}]\s?\$/.test(english), 'must have "$" before the number'],
-    [cases[0] !== null && cases[1] !== null && cases[0] !== cases[1] && !beginsWithName(phrase, english),
-      `must begin with a ${cases[0]} letter`],
-    [endMark(phrase) !== endMark(english), endMark(phrase) ? `must end with "${endMark(phrase)}"` : 'ends with a mark that the phrase lacks'],
+    [
+      cases[0] !== null && cases[1] !== null && cases[0] !== cases[1] && !beginsWithName(phrase, english),
+      `must begin with a ${cases[0]} letter`,
+    ],
+    [
+      endMark(phrase) !== endMark(english),
+      endMark(phrase) ? `must end with "${endMark(phrase)}"` : 'ends with a mark that the phrase lacks',
+    ],
   ];
   return faults.filter(([fault]) => fault).map(([, message]) => message);
 }

@@ -31,7 +31,7 @@ const joined = readFileSync(join(ENGLISH, 'index.ts'), 'utf8');
 for (const name of readdirSync(ENGLISH)) {
   if (name === 'index.ts') continue;
   const file = join(ENGLISH, name);
-  if (!joined.includes(`'./${name.replace('.ts', '')}'`)) report(file, 1, 'isn\'t joined in index.ts');
+  if (!joined.includes(`'./${name.replace('.ts', '')}'`)) report(file, 1, "isn't joined in index.ts");
   for (const entry of entriesOf(readFileSync(file, 'utf8'))) readEntry(file, entry);
 }
 
@@ -40,7 +40,8 @@ for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' }).toS
   if (!name.endsWith('.ts') || name.endsWith('.test.ts') || /^(?:lang|dev)\b/.test(name)) continue;
   const file = join('src', name);
   const { phrases, unreachable } = phrasesOf(readFileSync(file, 'utf8'));
-  for (const { line, text } of unreachable) report(file, line, `«${text.trim()}» stands inside a template; pass it through T`);
+  for (const { line, text } of unreachable)
+    report(file, line, `«${text.trim()}» stands inside a template; pass it through T`);
   for (const { line, text } of phrases) {
     if (!english.has(text)) report(file, line, `«${text}» has no English text`);
   }

@@ -6,11 +6,23 @@ import { createServer } from './app';
 import { settingsFrom } from './settings';
 
 let folder = '';
-beforeEach(() => { folder = mkdtempSync(join(tmpdir(), 'jovimar-server-')); });
-afterEach(() => { vi.useRealTimers(); rmSync(folder, { recursive: true, force: true }); });
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'jovimar-server-'));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true, force: true });
+});
 
 function server() {
-  return createServer({ port: 0, host: '127.0.0.1', dataDir: folder, pageDir: null, simulated: true, marketRate: 1000 });
+  return createServer({
+    port: 0,
+    host: '127.0.0.1',
+    dataDir: folder,
+    pageDir: null,
+    simulated: true,
+    marketRate: 1000,
+  });
 }
 
 test('a page of any origin may ask, also for what this server lacks', async () => {
@@ -27,8 +39,13 @@ test('a page of any origin may ask, also for what this server lacks', async () =
 });
 
 test('a body that is too large is refused in words', async () => {
-  const answer = await (await server()).inject({
-    method: 'POST', url: '/v1/relay?u=x', headers: { 'content-type': 'text/plain' }, payload: 'x'.repeat(300_000),
+  const answer = await (
+    await server()
+  ).inject({
+    method: 'POST',
+    url: '/v1/relay?u=x',
+    headers: { 'content-type': 'text/plain' },
+    payload: 'x'.repeat(300_000),
   });
   expect([answer.statusCode, answer.json().code]).toEqual([413, 'too_large']);
 });
@@ -37,18 +54,32 @@ test('the owner’s conditions reach the devices, and a maintenance closes the r
   vi.useFakeTimers({ toFake: ['Date'] });
   const app = await server();
   const before = (await app.inject('/v1/config')).json();
-  expect(before).toMatchObject({ items: {}, events: [], service: { maintenance: null, notices: [], cond: before.rev } });
+  expect(before).toMatchObject({
+    items: {},
+    events: [],
+    service: { maintenance: null, notices: [], cond: before.rev },
+  });
   expect((await app.inject(`/v1/service?rev=${before.service.rev}`)).json()).toEqual({ same: true });
 
-  writeFileSync(join(folder, 'conditions.json'), JSON.stringify({
-    items: { 'feature:voice': { show: { free: false } } },
-    season: 'spring',
-    maintenance: { on: true, text: 'Back at noon', until: 5 },
-    notices: [{ id: 'a', text: 'Over', to: 1 }, { id: 'b', text: 'Soon', from: Date.now() + 60_000 }],
-  }));
+  writeFileSync(
+    join(folder, 'conditions.json'),
+    JSON.stringify({
+      items: { 'feature:voice': { show: { free: false } } },
+      season: 'spring',
+      maintenance: { on: true, text: 'Back at noon', until: 5 },
+      notices: [
+        { id: 'a', text: 'Over', to: 1 },
+        { id: 'b', text: 'Soon', from: Date.now() + 60_000 },
+      ],
+    }),
+  );
   vi.setSystemTime(Date.now() + 2000);
   const service = (await app.inject(`/v1/service?rev=${before.service.rev}`)).json();
-  expect(service).toMatchObject({ maintenance: { on: true, text: 'Back at noon' }, notices: [{ id: 'b' }], nextAt: expect.any(Number) });
+  expect(service).toMatchObject({
+    maintenance: { on: true, text: 'Back at noon' },
+    notices: [{ id: 'b' }],
+    nextAt: expect.any(Number),
+  });
   const config = (await app.inject('/v1/config')).json();
   expect(config).toMatchObject({ season: 'spring', rev: service.cond, service });
   expect(config.rev).not.toBe(before.rev);

@@ -61,22 +61,25 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
   openToEveryPage(server, PREFIX);
   answerFailures(server);
 
-  await server.register(async (api) => {
-    const service = conditions(settings.dataDir);
-    api.addHook('onRequest', service.guard);
-    await api.register(service.routes);
+  await server.register(
+    async (api) => {
+      const service = conditions(settings.dataDir);
+      api.addHook('onRequest', service.guard);
+      await api.register(service.routes);
 
-    const market = marketData(source);
-    api.addHook('onReady', async () => void market.abilities());
-    await api.register(health(market));
-    await api.register(async (shared) => {
-      shared.addHook('onRequest', limited(settings.marketRate));
-      await shared.register(relay(source));
-      await shared.register(market.routes);
-      await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
-      await shared.register(settings.simulated ? simulatedRecords : liveRecords(settings.dataDir));
-    });
-  }, { prefix: PREFIX });
+      const market = marketData(source);
+      api.addHook('onReady', async () => void market.abilities());
+      await api.register(health(market));
+      await api.register(async (shared) => {
+        shared.addHook('onRequest', limited(settings.marketRate));
+        await shared.register(relay(source));
+        await shared.register(market.routes);
+        await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
+        await shared.register(settings.simulated ? simulatedRecords : liveRecords(settings.dataDir));
+      });
+    },
+    { prefix: PREFIX },
+  );
 
   if (settings.pageDir) await server.register(page(settings.pageDir));
   return server;

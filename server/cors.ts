@@ -1,14 +1,24 @@
 import type { FastifyInstance } from 'fastify';
 
 const HEADERS = [
-  'Authorization', 'X-Device', 'X-Platform', 'X-App-Version', 'Accept-Language', 'Content-Type', 'X-Relay-Headers',
+  'Authorization',
+  'X-Device',
+  'X-Platform',
+  'X-App-Version',
+  'Accept-Language',
+  'Content-Type',
+  'X-Relay-Headers',
 ].join(', ');
 
 /** The page may come from another origin. Sessions travel in a header, so no origin gets credentials. */
 export function openToEveryPage(server: FastifyInstance, prefix: string): void {
   server.addHook('onRequest', async (request, reply) => {
     if (!request.url.startsWith(`${prefix}/`)) return;
-    reply.headers({ 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' });
+    reply.headers({
+      'Access-Control-Allow-Origin': '*',
+      'Cache-Control': 'no-store',
+      'X-Content-Type-Options': 'nosniff',
+    });
     if (request.method !== 'OPTIONS') return;
     reply.headers({
       'Access-Control-Allow-Methods': 'GET, POST, PUT',

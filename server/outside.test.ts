@@ -13,13 +13,22 @@ const opened: (() => void)[] = [];
 afterEach(() => opened.splice(0).forEach((close) => close()));
 
 /** A source on this machine under a listed name, without encryption. */
-async function sourceAt(listener: RequestListener, { allowed = (address: string) => address !== '', limitMs = 5000 } = {}) {
+async function sourceAt(
+  listener: RequestListener,
+  { allowed = (address: string) => address !== '', limitMs = 5000 } = {},
+) {
   const server = createServer(listener).listen(0, '127.0.0.1');
   await new Promise((ready) => server.once('listening', ready));
-  opened.push(() => { server.closeAllConnections(); server.close(); });
+  opened.push(() => {
+    server.closeAllConnections();
+    server.close();
+  });
   const { port } = server.address() as AddressInfo;
-  const lookup = publicLookup(((_host: string, _options: unknown, done: (error: null, found: unknown) => void) =>
-    done(null, [{ address: '127.0.0.1', family: 4 }])) as never, allowed);
+  const lookup = publicLookup(
+    ((_host: string, _options: unknown, done: (error: null, found: unknown) => void) =>
+      done(null, [{ address: '127.0.0.1', family: 4 }])) as never,
+    allowed,
+  );
   const open = ((url: string, options: RequestOptions, answered: never) => {
     const { hostname, pathname } = new URL(url);
     return openPlain({ ...options, hostname, port, path: pathname }, answered);
@@ -39,16 +48,30 @@ test('reads a packed answer, and asks in its own name', async () => {
 
 test('never connects to this machine or its neighbours, whatever the name says', async () => {
   let asked = 0;
-  const source = await sourceAt((_, response) => { asked += 1; response.end(); }, { allowed: isPublic });
+  const source = await sourceAt(
+    (_, response) => {
+      asked += 1;
+      response.end();
+    },
+    { allowed: isPublic },
+  );
   await expect(source(GET)).rejects.toThrow(/no public address/);
   expect(asked).toBe(0);
 });
 
 test('ends an answer that is too large or too slow', async () => {
   const bomb = gzipSync(Buffer.alloc(20 * 1024 * 1024));
-  const large = await sourceAt((_, response) => { response.writeHead(200, { 'Content-Encoding': 'gzip' }); response.end(bomb); });
+  const large = await sourceAt((_, response) => {
+    response.writeHead(200, { 'Content-Encoding': 'gzip' });
+    response.end(bomb);
+  });
   await expect(large(GET)).rejects.toThrow(/aborted/);
-  const slow = await sourceAt((_, response) => { response.write('{'); }, { limitMs: 100 });
+  const slow = await sourceAt(
+    (_, response) => {
+      response.write('{');
+    },
+    { limitMs: 100 },
+  );
   await expect(slow(GET)).rejects.toThrow(/aborted/);
 });
 
@@ -83,11 +106,26 @@ test.each([
 });
 
 test.each([
-  ['1.1.1.1', true], ['198.18.0.5', true], ['2606:4700::1111', true],
-  ['127.0.0.1', false], ['10.1.2.3', false], ['172.20.0.1', false], ['192.168.1.1', false], ['169.254.169.254', false],
-  ['100.64.0.1', false], ['0.0.0.0', false], ['224.0.0.1', false], ['255.255.255.255', false],
-  ['::1', false], ['::', false], ['fe80::1', false], ['fd00::1', false], ['::ffff:127.0.0.1', false], ['64:ff9b::7f00:1', false],
-  ['2002:7f00:1::', false], ['localhost', false],
+  ['1.1.1.1', true],
+  ['198.18.0.5', true],
+  ['2606:4700::1111', true],
+  ['127.0.0.1', false],
+  ['10.1.2.3', false],
+  ['172.20.0.1', false],
+  ['192.168.1.1', false],
+  ['169.254.169.254', false],
+  ['100.64.0.1', false],
+  ['0.0.0.0', false],
+  ['224.0.0.1', false],
+  ['255.255.255.255', false],
+  ['::1', false],
+  ['::', false],
+  ['fe80::1', false],
+  ['fd00::1', false],
+  ['::ffff:127.0.0.1', false],
+  ['64:ff9b::7f00:1', false],
+  ['2002:7f00:1::', false],
+  ['localhost', false],
 ])('%s belongs to the open internet: %s', (address, expected) => {
   expect(isPublic(address)).toBe(expected);
 });

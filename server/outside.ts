@@ -75,12 +75,13 @@ export function sender(options: https.RequestOptions, open: typeof https.request
         },
         (answer) => {
           bodyOf(answer, signal).then(
-            (text) => resolve({
-              status: answer.statusCode ?? 502,
-              type: answer.headers['content-type'] ?? 'application/octet-stream',
-              body: text,
-              location: answer.headers.location,
-            }),
+            (text) =>
+              resolve({
+                status: answer.statusCode ?? 502,
+                type: answer.headers['content-type'] ?? 'application/octet-stream',
+                body: text,
+                location: answer.headers.location,
+              }),
             reject,
           );
         },
@@ -113,7 +114,10 @@ export function following(send: Send, limitMs = LIMIT_MS, allowed = isListed): S
   };
 }
 
-const send = sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup: publicLookup(systemLookup) });
+const send = sender({
+  agent: new https.Agent({ keepAlive: true, maxSockets: 16 }),
+  lookup: publicLookup(systemLookup),
+});
 
 export const outside = following(send);
 

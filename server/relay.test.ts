@@ -9,12 +9,15 @@ const TICKER = 'https://api.mexc.com/api/v3/ticker/price?symbol=BTCUSDT';
 function relayOver(answer: Partial<SourceAnswer> | Error = {}) {
   const asked: SourceRequest[] = [];
   const server = Fastify();
-  void server.register(relay(async (request) => {
-    asked.push(request);
-    if (answer instanceof Error) throw answer;
-    return { status: 200, type: 'application/json', body: Buffer.from('{"price":"1"}'), ...answer };
-  }));
-  const get = (url: string, query = '', headers = {}) => server.inject({ url: `/relay?u=${encodeURIComponent(url)}${query}`, headers });
+  void server.register(
+    relay(async (request) => {
+      asked.push(request);
+      if (answer instanceof Error) throw answer;
+      return { status: 200, type: 'application/json', body: Buffer.from('{"price":"1"}'), ...answer };
+    }),
+  );
+  const get = (url: string, query = '', headers = {}) =>
+    server.inject({ url: `/relay?u=${encodeURIComponent(url)}${query}`, headers });
   return { server, asked, get };
 }
 
@@ -55,7 +58,13 @@ test('tells the source only what the client wants it to know', async () => {
     authorization: 'Bearer secret',
     cookie: 'session=secret',
     'x-forwarded-for': '203.0.113.7',
-    'x-relay-headers': JSON.stringify({ Referer: 'https://www.mexc.com/', accept: 'text/xml', Cookie: 'a=b', Authorization: 'x', Origin: 'a\r\nb: c' }),
+    'x-relay-headers': JSON.stringify({
+      Referer: 'https://www.mexc.com/',
+      accept: 'text/xml',
+      Cookie: 'a=b',
+      Authorization: 'x',
+      Origin: 'a\r\nb: c',
+    }),
   });
   expect(asked[0]?.headers).toEqual({ referer: 'https://www.mexc.com/', accept: 'text/xml' });
 });

@@ -22,7 +22,9 @@ function headersFor(request: FastifyRequest): Record<string, string> | null {
     const entries = Object.entries(JSON.parse(String(text)) as Record<string, unknown>);
     return Object.fromEntries(
       entries.flatMap(([name, value]) =>
-        FORWARDED.has(name.toLowerCase()) && typeof value === 'string' && /^[\t\x20-\x7e]*$/.test(value) ? [[name.toLowerCase(), value]] : [],
+        FORWARDED.has(name.toLowerCase()) && typeof value === 'string' && /^[\t\x20-\x7e]*$/.test(value)
+          ? [[name.toLowerCase(), value]]
+          : [],
       ),
     );
   } catch {
@@ -52,11 +54,17 @@ export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAs
         if (typeof url !== 'string' || !isListed(url)) {
           return reply.code(400).send({ error: 'The relay does not serve this address', code: 'bad_address' });
         }
-        if (!headers) return reply.code(400).send({ error: 'X-Relay-Headers is not a JSON record', code: 'bad_request' });
+        if (!headers)
+          return reply.code(400).send({ error: 'X-Relay-Headers is not a JSON record', code: 'bad_request' });
 
-        const asked = request.method === 'POST'
-          ? source({ method: 'POST', url, headers, body: request.body ?? '' })
-          : recent.get(JSON.stringify([url, headers]), () => source({ method: 'GET', url, headers }), fresh ? 0 : undefined);
+        const asked =
+          request.method === 'POST'
+            ? source({ method: 'POST', url, headers, body: request.body ?? '' })
+            : recent.get(
+                JSON.stringify([url, headers]),
+                () => source({ method: 'GET', url, headers }),
+                fresh ? 0 : undefined,
+              );
         const answer = await withTimeLimit(asked, patienceMs).catch(() => null);
         if (!answer) return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
         const { status, type, body } = answer;

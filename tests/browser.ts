@@ -48,14 +48,19 @@ function prepare({ storage, globals }: { storage: Record<string, string>; global
   for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
 }
 
-const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><circle cx="20" cy="20" r="20" fill="#888"/></svg>';
+const PICTURE =
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><circle cx="20" cy="20" r="20" fill="#888"/></svg>';
 
 /** Nothing leaves this machine: pictures are grey dots, live streams stay silent, all else is refused. */
 async function shutIn(context: BrowserContext, address: string): Promise<void> {
-  await context.route((url) => url.protocol.startsWith('http') && url.origin !== address, async (route) => {
-    if (route.request().resourceType() === 'image') await route.fulfill({ contentType: 'image/svg+xml', body: PICTURE });
-    else await route.abort('internetdisconnected');
-  });
+  await context.route(
+    (url) => url.protocol.startsWith('http') && url.origin !== address,
+    async (route) => {
+      if (route.request().resourceType() === 'image')
+        await route.fulfill({ contentType: 'image/svg+xml', body: PICTURE });
+      else await route.abort('internetdisconnected');
+    },
+  );
   await context.routeWebSocket(/^wss:/, () => {});
 }
 
@@ -63,19 +68,35 @@ async function shutIn(context: BrowserContext, address: string): Promise<void> {
 async function started(page: Page, { skin, theme }: Look): Promise<void> {
   await page.waitForSelector('#view[data-view]');
   if (!skin && !theme) return;
-  await page.evaluate(({ skin, theme }) => {
-    const settings = QZ.engine.get()?.settings;
-    if (settings && theme) settings.theme = theme;
-    QZ.app.setSkin(skin ?? QZ.app.skin().id);
-  }, { skin, theme });
+  await page.evaluate(
+    ({ skin, theme }) => {
+      const settings = QZ.engine.get()?.settings;
+      if (settings && theme) settings.theme = theme;
+      QZ.app.setSkin(skin ?? QZ.app.skin().id);
+    },
+    { skin, theme },
+  );
 }
 
 /** `atEnd` takes what closes the page: at the end of the test, unless the tests of a file share one. */
-export async function open(look: Look = {}, atEnd: (close: () => Promise<void>) => void = onTestFinished): Promise<Page> {
-  const { width = 1440, height = 900, skin = 'spb', theme = 'dark', locale = 'ru-RU', timezone = 'UTC', path = '' } = look;
+export async function open(
+  look: Look = {},
+  atEnd: (close: () => Promise<void>) => void = onTestFinished,
+): Promise<Page> {
+  const {
+    width = 1440,
+    height = 900,
+    skin = 'spb',
+    theme = 'dark',
+    locale = 'ru-RU',
+    timezone = 'UTC',
+    path = '',
+  } = look;
   const address = inject('address');
   browser ??= chromium.connect(inject('browser'));
-  const context = await (await browser).newContext({
+  const context = await (
+    await browser
+  ).newContext({
     viewport: { width, height },
     colorScheme: theme,
     locale,
@@ -88,7 +109,9 @@ export async function open(look: Look = {}, atEnd: (close: () => Promise<void>) 
 
   const storage = Object.entries({ 'qz-skin': skin, ...look.storage });
   await context.addInitScript(prepare, {
-    storage: Object.fromEntries(storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)])),
+    storage: Object.fromEntries(
+      storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),
+    ),
     // In a browser without a graphics chip the app would draw its scenes at a few frames a second.
     globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: false, ...look.globals },
   });

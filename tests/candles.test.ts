@@ -15,7 +15,14 @@ async function holding(page: Page): Promise<void> {
     if (doc.ops.length > 0) return;
     const on = (days: number): string => QZ.util.isoDate(new Date(Date.now() - days * day));
     QZ.engine.ensureBuiltin('USDT');
-    QZ.engine.addAsset({ id: 'BTC', ticker: 'BTC', name: 'Bitcoin', sym: 'BTCUSDT', cat: QZ.engine.FUND, kind: 'market' });
+    QZ.engine.addAsset({
+      id: 'BTC',
+      ticker: 'BTC',
+      name: 'Bitcoin',
+      sym: 'BTCUSDT',
+      cat: QZ.engine.FUND,
+      kind: 'market',
+    });
     QZ.engine.addOp({ d: on(20), type: 'deposit', asset: 'USDT', qty: 50_000, price: 1 });
     QZ.engine.addOp({ d: on(19), type: 'buy', asset: 'BTC', qty: 0.5, price: 90_000, fund: 'USDT' });
     QZ.store.saveNow();
@@ -26,7 +33,9 @@ test('candles stay on the device: after a restart a chart needs no network', asy
   // Without quotes beside the portfolio: their candles would fill the stand-in's small storage.
   const diary = { schema: 3, settings: { quotes: [], quotes115: true, quotes360: true } };
   const page = await open({
-    host: 'android', storage: { 'host:qz-diary.json': diary }, expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/,
+    host: 'android',
+    storage: { 'host:qz-diary.json': diary },
+    expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/,
   });
   await holding(page);
   const stored = await page.evaluate(async () => {

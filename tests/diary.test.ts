@@ -20,7 +20,10 @@ const tab = (page: Page, name: string): Promise<void> =>
 
 /** An asset's line in a list or a table. */
 const asset = (page: Page, ticker: string): Locator =>
-  page.getByRole('button').or(page.getByRole('row')).filter({ has: page.getByText(ticker, { exact: true }) });
+  page
+    .getByRole('button')
+    .or(page.getByRole('row'))
+    .filter({ has: page.getByText(ticker, { exact: true }) });
 
 /** What a person reads, with ordinary spaces in the figures. */
 async function read(place: Locator): Promise<string> {
@@ -42,17 +45,20 @@ describe.each([390, 1440])('on %i px', (width) => {
 
     await page.getByRole('button', { name: 'Добавить актив' }).click();
     await page.getByLabel('Поиск инструмента').fill('btc');
-    await page.getByRole('dialog').getByRole('button', { name: /BTCUSDT/ }).click();
-    await enter(page, { 'Количество': '0,5', 'Цена покупки': '90000' }, 'Добавить актив');
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /BTCUSDT/ })
+      .click();
+    await enter(page, { Количество: '0,5', 'Цена покупки': '90000' }, 'Добавить актив');
     await page.getByText('Общая стоимость портфеля').waitFor();
     expect(await read(asset(page, 'BTC'))).toContain('0,5');
     expect(await read(page.getByRole('button', { name: /Покупка BTC/ }))).toContain('45 000,00 $');
 
     await tab(page, 'Операции');
     await page.getByRole('button', { name: 'Пополнение', exact: true }).click();
-    await enter(page, { 'Количество': '1000', 'Комментарий': 'зарплата' }, 'Добавить');
+    await enter(page, { Количество: '1000', Комментарий: 'зарплата' }, 'Добавить');
     await page.getByRole('button', { name: 'Продажа', exact: true }).click();
-    await enter(page, { 'Количество': '0,1', 'Цена, $': '100000' }, 'Добавить');
+    await enter(page, { Количество: '0,1', 'Цена, $': '100000' }, 'Добавить');
 
     await tab(page, 'Активы');
     expect(await read(asset(page, 'USDT'))).toContain('11 000,00 $');
@@ -62,7 +68,7 @@ describe.each([390, 1440])('on %i px', (width) => {
     await page.getByPlaceholder('Поиск: тикер, заметка…').fill('ЗАРПЛ');
     await page.getByText('1 шт.').waitFor();
     await page.getByRole('button', { name: /Пополнение USDT/ }).click();
-    await enter(page, { 'Количество': '1500' }, 'Сохранить');
+    await enter(page, { Количество: '1500' }, 'Сохранить');
     expect(await page.getByPlaceholder('Поиск: тикер, заметка…').inputValue()).toBe('ЗАРПЛ');
 
     await tab(page, 'Обзор');
@@ -71,11 +77,19 @@ describe.each([390, 1440])('on %i px', (width) => {
 });
 
 /** A diary as the device keeps it; every operation begins so many days ago. */
-function stored(ops: readonly (readonly [ago: number, fields: Partial<Op>])[], displayCur = 'USD'): Record<string, unknown> {
+function stored(
+  ops: readonly (readonly [ago: number, fields: Partial<Op>])[],
+  displayCur = 'USD',
+): Record<string, unknown> {
   const doc = newDb();
   Object.assign(doc.settings, { setup: 'done', displayCur });
   for (const ticker of ['USDT', 'BTC', 'ETH']) {
-    addAsset(doc, ticker === 'USDT' ? { ticker, kind: 'cash', cat: 'Валютный фонд' } : { ticker, sym: `${ticker}USDT`, source: 'aggregate', cat: 'Крипта' });
+    addAsset(
+      doc,
+      ticker === 'USDT'
+        ? { ticker, kind: 'cash', cat: 'Валютный фонд' }
+        : { ticker, sym: `${ticker}USDT`, source: 'aggregate', cat: 'Крипта' },
+    );
   }
   const today = new Date().toISOString().slice(0, 10);
   doc.ops = ops.map(([ago, fields], i) => {
@@ -85,7 +99,11 @@ function stored(ops: readonly (readonly [ago: number, fields: Partial<Op>])[], d
   return { 'qz-diary-db': doc };
 }
 
-const COINS = stored([[3, { asset: 'BTC' }], [2, { asset: 'ETH' }], [1, { asset: 'USDT', qty: 50, price: 1 }]]);
+const COINS = stored([
+  [3, { asset: 'BTC' }],
+  [2, { asset: 'ETH' }],
+  [1, { asset: 'USDT', qty: 50, price: 1 }],
+]);
 
 test('a tick without news writes nothing, one with news keeps what a finger may be on', async () => {
   const page = await open({ storage: COINS });
@@ -113,13 +131,26 @@ test('a tick without news writes nothing, one with news keeps what a finger may 
 });
 
 test('a ticker is read whole beside any sum', async () => {
-  const billions = stored([[2, { asset: 'BTC', qty: 150 }], [2, { asset: 'ETH', qty: 2000 }], [1, { asset: 'USDT', qty: 3e6, price: 1 }]], 'RUB');
+  const billions = stored(
+    [
+      [2, { asset: 'BTC', qty: 150 }],
+      [2, { asset: 'ETH', qty: 2000 }],
+      [1, { asset: 'USDT', qty: 3e6, price: 1 }],
+    ],
+    'RUB',
+  );
   const page = await open({ width: 1000, storage: billions, path: '#assets' });
-  await page.getByText(/\d{3}\s\d{3}\s\d{3}\s₽/).first().waitFor();
+  await page
+    .getByText(/\d{3}\s\d{3}\s\d{3}\s₽/)
+    .first()
+    .waitFor();
   const tickers = page.locator('#view tbody b');
   for (const width of [985, 1024, 1165, 1440]) {
     await page.setViewportSize({ width, height: 900 });
-    expect(await tickers.evaluateAll((all) => all.map((one) => one.scrollWidth <= one.clientWidth)), `${width} px`).toEqual([true, true, true]);
+    expect(
+      await tickers.evaluateAll((all) => all.map((one) => one.scrollWidth <= one.clientWidth)),
+      `${width} px`,
+    ).toEqual([true, true, true]);
   }
 });
 
@@ -149,7 +180,10 @@ test('a tile is carried to another place, and Escape brings it back', async () =
 });
 
 test('a long journal is read page by page', async () => {
-  const page = await open({ storage: stored(Array.from({ length: 41 }, (_, i) => [i, { asset: 'BTC', note: `№${i}` }])), path: '#opsall' });
+  const page = await open({
+    storage: stored(Array.from({ length: 41 }, (_, i) => [i, { asset: 'BTC', note: `№${i}` }])),
+    path: '#opsall',
+  });
   const rows = page.getByRole('button', { name: /Пополнение BTC/ });
   expect(await rows.count()).toBe(20);
   await page.getByRole('button', { name: '3', exact: true }).click();

@@ -9,7 +9,10 @@ declare const QZ: Required<Namespace>;
 
 /** The scenes behind the sheets have tests of their own. */
 const STILL = { globals: { QZ_LOW_GPU: true }, reducedMotion: true };
-const SIZES = [{ width: 390, height: 844, ...STILL }, { width: 1440, height: 900, ...STILL }];
+const SIZES = [
+  { width: 390, height: 844, ...STILL },
+  { width: 1440, height: 900, ...STILL },
+];
 
 /** The form on top: the newest stored operation, or a new one whose type is chosen by its tab. */
 async function form(page: Page, type: OpType | 'newest'): Promise<Locator> {
@@ -31,7 +34,8 @@ async function send(page: Page, type: OpType | 'newest', fields: Readonly<Record
   const sheet = await form(page, type);
   for (const [label, value] of Object.entries(fields)) {
     const field = sheet.getByLabel(label, { exact: true });
-    if (await field.evaluate((element) => element instanceof HTMLSelectElement)) await field.selectOption({ label: value });
+    if (await field.evaluate((element) => element instanceof HTMLSelectElement))
+      await field.selectOption({ label: value });
     else await field.fill(value);
   }
   await sheet.getByRole('button', { name: type === 'newest' ? 'Сохранить' : 'Добавить', exact: true }).dblclick();
@@ -73,23 +77,35 @@ describe.each(SIZES)('on $width pixels', (size) => {
     await addCoin(page, 'btc');
     await addCoin(page, 'eth');
     const steps: [type: OpType | 'newest', fields: Record<string, string>, held: Record<string, number>][] = [
-      ['deposit', { 'Количество': '10 000' }, { USDT: 10_000 }],
-      ['buy', { 'Актив': 'ETH', 'Количество': '2', 'Цена, $': '2000,5', 'Комиссия': '1' }, { USDT: 5998, ETH: 2 }],
-      ['buy', { 'Актив': 'BTC', 'Цена, $': '50000', 'Сумма, $': '500' }, { USDT: 5498, ETH: 2, BTC: 0.01 }],
-      ['newest', { 'Количество': '0,02' }, { USDT: 4998, ETH: 2, BTC: 0.02 }],
-      ['sell', { 'Актив': 'ETH', 'Количество': '1', 'Цена, $': '3000' }, { USDT: 7998, ETH: 1, BTC: 0.02 }],
-      ['transfer', { 'Отдаю': 'BTC', 'Получаю': 'ETH', 'Списать': '0,02', 'Зачислить': '0,5' }, { USDT: 7998, ETH: 1.5, BTC: 0 }],
-      ['income', { 'Актив': 'ETH', 'Получено': '0,1' }, { USDT: 7998, ETH: 1.6, BTC: 0 }],
-      ['loss', { 'Актив': 'ETH', 'Потеряно': '0,6' }, { USDT: 7998, ETH: 1, BTC: 0 }],
-      ['withdraw', { 'Актив': 'USDT', 'Количество': '998' }, { USDT: 7000, ETH: 1, BTC: 0 }],
-      ['realloc', { 'Из категории': 'Валютный фонд', 'В категорию': 'Активы', 'Сумма, $': '100' }, { USDT: 7000, ETH: 1, BTC: 0 }],
-      ['adjust', { 'Категория': 'Активы', 'Актив': 'ETH', 'Фактическое количество в «Активы»': '3' }, { USDT: 7000, ETH: 3, BTC: 0 }],
+      ['deposit', { Количество: '10 000' }, { USDT: 10_000 }],
+      ['buy', { Актив: 'ETH', Количество: '2', 'Цена, $': '2000,5', Комиссия: '1' }, { USDT: 5998, ETH: 2 }],
+      ['buy', { Актив: 'BTC', 'Цена, $': '50000', 'Сумма, $': '500' }, { USDT: 5498, ETH: 2, BTC: 0.01 }],
+      ['newest', { Количество: '0,02' }, { USDT: 4998, ETH: 2, BTC: 0.02 }],
+      ['sell', { Актив: 'ETH', Количество: '1', 'Цена, $': '3000' }, { USDT: 7998, ETH: 1, BTC: 0.02 }],
+      [
+        'transfer',
+        { Отдаю: 'BTC', Получаю: 'ETH', Списать: '0,02', Зачислить: '0,5' },
+        { USDT: 7998, ETH: 1.5, BTC: 0 },
+      ],
+      ['income', { Актив: 'ETH', Получено: '0,1' }, { USDT: 7998, ETH: 1.6, BTC: 0 }],
+      ['loss', { Актив: 'ETH', Потеряно: '0,6' }, { USDT: 7998, ETH: 1, BTC: 0 }],
+      ['withdraw', { Актив: 'USDT', Количество: '998' }, { USDT: 7000, ETH: 1, BTC: 0 }],
+      [
+        'realloc',
+        { 'Из категории': 'Валютный фонд', 'В категорию': 'Активы', 'Сумма, $': '100' },
+        { USDT: 7000, ETH: 1, BTC: 0 },
+      ],
+      [
+        'adjust',
+        { Категория: 'Активы', Актив: 'ETH', 'Фактическое количество в «Активы»': '3' },
+        { USDT: 7000, ETH: 3, BTC: 0 },
+      ],
     ];
     let ops = 0;
     for (const [type, fields, held] of steps) {
       await send(page, type, fields);
       if (type !== 'newest') ops++;
-      expect({ type, ...await kept(page) }).toEqual({ type, ops, held });
+      expect({ type, ...(await kept(page)) }).toEqual({ type, ops, held });
     }
 
     await (await form(page, 'newest')).getByRole('button', { name: 'Удалить' }).click();
@@ -100,7 +116,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     expect(await kept(page)).toEqual({ ops: ops - 1, held: { USDT: 7000, ETH: 1, BTC: 0 } });
   }, 180_000);
 
-  it('what can\'t be meant is refused, and nothing that was typed is lost', async () => {
+  it("what can't be meant is refused, and nothing that was typed is lost", async () => {
     const page = await open(size);
     await addCoin(page, 'eth', '1');
     const sheet = await form(page, 'sell');
@@ -166,9 +182,9 @@ it('a price that the quantity and the sum give stays when the instrument is foun
 it('without categories money is paid from wherever it lies', async () => {
   const page = await open(STILL);
   await addCoin(page, 'eth');
-  await send(page, 'deposit', { 'Количество': '100', 'Категория': 'Активы' });
+  await send(page, 'deposit', { Количество: '100', Категория: 'Активы' });
   await page.evaluate(() => QZ.app.setCategories(false));
-  await send(page, 'buy', { 'Количество': '1', 'Цена, $': '60', 'Источник средств': 'Списать USDT (100,00)' });
+  await send(page, 'buy', { Количество: '1', 'Цена, $': '60', 'Источник средств': 'Списать USDT (100,00)' });
   expect((await kept(page)).held).toEqual({ USDT: 40, ETH: 1 });
   expect(await (await form(page, 'buy')).getByLabel('Категория').count()).toBe(0);
 });

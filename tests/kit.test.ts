@@ -14,7 +14,9 @@ let close = (): Promise<void> => Promise.resolve();
 
 beforeAll(async () => {
   // Without frosted glass, which costs a browser without a graphics chip seconds.
-  page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => { close = end; });
+  page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } }, (end) => {
+    close = end;
+  });
   // The place and the page's live figures would be painted anew for every step.
   await page.addStyleTag({ content: '#app, .bg-fx { visibility: hidden }' });
 });
@@ -43,16 +45,21 @@ async function place(markup: string): Promise<void> {
 
 /** A sheet with one button of each given class; a press on it is told. */
 async function sheet(body: string, classes: string[] = ['primary']): Promise<void> {
-  await page.evaluate(([text, names]) => {
-    const box = document.createElement('div');
-    box.innerHTML = text;
-    for (const field of box.querySelectorAll('input')) field.addEventListener('change', () => heard.push(`typed ${field.value}`));
-    QZ.ui.sheet({
-      title: 'Sheet', body: box,
-      buttons: names.map((cls) => ({ text: cls, cls, onClick: () => heard.push(cls) })),
-      onClose: () => heard.push('closed'),
-    });
-  }, [body, classes] as const);
+  await page.evaluate(
+    ([text, names]) => {
+      const box = document.createElement('div');
+      box.innerHTML = text;
+      for (const field of box.querySelectorAll('input'))
+        field.addEventListener('change', () => heard.push(`typed ${field.value}`));
+      QZ.ui.sheet({
+        title: 'Sheet',
+        body: box,
+        buttons: names.map((cls) => ({ text: cls, cls, onClick: () => heard.push(cls) })),
+        onClose: () => heard.push('closed'),
+      });
+    },
+    [body, classes] as const,
+  );
   await page.locator('.sheet.show').last().waitFor();
 }
 
@@ -60,7 +67,8 @@ function told(): Promise<unknown[]> {
   return page.evaluate(() => heard.splice(0));
 }
 
-const focused = (): Promise<string> => page.evaluate(() => document.activeElement?.id || document.activeElement?.className || '');
+const focused = (): Promise<string> =>
+  page.evaluate(() => document.activeElement?.id || document.activeElement?.className || '');
 
 /** What a sheet tells when one types into its field and presses Enter. */
 async function enterIn(body: string, classes: string[]): Promise<unknown[]> {
@@ -115,7 +123,9 @@ describe('a sheet', () => {
     const list = await page.evaluate(() => {
       const list: string[] = [];
       const made = QZ.ui.sheet({
-        title: 'Form', buttons: [{ text: 'Save', cls: 'primary', onClick: () => list.push('save') }], onClose: () => list.push('closed'),
+        title: 'Form',
+        buttons: [{ text: 'Save', cls: 'primary', onClick: () => list.push('save') }],
+        onClose: () => list.push('closed'),
       });
       const { close } = made;
       made.close = () => list.push('asked');
@@ -152,7 +162,7 @@ describe('a sheet', () => {
   test('moves by its head with a mouse, and comes back', async () => {
     await sheet('<p>text</p>');
     const dialog = page.getByRole('dialog');
-    const box = async () => await dialog.boundingBox() ?? { x: 0, y: 0 };
+    const box = async () => (await dialog.boundingBox()) ?? { x: 0, y: 0 };
     const home = await box();
     await page.mouse.move(home.x + 200, home.y + 30);
     await page.mouse.down();
@@ -176,12 +186,16 @@ test('a toast over a sheet leaves its total and its main button free', async () 
   expect((note?.y ?? 0) + (note?.height ?? 0)).toBeLessThan(foot?.y ?? 0);
 });
 
-const press = (name: string) => (): Promise<void> => page.locator('.sheet.show').getByRole('button', { name, exact: true }).click();
+const press = (name: string) => (): Promise<void> =>
+  page.locator('.sheet.show').getByRole('button', { name, exact: true }).click();
 const away = (): Promise<void> => page.mouse.click(5, 5);
 
 /** Asks, acts, and gives what was answered. */
 async function answer(ask: 'confirm' | 'alert' | 'prompt', act: () => Promise<void>): Promise<unknown> {
-  const answered = page.evaluate((kind): Promise<unknown> => QZ.ui[kind]('Title', 'Text', kind === 'prompt' ? '' : 'Yes'), ask);
+  const answered = page.evaluate(
+    (kind): Promise<unknown> => QZ.ui[kind]('Title', 'Text', kind === 'prompt' ? '' : 'Yes'),
+    ask,
+  );
   await page.locator('.sheet.show').waitFor();
   await act();
   return answered;
@@ -194,11 +208,13 @@ test('dialogs answer whichever way they close', async () => {
   expect(await answer('alert', away)).toBe(true);
   expect(await answer('prompt', press('OK'))).toBe('');
   expect(await answer('prompt', press('Отмена'))).toBe(null);
-  expect(await answer('prompt', async () => {
-    await page.waitForFunction(() => document.activeElement?.id === 'ui-prompt-in');
-    await page.keyboard.type('Новый');
-    await page.keyboard.press('Enter');
-  })).toBe('Новый');
+  expect(
+    await answer('prompt', async () => {
+      await page.waitForFunction(() => document.activeElement?.id === 'ui-prompt-in');
+      await page.keyboard.type('Новый');
+      await page.keyboard.press('Enter');
+    }),
+  ).toBe('Новый');
 });
 
 test('a long step begins once, however often Enter is pressed', async () => {
@@ -218,7 +234,16 @@ async function withMenus(): Promise<void> {
     for (const id of ['a', 'b']) {
       const button = document.querySelector<HTMLElement>(`#${id}`);
       button?.addEventListener('click', () => {
-        QZ.ui.menu(button, [['1', 'Да'], ['2', 'Нет'], ['3', 'Назад']], '2', (value) => heard.push(id + value));
+        QZ.ui.menu(
+          button,
+          [
+            ['1', 'Да'],
+            ['2', 'Нет'],
+            ['3', 'Назад'],
+          ],
+          '2',
+          (value) => heard.push(id + value),
+        );
       });
     }
   });
@@ -308,7 +333,7 @@ test('figures shrink to their place, not below their least size', async () => {
   const sizes = await page.evaluate(() => {
     const [place] = document.body.children;
     QZ.ui.fitAll(place);
-    return [...place?.querySelectorAll<HTMLElement>('[data-fit]') ?? []].map((box) => box.style.fontSize);
+    return [...(place?.querySelectorAll<HTMLElement>('[data-fit]') ?? [])].map((box) => box.style.fontSize);
   });
   expect(sizes).toEqual(['16.5px', '18px', '']);
 });
@@ -320,7 +345,17 @@ test('bars and sparklines name what is under the mouse', async () => {
   expect(await page.getByRole('tooltip').textContent()).toBe('24 дек+5 $');
   await page.evaluate(() => {
     const line = document.querySelector<HTMLCanvasElement>('#line');
-    if (line) Object.assign(line, { _spk: { pts: [[1, 20], [99, 5]], idx: [0, 2], color: '#ff0000' } });
+    if (line)
+      Object.assign(line, {
+        _spk: {
+          pts: [
+            [1, 20],
+            [99, 5],
+          ],
+          idx: [0, 2],
+          color: '#ff0000',
+        },
+      });
     QZ.ui.sparkTip(line, (i) => ({ t: `day ${i}`, v: `${i} $` }));
   });
   await page.hover('#line', { position: { x: 80, y: 20 } });
@@ -333,6 +368,8 @@ test('nothing moves for who wants it still', async () => {
   await place('<i class="spinner"></i>');
   await sheet('<p>text</p>');
   await page.evaluate(() => QZ.ui.toast('text'));
-  const moving = await page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length);
+  const moving = await page.evaluate(
+    () => document.getAnimations().filter(({ playState }) => playState === 'running').length,
+  );
   expect(moving).toBe(0);
 });

@@ -30,20 +30,31 @@ const PATIENCE = { timeout: 30_000 };
 
 test('the value moves with the market and nothing on the page shifts; finished days close by themselves', async () => {
   const page = await holding();
-  await expect.poll(() => page.evaluate(() => QZ.engine.views().map(({ src }) => src)), PATIENCE).toEqual(['auto', 'auto', 'auto']);
-  await page.waitForFunction(() => document.querySelector('#ov-quotes') && !document.querySelector('#ov-quotes .skeleton'));
+  await expect
+    .poll(() => page.evaluate(() => QZ.engine.views().map(({ src }) => src)), PATIENCE)
+    .toEqual(['auto', 'auto', 'auto']);
+  await page.waitForFunction(
+    () => document.querySelector('#ov-quotes') && !document.querySelector('#ov-quotes .skeleton'),
+  );
   const first = await value(page);
   expect(first).toBeGreaterThan(0);
 
-  const shifts = page.evaluate(() => new Promise<string[]>((done) => {
-    const moved: string[] = [];
-    new PerformanceObserver((list) => {
-      for (const entry of list.getEntries() as (PerformanceEntry & { sources: { node: Node | null }[] })[]) {
-        moved.push(...entry.sources.map(({ node }) => (node instanceof Element ? node.outerHTML.slice(0, 200) : String(node?.textContent))));
-      }
-    }).observe({ type: 'layout-shift' });
-    setTimeout(() => done(moved), 8000);
-  }));
+  const shifts = page.evaluate(
+    () =>
+      new Promise<string[]>((done) => {
+        const moved: string[] = [];
+        new PerformanceObserver((list) => {
+          for (const entry of list.getEntries() as (PerformanceEntry & { sources: { node: Node | null }[] })[]) {
+            moved.push(
+              ...entry.sources.map(({ node }) =>
+                node instanceof Element ? node.outerHTML.slice(0, 200) : String(node?.textContent),
+              ),
+            );
+          }
+        }).observe({ type: 'layout-shift' });
+        setTimeout(() => done(moved), 8000);
+      }),
+  );
   await expect.poll(() => value(page), PATIENCE).not.toBe(first);
   expect(await shifts).toEqual([]);
 
@@ -51,7 +62,12 @@ test('the value moves with the market and nothing on the page shifts; finished d
   const written = await page.evaluate(() => {
     QZ.app.refreshLive();
     const changes = new MutationObserver(() => {});
-    changes.observe(document.documentElement, { subtree: true, childList: true, characterData: true, attributes: true });
+    changes.observe(document.documentElement, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      attributes: true,
+    });
     QZ.app.refreshLive();
     return changes.takeRecords().map(({ type, target }) => `${type} ${(target as Element).id || target.nodeName}`);
   });
@@ -62,7 +78,7 @@ test('the header says when the connection is gone, and when it is back', async (
   const page = await holding({ expected: /ERR_INTERNET_DISCONNECTED|Failed to load/ });
   const header = async (): Promise<string[]> => [
     await page.locator('#status-pill .st-1').innerText(),
-    await page.locator('#side-menu-btn [data-netdot]').getAttribute('class') ?? '',
+    (await page.locator('#side-menu-btn [data-netdot]').getAttribute('class')) ?? '',
   ];
   await expect.poll(header, PATIENCE).toEqual(['Рынок онлайн', 'brand-dot net-on']);
   await page.context().setOffline(true);
@@ -105,10 +121,15 @@ test('the quote list is put in order, and only what was saved counts', async () 
   await row('S&P').getByLabel('Выше').click();
   await page.keyboard.press('Enter');
   expect((await rows.locator('.row-t').allInnerTexts()).slice(0, 3)).toEqual(['S&P 500', 'Nikkei 225', 'Nasdaq 100']);
-  for (const name of ['Nikkei', 'Nasdaq', 'DXY', 'USTC', 'USDT / USD', 'Доллар США']) await row(name).getByLabel('Удалить').click();
+  for (const name of ['Nikkei', 'Nasdaq', 'DXY', 'USTC', 'USDT / USD', 'Доллар США'])
+    await row(name).getByLabel('Удалить').click();
   await page.getByText('Официальный курс USD/RUB').click();
 
-  for (const [source, words] of [['tv', 'aapl'], ['okx', 'btc-usdt'], ['okx', 'BTCUSDT']] as const) {
+  for (const [source, words] of [
+    ['tv', 'aapl'],
+    ['okx', 'btc-usdt'],
+    ['okx', 'BTCUSDT'],
+  ] as const) {
     await page.getByRole('button', { name: 'Добавить', exact: true }).click();
     await top.getByLabel('Источник').selectOption(source);
     await top.getByLabel('Поиск').fill(words);

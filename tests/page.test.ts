@@ -20,7 +20,9 @@ test('no markup brings a script or a handler of its own', async () => {
     const script = document.createElement('script');
     script.textContent = 'globalThis.broken = true';
     document.body.append(place, script);
-    await new Promise((done) => { setTimeout(done, 200); });
+    await new Promise((done) => {
+      setTimeout(done, 200);
+    });
     return 'broken' in globalThis;
   });
   expect(ran).toBe(false);

@@ -9,11 +9,15 @@ declare const QZ: Required<Namespace>;
 const PATIENCE = { timeout: 20_000 };
 
 /** Money brought in on a day, as the operation form enters it. */
-const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> => page.evaluate(([qty, d]) => {
-  QZ.engine.ensureBuiltin('USDT');
-  QZ.engine.addOp({ d, type: 'deposit', asset: 'USDT', qty });
-  QZ.app.afterDataChange();
-}, [qty, d] as const);
+const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> =>
+  page.evaluate(
+    ([qty, d]) => {
+      QZ.engine.ensureBuiltin('USDT');
+      QZ.engine.addOp({ d, type: 'deposit', asset: 'USDT', qty });
+      QZ.app.afterDataChange();
+    },
+    [qty, d] as const,
+  );
 const worth = (page: Page): Promise<number | undefined> => page.evaluate(() => QZ.app.live?.usd);
 const shown = (page: Page): Promise<string> => page.locator('#pf-name').innerText();
 const said = (page: Page, text: string): Promise<void> => page.locator('.toast', { hasText: text }).first().waitFor();
@@ -41,7 +45,7 @@ async function make(page: Page, name: string, kind = 'Обычный'): Promise<
 /** Two portfolios with money in them, the first open. */
 async function two(page: Page): Promise<string> {
   await deposit(page, 100);
-  const id = await page.evaluate(() => QZ.pf.create('Долгосрок')) ?? '';
+  const id = (await page.evaluate(() => QZ.pf.create('Долгосрок'))) ?? '';
   await deposit(page, 20);
   await page.evaluate(() => QZ.pf.switchTo('main'));
   return id;
@@ -102,7 +106,9 @@ test('a portfolio is renamed and deleted on a phone; the open one gives way to t
   await page.locator('.sheet', { hasText: 'Удалить портфель' }).locator('.btn.danger').click();
   await said(page, 'Портфель удалён — открыт «Наш»');
   await expect.poll(() => worth(page), PATIENCE).toBe(20);
-  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qz-aux-pf-')))).toEqual([]);
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qz-aux-pf-')))).toEqual(
+    [],
+  );
 });
 
 test('the sum’s card refreshes it, changes its members, in every tab, and opens them', async () => {

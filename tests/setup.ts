@@ -21,7 +21,12 @@ export default async function setup(project: TestProject): Promise<() => Promise
   await makePage(join(folder, 'page'));
 
   const server = await createServer({
-    port: 0, host: '127.0.0.1', dataDir: join(folder, 'data'), pageDir: join(folder, 'page'), simulated: true, marketRate: 1000,
+    port: 0,
+    host: '127.0.0.1',
+    dataDir: join(folder, 'data'),
+    pageDir: join(folder, 'page'),
+    simulated: true,
+    marketRate: 1000,
   });
   const browser = await chromium.launchServer({ executablePath: findChromium() ?? installChromium() });
   project.provide('address', await server.listen({ port: 0, host: '127.0.0.1' }));

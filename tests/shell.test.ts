@@ -11,32 +11,41 @@ const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'];
 /** The frame with plain pages of its own, so that it is tried whatever the screens do. */
 async function frame(look: Look = {}): Promise<Page> {
   const page = await open(look);
-  await page.evaluate((ids) => {
-    for (const id of ids) {
-      QZ.views[id] = {
-        render(host) {
-          host.innerHTML = `<section class="card" style="min-height: 3000px">${id}<button id="on-page">${id}</button></section>`;
-          host.addEventListener('click', () => { document.body.dataset['clicks'] = String(Number(document.body.dataset['clicks'] ?? 0) + 1); });
-        },
-        update() {},
-        destroy() {},
-      };
-    }
-    QZ.app.renderShell();
-    QZ.app.go('overview');
-  }, [...TABS, 'opsall', 'settings', 'set-look', 'themes', 'markets', 'voice']);
+  await page.evaluate(
+    (ids) => {
+      for (const id of ids) {
+        QZ.views[id] = {
+          render(host) {
+            host.innerHTML = `<section class="card" style="min-height: 3000px">${id}<button id="on-page">${id}</button></section>`;
+            host.addEventListener('click', () => {
+              document.body.dataset['clicks'] = String(Number(document.body.dataset['clicks'] ?? 0) + 1);
+            });
+          },
+          update() {},
+          destroy() {},
+        };
+      }
+      QZ.app.renderShell();
+      QZ.app.go('overview');
+    },
+    [...TABS, 'opsall', 'settings', 'set-look', 'themes', 'markets', 'voice'],
+  );
   return page;
 }
 
 const shown = (page: Page): Promise<string | null> => page.getAttribute('#view', 'data-view');
 const lit = (page: Page): Promise<string[]> =>
-  page.locator('[data-nav].active:visible').evaluateAll((buttons) => buttons.map((button) => (button as HTMLElement).dataset['nav'] ?? ''));
+  page
+    .locator('[data-nav].active:visible')
+    .evaluateAll((buttons) => buttons.map((button) => (button as HTMLElement).dataset['nav'] ?? ''));
 const hash = (page: Page): string => new URL(page.url()).hash;
 
 test('the first screen is the one of the address, and only what exists is offered', async () => {
   const page = await open({ path: '#constructor' });
   expect(await shown(page)).toBe('overview');
-  const offered = await page.locator('[data-nav]').evaluateAll((buttons) => buttons.map((button) => (button as HTMLElement).dataset['nav'] ?? ''));
+  const offered = await page
+    .locator('[data-nav]')
+    .evaluateAll((buttons) => buttons.map((button) => (button as HTMLElement).dataset['nav'] ?? ''));
   const there = await page.evaluate(() => Object.keys(QZ.views));
   expect(offered.filter((id) => !there.includes(id))).toEqual([]);
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -47,8 +56,13 @@ test('nothing moves while the app starts', async () => {
   await page.waitForSelector('#splash', { state: 'detached' });
   const moved = await page.evaluate(async () => {
     const shifts: PerformanceEntry[] = [];
-    new PerformanceObserver((list) => shifts.push(...list.getEntries())).observe({ type: 'layout-shift', buffered: true });
-    await new Promise((done) => { setTimeout(done, 300); });
+    new PerformanceObserver((list) => shifts.push(...list.getEntries())).observe({
+      type: 'layout-shift',
+      buffered: true,
+    });
+    await new Promise((done) => {
+      setTimeout(done, 300);
+    });
     return shifts.reduce((sum, shift) => sum + (shift as PerformanceEntry & { value: number }).value, 0);
   });
   expect(moved).toBeLessThan(0.01);
@@ -57,15 +71,25 @@ test('nothing moves while the app starts', async () => {
 test('on a desk the side bar leads from page to page', async () => {
   const page = await frame({ width: 1440 });
   await page.click('.side-nav [data-nav=assets]');
-  expect([await shown(page), await lit(page), hash(page), await page.textContent('#top-title')]).toEqual(['assets', ['assets'], '#assets', 'Активы']);
+  expect([await shown(page), await lit(page), hash(page), await page.textContent('#top-title')]).toEqual([
+    'assets',
+    ['assets'],
+    '#assets',
+    'Активы',
+  ]);
 
   // A page drawn again keeps its place, the focus and one handler; the next one begins at its top.
   const header = () => page.evaluate(() => document.getElementById('app')?.classList.contains('scrolled'));
   await page.focus('#on-page');
-  await page.evaluate(() => { document.getElementById('view')?.scrollTo(0, 500); });
+  await page.evaluate(() => {
+    document.getElementById('view')?.scrollTo(0, 500);
+  });
   await expect.poll(header).toBe(true);
   await page.evaluate(() => QZ.app.setSkin('winter'));
-  expect(await page.evaluate(() => [document.activeElement?.id, document.getElementById('view')?.scrollTop])).toEqual(['on-page', 500]);
+  expect(await page.evaluate(() => [document.activeElement?.id, document.getElementById('view')?.scrollTop])).toEqual([
+    'on-page',
+    500,
+  ]);
   await page.keyboard.press('Enter');
   expect(await page.evaluate(() => document.body.dataset['clicks'])).toBe('1');
   await page.click('.side-nav [data-nav=operations]');
@@ -76,9 +100,13 @@ test('on a desk the side bar leads from page to page', async () => {
   await page.click('#env-back');
   expect(await shown(page)).toBe('set-look');
 
-  await page.evaluate(() => { location.hash = '#operations'; });
+  await page.evaluate(() => {
+    location.hash = '#operations';
+  });
   await expect.poll(() => shown(page)).toBe('operations');
-  await page.evaluate(() => { location.hash = '#nowhere'; });
+  await page.evaluate(() => {
+    location.hash = '#nowhere';
+  });
   expect(await shown(page)).toBe('operations');
 
   await page.evaluate(() => QZ.app.setCategories(false));
@@ -112,7 +140,12 @@ test('the side menu opens, leads on, and closes with Escape and a tap beside it'
 const at = ([x, y]: readonly [number, number]): { x: number; y: number }[] => [{ x, y }];
 
 /** One finger, from its first place on by these steps. */
-async function drag(page: Page, from: [number, number], steps: readonly [number, number][], beforeLift = async () => {}): Promise<void> {
+async function drag(
+  page: Page,
+  from: [number, number],
+  steps: readonly [number, number][],
+  beforeLift = async () => {},
+): Promise<void> {
   const touch = await page.context().newCDPSession(page);
   await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(from) });
   for (const step of steps) await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) });
@@ -124,10 +157,30 @@ test('on a phone a finger turns the pages', async () => {
   const page = await frame({ width: 390 });
   expect(await page.locator('.sidebar').isVisible()).toBe(false);
   // The page is drawn anew under the finger, as after new logos.
-  const left = () => drag(page, [300, 400], [[280, 401], [200, 403], [100, 404]], () => page.evaluate(() => QZ.app.rerender()));
-  const right = () => drag(page, [100, 400], [[120, 401], [200, 403], [300, 404]]);
+  const left = () =>
+    drag(
+      page,
+      [300, 400],
+      [
+        [280, 401],
+        [200, 403],
+        [100, 404],
+      ],
+      () => page.evaluate(() => QZ.app.rerender()),
+    );
+  const right = () =>
+    drag(
+      page,
+      [100, 400],
+      [
+        [120, 401],
+        [200, 403],
+        [300, 404],
+      ],
+    );
   // A page that still slides in isn't under the finger yet.
-  const inPlace = () => expect.poll(() => page.locator('#view').evaluate((view) => getComputedStyle(view).transform)).toBe('none');
+  const inPlace = () =>
+    expect.poll(() => page.locator('#view').evaluate((view) => getComputedStyle(view).transform)).toBe('none');
 
   await left();
   await expect.poll(() => shown(page)).toBe('portfolio');
@@ -137,10 +190,19 @@ test('on a phone a finger turns the pages', async () => {
   await expect.poll(() => shown(page)).toBe('overview');
   await inPlace();
   await right();
-  await drag(page, [200, 600], [[202, 560], [160, 300]]);
+  await drag(
+    page,
+    [200, 600],
+    [
+      [202, 560],
+      [160, 300],
+    ],
+  );
   await page.waitForTimeout(500);
   expect(await shown(page)).toBe('overview');
-  expect(await page.locator('#view').evaluate((view) => [view.style.transform, view.style.opacity, view.className])).toEqual(['', '', 'view']);
+  expect(
+    await page.locator('#view').evaluate((view) => [view.style.transform, view.style.opacity, view.className]),
+  ).toEqual(['', '', 'view']);
 
   await page.evaluate(() => QZ.app.go('themes'));
   await page.waitForTimeout(300);
@@ -149,15 +211,21 @@ test('on a phone a finger turns the pages', async () => {
 
   await page.evaluate(() => QZ.app.go('voice'));
   expect(await page.locator('.tabbar').isVisible()).toBe(false);
-  expect(await page.evaluate(() => [QZ.onBack(), QZ.app.view, QZ.onBack(), QZ.app.view])).toEqual([true, 'overview', false, 'overview']);
+  expect(await page.evaluate(() => [QZ.onBack(), QZ.app.view, QZ.onBack(), QZ.app.view])).toEqual([
+    true,
+    'overview',
+    false,
+    'overview',
+  ]);
 });
 
 test('skin, look and language change at once and are there at the next start', async () => {
   const page = await frame({ width: 1440 });
-  const root = () => page.evaluate(() => {
-    const { skin, theme } = document.documentElement.dataset;
-    return [skin, theme, document.querySelector('meta[name=theme-color]')?.getAttribute('content')];
-  });
+  const root = () =>
+    page.evaluate(() => {
+      const { skin, theme } = document.documentElement.dataset;
+      return [skin, theme, document.querySelector('meta[name=theme-color]')?.getAttribute('content')];
+    });
   await page.evaluate(() => QZ.app.setSkin('winter'));
   expect(await root()).toEqual(['winter', 'dark', '#0A1426']);
 
@@ -170,11 +238,18 @@ test('skin, look and language change at once and are there at the next start', a
   await expect.poll(root).toEqual(['winter', 'light', '#EAF2FA']);
 
   await page.evaluate(() => QZ.app.setLanguage('en'));
-  expect([await page.textContent('.side-nav [data-nav=assets]'), await page.getAttribute('html', 'lang')]).toEqual(['Assets', 'en']);
+  expect([await page.textContent('.side-nav [data-nav=assets]'), await page.getAttribute('html', 'lang')]).toEqual([
+    'Assets',
+    'en',
+  ]);
 
   await page.evaluate(() => QZ.store.saveNow());
   // Before any script of the app: what the first paint wears.
-  await page.route('**/*.js', (route) => (/early|server/.test(route.request().url()) ? route.continue() : route.fulfill({ contentType: 'text/javascript', body: '' })));
+  await page.route('**/*.js', (route) =>
+    /early|server/.test(route.request().url())
+      ? route.continue()
+      : route.fulfill({ contentType: 'text/javascript', body: '' }),
+  );
   await page.reload();
   expect((await root()).slice(0, 2)).toEqual(['winter', 'light']);
 });
@@ -184,7 +259,10 @@ test('a window that crosses the wide layout draws its page once more', async () 
   await page.evaluate(() => {
     const view = QZ.views['assets'];
     QZ.app.go('assets');
-    if (view) view.render = () => { document.body.dataset['drawn'] = `${document.body.dataset['drawn'] ?? ''}x`; };
+    if (view)
+      view.render = () => {
+        document.body.dataset['drawn'] = `${document.body.dataset['drawn'] ?? ''}x`;
+      };
   });
   const drawn = () => page.evaluate(() => document.body.dataset['drawn'] ?? '');
   await page.setViewportSize({ width: 1200, height: 800 });
@@ -195,25 +273,41 @@ test('a window that crosses the wide layout draws its page once more', async () 
 });
 
 test('Android sleeps while it is away, Windows works on in the tray', async () => {
-  const android = await frame({ host: 'android', width: 390, expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
+  const android = await frame({
+    host: 'android',
+    width: 390,
+    expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/,
+  });
   const asleep = await android.evaluate(() => {
     QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'just typed' });
     localStorage.setItem('host:fg.json', '1');
     QZ.onPause();
     QZ.onPause();
-    return [QZ.app.paused, localStorage.getItem('host:qz-diary.json')?.includes('just typed'), localStorage.getItem('host:fg.json')];
+    return [
+      QZ.app.paused,
+      localStorage.getItem('host:qz-diary.json')?.includes('just typed'),
+      localStorage.getItem('host:fg.json'),
+    ];
   });
   expect(asleep).toEqual([true, true, null]);
-  expect(await android.evaluate(() => {
-    QZ.onResume();
-    return QZ.app.paused;
-  })).toBe(false);
+  expect(
+    await android.evaluate(() => {
+      QZ.onResume();
+      return QZ.app.paused;
+    }),
+  ).toBe(false);
 
-  const windows = await frame({ host: 'windows', width: 1440, expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/ });
-  expect(await windows.evaluate(() => {
-    QZ.onPause();
-    return [QZ.app.paused, QZ.ui.hiddenWin()];
-  })).toEqual([false, true]);
+  const windows = await frame({
+    host: 'windows',
+    width: 1440,
+    expected: /ERR_INTERNET_DISCONNECTED|Failed to load resource/,
+  });
+  expect(
+    await windows.evaluate(() => {
+      QZ.onPause();
+      return [QZ.app.paused, QZ.ui.hiddenWin()];
+    }),
+  ).toEqual([false, true]);
   await windows.evaluate(() => {
     QZ.onResume();
     QZ.app.go('themes');

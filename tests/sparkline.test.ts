@@ -13,7 +13,9 @@ test('a sparkline has the device’s resolution, the line’s colour and a fadin
     document.body.append(canvas);
     const pixel = (x: number, y: number): number[] => {
       const ratio = devicePixelRatio;
-      return [...canvas.getContext('2d')?.getImageData(Math.round(x * ratio), Math.round(y * ratio), 1, 1).data ?? []];
+      return [
+        ...(canvas.getContext('2d')?.getImageData(Math.round(x * ratio), Math.round(y * ratio), 1, 1).data ?? []),
+      ];
     };
     const { charts } = QZ;
     charts.spark(canvas, [5, 5], '#ff0000');
@@ -21,7 +23,13 @@ test('a sparkline has the device’s resolution, the line’s colour and a fadin
     charts.spark(canvas, [5, 5], '#ff0000', { area: false });
     const alone = pixel(30, 13);
     charts.spark(canvas, [5], '#ff0000');
-    return { sharp: canvas.width === Math.round(60 * devicePixelRatio), area, alone, blank: pixel(30, 10), record: (canvas as { _spk?: unknown })._spk };
+    return {
+      sharp: canvas.width === Math.round(60 * devicePixelRatio),
+      area,
+      alone,
+      blank: pixel(30, 10),
+      record: (canvas as { _spk?: unknown })._spk,
+    };
   });
   const [above, line, under, bottom] = seen.area.map(([red, , , alpha = 0]) => (red ? alpha : 0));
   expect(line).toBeGreaterThan(200);

@@ -7,19 +7,21 @@ import { open } from './browser';
 declare const QZ: Required<Namespace>;
 
 /** Leaves less than a hundred characters free. */
-const fill = (page: Page, key: string): Promise<void> => page.evaluate((key) => {
-  for (let size = 2 ** 22; size > 64; size /= 2) {
-    try {
-      localStorage.setItem(key + size, 'x'.repeat(size));
-    } catch {
-      // A smaller piece may still fit.
+const fill = (page: Page, key: string): Promise<void> =>
+  page.evaluate((key) => {
+    for (let size = 2 ** 22; size > 64; size /= 2) {
+      try {
+        localStorage.setItem(key + size, 'x'.repeat(size));
+      } catch {
+        // A smaller piece may still fit.
+      }
     }
-  }
-}, key);
-const write = (page: Page): Promise<boolean> => page.evaluate(() => {
-  QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'n'.repeat(1000) });
-  return QZ.store.saveNow();
-});
+  }, key);
+const write = (page: Page): Promise<boolean> =>
+  page.evaluate(() => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'n'.repeat(1000) });
+    return QZ.store.saveNow();
+  });
 const entries = (page: Page): Promise<number | undefined> => page.evaluate(() => QZ.engine.get()?.ops.length);
 const keys = (page: Page): Promise<string[]> => page.evaluate(() => Object.keys(localStorage));
 
@@ -56,13 +58,17 @@ test('a full storage gives up its caches for the diary; when nothing helps, one 
 });
 
 /** Whether the database holds the latest change too. */
-const copied = (page: Page): Promise<boolean> => page.evaluate(() => new Promise((done) => {
-  const opening = indexedDB.open('jovimar-diary');
-  opening.addEventListener('success', () => {
-    const asked = opening.result.transaction('texts').objectStore('texts').get('change');
-    asked.addEventListener('success', () => done(asked.result === Number(localStorage.getItem('qz-change'))));
-  });
-}));
+const copied = (page: Page): Promise<boolean> =>
+  page.evaluate(
+    () =>
+      new Promise((done) => {
+        const opening = indexedDB.open('jovimar-diary');
+        opening.addEventListener('success', () => {
+          const asked = opening.result.transaction('texts').objectStore('texts').get('change');
+          asked.addEventListener('success', () => done(asked.result === Number(localStorage.getItem('qz-change'))));
+        });
+      }),
+  );
 
 /** Where a page of the same address sees the storage but no app runs. */
 const beside = (page: Page): string => new URL('/server.js', page.url()).href;
@@ -99,10 +105,12 @@ test('a change that no note had room for holds when another tab takes over', asy
   await page.keyboard.press('Shift');
   await expect.poll(() => page.evaluate(() => QZ.store.leads())).toBe(true);
   await fill(page, 'something else');
-  expect(await page.evaluate(() => {
-    QZ.engine.removeOp(QZ.engine.get()?.ops[0]?.id ?? '');
-    return QZ.store.saveNow();
-  })).toBe(true);
+  expect(
+    await page.evaluate(() => {
+      QZ.engine.removeOp(QZ.engine.get()?.ops[0]?.id ?? '');
+      return QZ.store.saveNow();
+    }),
+  ).toBe(true);
   await page.close();
   await expect.poll(() => entries(tab)).toBe(0);
 });
@@ -111,7 +119,11 @@ test('a damaged diary is kept, even one for which there is no second place', asy
   const damaged = `{"ops":[${'x'.repeat(3_000_000)}`;
   const page = await open({ storage: { 'qz-diary-db': damaged }, expected: /db parse/ });
   expect(await write(page)).toBe(true);
-  const copies = await page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('unread')).map((key) => localStorage.getItem(key)));
+  const copies = await page.evaluate(() =>
+    Object.keys(localStorage)
+      .filter((key) => key.includes('unread'))
+      .map((key) => localStorage.getItem(key)),
+  );
   expect(copies.map((text) => text === damaged)).toEqual([true]);
   await page.getByText('Портфель не читается').waitFor();
 });

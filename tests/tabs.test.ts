@@ -14,15 +14,18 @@ async function anotherTab(page: Page): Promise<Page> {
   return tab;
 }
 
-const note = (page: Page, text: string): Promise<void> => page.evaluate((text) => {
-  QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: text });
-  QZ.store.save();
-}, text);
-const notes = (page: Page): Promise<string[]> => page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
-const stored = (page: Page): Promise<string[]> => page.evaluate(() => {
-  const doc = JSON.parse(localStorage.getItem('qz-diary-db') ?? '{"ops":[]}') as { ops: { note: string }[] };
-  return doc.ops.map((op) => op.note).toSorted();
-});
+const note = (page: Page, text: string): Promise<void> =>
+  page.evaluate((text) => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: text });
+    QZ.store.save();
+  }, text);
+const notes = (page: Page): Promise<string[]> =>
+  page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
+const stored = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const doc = JSON.parse(localStorage.getItem('qz-diary-db') ?? '{"ops":[]}') as { ops: { note: string }[] };
+    return doc.ops.map((op) => op.note).toSorted();
+  });
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
 
 test('what is typed in either tab reaches the other one and the file', async () => {
@@ -42,17 +45,23 @@ test('what is typed in either tab reaches the other one and the file', async () 
 test('tabs that type, delete and take turns without a pause end with the same diary', async () => {
   const one = await open();
   const tabs = [one, await anotherTab(one), await anotherTab(one)];
-  await Promise.all(tabs.map((tab, t) => tab.evaluate(async (t) => {
-    for (let i = 0; i < 16; i++) {
-      const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${t}-${i}` });
-      if (i % 3 === 0) QZ.store.saveNow();
-      else QZ.store.save((7 * i) % 30);
-      if (i % 5 === 0) dispatchEvent(new KeyboardEvent('keydown'));
-      await new Promise((done) => { setTimeout(done, (11 * i) % 40); });
-      if (i % 4 === 0) QZ.engine.removeOp(op.id);
-    }
-    QZ.store.saveNow();
-  }, t)));
+  await Promise.all(
+    tabs.map((tab, t) =>
+      tab.evaluate(async (t) => {
+        for (let i = 0; i < 16; i++) {
+          const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: `${t}-${i}` });
+          if (i % 3 === 0) QZ.store.saveNow();
+          else QZ.store.save((7 * i) % 30);
+          if (i % 5 === 0) dispatchEvent(new KeyboardEvent('keydown'));
+          await new Promise((done) => {
+            setTimeout(done, (11 * i) % 40);
+          });
+          if (i % 4 === 0) QZ.engine.removeOp(op.id);
+        }
+        QZ.store.saveNow();
+      }, t),
+    ),
+  );
 
   const kept = Array.from({ length: 16 }, (_, i) => i).filter((i) => i % 4 !== 0);
   const expected = [0, 1, 2].flatMap((t) => kept.map((i) => `${t}-${i}`)).toSorted();
@@ -97,14 +106,16 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
     while (Date.now() < end);
   });
   await note(two, 'meanwhile');
-  expect(await two.evaluate(() => {
-    const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'deleted after the clock was put back' });
-    QZ.store.saveNow();
-    const now = Date.now();
-    Date.now = () => now - 3_600_000;
-    QZ.engine.removeOp(op.id);
-    return QZ.store.saveNow();
-  })).toBe(true);
+  expect(
+    await two.evaluate(() => {
+      const op = QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'deleted after the clock was put back' });
+      QZ.store.saveNow();
+      const now = Date.now();
+      Date.now = () => now - 3_600_000;
+      QZ.engine.removeOp(op.id);
+      return QZ.store.saveNow();
+    }),
+  ).toBe(true);
   await two.close();
   await hanging;
   await expect.poll(() => notes(one)).toEqual(['meanwhile']);
@@ -112,16 +123,19 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
 });
 
 /** The entries of a portfolio as the files hold them: the main one, or its own. */
-const inFile = (page: Page, pf: string): Promise<string[]> => page.evaluate((pf) => {
-  const docs = ['qz-diary-db', `qz-aux-pf-${pf}`].map((key) => JSON.parse(localStorage.getItem(key) ?? 'null') as { pfId: string; ops: { note: string }[] } | null);
-  return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note).toSorted();
-}, pf);
+const inFile = (page: Page, pf: string): Promise<string[]> =>
+  page.evaluate((pf) => {
+    const docs = ['qz-diary-db', `qz-aux-pf-${pf}`].map(
+      (key) => JSON.parse(localStorage.getItem(key) ?? 'null') as { pfId: string; ops: { note: string }[] } | null,
+    );
+    return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note).toSorted();
+  }, pf);
 
 /** A second portfolio, made and opened in this tab. */
 async function anotherPortfolio(page: Page): Promise<string> {
   await page.keyboard.press('Shift');
   await expect.poll(() => leads(page)).toBe(true);
-  return await page.evaluate(() => QZ.pf.create('Second')) ?? '';
+  return (await page.evaluate(() => QZ.pf.create('Second'))) ?? '';
 }
 
 test('two tabs may show two portfolios: each entry lands in its own, settings in both', async () => {

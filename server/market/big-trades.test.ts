@@ -49,7 +49,10 @@ async function ask(source: TradeRecord, query: string) {
   const api = Fastify();
   void api.register(bigTrades(source));
   const answer = await api.inject(`/bigtrades?${query}`);
-  return { status: answer.statusCode, ...answer.json() as { items: BigTrade[]; min: number; since: number | null; code?: string } };
+  return {
+    status: answer.statusCode,
+    ...(answer.json() as { items: BigTrade[]; min: number; since: number | null; code?: string }),
+  };
 }
 
 async function later(ms: number, source: FuturesTrades): Promise<void> {
@@ -76,7 +79,10 @@ test('an order counts once and whole, also over the end of an answer and a resta
   await later(6 * SECOND, second);
   await second.stop();
   const { items, since } = await ask(second, `sym=BTC&from=${NOON}`);
-  expect(items).toEqual([[NOON + 1, 'sell', 100, 400_000, 20], [NOON + 2, 'sell', 100, 150_000, 1]]);
+  expect(items).toEqual([
+    [NOON + 1, 'sell', 100, 400_000, 20],
+    [NOON + 2, 'sell', 100, 150_000, 1],
+  ]);
   expect(since).toBe(NOON - 60_000 + 1);
   expect(sizes((await ask(second, 'sym=BTC&min=200000')).items)).toEqual([[400_000, 20]]);
 });
@@ -93,7 +99,13 @@ test('after a long break it begins anew and says so; what was written stays, for
   trade(-5, 700_000);
   trade(0, 1);
   const { items, since } = await ask(source, 'sym=BTC');
-  expect([sizes(items), since]).toEqual([[[500_000, 1], [700_000, 1]], NOON + 2 * HOUR - 8]);
+  expect([sizes(items), since]).toEqual([
+    [
+      [500_000, 1],
+      [700_000, 1],
+    ],
+    NOON + 2 * HOUR - 8,
+  ]);
 
   // The machine went down in the middle of a line.
   const [file = ''] = readdirSync(folder);
@@ -117,7 +129,9 @@ test('a coin without futures has nothing, and a silent exchange is no empty list
 
 test('of too many trades come the largest, with the size that they begin at', async () => {
   const many: TradeRecord = {
-    ...simulatedRecordings(), smallest: 1, trades: () => Array.from({ length: 6000 }, (_, i): BigTrade => [i, 'buy', 1, i + 1, 1]),
+    ...simulatedRecordings(),
+    smallest: 1,
+    trades: () => Array.from({ length: 6000 }, (_, i): BigTrade => [i, 'buy', 1, i + 1, 1]),
   };
   const { items, min } = await ask(many, 'sym=BTC');
   expect([items.length, items[0]?.[3], min]).toEqual([5000, 1001, 1001]);

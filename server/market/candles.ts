@@ -38,18 +38,28 @@ export class CandleLists {
   }
 
   /** Whole candles are made, so that requests a moment apart share them. */
-  private async get(market: string, { tf, from, to }: Wanted, age: number | undefined, make: (range: Wanted) => Promise<Candles>): Promise<Candles> {
+  private async get(
+    market: string,
+    { tf, from, to }: Wanted,
+    age: number | undefined,
+    make: (range: Wanted) => Promise<Candles>,
+  ): Promise<Candles> {
     const now = Date.now();
     const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + lengthOf(tf) };
     const key = `${market}/${tf}/${range.from}/${range.to}`;
-    const candles = await this.recent.get(key, () => this.work(age !== undefined, () => make(range)), Math.min(age ?? FRESH_MS, OLDEST_MS));
+    const candles = await this.recent.get(
+      key,
+      () => this.work(age !== undefined, () => make(range)),
+      Math.min(age ?? FRESH_MS, OLDEST_MS),
+    );
     const inside: Candles = candles.filter(({ t }) => t >= from && t < to);
     if (candles.partial) inside.partial = true;
     return inside;
   }
 
   private async work(background: boolean, job: () => Promise<Candles>): Promise<Candles> {
-    if (this.working >= (background ? BACKGROUND_AT_ONCE : AT_ONCE)) throw new Refusal(429, 'busy', 'The server is busy');
+    if (this.working >= (background ? BACKGROUND_AT_ONCE : AT_ONCE))
+      throw new Refusal(429, 'busy', 'The server is busy');
     this.working += 1;
     try {
       return await job();
@@ -63,7 +73,7 @@ export class CandleLists {
   }
 
   private async makeAverage(pair: string, range: Wanted): Promise<Candles> {
-    const lists = [...await this.venues.all()];
+    const lists = [...(await this.venues.all())];
     const listed = lists.flatMap(([ex, list]) => {
       const found = list?.get(pair);
       return found ? [{ ex, sym: found.sym, p: found.p }] : [];

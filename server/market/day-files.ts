@@ -26,7 +26,10 @@ export class DayFiles<Row extends Timed> {
   async add(list: string, rows: readonly Row[]): Promise<void> {
     await mkdir(this.folder, { recursive: true });
     for (const [day, group] of byChunk(rows, '1m')) {
-      await appendFile(join(this.folder, `${day}-${list}.jsonl`), group.map((row) => `${JSON.stringify(row)}\n`).join(''));
+      await appendFile(
+        join(this.folder, `${day}-${list}.jsonl`),
+        group.map((row) => `${JSON.stringify(row)}\n`).join(''),
+      );
     }
     const oldest = Date.now() - this.keepDays * DAY;
     for (const { file, period } of await this.files()) if (period.end <= oldest) await rm(join(this.folder, file));
@@ -34,7 +37,9 @@ export class DayFiles<Row extends Timed> {
 
   /** With from ≤ t ≤ to, in the order in which they came. */
   async read(list: string, from: number, to: number): Promise<Row[]> {
-    const wanted = (await this.files()).filter((one) => one.list === list && one.period.end > from && one.period.start <= to);
+    const wanted = (await this.files()).filter(
+      (one) => one.list === list && one.period.end > from && one.period.start <= to,
+    );
     const texts = await Promise.all(wanted.map(({ file }) => readFile(join(this.folder, file), 'utf8')));
     return texts.flatMap((text) => text.split('\n').flatMap(parsed<Row>)).filter(([t]) => t >= from && t <= to);
   }

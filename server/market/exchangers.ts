@@ -39,9 +39,15 @@ export function bankRates(exchangers: Exchangers | null): FastifyPluginAsync {
     api.get<{ Querystring: { cur?: string } }>('/fx/banks', async ({ query: { cur } }) => {
       if (cur === undefined) {
         const codes = [...new Set(banks.map((bank) => bank.cur))];
-        return { currencies: codes.map((code) => ({ cur: code, banks: banks.filter((bank) => bank.cur === code).length })) };
+        return {
+          currencies: codes.map((code) => ({ cur: code, banks: banks.filter((bank) => bank.cur === code).length })),
+        };
       }
-      return { cur, give: null, banks: banks.filter((bank) => bank.cur === cur).map(({ id, name, type }) => ({ id, name, type })) };
+      return {
+        cur,
+        give: null,
+        banks: banks.filter((bank) => bank.cur === cur).map(({ id, name, type }) => ({ id, name, type })),
+      };
     });
 
     api.get<{ Querystring: { bank?: string } }>('/fx/rate', async ({ query }) => {

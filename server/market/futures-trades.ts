@@ -45,7 +45,10 @@ export class FuturesTrades implements TradeRecord {
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
 
-  constructor(folder: string, private readonly ask: Ask) {
+  constructor(
+    folder: string,
+    private readonly ask: Ask,
+  ) {
     this.files = new DayFiles(folder, this.keepDays);
     this.state = join(folder, 'coins.json');
   }
@@ -57,7 +60,11 @@ export class FuturesTrades implements TradeRecord {
       // Nobody asked for a coin yet.
     }
     this.timer = setInterval(() => {
-      this.reading ??= this.readOn().catch(() => {}).finally(() => { this.reading = null; });
+      this.reading ??= this.readOn()
+        .catch(() => {})
+        .finally(() => {
+          this.reading = null;
+        });
     }, PACE_MS);
   }
 
@@ -103,7 +110,11 @@ export class FuturesTrades implements TradeRecord {
     const [idle] = [...this.coins].toSorted(([, a], [, b]) => a.askedAt - b.askedAt);
     if (idle && this.coins.size > COINS_AT_MOST) this.coins.delete(idle[0]);
     // The first order may have begun before the list does.
-    await this.take(coin, followed, fills.filter(({ t }) => t > first.t));
+    await this.take(
+      coin,
+      followed,
+      fills.filter(({ t }) => t > first.t),
+    );
     return followed.since;
   }
 

@@ -76,7 +76,9 @@ async function orSource<T>(answer: Promise<T>): Promise<T> {
   } catch (error) {
     if (error instanceof Refusal) throw error;
     const refused = (error as { status?: number }).status === 400;
-    throw refused ? new Refusal(400, 'bad_symbol', 'The exchange does not know this pair') : new Refusal(502, 'source', 'The exchange did not answer');
+    throw refused
+      ? new Refusal(400, 'bad_symbol', 'The exchange does not know this pair')
+      : new Refusal(502, 'source', 'The exchange did not answer');
   }
 }
 

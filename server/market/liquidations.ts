@@ -45,7 +45,11 @@ const LONGEST_BUCKET = DAY;
 const WALK_MS = HOUR;
 
 function filters(query: Query): Pick<Wanted, 'exchanges' | 'side' | 'min'> {
-  return { exchanges: query['ex'] ? query['ex'].split(',') : undefined, side: query['side'] || undefined, min: number(query['min'], 0) };
+  return {
+    exchanges: query['ex'] ? query['ex'].split(',') : undefined,
+    side: query['side'] || undefined,
+    min: number(query['min'], 0),
+  };
 }
 
 function first<T>(items: Iterable<T>): T | undefined {

@@ -33,7 +33,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
   const data = marketData(source);
   const api = Fastify();
   void api.register(data.routes);
-  return { data, asked, get: async (url: string) => (await api.inject(url)) };
+  return { data, asked, get: async (url: string) => await api.inject(url) };
 }
 
 const EXCHANGES = ['mexc', 'binance', 'bybit', 'bitget', 'okx', 'bingx', 'kucoin', 'gate', 'htx'] as const;
@@ -60,7 +60,9 @@ test('quotes keep coming while exchanges are silent, broken or away', async () =
 
 test('many pairs cost one list of each exchange, not a request for each pair', async () => {
   const { asked, get } = server();
-  const { quotes } = (await get('/avg/quotes?s=BTCUSDT,ETHUSDT,SOLUSDT,XRPUSDT,BNBUSDT,DOGEUSDT,ADAUSDT,TRXUSDT,TONUSDT')).json();
+  const { quotes } = (
+    await get('/avg/quotes?s=BTCUSDT,ETHUSDT,SOLUSDT,XRPUSDT,BNBUSDT,DOGEUSDT,ADAUSDT,TRXUSDT,TONUSDT')
+  ).json();
   expect(Object.keys(quotes)).toHaveLength(9);
   expect(asked).toHaveLength(EXCHANGES.length);
 });

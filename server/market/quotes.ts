@@ -27,8 +27,12 @@ function averageOf(rows: readonly Row[], silent: readonly ExchangeId[]): Average
   const { p, open, ch24, venues } = meanQuotes(rows);
   if (p === null) return null;
   return {
-    p, open, ch24,
-    v: rows.flatMap(({ ex, sym, p: price }) => (isPrice(price) ? [[ex, sym, price, venues.includes(ex)] as const] : [])),
+    p,
+    open,
+    ch24,
+    v: rows.flatMap(({ ex, sym, p: price }) =>
+      isPrice(price) ? [[ex, sym, price, venues.includes(ex)] as const] : [],
+    ),
     f: [...silent, ...rows.filter(({ p: price }) => !isPrice(price)).map(({ ex }) => ex)],
   };
 }
@@ -45,8 +49,16 @@ export async function averages(venues: Venues, pairs: readonly string[]): Promis
       return found ? [{ ex, sym: found.sym, p: found.p, open: found.open ?? null }] : [];
     });
     if (many) return listed;
-    const quotes = await within(listed.map((venue) => venues.ticker(venue).catch(() => null)), WAIT_MS);
-    return listed.map(({ ex, sym }, place) => ({ ex, sym, p: quotes[place]?.p ?? null, open: quotes[place]?.open ?? null }));
+    const quotes = await within(
+      listed.map((venue) => venues.ticker(venue).catch(() => null)),
+      WAIT_MS,
+    );
+    return listed.map(({ ex, sym }, place) => ({
+      ex,
+      sym,
+      p: quotes[place]?.p ?? null,
+      open: quotes[place]?.open ?? null,
+    }));
   };
 
   const found = await Promise.all(pairs.map(async (pair) => [pair, averageOf(await rowsOf(pair), silent)] as const));

@@ -30,11 +30,13 @@ const STALE_MS = 120_000;
 
 function pairList(pairs: readonly ListedPair[]): PairList {
   const now = Date.now();
-  return new Map(pairs.flatMap((pair) => {
-    const name = aggregateSymbol(null, pair.sym);
-    const stale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= STALE_MS;
-    return name ? [[name, stale ? { ...pair, p: null, open: null } : pair] as const] : [];
-  }));
+  return new Map(
+    pairs.flatMap((pair) => {
+      const name = aggregateSymbol(null, pair.sym);
+      const stale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= STALE_MS;
+      return name ? [[name, stale ? { ...pair, p: null, open: null } : pair] as const] : [];
+    }),
+  );
 }
 
 /** What the exchanges list and what it costs there. */
@@ -47,7 +49,8 @@ export class Venues {
   /** Every exchange's whole list; null for those that can't be read. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
     const asked = LIST.map(([ex]) =>
-      this.lists.get(ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs).catch(() => null));
+      this.lists.get(ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs).catch(() => null),
+    );
     const answers = await within(asked, LISTS_WAIT_MS);
     return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
   }

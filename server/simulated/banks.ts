@@ -21,9 +21,14 @@ export const cbr: Service = ({ path, query, now }) => {
   const records: string[] = [];
   for (let at = Date.parse(from); at <= Math.min(Date.parse(to), Date.parse(newest(now))); at += DAY) {
     const { date, units } = officialRate('RUB', iso(at));
-    if (date === iso(at)) records.push(`<Record Date="${dotted(date)}" Id="R01235"><Nominal>1</Nominal><Value>${comma(units)}</Value></Record>`);
+    if (date === iso(at))
+      records.push(
+        `<Record Date="${dotted(date)}" Id="R01235"><Nominal>1</Nominal><Value>${comma(units)}</Value></Record>`,
+      );
   }
-  return xml(`<ValCurs ID="R01235" DateRange1="${dotted(from)}" DateRange2="${dotted(to)}" name="Foreign Currency Market Dynamic">${records.join('')}</ValCurs>`);
+  return xml(
+    `<ValCurs ID="R01235" DateRange1="${dotted(from)}" DateRange2="${dotted(to)}" name="Foreign Currency Market Dynamic">${records.join('')}</ValCurs>`,
+  );
 };
 
 export const cbrMirror: Service = ({ path, now }) => {
@@ -35,14 +40,28 @@ export const cbrMirror: Service = ({ path, now }) => {
   return json({
     Date: `${today.date}T11:30:00+03:00`,
     PreviousDate: `${before.date}T11:30:00+03:00`,
-    Valute: { USD: { ID: 'R01235', NumCode: '840', CharCode: 'USD', Nominal: 1, Name: 'Доллар США', Value: rounded(today.units), Previous: rounded(before.units) } },
+    Valute: {
+      USD: {
+        ID: 'R01235',
+        NumCode: '840',
+        CharCode: 'USD',
+        Nominal: 1,
+        Name: 'Доллар США',
+        Value: rounded(today.units),
+        Previous: rounded(before.units),
+      },
+    },
   });
 };
 
 /** Most banks publish only a page about one day: this finds the day and what a dollar costs then. */
 type Page = (rate: { date: string; units: number }, day: string) => ReturnType<Service>;
 
-function bank(code: string, dayOf: (path: string, query: URLSearchParams) => string | null | undefined, page: Page): Service {
+function bank(
+  code: string,
+  dayOf: (path: string, query: URLSearchParams) => string | null | undefined,
+  page: Page,
+): Service {
   return ({ path, query, now }) => {
     const day = dayOf(path, query);
     if (day === undefined) return undefined;
@@ -56,44 +75,91 @@ const on = (wanted: string, name?: string) => (path: string, query: URLSearchPar
 
 /** The form that several banks share. */
 const valCurs: Page = ({ date, units }) =>
-  xml(`<ValCurs Date="${dotted(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>`
-    + `<Nominal>1</Nominal><Name>US Dollar</Name><Value>${units.toFixed(4)}</Value></Valute></ValCurs>`);
+  xml(
+    `<ValCurs Date="${dotted(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>` +
+      `<Nominal>1</Nominal><Name>US Dollar</Name><Value>${units.toFixed(4)}</Value></Valute></ValCurs>`,
+  );
 
 export const nbrb = bank('BYN', on('/exrates/rates/USD', 'ondate'), ({ date, units }) =>
-  json({ Cur_ID: 431, Date: `${date}T00:00:00`, Cur_Abbreviation: 'USD', Cur_Scale: 1, Cur_Name: 'Доллар США', Cur_OfficialRate: rounded(units) }));
+  json({
+    Cur_ID: 431,
+    Date: `${date}T00:00:00`,
+    Cur_Abbreviation: 'USD',
+    Cur_Scale: 1,
+    Cur_Name: 'Доллар США',
+    Cur_OfficialRate: rounded(units),
+  }),
+);
 
 export const nbk = bank('KZT', on('/rss/get_rates.cfm', 'fdate'), ({ date, units }) =>
-  xml(`<rates><generator>Rates</generator><date>${dotted(date)}</date><item><fullname>ДОЛЛАР США</fullname><title>USD</title>`
-    + `<description>${units.toFixed(2)}</description><quant>1</quant></item></rates>`));
+  xml(
+    `<rates><generator>Rates</generator><date>${dotted(date)}</date><item><fullname>ДОЛЛАР США</fullname><title>USD</title>` +
+      `<description>${units.toFixed(2)}</description><quant>1</quant></item></rates>`,
+  ),
+);
 
 export const nbu = bank(
   'UAH',
-  (path, query) => (path === '/NBUStatService/v1/statdirectory/exchange' ? (query.get('date') ?? '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3') : undefined),
-  ({ date, units }) => json([{ r030: 840, txt: 'Долар США', rate: rounded(units), cc: 'USD', exchangedate: dotted(date) }]),
+  (path, query) =>
+    path === '/NBUStatService/v1/statdirectory/exchange'
+      ? (query.get('date') ?? '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
+      : undefined,
+  ({ date, units }) =>
+    json([{ r030: 840, txt: 'Долар США', rate: rounded(units), cc: 'USD', exchangedate: dotted(date) }]),
 );
 
 export const cbu = bank(
   'UZS',
   (path) => /^\/ru\/arkhiv-kursov-valyut\/json\/USD\/([\d-]{10})\/$/.exec(path)?.[1],
-  ({ date, units }) => json([{ id: 69, Code: '840', Ccy: 'USD', CcyNm_RU: 'Доллар США', Nominal: '1', Rate: units.toFixed(2), Diff: '0', Date: dotted(date) }]),
+  ({ date, units }) =>
+    json([
+      {
+        id: 69,
+        Code: '840',
+        Ccy: 'USD',
+        CcyNm_RU: 'Доллар США',
+        Nominal: '1',
+        Rate: units.toFixed(2),
+        Diff: '0',
+        Date: dotted(date),
+      },
+    ]),
 );
 
 export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
-  xml(`<CurrencyRates Name="Daily Exchange Rates" Date="${dotted(date)}"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>${comma(units)}</Value></Currency></CurrencyRates>`));
+  xml(
+    `<CurrencyRates Name="Daily Exchange Rates" Date="${dotted(date)}"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>${comma(units)}</Value></Currency></CurrencyRates>`,
+  ),
+);
 
 export const nbt = bank('TJS', on('/ru/kurs/export_xml.php', 'date'), valCurs);
 
 export const cba = bank('AMD', on('/exchangerates.asmx/ExchangeRatesLatest'), ({ date, units }) =>
-  xml(`<ExchangeRates xmlns="http://www.cba.am/"><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>`
-    + `<Rate>${units.toFixed(2)}</Rate><Difference>0</Difference></ExchangeRate></Rates></ExchangeRates>`));
+  xml(
+    `<ExchangeRates xmlns="http://www.cba.am/"><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
+      `<Rate>${units.toFixed(2)}</Rate><Difference>0</Difference></ExchangeRate></Rates></ExchangeRates>`,
+  ),
+);
 
-export const cbar = bank('AZN', (path) => {
-  const day = /^\/currencies\/(\d\d\.\d\d\.\d{4})\.xml$/.exec(path)?.[1];
-  return day && isoOf(day);
-}, valCurs);
+export const cbar = bank(
+  'AZN',
+  (path) => {
+    const day = /^\/currencies\/(\d\d\.\d\d\.\d{4})\.xml$/.exec(path)?.[1];
+    return day && isoOf(day);
+  },
+  valCurs,
+);
 
 export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/', 'date'), ({ date, units }) =>
-  json([{ date: `${date}T00:00:00.000Z`, currencies: [{ code: 'USD', quantity: 1, rate: rounded(units), name: 'US Dollar', validFromDate: `${date}T00:00:00.000Z` }] }]));
+  json([
+    {
+      date: `${date}T00:00:00.000Z`,
+      currencies: [
+        { code: 'USD', quantity: 1, rate: rounded(units), name: 'US Dollar', validFromDate: `${date}T00:00:00.000Z` },
+      ],
+    },
+  ]),
+);
 
 export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCurs);
 
@@ -103,10 +169,17 @@ export const nbp = bank(
     const asked = /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?$/i.exec(path);
     return asked ? (asked[1] ?? null) : undefined;
   },
-  ({ date, units }) => json({ table: 'A', currency: 'dolar amerykański', code: 'USD', rates: [{ no: '248/A/NBP', effectiveDate: date, mid: rounded(units) }] }),
+  ({ date, units }) =>
+    json({
+      table: 'A',
+      currency: 'dolar amerykański',
+      code: 'USD',
+      rates: [{ no: '248/A/NBP', effectiveDate: date, mid: rounded(units) }],
+    }),
 );
 
-const FIXING = '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
+const FIXING =
+  '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
@@ -119,14 +192,25 @@ export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
 });
 
 export const tcmb = bank('TRY', on('/kurlar/today.xml'), ({ date, units }) =>
-  xml(`<Tarih_Date Tarih="${dotted(date)}" Date="${date}"><Currency CrossOrder="0" Kod="USD" CurrencyCode="USD"><Unit>1</Unit><CurrencyName>US DOLLAR</CurrencyName>`
-    + `<ForexBuying>${units.toFixed(4)}</ForexBuying><ForexSelling>${(units * 1.002).toFixed(4)}</ForexSelling></Currency></Tarih_Date>`));
+  xml(
+    `<Tarih_Date Tarih="${dotted(date)}" Date="${date}"><Currency CrossOrder="0" Kod="USD" CurrencyCode="USD"><Unit>1</Unit><CurrencyName>US DOLLAR</CurrencyName>` +
+      `<ForexBuying>${units.toFixed(4)}</ForexBuying><ForexSelling>${(units * 1.002).toFixed(4)}</ForexSelling></Currency></Tarih_Date>`,
+  ),
+);
 
-const ECB_LISTS = 'JPY CZK DKK GBP HUF PLN RON SEK CHF NOK TRY AUD BRL CAD CNY HKD IDR ILS INR KRW MXN SGD THB ZAR'.split(' ');
+const ECB_LISTS =
+  'JPY CZK DKK GBP HUF PLN RON SEK CHF NOK TRY AUD BRL CAD CNY HKD IDR ILS INR KRW MXN SGD THB ZAR'.split(' ');
 
 export const ecb = bank('EUR', on('/stats/eurofxref/eurofxref-daily.xml'), ({ date, units }) => {
-  const rates = [['USD', 1] as const, ...ECB_LISTS.filter((code) => CODES.includes(code)).map((code) => [code, officialRate(code, date).units] as const)];
-  const cubes = rates.map(([code, perDollar]) => `<Cube currency='${code}' rate='${Number((perDollar / units).toPrecision(5))}'/>`);
-  return xml(`<gesmes:Envelope xmlns:gesmes="http://www.gesmes.org/xml/2002-08-01" xmlns="http://www.ecb.int/vocabulary/2002-08-01/eurofxref">`
-    + `<gesmes:subject>Reference rates</gesmes:subject><Cube><Cube time='${date}'>${cubes.join('')}</Cube></Cube></gesmes:Envelope>`);
+  const rates = [
+    ['USD', 1] as const,
+    ...ECB_LISTS.filter((code) => CODES.includes(code)).map((code) => [code, officialRate(code, date).units] as const),
+  ];
+  const cubes = rates.map(
+    ([code, perDollar]) => `<Cube currency='${code}' rate='${Number((perDollar / units).toPrecision(5))}'/>`,
+  );
+  return xml(
+    `<gesmes:Envelope xmlns:gesmes="http://www.gesmes.org/xml/2002-08-01" xmlns="http://www.ecb.int/vocabulary/2002-08-01/eurofxref">` +
+      `<gesmes:subject>Reference rates</gesmes:subject><Cube><Cube time='${date}'>${cubes.join('')}</Cube></Cube></gesmes:Envelope>`,
+  );
 });

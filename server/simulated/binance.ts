@@ -1,10 +1,29 @@
 import { DAY } from '../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from './coins';
-import { amount, type Answered, type Asked, candles, day24, json, number, price, type Service, type TimedBar } from './form';
+import {
+  amount,
+  type Answered,
+  type Asked,
+  candles,
+  day24,
+  json,
+  number,
+  price,
+  type Service,
+  type TimedBar,
+} from './form';
 import { latestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
-  '1s': '1s', '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1d': '1D', '1w': '1W',
+  '1s': '1s',
+  '1m': '1m',
+  '5m': '5m',
+  '15m': '15m',
+  '30m': '30m',
+  '1h': '1h',
+  '4h': '4h',
+  '1d': '1D',
+  '1w': '1W',
 };
 
 export function refused(msg: string, code: number): Answered {
@@ -16,17 +35,32 @@ export function klineRow({ t, end, o, h, l, c, v }: TimedBar) {
 }
 
 export function aggregatedTrades(found: Pair, { query, now }: Asked) {
-  return latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).map(({ id, t, p, q, buy }) => (
-    { a: id, p: price(p), q: amount(q), f: id, l: id, T: t, m: !buy, M: true }
-  ));
+  return latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).map(({ id, t, p, q, buy }) => ({
+    a: id,
+    p: price(p),
+    q: amount(q),
+    f: id,
+    l: id,
+    T: t,
+    m: !buy,
+    M: true,
+  }));
 }
 
 function ticker(found: Pair, now: number) {
   const day = day24(found, now);
   return {
-    symbol: found.sym, priceChange: price(Math.abs(day.c - day.o)), priceChangePercent: (day.change * 100).toFixed(3), lastPrice: price(day.c),
-    openPrice: price(day.o), highPrice: price(day.h), lowPrice: price(day.l), volume: amount(day.v), quoteVolume: amount(day.turnover),
-    openTime: now - DAY, closeTime: now,
+    symbol: found.sym,
+    priceChange: price(Math.abs(day.c - day.o)),
+    priceChangePercent: (day.change * 100).toFixed(3),
+    lastPrice: price(day.c),
+    openPrice: price(day.o),
+    highPrice: price(day.h),
+    lowPrice: price(day.l),
+    volume: amount(day.v),
+    quoteVolume: amount(day.turnover),
+    openTime: now - DAY,
+    closeTime: now,
   };
 }
 
@@ -49,7 +83,12 @@ export const binance: Service = (asked) => {
       if (!tf) return refused('Invalid interval.', -1120);
       const from = number(query.get('startTime'));
       const limit = Math.min(1000, number(query.get('limit')) ?? 500);
-      const span = { from, to: number(query.get('endTime')), limit, keep: from === undefined ? 'newest' : 'oldest' } as const;
+      const span = {
+        from,
+        to: number(query.get('endTime')),
+        limit,
+        keep: from === undefined ? 'newest' : 'oldest',
+      } as const;
       return json(candles(found, tf, span, now).map(klineRow));
     }
     default:

@@ -2,7 +2,14 @@ import { type Pair, pair, pairs } from './coins';
 import { amount, asianDays, candles, day24, json, number, price, type Service } from './form';
 
 const INTERVALS: Readonly<Record<string, string>> = {
-  '1min': '1m', '5min': '5m', '15min': '15m', '30min': '30m', '1h': '1h', '4h': '4h', '1day': '1D', '1week': '1W',
+  '1min': '1m',
+  '5min': '5m',
+  '15min': '15m',
+  '30min': '30m',
+  '1h': '1h',
+  '4h': '4h',
+  '1day': '1D',
+  '1week': '1W',
 };
 
 function answer(data: unknown, now: number) {
@@ -12,8 +19,16 @@ function answer(data: unknown, now: number) {
 function ticker(listed: Pair, now: number) {
   const day = day24(listed, now);
   return {
-    symbol: listed.sym, open: price(day.o), high24h: price(day.h), low24h: price(day.l), lastPr: price(day.c), change24h: day.change.toFixed(5),
-    baseVolume: amount(day.v), quoteVolume: amount(day.turnover), usdtVolume: amount(day.turnover), ts: String(now),
+    symbol: listed.sym,
+    open: price(day.o),
+    high24h: price(day.h),
+    low24h: price(day.l),
+    lastPr: price(day.c),
+    change24h: day.change.toFixed(5),
+    baseVolume: amount(day.v),
+    quoteVolume: amount(day.turnover),
+    usdtVolume: amount(day.turnover),
+    ts: String(now),
   };
 }
 
@@ -25,12 +40,22 @@ export const bitget: Service = ({ path, query, now }) => {
   }
   switch (path) {
     case '/api/v2/spot/market/tickers':
-      return answer((found ? [found] : pairs('bitget')).map((listed) => ticker(listed, now)), now);
+      return answer(
+        (found ? [found] : pairs('bitget')).map((listed) => ticker(listed, now)),
+        now,
+      );
     case '/api/v2/spot/market/candles': {
       const tf = INTERVALS[query.get('granularity') ?? ''];
-      if (!found || !tf) return json({ code: '40020', msg: 'Parameter granularity error', requestTime: now, data: null }, 400);
+      if (!found || !tf)
+        return json({ code: '40020', msg: 'Parameter granularity error', requestTime: now, data: null }, 400);
       const limit = Math.min(1000, number(query.get('limit')) ?? 100);
-      const span = { from: number(query.get('startTime')), to: number(query.get('endTime')), limit, keep: 'newest', early: asianDays(tf) } as const;
+      const span = {
+        from: number(query.get('startTime')),
+        to: number(query.get('endTime')),
+        limit,
+        keep: 'newest',
+        early: asianDays(tf),
+      } as const;
       return answer(
         candles(found, tf, span, now).map(({ t, o, h, l, c, v }) => {
           const turnover = amount((v * (o + c)) / 2);

@@ -3,20 +3,60 @@ import { type Bar, Path } from './path';
 
 /** Units for one dollar and the usual move of a day. */
 const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> = {
-  RUB: [79, 0.008], BYN: [2.95, 0.004], KZT: [505, 0.005], UAH: [42.3, 0.003], UZS: [12_050, 0.003], KGS: [87.4, 0.001],
-  TJS: [9.2, 0.002], TMT: [3.5, 0.0001], AMD: [381, 0.002], AZN: [1.7, 0.0001], GEL: [2.7, 0.002], MDL: [16.9, 0.003],
-  EUR: [0.852, 0.004], GBP: [0.743, 0.004], CHF: [0.793, 0.004], PLN: [3.6, 0.006], CZK: [20.7, 0.005], HUF: [328, 0.006],
-  RON: [4.34, 0.004], RSD: [100, 0.004], SEK: [9.22, 0.006], NOK: [10.1, 0.006], DKK: [6.36, 0.004], TRY: [42.9, 0.002],
-  CNY: [7.0, 0.002], JPY: [156, 0.005], INR: [89.9, 0.003], KRW: [1_445, 0.005], AED: [3.6725, 0.0001], ILS: [3.19, 0.005],
-  THB: [31.3, 0.003], VND: [26_300, 0.001], IDR: [16_750, 0.003], CAD: [1.37, 0.003], AUD: [1.49, 0.006], HKD: [7.78, 0.0003],
-  SGD: [1.285, 0.002], BRL: [5.53, 0.008], MXN: [17.9, 0.006], ARS: [1_450, 0.006], NGN: [1_450, 0.005], EGP: [47.6, 0.003],
-  SAR: [3.75, 0.0001], ZAR: [16.7, 0.007],
+  RUB: [79, 0.008],
+  BYN: [2.95, 0.004],
+  KZT: [505, 0.005],
+  UAH: [42.3, 0.003],
+  UZS: [12_050, 0.003],
+  KGS: [87.4, 0.001],
+  TJS: [9.2, 0.002],
+  TMT: [3.5, 0.0001],
+  AMD: [381, 0.002],
+  AZN: [1.7, 0.0001],
+  GEL: [2.7, 0.002],
+  MDL: [16.9, 0.003],
+  EUR: [0.852, 0.004],
+  GBP: [0.743, 0.004],
+  CHF: [0.793, 0.004],
+  PLN: [3.6, 0.006],
+  CZK: [20.7, 0.005],
+  HUF: [328, 0.006],
+  RON: [4.34, 0.004],
+  RSD: [100, 0.004],
+  SEK: [9.22, 0.006],
+  NOK: [10.1, 0.006],
+  DKK: [6.36, 0.004],
+  TRY: [42.9, 0.002],
+  CNY: [7.0, 0.002],
+  JPY: [156, 0.005],
+  INR: [89.9, 0.003],
+  KRW: [1_445, 0.005],
+  AED: [3.6725, 0.0001],
+  ILS: [3.19, 0.005],
+  THB: [31.3, 0.003],
+  VND: [26_300, 0.001],
+  IDR: [16_750, 0.003],
+  CAD: [1.37, 0.003],
+  AUD: [1.49, 0.006],
+  HKD: [7.78, 0.0003],
+  SGD: [1.285, 0.002],
+  BRL: [5.53, 0.008],
+  MXN: [17.9, 0.006],
+  ARS: [1_450, 0.006],
+  NGN: [1_450, 0.005],
+  EGP: [47.6, 0.003],
+  SAR: [3.75, 0.0001],
+  ZAR: [16.7, 0.007],
 };
 
 const paths = new Map(
   Object.entries(RATES).map(([code, [units, swing]]) => [
     code,
-    new Path(`USD${code}`, { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500 }, 'currencies'),
+    new Path(
+      `USD${code}`,
+      { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500 },
+      'currencies',
+    ),
   ]),
 );
 
@@ -39,7 +79,9 @@ export function cross(base: string, quote: string, from: number, to: number): Ba
   // Between two currencies that both move, only the ends are known.
   const exact = base === 'USD' || quote === 'USD';
   return {
-    o, c, v: paid.v + bought.v,
+    o,
+    c,
+    v: paid.v + bought.v,
     h: exact ? paid.h / bought.l : Math.max(o, c),
     l: exact ? paid.l / bought.h : Math.min(o, c),
   };

@@ -58,7 +58,15 @@ export interface TimedBar extends Bar {
 }
 
 const LENGTHS: Readonly<Record<string, number>> = {
-  '1s': SECOND, '1m': MINUTE, '5m': 5 * MINUTE, '15m': 15 * MINUTE, '30m': 30 * MINUTE, '1h': HOUR, '4h': 4 * HOUR, '1D': DAY, '1W': WEEK,
+  '1s': SECOND,
+  '1m': MINUTE,
+  '5m': 5 * MINUTE,
+  '15m': 15 * MINUTE,
+  '30m': 30 * MINUTE,
+  '1h': HOUR,
+  '4h': 4 * HOUR,
+  '1D': DAY,
+  '1W': WEEK,
 };
 
 export interface Span {
@@ -92,7 +100,11 @@ export function candles(pair: Pair, tf: string, { from, to, limit, keep, early =
   const newest = last - (limit - 1) * length;
   const wanted = from === undefined ? newest : opening(from + length - 1);
   const bars: TimedBar[] = [];
-  for (let t = Math.max(wanted, opening(pair.listed), keep === 'newest' ? newest : 0); t <= last && bars.length < limit; t += length) {
+  for (
+    let t = Math.max(wanted, opening(pair.listed), keep === 'newest' ? newest : 0);
+    t <= last && bars.length < limit;
+    t += length
+  ) {
     bars.push({ t, end: t + length, ...pair.bar(t, Math.min(t + length, now)) });
   }
   return bars;

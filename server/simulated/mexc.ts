@@ -5,7 +5,14 @@ import { amount, candles, day24, json, number, price, type Service } from './for
 import { latestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
-  '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '60m': '1h', '4h': '4h', '1d': '1D', '1W': '1W',
+  '1m': '1m',
+  '5m': '5m',
+  '15m': '15m',
+  '30m': '30m',
+  '60m': '1h',
+  '4h': '4h',
+  '1d': '1D',
+  '1W': '1W',
 };
 /** Whatever limit is asked for. */
 const PAGE = 500;
@@ -24,25 +31,46 @@ export const mexc: Service = (asked) => {
       const day = day24(found, now);
       // Unlike others, this exchange gives its "percent" as a fraction.
       return json({
-        symbol: found.sym, priceChange: price(Math.abs(day.c - day.o)), priceChangePercent: day.change.toFixed(4), lastPrice: price(day.c),
-        openPrice: price(day.o), highPrice: price(day.h), lowPrice: price(day.l), volume: amount(day.v), quoteVolume: amount(day.turnover),
-        openTime: now - DAY, closeTime: now,
+        symbol: found.sym,
+        priceChange: price(Math.abs(day.c - day.o)),
+        priceChangePercent: day.change.toFixed(4),
+        lastPrice: price(day.c),
+        openPrice: price(day.o),
+        highPrice: price(day.h),
+        lowPrice: price(day.l),
+        volume: amount(day.v),
+        quoteVolume: amount(day.turnover),
+        openTime: now - DAY,
+        closeTime: now,
       });
     }
     case '/api/v3/aggTrades':
       return json(aggregatedTrades(found, asked));
     case '/api/v3/trades':
       return json(
-        latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).toReversed().map(({ t, p, q, buy }) => (
-          { id: null, price: price(p), qty: amount(q), quoteQty: amount(p * q), time: t, isBuyerMaker: !buy, isBestMatch: true }
-        )),
+        latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500))
+          .toReversed()
+          .map(({ t, p, q, buy }) => ({
+            id: null,
+            price: price(p),
+            qty: amount(q),
+            quoteQty: amount(p * q),
+            time: t,
+            isBuyerMaker: !buy,
+            isBestMatch: true,
+          })),
       );
     case '/api/v3/klines': {
       const tf = INTERVALS[query.get('interval') ?? ''];
       if (!tf) return refused('Invalid interval.', -1121);
       const from = number(query.get('startTime'));
       const limit = Math.min(PAGE, number(query.get('limit')) ?? PAGE);
-      const span = { from, to: number(query.get('endTime')), limit, keep: from === undefined ? 'newest' : 'oldest' } as const;
+      const span = {
+        from,
+        to: number(query.get('endTime')),
+        limit,
+        keep: from === undefined ? 'newest' : 'oldest',
+      } as const;
       return json(candles(found, tf, span, now).map(klineRow));
     }
     default:

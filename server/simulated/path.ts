@@ -53,8 +53,12 @@ function split(bar: Bar, parts: number, next: Chance): Bar[] {
   for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + normal(next));
   const drift = (walk[parts] ?? 0) / parts;
   const way = walk.map((at, i) =>
-    i === 0 ? bar.o : i === parts ? bar.c
-      : reflected(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h));
+    i === 0
+      ? bar.o
+      : i === parts
+        ? bar.c
+        : reflected(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h),
+  );
 
   const weights = way.slice(1).map((to, i) => 0.3 + next() + (step > 0 ? Math.abs(to - (way[i] ?? to)) / step : 0));
   const weight = weights.reduce((sum, part) => sum + part, 0);
@@ -77,7 +81,13 @@ function split(bar: Bar, parts: number, next: Chance): Bar[] {
 
 function join(earlier: Bar | null, later: Bar): Bar {
   if (!earlier) return later;
-  return { o: earlier.o, h: Math.max(earlier.h, later.h), l: Math.min(earlier.l, later.l), c: later.c, v: earlier.v + later.v };
+  return {
+    o: earlier.o,
+    h: Math.max(earlier.h, later.h),
+    l: Math.min(earlier.l, later.l),
+    c: later.c,
+    v: earlier.v + later.v,
+  };
 }
 
 export class Path {

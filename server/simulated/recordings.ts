@@ -24,7 +24,12 @@ function priceAt({ path }: Future, at: number): { price: number; rising: boolean
 }
 
 /** What an event is like is drawn before its price is looked up, so that those not wanted cost little. */
-function liquidationsOf(future: Future, place: number, start: number, { exchanges, side: wanted, min = 0 }: Wanted): Liquidation[] {
+function liquidationsOf(
+  future: Future,
+  place: number,
+  start: number,
+  { exchanges, side: wanted, min = 0 }: Wanted,
+): Liquidation[] {
   const luck = chance(`${future.base}/liquidations/${start}`);
   const depth = Math.sqrt(future.turnover / 1e9);
   const { size, rise } = unrest(future, start);
@@ -42,7 +47,20 @@ function liquidationsOf(future: Future, place: number, start: number, { exchange
     if (moments.has(moment)) return [];
     moments.add(moment);
     const at = start + moment;
-    return unwanted ? [] : [{ id: at * COINS_AT_MOST + place, at, sym: future.base, side, usd, price: priceAt(future, at).price, ex, pair: `${future.base}USDT` }];
+    return unwanted
+      ? []
+      : [
+          {
+            id: at * COINS_AT_MOST + place,
+            at,
+            sym: future.base,
+            side,
+            usd,
+            price: priceAt(future, at).price,
+            ex,
+            pair: `${future.base}USDT`,
+          },
+        ];
   });
 }
 
@@ -50,11 +68,13 @@ function tradesOf(future: Future, start: number): BigTrade[] {
   const luck = chance(`${future.base}/large/${start}`);
   const depth = Math.sqrt(future.turnover / 1e9);
   const count = Math.floor(Math.min(120, depth * 30 * (0.4 + luck()) * Math.max(0.5, unrest(future, start).size)));
-  return Array.from({ length: count }, () => Math.floor(luck() * HOUR)).toSorted((a, b) => a - b).map((moment) => {
-    const { price, rising } = priceAt(future, start + moment);
-    const usd = Math.round(SMALLEST_TRADE + 60_000 * depth * Math.exp(normal(luck) * 1.2));
-    return [start + moment, rising === luck() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(luck() * 30)];
-  });
+  return Array.from({ length: count }, () => Math.floor(luck() * HOUR))
+    .toSorted((a, b) => a - b)
+    .map((moment) => {
+      const { price, rising } = priceAt(future, start + moment);
+      const usd = Math.round(SMALLEST_TRADE + 60_000 * depth * Math.exp(normal(luck) * 1.2));
+      return [start + moment, rising === luck() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(luck() * 30)];
+    });
 }
 
 function* hours({ from, to, newestFirst }: Pick<Wanted, 'from' | 'to' | 'newestFirst'>): Generator<number> {
@@ -74,13 +94,15 @@ export function simulatedRecordings(clock: () => number = Date.now): TradeRecord
       const starts = future ? [...hours({ from: Math.max(from, since()), to, newestFirst: false })] : [];
       return starts.flatMap((start) => (future ? tradesOf(future, start) : [])).filter(([t]) => t >= from && t <= to);
     },
-    * liquidations(wanted) {
+    *liquidations(wanted) {
       const { coin, newestFirst, after = 0, before = Infinity } = wanted;
       // An id tells its time.
       const from = Math.max(wanted.from, after / COINS_AT_MOST);
       const to = Math.min(wanted.to, before / COINS_AT_MOST, clock());
       for (const hour of hours({ from, to, newestFirst })) {
-        const events = FUTURES.flatMap((future, place) => (!coin || future.base === coin ? liquidationsOf(future, place, hour, wanted) : []));
+        const events = FUTURES.flatMap((future, place) =>
+          !coin || future.base === coin ? liquidationsOf(future, place, hour, wanted) : [],
+        );
         events.sort((a, b) => (newestFirst ? b.id - a.id : a.id - b.id));
         yield* events.filter(({ id, at }) => at >= from && at <= to && id > after && id < before);
       }

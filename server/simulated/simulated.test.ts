@@ -20,11 +20,18 @@ const market = simulatedMarket();
 
 // The page's own modules read the simulated services as they read the real ones.
 vi.spyOn(net, 'request').mockImplementation(async (method, url, _headers, body) => {
-  const { status, body: text } = await market({ method: method === 'POST' ? 'POST' : 'GET', url: url ?? '', headers: {}, body: body ?? '' });
+  const { status, body: text } = await market({
+    method: method === 'POST' ? 'POST' : 'GET',
+    url: url ?? '',
+    headers: {},
+    body: body ?? '',
+  });
   return { status, text: text.toString() };
 });
 vi.spyOn(net, 'json').mockImplementation(async (url) => askOver(market)(url, 1000));
-vi.spyOn(net, 'requestJson').mockImplementation(async (...request) => JSON.parse((await net.request(...request)).text ?? ''));
+vi.spyOn(net, 'requestJson').mockImplementation(async (...request) =>
+  JSON.parse((await net.request(...request)).text ?? ''),
+);
 
 describe('a price path', () => {
   const path = new Path('TEST', { price: 100, swing: 0.03 });
@@ -77,13 +84,16 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   });
 });
 
-test.each(currency.FIATS.map(({ code, cb: provider }) => [code, provider]))('%s has an official rate from %s', async (code, provider) => {
-  const today = await cb.today(code);
-  // In the afternoon the Bank of Russia has set tomorrow's rate.
-  expect(today).toMatchObject({ src: provider, date: code === 'RUB' ? '2026-12-24' : '2026-12-23' });
-  const sunday = await cb.onDate(code, '2026-12-20');
-  expect(Math.abs(sunday.value / today.value - 1)).toBeLessThan(0.1);
-});
+test.each(currency.FIATS.map(({ code, cb: provider }) => [code, provider]))(
+  '%s has an official rate from %s',
+  async (code, provider) => {
+    const today = await cb.today(code);
+    // In the afternoon the Bank of Russia has set tomorrow's rate.
+    expect(today).toMatchObject({ src: provider, date: code === 'RUB' ? '2026-12-24' : '2026-12-23' });
+    const sunday = await cb.onDate(code, '2026-12-20');
+    expect(Math.abs(sunday.value / today.value - 1)).toBeLessThan(0.1);
+  },
+);
 
 test('the Bank of Russia has a series, its mirror the same figures', async () => {
   const quote = await cbr.quote();
@@ -93,7 +103,16 @@ test('the Bank of Russia has a series, its mirror the same figures', async () =>
 });
 
 test('TradingView finds and quotes what the app starts with', async () => {
-  const tickers = ['TVC:NI225', 'NASDAQ:NDX', 'SP:SPX', 'TVC:DXY', 'KRAKEN:USDTUSD', 'NASDAQ:AAPL', 'FX_IDC:EURUSD', 'BINANCE:BTCUSDT'];
+  const tickers = [
+    'TVC:NI225',
+    'NASDAQ:NDX',
+    'SP:SPX',
+    'TVC:DXY',
+    'KRAKEN:USDTUSD',
+    'NASDAQ:AAPL',
+    'FX_IDC:EURUSD',
+    'BINANCE:BTCUSDT',
+  ];
   const quotes = await tv.quotes([...tickers, 'NASDAQ:NOSUCH']);
   expect(Object.keys(quotes).toSorted()).toEqual(tickers.toSorted());
   for (const { p, ch, cur } of Object.values(quotes)) {

@@ -21,7 +21,13 @@ function ofSecond(pair: Pair, start: number): Trade[] {
   const weight = weights.reduce((sum, part) => sum + part, 0);
   let t = start + Math.floor(luck() * 300);
   return weights.map((part, i) => {
-    const trade = { id: (start / 1000) * 10 + i, t, p: o + ((c - o) * (i + 1)) / count, q: (v * part) / weight, buy: luck() < (c > o ? 0.65 : 0.35) };
+    const trade = {
+      id: (start / 1000) * 10 + i,
+      t,
+      p: o + ((c - o) * (i + 1)) / count,
+      q: (v * part) / weight,
+      buy: luck() < (c > o ? 0.65 : 0.35),
+    };
     // An order that takes several offers leaves several trades in one millisecond.
     if (luck() > 0.3) t = Math.min(start + 999, t + 1 + Math.floor(luck() * 200));
     return trade;

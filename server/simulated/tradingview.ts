@@ -9,15 +9,27 @@ const FOUND_AT_MOST = 50;
 
 function marked(symbol: string, text: string): string {
   const at = symbol.toUpperCase().indexOf(text.toUpperCase());
-  return text === '' || at < 0 ? symbol : `${symbol.slice(0, at)}<em>${symbol.slice(at, at + text.length)}</em>${symbol.slice(at + text.length)}`;
+  return text === '' || at < 0
+    ? symbol
+    : `${symbol.slice(0, at)}<em>${symbol.slice(at, at + text.length)}</em>${symbol.slice(at + text.length)}`;
 }
 
 function coin(ticker: string): Instrument | undefined {
   const found = pairs('binance').find(({ sym }) => ticker === `BINANCE:${sym}`);
-  return found && {
-    tickers: [ticker], name: `${found.base} / ${found.quote}`, type: 'spot', specs: ['crypto'], market: 'crypto', currency: found.quote,
-    country: '', logo: `crypto/XTVC${found.base}`, hours: HOURS.always, bar: found.bar,
-  };
+  return (
+    found && {
+      tickers: [ticker],
+      name: `${found.base} / ${found.quote}`,
+      type: 'spot',
+      specs: ['crypto'],
+      market: 'crypto',
+      currency: found.quote,
+      country: '',
+      logo: `crypto/XTVC${found.base}`,
+      hours: HOURS.always,
+      bar: found.bar,
+    }
+  );
 }
 
 /** Where a search finds something: the ticker's own letters before those of a name. */
@@ -34,9 +46,19 @@ export const search: Service = ({ path, query }) => {
   const found = everything().flatMap((instrument) =>
     instrument.tickers.map((ticker) => {
       const [exchange = '', symbol = ''] = ticker.split(':');
-      const rank = symbol === wanted ? 0 : symbol.startsWith(wanted) ? 1 : instrument.name.toUpperCase().includes(wanted) ? 2 : symbol.includes(wanted) ? 3 : 4;
+      const rank =
+        symbol === wanted
+          ? 0
+          : symbol.startsWith(wanted)
+            ? 1
+            : instrument.name.toUpperCase().includes(wanted)
+              ? 2
+              : symbol.includes(wanted)
+                ? 3
+                : 4;
       return { instrument, exchange, symbol, rank };
-    }));
+    }),
+  );
   const best = found.filter(({ rank }) => rank < 4).toSorted((a, b) => a.rank - b.rank);
   return json({
     symbols_remaining: Math.max(0, best.length - FOUND_AT_MOST),
@@ -52,7 +74,9 @@ export const search: Service = ({ path, query }) => {
       typespecs: instrument.specs,
       ...(instrument.country && { country: instrument.country }),
       // A pair has the pictures of its two sides.
-      ...(['spot', 'forex'].includes(instrument.type) ? { 'base-currency-logoid': instrument.logo } : { logoid: instrument.logo }),
+      ...(['spot', 'forex'].includes(instrument.type)
+        ? { 'base-currency-logoid': instrument.logo }
+        : { logoid: instrument.logo }),
     })),
   });
 };
@@ -63,14 +87,25 @@ function isListed(market: string, instrument: Instrument): boolean {
 }
 
 function columnsOf(instrument: Instrument, now: number): Record<string, unknown> | null {
-  const quote = instrument.hours === HOURS.always
-    ? { ...day24({ bar: (from, to) => instrument.bar(from, to) ?? { o: 0, h: 0, l: 0, c: 0, v: 0 }, listed: 0 }, now) }
-    : quoteOf(instrument, now);
+  const quote =
+    instrument.hours === HOURS.always
+      ? {
+          ...day24({ bar: (from, to) => instrument.bar(from, to) ?? { o: 0, h: 0, l: 0, c: 0, v: 0 }, listed: 0 }, now),
+        }
+      : quoteOf(instrument, now);
   if (!quote) return null;
   const before = 'before' in quote ? quote.before : quote.o;
   return {
-    close: quote.c, change: (quote.c / before - 1) * 100, change_abs: quote.c - before, description: instrument.name,
-    currency: instrument.currency, type: instrument.type, high: quote.h, low: quote.l, open: quote.o, volume: quote.v,
+    close: quote.c,
+    change: (quote.c / before - 1) * 100,
+    change_abs: quote.c - before,
+    description: instrument.name,
+    currency: instrument.currency,
+    type: instrument.type,
+    high: quote.h,
+    low: quote.l,
+    open: quote.o,
+    volume: quote.v,
   };
 }
 
@@ -100,7 +135,8 @@ export const pictures: Service = ({ path }) => {
   return {
     status: 200,
     type: 'image/svg+xml',
-    body: `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18"><path fill="hsl(${hue} 55% 42%)" d="M0 0h18v18H0z"/>`
-      + `<text x="9" y="12" fill="#fff" font-family="sans-serif" font-size="7" font-weight="700" text-anchor="middle">${letters.toUpperCase()}</text></svg>`,
+    body:
+      `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18"><path fill="hsl(${hue} 55% 42%)" d="M0 0h18v18H0z"/>` +
+      `<text x="9" y="12" fill="#fff" font-family="sans-serif" font-size="7" font-weight="700" text-anchor="middle">${letters.toUpperCase()}</text></svg>`,
   };
 };

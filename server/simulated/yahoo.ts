@@ -5,8 +5,28 @@ import { json, number, type Service } from './form';
 import { byYahoo, type Instrument, quoteOf } from './instruments';
 import { latestSessions, type Session, sessions } from './sessions';
 
-const INTRADAY: Readonly<Record<string, number>> = { '1m': 1, '2m': 2, '5m': 5, '15m': 15, '30m': 30, '60m': 60, '1h': 60, '90m': 90 };
-const RANGES: Readonly<Record<string, number>> = { '1d': 1, '5d': 7, '1mo': 31, '3mo': 92, '6mo': 183, '1y': 366, '2y': 731, '5y': 1827, '10y': 3653, max: 6000 };
+const INTRADAY: Readonly<Record<string, number>> = {
+  '1m': 1,
+  '2m': 2,
+  '5m': 5,
+  '15m': 15,
+  '30m': 30,
+  '60m': 60,
+  '1h': 60,
+  '90m': 90,
+};
+const RANGES: Readonly<Record<string, number>> = {
+  '1d': 1,
+  '5d': 7,
+  '1mo': 31,
+  '3mo': 92,
+  '6mo': 183,
+  '1y': 366,
+  '2y': 731,
+  '5y': 1827,
+  '10y': 3653,
+  max: 6000,
+};
 
 interface Row extends Bar {
   t: number;
@@ -27,7 +47,15 @@ function weekly(rows: readonly Row[]): Row[] {
   for (const row of rows) {
     const monday = Math.floor((row.t / DAY - 4) / 7) * 7 * DAY + 4 * DAY;
     const week = weeks.get(monday);
-    if (week) weeks.set(monday, { t: monday, o: week.o, h: Math.max(week.h, row.h), l: Math.min(week.l, row.l), c: row.c, v: week.v + row.v });
+    if (week)
+      weeks.set(monday, {
+        t: monday,
+        o: week.o,
+        h: Math.max(week.h, row.h),
+        l: Math.min(week.l, row.l),
+        c: row.c,
+        v: week.v + row.v,
+      });
     else weeks.set(monday, { ...row, t: monday });
   }
   return [...weeks.values()];
@@ -46,31 +74,59 @@ export const yahoo: Service = ({ path, query, now }) => {
   const instrument = byYahoo(symbol);
   const quote = instrument && quoteOf(instrument, now);
   if (!instrument || !quote) {
-    return json({ chart: { result: null, error: { code: 'Not Found', description: 'No data found, symbol may be delisted' } } }, 404);
+    return json(
+      { chart: { result: null, error: { code: 'Not Found', description: 'No data found, symbol may be delisted' } } },
+      404,
+    );
   }
   const interval = query.get('interval') ?? '1d';
   const period = number(query.get('period1'));
   const days = RANGES[query.get('range') ?? '1d'] ?? 1;
-  const from = period === undefined ? (days === 1 ? latestSessions(instrument.hours, now).last.start : now - days * DAY) : period * 1000;
+  const from =
+    period === undefined
+      ? days === 1
+        ? latestSessions(instrument.hours, now).last.start
+        : now - days * DAY
+      : period * 1000;
   const to = (number(query.get('period2')) ?? now / 1000) * 1000;
   const rows = rowsOf(instrument, interval, from, to, now);
   const column = (read: (row: Row) => number) => rows.map(read);
   return json({
     chart: {
-      result: [{
-        meta: {
-          currency: instrument.currency, symbol, instrumentType: instrument.type.toUpperCase(), regularMarketTime: Math.floor(quote.at / 1000),
-          regularMarketPrice: quote.c, regularMarketDayHigh: quote.h, regularMarketDayLow: quote.l, chartPreviousClose: quote.before,
-          longName: instrument.name, shortName: instrument.name, timezone: 'UTC', gmtoffset: 0, dataGranularity: interval, range: query.get('range') ?? '',
+      result: [
+        {
+          meta: {
+            currency: instrument.currency,
+            symbol,
+            instrumentType: instrument.type.toUpperCase(),
+            regularMarketTime: Math.floor(quote.at / 1000),
+            regularMarketPrice: quote.c,
+            regularMarketDayHigh: quote.h,
+            regularMarketDayLow: quote.l,
+            chartPreviousClose: quote.before,
+            longName: instrument.name,
+            shortName: instrument.name,
+            timezone: 'UTC',
+            gmtoffset: 0,
+            dataGranularity: interval,
+            range: query.get('range') ?? '',
+          },
+          ...(rows.length > 0 && { timestamp: column(({ t }) => t / 1000) }),
+          indicators: {
+            quote: [
+              rows.length === 0
+                ? {}
+                : {
+                    open: column(({ o }) => o),
+                    high: column(({ h }) => h),
+                    low: column(({ l }) => l),
+                    close: column(({ c }) => c),
+                    volume: column(({ v }) => Math.round(v)),
+                  },
+            ],
+          },
         },
-        ...(rows.length > 0 && { timestamp: column(({ t }) => t / 1000) }),
-        indicators: {
-          quote: [rows.length === 0 ? {} : {
-            open: column(({ o }) => o), high: column(({ h }) => h), low: column(({ l }) => l), close: column(({ c }) => c),
-            volume: column(({ v }) => Math.round(v)),
-          }],
-        },
-      }],
+      ],
       error: null,
     },
   });

@@ -15,7 +15,7 @@ let asking: Promise<ServerFeatures> | null = null;
 async function ask(): Promise<ServerFeatures> {
   askedAt = Date.now();
   try {
-    const answer = await request('GET', '/health', null, { timeout: 10_000 }) as { features?: ServerFeatures };
+    const answer = (await request('GET', '/health', null, { timeout: 10_000 })) as { features?: ServerFeatures };
     known = answer.features ?? {};
     knownAt = Date.now();
     remember(AVERAGES, known.avg ? '1' : '0');

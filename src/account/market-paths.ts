@@ -24,7 +24,11 @@ async function avgQuotes(pairs: string[]): Promise<Record<string, ServerAverage 
 
 const avgCandles: ServerClient['avgCandles'] = async (pair, tf, from, to, age) => {
   const query = { s: pair, tf, from: moment(from), to: moment(to), age };
-  const answer = await ask<{ candles: Awaited<ReturnType<ServerClient['avgCandles']>> }>('/avg/candles', query, age ? 20_000 : 12_000);
+  const answer = await ask<{ candles: Awaited<ReturnType<ServerClient['avgCandles']>> }>(
+    '/avg/candles',
+    query,
+    age ? 20_000 : 12_000,
+  );
   return answer.candles ?? [];
 };
 
@@ -32,13 +36,19 @@ const candles: ServerClient['candles'] = async (symbol, tf, from, to, limit = 10
   const query = { s: symbol, tf, from: moment(from), to: moment(to), limit };
   const answer = await ask<{ candles: (number | null)[][] }>('/candles', query, 12_000);
   return (answer.candles ?? []).map(([t, o, h, l, c, v]) => [
-    Number(t), Number(o), Number(h), Number(l), Number(c),
+    Number(t),
+    Number(o),
+    Number(h),
+    Number(l),
+    Number(c),
     typeof v === 'number' && Number.isFinite(v) && v >= 0 ? v : null,
   ]);
 };
 
 export const marketPaths = {
-  avgQuotes, avgCandles, candles,
+  avgQuotes,
+  avgCandles,
+  candles,
   fxBanks: (currency?: string): Promise<unknown> => ask('/fx/banks', { cur: currency }, 12_000),
   fxRate: (bank: number | string): Promise<unknown> => ask('/fx/rate', { bank }, 12_000),
 };

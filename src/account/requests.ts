@@ -25,7 +25,10 @@ function addressFailed({ code, status }: AnswerError): boolean {
 }
 
 export async function request(
-  method: string, path: string, body?: unknown, { timeout = 15_000 }: RequestOptions = {},
+  method: string,
+  path: string,
+  body?: unknown,
+  { timeout = 15_000 }: RequestOptions = {},
 ): Promise<unknown> {
   const text = body == null ? '' : JSON.stringify(body);
   let failure: unknown = new Error(T('Сервер приложения пока не подключён'));

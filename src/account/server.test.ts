@@ -31,7 +31,13 @@ test('what the server refuses is final; an address that doesn’t answer is aske
   const said = refusal({ status: 503, code: 'maintenance' });
   asked.mockRejectedValueOnce(said);
   await expect(server.request('POST', '/x', { a: 1 })).rejects.toBe(said);
-  expect(asked.mock.lastCall).toMatchObject(['POST', `${MAIN}/v1/x`, { 'Content-Type': 'application/json; charset=utf-8' }, '{"a":1}', 15_000]);
+  expect(asked.mock.lastCall).toMatchObject([
+    'POST',
+    `${MAIN}/v1/x`,
+    { 'Content-Type': 'application/json; charset=utf-8' },
+    '{"a":1}',
+    15_000,
+  ]);
   asked.mockRejectedValueOnce(refusal({}));
   await expect(server.request('GET', '/x')).rejects.toThrow('refused');
   expect(server.tryBases()).toEqual([MAIN]);
@@ -51,7 +57,15 @@ test('whether the server averages the exchanges is asked once in ten minutes', a
 });
 
 test('candles come as numbers, a volume that is none as null', async () => {
-  asked.mockResolvedValue({ candles: [['1', '2', '3', '1', '2', -5], [2, 2, 3, 1, 2, 7]] });
-  expect(await server.candles('BTCUSDT', '1h', 10.7, 0)).toEqual([[1, 2, 3, 1, 2, null], [2, 2, 3, 1, 2, 7]]);
+  asked.mockResolvedValue({
+    candles: [
+      ['1', '2', '3', '1', '2', -5],
+      [2, 2, 3, 1, 2, 7],
+    ],
+  });
+  expect(await server.candles('BTCUSDT', '1h', 10.7, 0)).toEqual([
+    [1, 2, 3, 1, 2, null],
+    [2, 2, 3, 1, 2, 7],
+  ]);
   expect(asked.mock.lastCall?.[1]).toBe(`${MAIN}/v1/candles?s=BTCUSDT&tf=1h&from=10&limit=1000`);
 });

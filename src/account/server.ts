@@ -8,8 +8,14 @@ import type { ServerClient } from './types';
 
 export const server: ServerClient = {
   enabled: () => base() !== null,
-  base, tryBases, baseOk, baseFailed,
-  request, features, featuresNow, hasAvg,
+  base,
+  tryBases,
+  baseOk,
+  baseFailed,
+  request,
+  features,
+  featuresNow,
+  hasAvg,
   ...marketPaths,
   /** No sign-in waits for a link. */
   oauthLink: () => false,

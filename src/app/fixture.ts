@@ -38,7 +38,11 @@ export class SmallMarket {
 }
 
 function wait(ms: number): Promise<void> {
-  return ms > 0 ? new Promise((done) => { setTimeout(done, ms); }) : Promise.resolve();
+  return ms > 0
+    ? new Promise((done) => {
+        setTimeout(done, ms);
+      })
+    : Promise.resolve();
 }
 
 /** Opens a diary in an app that has just started. */
@@ -61,13 +65,29 @@ export async function startApp(doc: Diary) {
   const saved = vi.spyOn(store, 'save').mockReturnValue();
   vi.spyOn(ex, 'prefetch').mockResolvedValue(0);
   vi.spyOn(ex, 'price').mockImplementation(async (key) => market.at(key, Date.now()));
-  vi.spyOn(ex, 'ticker24').mockImplementation(async (key) => ({ sym: key, p: market.at(key, Date.now()), open: null, ch24: null }));
+  vi.spyOn(ex, 'ticker24').mockImplementation(async (key) => ({
+    sym: key,
+    p: market.at(key, Date.now()),
+    open: null,
+    ch24: null,
+  }));
   vi.spyOn(ex, 'klinesRange').mockImplementation(async (key, _tf, from, to) => {
     await wait(market.delay);
     return market.hours(key, from, to ?? Date.now());
   });
   vi.spyOn(tv, 'quotes').mockImplementation(async () => ({
-    'NASDAQ:AAPL': { p: market.share, ch: 0, chAbs: 0, name: 'Apple', cur: 'USD', type: 'stock', hi: null, lo: null, open: null, ts: Date.now() },
+    'NASDAQ:AAPL': {
+      p: market.share,
+      ch: 0,
+      chAbs: 0,
+      name: 'Apple',
+      cur: 'USD',
+      type: 'stock',
+      hi: null,
+      lo: null,
+      open: null,
+      ts: Date.now(),
+    },
   }));
   vi.spyOn(yahoo, 'quote').mockRejectedValue(new Error('silent'));
   vi.spyOn(cbr, 'quote').mockRejectedValue(new Error('silent'));
@@ -88,5 +108,14 @@ export async function startApp(doc: Diary) {
   QZ.on('days:closed', (days) => closed.push(days));
   /** The days saved as a change of the diary: live values alone are saved quietly. */
   const changes = (): number => saved.mock.calls.filter(([, quiet]) => !quiet).length;
-  return { QZ, engine, app, ex, market, closed, changes, rateRequests: () => spans.mock.calls.length + single.mock.calls.length };
+  return {
+    QZ,
+    engine,
+    app,
+    ex,
+    market,
+    closed,
+    changes,
+    rateRequests: () => spans.mock.calls.length + single.mock.calls.length,
+  };
 }

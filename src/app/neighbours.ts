@@ -154,26 +154,35 @@ export interface Tour {
 
 /** A chart of one instrument, as the sheets of the app use it. */
 export interface ChartWidgets {
-  AssetChart: new (host: HTMLElement, options: {
-    inst: Instrument;
-    sym: string;
-    title: string;
-    tf: string;
-    range?: string;
-    tall?: boolean;
-    fmt?: (price: number) => string;
-  }) => { live(): void; destroy(): void };
+  AssetChart: new (
+    host: HTMLElement,
+    options: {
+      inst: Instrument;
+      sym: string;
+      title: string;
+      tf: string;
+      range?: string;
+      tall?: boolean;
+      fmt?: (price: number) => string;
+    },
+  ) => { live(): void; destroy(): void };
   /** The value of the whole portfolio. */
-  PortfolioChart: new (host: HTMLElement, options: {
-    tall?: boolean;
-    cur?: () => string;
-    curPick?: (code: string) => void;
-  }) => { live(view: LiveView): void; redraw(): void; destroy(): void };
+  PortfolioChart: new (
+    host: HTMLElement,
+    options: {
+      tall?: boolean;
+      cur?: () => string;
+      curPick?: (code: string) => void;
+    },
+  ) => { live(view: LiveView): void; redraw(): void; destroy(): void };
 }
 
 /** A chart of plain lines. */
 export interface LineCharts {
-  create(host: HTMLElement, options: { kind: 'lines' }): {
+  create(
+    host: HTMLElement,
+    options: { kind: 'lines' },
+  ): {
     set(
       data: {
         series: { name: string; color: string; area?: boolean; points: { t: number; v: number }[] }[];

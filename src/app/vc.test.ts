@@ -18,16 +18,23 @@ it('a tap on a total shows it in the next of the chosen currencies', () => {
   expect(save).toHaveBeenCalledTimes(2);
   doc.settings.curList = ['USD'];
   vc.cycleCur();
-  expect([save.mock.calls.length, document.querySelector('.toast')?.textContent]).toEqual([2, 'Другие валюты — в «Настройки» → «Валюта и курс»']);
+  expect([save.mock.calls.length, document.querySelector('.toast')?.textContent]).toEqual([
+    2,
+    'Другие валюты — в «Настройки» → «Валюта и курс»',
+  ]);
 });
 
 it('the button that explains a return doesn’t press the card that it stands on', async () => {
   document.body.innerHTML = `<div id="card">${String(vc.retInfoBtn())}</div>`;
   const card = vi.fn<() => void>();
   document.getElementById('card')?.addEventListener('click', card);
-  document.querySelector<HTMLElement>('#card svg')?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  document
+    .querySelector<HTMLElement>('#card svg')
+    ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   expect(card).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(document.querySelector('.sheet')?.textContent).toContain('TWR — доходность самих активов'));
+  await vi.waitFor(() =>
+    expect(document.querySelector('.sheet')?.textContent).toContain('TWR — доходность самих активов'),
+  );
 });
 
 it.each([

@@ -11,8 +11,16 @@ import { axisLabel, niceStep, priceDec, priceLabel } from './model/value-scale';
 import './charts.css';
 
 export const charts = {
-  theme, hexA, inkOf, fontPx,
-  niceStep, axisLabel, priceDec, priceLabel, fmtCrossTime,
-  spark, donut,
+  theme,
+  hexA,
+  inkOf,
+  fontPx,
+  niceStep,
+  axisLabel,
+  priceDec,
+  priceLabel,
+  fmtCrossTime,
+  spark,
+  donut,
 };
 QZ.charts = charts;

@@ -14,10 +14,19 @@ import { pieces } from './pieces';
 import { openSample } from './samples';
 
 const SKINS = [
-  ['spb', 'Петербург'], ['autumn', 'Осень'], ['winter', 'Зима'], ['spring', 'Весна'],
-  ['summer', 'Лето'], ['standard', 'Стандартная'], ['football', 'Футбол'], ['wallst', 'Уолл-стрит 1930'],
+  ['spb', 'Петербург'],
+  ['autumn', 'Осень'],
+  ['winter', 'Зима'],
+  ['spring', 'Весна'],
+  ['summer', 'Лето'],
+  ['standard', 'Стандартная'],
+  ['football', 'Футбол'],
+  ['wallst', 'Уолл-стрит 1930'],
 ] as const;
-const THEMES = [['dark', 'Тёмная', 'moon'], ['light', 'Светлая', 'sun']] as const;
+const THEMES = [
+  ['dark', 'Тёмная', 'moon'],
+  ['light', 'Светлая', 'sun'],
+] as const;
 
 const root = document.documentElement;
 const view = document.getElementById('view');
@@ -25,8 +34,11 @@ const view = document.getElementById('view');
 function draw(): void {
   const { skin, theme } = root.dataset;
   if (!view) return;
-  put(view, html`<header class="k-head"><h1 class="title">Набор деталей</h1>
-    ${ui.chips(SKINS, skin, 'to-skin')}${ui.seg(THEMES, theme, 'to-theme')}</header>${pieces()}`);
+  put(
+    view,
+    html`<header class="k-head"><h1 class="title">Набор деталей</h1>
+    ${ui.chips(SKINS, skin, 'to-skin')}${ui.seg(THEMES, theme, 'to-theme')}</header>${pieces()}`,
+  );
   ui.fitAll(view);
   const assets = ui.$('#k-assets');
   if (assets) vc.bindSort(assets, draw);
@@ -41,14 +53,31 @@ function drawRing(host: string, options: Parameters<typeof vc.StructDonut>[1]): 
 }
 
 const ACTIONS: Record<string, () => unknown> = {
-  sheet: () => ui.sheet({
-    title: 'Новая категория',
-    body: html`<label class="field"><span class="field-l">Название</span><span class="in"><input></span></label>`,
-    headActions: [{ icon: 'info', label: 'Что это?', onClick: () => ui.alert('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.') }],
-    buttons: [{ text: 'Отмена', onClick: (sheet) => sheet.close() }, { text: 'Сохранить', cls: 'primary', icon: 'check', onClick: () => ui.toast('Укажите название', 'err') }],
-  }),
-  live: () => ui.sheet({ title: 'Живое окно', body: html`<p class="sub">Фон за ним не темнеет.</p>`, live: true, cls: 'sheet-center' }),
-  confirm: async () => ui.toast(String(await ui.confirm('Удалить операцию?', 'Покупка 4,2 SOL исчезнет из дневника.', 'Удалить', true))),
+  sheet: () =>
+    ui.sheet({
+      title: 'Новая категория',
+      body: html`<label class="field"><span class="field-l">Название</span><span class="in"><input></span></label>`,
+      headActions: [
+        {
+          icon: 'info',
+          label: 'Что это?',
+          onClick: () => ui.alert('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.'),
+        },
+      ],
+      buttons: [
+        { text: 'Отмена', onClick: (sheet) => sheet.close() },
+        { text: 'Сохранить', cls: 'primary', icon: 'check', onClick: () => ui.toast('Укажите название', 'err') },
+      ],
+    }),
+  live: () =>
+    ui.sheet({
+      title: 'Живое окно',
+      body: html`<p class="sub">Фон за ним не темнеет.</p>`,
+      live: true,
+      cls: 'sheet-center',
+    }),
+  confirm: async () =>
+    ui.toast(String(await ui.confirm('Удалить операцию?', 'Покупка 4,2 SOL исчезнет из дневника.', 'Удалить', true))),
   alert: () => ui.alert('Готово', 'Первая строка.\nВторая строка.'),
   prompt: async () => ui.toast(String(await ui.prompt('Имя портфеля', 'Название', 'Основной'))),
   ok: () => ui.toast('Операция добавлена — портфель пересчитан', 'ok'),
@@ -75,15 +104,30 @@ document.addEventListener('click', ({ target }) => {
     Object.assign(root.dataset, toSkin ? { skin: toSkin } : { theme: toTheme });
     draw();
   } else if (action) ACTIONS[action]?.();
-  else if (uipick) ui.menu(button, [['d', 'День'], ['w', 'Неделя'], ['m', 'Месяц'], ['y', 'Год']], value, (chosen) => ui.toast(chosen));
+  else if (uipick)
+    ui.menu(
+      button,
+      [
+        ['d', 'День'],
+        ['w', 'Неделя'],
+        ['m', 'Месяц'],
+        ['y', 'Год'],
+      ],
+      value,
+      (chosen) => ui.toast(chosen),
+    );
   else if (langpick) ui.langMenu(button, 'ru', (code) => ui.toast(code));
   else if (button.matches('.toggle')) ui.flip(button);
   else if (button.matches('[data-choose]')) choose(button);
 });
 
-document.addEventListener('error', ({ target }) => {
-  if (target instanceof HTMLImageElement && target.dataset['err'] === 'logo') logos.err(target);
-}, true);
+document.addEventListener(
+  'error',
+  ({ target }) => {
+    if (target instanceof HTMLImageElement && target.dataset['err'] === 'logo') logos.err(target);
+  },
+  true,
+);
 
 const asked = new URLSearchParams(location.search);
 for (const name of ['skin', 'theme'] as const) root.dataset[name] = asked.get(name) ?? root.dataset[name];

@@ -6,7 +6,13 @@ import { DRAWINGS } from '../foundation/pictures/icon-drawings';
 import { html, type Markup, type Part } from '../foundation/text/markup';
 import { ui } from '../foundation/ui';
 
-const PERIODS = [['d', 'День'], ['w', 'Неделя'], ['m', 'Месяц'], ['y', 'Год'], ['a', 'Всё']] as const;
+const PERIODS = [
+  ['d', 'День'],
+  ['w', 'Неделя'],
+  ['m', 'Месяц'],
+  ['y', 'Год'],
+  ['a', 'Всё'],
+] as const;
 
 function card(title: string, ...content: Part[]): Markup {
   return html`<section class="card"><div class="card-head"><h2 class="title">${title}</h2></div>${content}</section>`;
@@ -28,28 +34,65 @@ function input(value: string, cls = '', more?: Part): Markup {
   return html`<div class="in ${cls}"><input class="num" inputmode="decimal" value="${value}" aria-label="${value}">${more}</div>`;
 }
 
-const buttons = card('Кнопки',
-  row(button('Сохранить', 'primary', 'check'), button('Отмена'), button('Удалить', 'danger', 'trash'), button('Восстановить копию', 'plain')),
-  row(button('Обновить', 'sm', 'refresh'), html`<button class="link">Все операции${icon('chevR')}</button>`,
+const buttons = card(
+  'Кнопки',
+  row(
+    button('Сохранить', 'primary', 'check'),
+    button('Отмена'),
+    button('Удалить', 'danger', 'trash'),
+    button('Восстановить копию', 'plain'),
+  ),
+  row(
+    button('Обновить', 'sm', 'refresh'),
+    html`<button class="link">Все операции${icon('chevR')}</button>`,
     html`<button class="icon-btn" aria-label="Уведомления">${icon('bell')}</button>`,
     html`<button class="icon-btn" aria-pressed="true" aria-label="Сделки">${icon('layers')}</button>`,
-    html`<button class="mini">Рынок</button>`, button('Добавить', 'primary sm', '', html`disabled`)));
+    html`<button class="mini">Рынок</button>`,
+    button('Добавить', 'primary sm', '', html`disabled`),
+  ),
+);
 
 const setting = (title: string, text: string, on: boolean): Markup =>
   html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${ui.toggle(on, 'flip', title)}</div>`;
 
-const choices = card('Выбор',
+const choices = card(
+  'Выбор',
   row(ui.seg(PERIODS, 'm', 'choose'), ui.pick('period', 'w', PERIODS), ui.langPick('ru', 'lang')),
-  ui.chips([['v', 'Стоимость'], ['dp', 'Изм. за день, %'], ['da', 'Изм. в $'], ['gp', 'С покупки, %'], ['g', 'С покупки в $']], 'v', 'choose'),
+  ui.chips(
+    [
+      ['v', 'Стоимость'],
+      ['dp', 'Изм. за день, %'],
+      ['da', 'Изм. в $'],
+      ['gp', 'С покупки, %'],
+      ['g', 'С покупки в $'],
+    ],
+    'v',
+    'choose',
+  ),
   setting('Учитывать в доходности', 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.', true),
-  setting('Анимация фона', 'Останавливается, когда окно не видно.', false));
+  setting('Анимация фона', 'Останавливается, когда окно не видно.', false),
+);
 
-const net = (state: string, text: string): Markup => html`<span class="k-net"><i class="dot net-${state}"></i>${text}</span>`;
+const net = (state: string, text: string): Markup =>
+  html`<span class="k-net"><i class="dot net-${state}"></i>${text}</span>`;
 
-const marks = card('Метки и знаки',
-  row(html`<span class="badge">нет котировки</span><span class="badge">${icon('lock')}120</span><span class="badge warn">в истории Excel</span>`,
-    html`<span class="badge cnt">9+</span><span class="auto-m">авто</span>`, vc.pctPill(0.0123), vc.pctPill(-0.005), vc.pctPill(0), vc.moneyPill(1204.18)),
-  row(net('on', 'Сервер на связи'), net('part', 'Сервер не отвечает'), net('off', 'Нет подключения'), net('wait', 'Подключение…')));
+const marks = card(
+  'Метки и знаки',
+  row(
+    html`<span class="badge">нет котировки</span><span class="badge">${icon('lock')}120</span><span class="badge warn">в истории Excel</span>`,
+    html`<span class="badge cnt">9+</span><span class="auto-m">авто</span>`,
+    vc.pctPill(0.0123),
+    vc.pctPill(-0.005),
+    vc.pctPill(0),
+    vc.moneyPill(1204.18),
+  ),
+  row(
+    net('on', 'Сервер на связи'),
+    net('part', 'Сервер не отвечает'),
+    net('off', 'Нет подключения'),
+    net('wait', 'Подключение…'),
+  ),
+);
 
 function stillSheet(title: string, body: Markup, foot: Markup): Markup {
   return html`<section class="sheet show k-in" aria-label="${title}"><header class="sheet-head"><h2 class="title">${title}</h2>
@@ -58,49 +101,85 @@ function stillSheet(title: string, body: Markup, foot: Markup): Markup {
 }
 
 const sheets = [
-  stillSheet('Удалить операцию?',
+  stillSheet(
+    'Удалить операцию?',
     html`<p class="sub">Покупка 4,2 SOL от 26 дек исчезнет из дневника. В «Валютный фонд» вернётся 787,95 $.</p>`,
-    html`${button('Отмена')}${button('Удалить', 'danger')}`),
-  stillSheet('Новая категория', field('Название', html`<div class="in"><input value="Недвижимость" aria-label="Название"></div>`),
-    html`${button('Отмена')}${button('OK', 'primary')}`),
+    html`${button('Отмена')}${button('Удалить', 'danger')}`,
+  ),
+  stillSheet(
+    'Новая категория',
+    field('Название', html`<div class="in"><input value="Недвижимость" aria-label="Название"></div>`),
+    html`${button('Отмена')}${button('OK', 'primary')}`,
+  ),
 ];
 
-const empty = card('Пока пусто', html`<div class="empty"><p>Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.</p>
-  ${button('Добавить операцию', 'sm', 'plus')}</div>`);
+const empty = card(
+  'Пока пусто',
+  html`<div class="empty"><p>Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.</p>
+  ${button('Добавить операцию', 'sm', 'plus')}</div>`,
+);
 
 const select = (value: string): Markup =>
   html`<div class="in"><select aria-label="${value}"><option>${value}</option><option>Золото</option><option>Акции</option></select>${icon('chevD')}</div>`;
 
-const fields = card('Поля', html`<div class="form">
+const fields = card(
+  'Поля',
+  html`<div class="form">
   <div class="two">${field('Категория', select('Криптовалюта'))}${field('Количество', input('0,5284', '', html`<span class="unit">BTC</span>`), html`<button class="mini">Всё</button>`)}</div>
   <div class="two">${field('Зачислить', input('49 785,00', 'auto'), html`<span class="auto-m">авто</span>`)}
     ${field('Цена, $', html`${input('0', 'bad')}<p class="err">${icon('info')}Укажите цену</p>`)}</div>
   <div class="two">${field('Дата', html`<div class="in"><input type="date" value="2026-12-26" aria-label="Дата">${icon('calendar')}</div>`)}
     ${field('Время', html`<div class="in"><input type="time" value="21:47" aria-label="Время"></div>`, html`<button class="mini">сейчас</button>`)}</div>
   ${field('Заметка', html`<div class="in area"><textarea placeholder="Что произошло…" aria-label="Заметка"></textarea></div>`)}
-  <p class="warnbox">${icon('info')}Недостаточно активов: нужно 0,75 BTC, а есть 0,5284 BTC в «Криптовалюта».</p></div>`);
+  <p class="warnbox">${icon('info')}Недостаточно активов: нужно 0,75 BTC, а есть 0,5284 BTC в «Криптовалюта».</p></div>`,
+);
 
-const answers = card('Ответы', html`<div class="k-st">
+const answers = card(
+  'Ответы',
+  html`<div class="k-st">
   <div class="toast ok">${icon('check')}<span>Операция добавлена — портфель пересчитан</span></div>
   <div class="toast err">${icon('info')}<span>Нет котировки для этого актива</span></div>
   <div class="toast alert"><span>BTC выше 95 000,00 $</span></div>
-  <div class="toast"><span>Рынок онлайн · Котировки 21:47:05</span></div></div>`);
+  <div class="toast"><span>Рынок онлайн · Котировки 21:47:05</span></div></div>`,
+);
 
 const bar = (day: string, value: string, sign: string, height: number): Markup =>
   html`<i class="${sign}" style="height:${height}%" data-bartip="${day}" data-barval="${value}" data-barsign="${sign}"></i>`;
 
-const live = card('Живые части',
-  row(button('Окно', 'sm', '', html`data-do="sheet"`), button('Вопрос', 'sm', '', html`data-do="confirm"`),
-    button('Сообщение', 'sm', '', html`data-do="alert"`), button('Строка', 'sm', '', html`data-do="prompt"`),
-    button('Живое окно', 'sm', '', html`data-do="live"`), button('Загрузка', 'sm', '', html`data-do="loading"`)),
-  row(button('Готово', 'sm', 'check', html`data-do="ok"`), button('Ошибка', 'sm', 'info', html`data-do="err"`), button('Сигнал', 'sm', 'bell', html`data-do="fired"`)),
+const live = card(
+  'Живые части',
+  row(
+    button('Окно', 'sm', '', html`data-do="sheet"`),
+    button('Вопрос', 'sm', '', html`data-do="confirm"`),
+    button('Сообщение', 'sm', '', html`data-do="alert"`),
+    button('Строка', 'sm', '', html`data-do="prompt"`),
+    button('Живое окно', 'sm', '', html`data-do="live"`),
+    button('Загрузка', 'sm', '', html`data-do="loading"`),
+  ),
+  row(
+    button('Готово', 'sm', 'check', html`data-do="ok"`),
+    button('Ошибка', 'sm', 'info', html`data-do="err"`),
+    button('Сигнал', 'sm', 'bell', html`data-do="fired"`),
+  ),
   html`<div class="bars" style="height:60px;margin-top:16px">${[
-    bar('22 дек', '+1 204,18 $', 'pos', 90), bar('23 дек', '−318,40 $', 'neg', 30), bar('24 дек', '+640,02 $', 'pos', 55), bar('25 дек', '+88,10 $', 'pos', 12)]}</div>`);
+    bar('22 дек', '+1 204,18 $', 'pos', 90),
+    bar('23 дек', '−318,40 $', 'neg', 30),
+    bar('24 дек', '+640,02 $', 'pos', 55),
+    bar('25 дек', '+88,10 $', 'pos', 12),
+  ]}</div>`,
+);
 
 const skeleton = html`<div><i class="skeleton c"></i><span><i class="skeleton a"></i><i class="skeleton b"></i></span><i class="skeleton v"></i></div>`;
-const waiting = card('Ожидание', row(html`<i class="spinner"></i><span class="sub">Загрузка…</span>`), html`<div class="k-sk">${[skeleton, skeleton]}</div>`);
+const waiting = card(
+  'Ожидание',
+  row(html`<i class="spinner"></i><span class="sub">Загрузка…</span>`),
+  html`<div class="k-sk">${[skeleton, skeleton]}</div>`,
+);
 
-const icons = card('Значки', html`<div class="k-icons">${[...DRAWINGS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`);
+const icons = card(
+  'Значки',
+  html`<div class="k-icons">${[...DRAWINGS.keys()].map((name) => html`<span>${icon(name)}${name}</span>`)}</div>`,
+);
 
 /** What the view kit makes of the open diary. */
 function assets(): Markup | null {
@@ -112,7 +191,11 @@ function assets(): Markup | null {
 }
 
 function journal(): Markup {
-  return card('Операции', html`<div class="rows">${vc.recentOps(16).map((record) => vc.opRow(record, true))}</div>`, vc.pagerHtml(3, 12, 236, 20));
+  return card(
+    'Операции',
+    html`<div class="rows">${vc.recentOps(16).map((record) => vc.opRow(record, true))}</div>`,
+    vc.pagerHtml(3, 12, 236, 20),
+  );
 }
 
 const rings = html`${card('Структура', html`<div id="k-ring"></div>`)}${card('Структура с суммами', html`<div id="k-ring-tall"></div>`)}`;

@@ -7,7 +7,16 @@ import type { Asset, Diary, NewOp, Op, OpType } from '../diary/types';
 import { store } from '../foundation/store';
 import { util } from '../foundation/util';
 
-type Row = readonly [id: string, name: string, cat: string, color: string, units: number, price: number, day: number, paid: number];
+type Row = readonly [
+  id: string,
+  name: string,
+  cat: string,
+  color: string,
+  units: number,
+  price: number,
+  day: number,
+  paid: number,
+];
 
 const CRYPTO = 'Криптовалюта';
 const SHARES = 'Акции';
@@ -44,8 +53,17 @@ function asset([id, name, cat, color]: Row): Asset {
   return { id, ticker: id, name, cat, color, sym: `${id}USDT`, kind: 'market', createdAt: 0, archived: false };
 }
 
-const stablecoin = (id: string, name: string, color: string): Asset =>
-  ({ id, ticker: id, name, cat: FUND, color, sym: null, kind: 'cash', createdAt: 0, archived: false });
+const stablecoin = (id: string, name: string, color: string): Asset => ({
+  id,
+  ticker: id,
+  name,
+  cat: FUND,
+  color,
+  sym: null,
+  kind: 'cash',
+  createdAt: 0,
+  archived: false,
+});
 
 let made = 0;
 function op(daysAgo: number, time: string, type: OpType, fields: Partial<NewOp>): Op {
@@ -57,12 +75,25 @@ function op(daysAgo: number, time: string, type: OpType, fields: Partial<NewOp>)
 function everyType(): Op[] {
   return [
     op(0, '14:32', 'buy', { asset: 'BTC', qty: 0.0042, price: 94100.5, fee: 0.79, fund: 'USDT' }),
-    op(1, '19:05', 'deposit', { asset: 'USDT', qty: 1845.2, price: 1, cur: 'RUB', rub: 150000, rubRate: 81.29, rubFee: 120 }),
+    op(1, '19:05', 'deposit', {
+      asset: 'USDT',
+      qty: 1845.2,
+      price: 1,
+      cur: 'RUB',
+      rub: 150000,
+      rubRate: 81.29,
+      rubFee: 120,
+    }),
     op(2, '11:48', 'transfer', { asset: 'USDC', qty: 300, toAsset: 'BTC', toQty: 0.00318 }),
     op(3, '09:00', 'income', { asset: 'BTC', qty: 0.0002, ex: 'okx', note: 'за приглашение друга' }),
     op(4, '16:20', 'sell', { asset: 'BTC', qty: 0.001, price: 91200, fee: 0.00001, feeIn: 'asset', fund: 'USDT' }),
     op(5, '08:15', 'withdraw', { asset: 'USDT', qty: 250, price: 1 }),
-    op(6, '08:16', 'loss', { asset: 'USDT', qty: 12.5, price: 1, note: 'Комиссия банка, которую никто не обещал, и длинное объяснение, почему она всё же была списана' }),
+    op(6, '08:16', 'loss', {
+      asset: 'USDT',
+      qty: 12.5,
+      price: 1,
+      note: 'Комиссия банка, которую никто не обещал, и длинное объяснение, почему она всё же была списана',
+    }),
     op(7, '12:00', 'realloc', { fromCat: CRYPTO, toCat: FUND, value: 100 }),
     op(8, '12:00', 'valuation', { cat: 'Недвижимость', value: 5000, income: true }),
     op(9, '12:00', 'adjust', { asset: 'USDC', value: 2400 }),
@@ -75,16 +106,32 @@ function build(count: number): Diary {
   const rows = ROWS.slice(0, count);
   const bought = rows.map((row) => op(400, '10:00', 'buy', { asset: row[0], qty: row[4], price: row[7], fund: 'ext' }));
   const cash = [
-    op(400, '10:00', 'deposit', { asset: 'USDT', qty: 14762.4, price: 1 }), op(400, '10:00', 'deposit', { asset: 'USDC', qty: 2396.84, price: 1 }),
+    op(400, '10:00', 'deposit', { asset: 'USDT', qty: 14762.4, price: 1 }),
+    op(400, '10:00', 'deposit', { asset: 'USDC', qty: 2396.84, price: 1 }),
   ];
   const doc = newDb();
-  const plan = [[CRYPTO, '#F7931A'], [SHARES, '#2F80FF'], [GOLD, '#F2C94C'], ['Облигации', '#7B61FF']] as const;
+  const plan = [
+    [CRYPTO, '#F7931A'],
+    [SHARES, '#2F80FF'],
+    [GOLD, '#F2C94C'],
+    ['Облигации', '#7B61FF'],
+  ] as const;
   doc.categories.push(...plan.map(([name, color]) => ({ name, color, plan: 0.2 })));
   doc.assets = [...rows.map(asset), stablecoin('USDT', 'Tether', '#26A17B'), stablecoin('USDC', 'USD Coin', '#2775CA')];
   doc.ops = [...bought, ...cash, ...everyType()];
   doc.stakes = [
     { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: util.addDays(util.today(), -40), payout: 'D' },
-    { id: 's2', asset: 'USDT', qty: 1000, apr: 12, term: 30, start: util.addDays(util.today(), -35), payout: 'N', every: 30, ex: 'bybit' },
+    {
+      id: 's2',
+      asset: 'USDT',
+      qty: 1000,
+      apr: 12,
+      term: 30,
+      start: util.addDays(util.today(), -35),
+      payout: 'N',
+      every: 30,
+      ex: 'bybit',
+    },
   ];
   Object.assign(doc.settings, { setup: 'done', fxMode: 'cbr', fxCbr: { value: 81.3052 } });
   return doc;

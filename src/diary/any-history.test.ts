@@ -23,37 +23,59 @@ const id = constantFrom(...IDS);
 
 /** Any operation, also one that no form would save: too much sold, no price, a category that lacks everything. */
 const operation = record({
-  d: day, time: constantFrom('09:00', '09:01', '18:30'),
-  type: constantFrom(...Object.keys(OP_TYPES) as OpType[]),
-  asset: id, toAsset: id, qty: amount, toQty: amount, price: amount, fee: constantFrom(0, 0.5), value: amount,
-  fund: constantFrom('USDT', 'ETH', 'ext'), cat, payCat: cat, fromCat: cat, toCat: cat,
-  parts: record({ BTC: amount, USDT: amount }), keepValue: boolean(), income: boolean(), asFlow: boolean(),
+  d: day,
+  time: constantFrom('09:00', '09:01', '18:30'),
+  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
+  asset: id,
+  toAsset: id,
+  qty: amount,
+  toQty: amount,
+  price: amount,
+  fee: constantFrom(0, 0.5),
+  value: amount,
+  fund: constantFrom('USDT', 'ETH', 'ext'),
+  cat,
+  payCat: cat,
+  fromCat: cat,
+  toCat: cat,
+  parts: record({ BTC: amount, USDT: amount }),
+  keepValue: boolean(),
+  income: boolean(),
+  asFlow: boolean(),
   source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
 }).map((fields) => ({ ...fields, id: '', t: momentOf(fields.d, fields.time) }) satisfies Op);
 
 const price = integer({ min: 1, max: 5000 }).map((n) => n / 100);
-const closedDay = record({ d: day, BTC: price, ETH: option(price, { nil: undefined }), KZT: option(price) })
-  .map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
+const closedDay = record({ d: day, BTC: price, ETH: option(price, { nil: undefined }), KZT: option(price) }).map(
+  ({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}),
+);
 
 /** Operations in any order, some days closed and some left open. */
-const history = record({ ops: array(operation, { maxLength: 25 }), days: array(closedDay, { maxLength: 12 }) })
-  .map(({ ops, days }) => {
+const history = record({ ops: array(operation, { maxLength: 25 }), days: array(closedDay, { maxLength: 12 }) }).map(
+  ({ ops, days }) => {
     const doc = diary({
       ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
       days: [...new Map(days.map((one) => [one.d, one])).values()],
     });
     doc.settings.curList = ['USD', 'KZT'];
     return doc;
-  });
+  },
+);
 
 function forAny(check: (doc: Diary, book: Book) => void): void {
-  assert(property(history, (doc) => { check(doc, bookOf(doc, TODAY)); }), { numRuns: 300 });
+  assert(
+    property(history, (doc) => {
+      check(doc, bookOf(doc, TODAY));
+    }),
+    { numRuns: 300 },
+  );
 }
 
 /** Views without their getters, so that every figure is compared. */
 const written = (views: readonly DayView[]) => views.map((view) => ({ ...view }));
 
-const near = (value: number, scale = 1) => expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(scale)))));
+const near = (value: number, scale = 1) =>
+  expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(scale)))));
 
 /** The units of each asset over all categories. */
 function unitsOf({ alloc }: LedgerState): number[] {
@@ -73,7 +95,10 @@ describe('any history', () => {
     forAny((_, book) => {
       for (const [place, view] of book.views.entries()) {
         const { alloc } = stateAt(book.walk, view.d);
-        const worth = Object.values(catValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce((sum, value) => sum + value, 0);
+        const worth = Object.values(catValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce(
+          (sum, value) => sum + value,
+          0,
+        );
         expect(view.usd).toEqual(near(worth, worth));
         expect([view.usd, view.pnl, view.flow, view.ret].every(Number.isFinite)).toBe(true);
         const prev = book.views[place - 1];

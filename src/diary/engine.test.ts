@@ -6,7 +6,9 @@ import type { Diary, Op } from './types';
 
 const TODAY = '2024-03-07';
 
-beforeEach(() => { vi.useFakeTimers({ now: new Date(`${TODAY}T12:00:00`) }); });
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T12:00:00`) });
+});
 afterEach(() => {
   vi.useRealTimers();
   delete QZ.app;
@@ -28,22 +30,33 @@ describe('the open diary', () => {
     remove();
   });
 
-  it('stays open with its figures when another can\'t be read', () => {
+  it("stays open with its figures when another can't be read", () => {
     const doc = engine.set(diary({ ops: [op(TODAY, 'deposit', { asset: 'USDT', qty: 5 })] }));
     const rev = engine.rev();
     const broken = diary();
-    Object.defineProperty(broken, 'days', { get() { throw new Error('unreadable'); }, enumerable: true });
+    Object.defineProperty(broken, 'days', {
+      get() {
+        throw new Error('unreadable');
+      },
+      enumerable: true,
+    });
     expect(() => engine.set(broken)).toThrow('unreadable');
     expect(engine.get()).toBe(doc);
     expect([engine.qtyNow(), engine.rev()]).toEqual([{ USDT: 5 }, rev]);
   });
 });
 
-const conversion = (d: string) => engine.addOp({ d, type: 'transfer', asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 });
+const conversion = (d: string) =>
+  engine.addOp({ d, type: 'transfer', asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 });
 
 describe('a conversion', () => {
   it('of today keeps the prices of its moment, one of the past takes those of its day', () => {
-    engine.set(diary({ days: [closed('2024-03-05', { BTC: 300, ETH: 15 })], ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 2, price: 100 })] }));
+    engine.set(
+      diary({
+        days: [closed('2024-03-05', { BTC: 300, ETH: 15 })],
+        ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
+      }),
+    );
     QZ.app = { prices: { BTC: { p: 500 }, ETH: { p: 25 } } } as unknown as typeof QZ.app;
     expect(conversion(TODAY).prices).toEqual({ BTC: 500, ETH: 25 });
     expect(conversion('2024-03-05')).not.toHaveProperty('prices');

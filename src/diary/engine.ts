@@ -3,20 +3,55 @@ import { QZ } from '../foundation/qz';
 import { util } from '../foundation/util';
 import { catValue, catValues, moveInAlloc, throughCategory } from './ledger/allocation';
 import { applyOp } from './ledger/apply';
-import { activeAssets, addAsset, asset, BUILTIN, ensureBuiltin, isStable, isStablecoin, missingBuiltins, STABLECOINS } from './document/assets';
+import {
+  activeAssets,
+  addAsset,
+  asset,
+  BUILTIN,
+  ensureBuiltin,
+  isStable,
+  isStablecoin,
+  missingBuiltins,
+  STABLECOINS,
+} from './document/assets';
 import { deriveAlloc, makeBaseline } from './ledger/baseline';
 import type { Book } from './document/book';
 import { withSubject } from './opening/with-subject';
 import {
-  catAlias, catColor, category, ensureCategory, FUND, fundCat, fundName, isBotName, isManualCat, manualCats, PALETTE, renameCategory,
+  catAlias,
+  catColor,
+  category,
+  ensureCategory,
+  FUND,
+  fundCat,
+  fundName,
+  isBotName,
+  isManualCat,
+  manualCats,
+  PALETTE,
+  renameCategory,
 } from './document/categories';
 import { dropOp, putOp, replaceOp } from './document/changes';
 import { newDb, SCHEMA } from './document/document';
 import { figures } from './figures/figures';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
-  allocAt, allocNow, catQty, firstAssetDay, firstDate, firstOpDay, flowOn, intraday, opAffectsHistory, opEffects, opsSorted, qtyAt,
-  qtyForDay, qtyNow, stakesStale, stateBefore,
+  allocAt,
+  allocNow,
+  catQty,
+  firstAssetDay,
+  firstDate,
+  firstOpDay,
+  flowOn,
+  intraday,
+  opAffectsHistory,
+  opEffects,
+  opsSorted,
+  qtyAt,
+  qtyForDay,
+  qtyNow,
+  stakesStale,
+  stateBefore,
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import { get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
@@ -59,23 +94,71 @@ const operations = {
 };
 
 export const engine = {
-  SCHEMA, FUND, PALETTE, BUILTIN, STABLECOINS, OP_TYPES,
+  SCHEMA,
+  FUND,
+  PALETTE,
+  BUILTIN,
+  STABLECOINS,
+  OP_TYPES,
   /** Whether BestChange's rate may be used. */
   bestOpen: true,
-  newDb, get, set, rebuild, rev, touch,
-  isStable, isStablecoin, isBotName, fundCat, catValue, catValues,
-  feeSplit, feeUsd, hhmm, momentOf, opTime, opMoment,
+  newDb,
+  get,
+  set,
+  rebuild,
+  rev,
+  touch,
+  isStable,
+  isStablecoin,
+  isBotName,
+  fundCat,
+  catValue,
+  catValues,
+  feeSplit,
+  feeUsd,
+  hhmm,
+  momentOf,
+  opTime,
+  opMoment,
   ...journal,
   ...figures,
   ...withSubject(openDoc, {
-    asset, activeAssets, addAsset, missingBuiltins, ensureBuiltin,
-    category, catAlias, ensureCategory, catColor, fundName, isManualCat, manualCats,
-    deriveAlloc, makeBaseline, opsSorted, opAffectsHistory, inflowEdits,
+    asset,
+    activeAssets,
+    addAsset,
+    missingBuiltins,
+    ensureBuiltin,
+    category,
+    catAlias,
+    ensureCategory,
+    catColor,
+    fundName,
+    isManualCat,
+    manualCats,
+    deriveAlloc,
+    makeBaseline,
+    opsSorted,
+    opAffectsHistory,
+    inflowEdits,
   }),
   ...withSubject(openBook, {
     ...operations,
-    qtyNow, allocNow, catQty, qtyAt, allocAt, qtyForDay, flowOn, stateBefore, opEffects, intraday,
-    firstAssetDay, firstOpDay, firstDate, stakesStale, flowItems, inflowAdj,
+    qtyNow,
+    allocNow,
+    catQty,
+    qtyAt,
+    allocAt,
+    qtyForDay,
+    flowOn,
+    stateBefore,
+    opEffects,
+    intraday,
+    firstAssetDay,
+    firstOpDay,
+    firstDate,
+    stakesStale,
+    flowItems,
+    inflowAdj,
   }),
 };
 

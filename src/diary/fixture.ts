@@ -8,7 +8,16 @@ import { rebuildBook } from './days/rebuild';
 
 export function coin(id: string, fields: Partial<Asset> = {}): Asset {
   return {
-    id, ticker: id, name: id, sym: `${id}USDT`, cat: id, color: '#000000', kind: 'market', createdAt: 0, archived: false, ...fields,
+    id,
+    ticker: id,
+    name: id,
+    sym: `${id}USDT`,
+    cat: id,
+    color: '#000000',
+    kind: 'market',
+    createdAt: 0,
+    archived: false,
+    ...fields,
   };
 }
 

@@ -34,7 +34,9 @@ const GROUP_ID = /^[\w-]{1,80}$/;
 const DEFAULT = { id: 'main', name: 'Операции' } as const;
 
 function trimmed(name: unknown): string {
-  return String(name ?? '').trim().slice(0, LONGEST_NAME);
+  return String(name ?? '')
+    .trim()
+    .slice(0, LONGEST_NAME);
 }
 
 function list(value: unknown): unknown[] {
@@ -44,7 +46,10 @@ function list(value: unknown): unknown[] {
 function normal(stored: unknown, order: unknown): ShortcutGroup[] {
   const groups = new Map<string, ShortcutGroup>();
   const left = new Set(IDS);
-  const take = (items: unknown): string[] => list(items).map(String).filter((id) => left.delete(id));
+  const take = (items: unknown): string[] =>
+    list(items)
+      .map(String)
+      .filter((id) => left.delete(id));
   for (const group of list(stored).slice(0, MOST_GROUPS) as (Partial<ShortcutGroup> | null)[]) {
     const id = group?.id;
     if (typeof id !== 'string' || !GROUP_ID.test(id) || groups.has(id)) continue;
@@ -103,7 +108,7 @@ function remove(id: string): boolean {
     const at = all.findIndex((one) => one.id === id);
     if (at < 0 || all.length < 2) return false;
     const [removed] = all.splice(at, 1);
-    all[0]?.items.push(...removed?.items ?? []);
+    all[0]?.items.push(...(removed?.items ?? []));
     return true;
   });
 }

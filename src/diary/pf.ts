@@ -13,9 +13,28 @@ import { open, switchTo } from './portfolios/switch';
 
 export const pf = {
   OWN,
-  init, registry, list, count, current, entry, stamp,
-  switchTo, open, create, rename, remove, others, restoreSet, wipeAll,
-  rowsHtml, dropHtml, toggleDrop, nameTaken, createDialog, menu, pickerSheet,
+  init,
+  registry,
+  list,
+  count,
+  current,
+  entry,
+  stamp,
+  switchTo,
+  open,
+  create,
+  rename,
+  remove,
+  others,
+  restoreSet,
+  wipeAll,
+  rowsHtml,
+  dropHtml,
+  toggleDrop,
+  nameTaken,
+  createDialog,
+  menu,
+  pickerSheet,
 };
 QZ.pf = pf;
 

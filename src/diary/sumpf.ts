@@ -9,8 +9,18 @@ import { membersSheet, pickHtml } from './sheets/members';
 
 export const sumpf = {
   isSum: (doc = get()) => isSum(doc),
-  memberIds, build, slim, filed, openable, refresh, setMembers,
-  handsOffText, cardHtml, redraw, pickHtml, membersSheet,
+  memberIds,
+  build,
+  slim,
+  filed,
+  openable,
+  refresh,
+  setMembers,
+  handsOffText,
+  cardHtml,
+  redraw,
+  pickHtml,
+  membersSheet,
 };
 QZ.sumpf = sumpf;
 

@@ -53,8 +53,18 @@ export interface Baseline {
 }
 
 export type OpType =
-  | 'buy' | 'sell' | 'deposit' | 'withdraw' | 'transfer' | 'realloc'
-  | 'income' | 'loss' | 'valuation' | 'compose' | 'adjust' | 'note';
+  | 'buy'
+  | 'sell'
+  | 'deposit'
+  | 'withdraw'
+  | 'transfer'
+  | 'realloc'
+  | 'income'
+  | 'loss'
+  | 'valuation'
+  | 'compose'
+  | 'adjust'
+  | 'note';
 
 export interface Op {
   id: string;
@@ -109,7 +119,12 @@ export interface Op {
 /** An operation on its way in: `addOp` gives it what is missing. */
 export type NewOp = Omit<Op, 'id' | 't'> & Partial<Pick<Op, 'id' | 't'>>;
 
-export interface Ohlc { o: number; h: number; l: number; c: number }
+export interface Ohlc {
+  o: number;
+  h: number;
+  l: number;
+  c: number;
+}
 
 export interface DayRecord {
   d: Day;
@@ -202,8 +217,17 @@ export interface StakePlan {
   cycles: number;
 }
 
-export interface OfficialRate { value: number; date?: string; ts?: Ms; src?: string }
-export interface BankSide { rate: number; exch?: string; reviews?: number }
+export interface OfficialRate {
+  value: number;
+  date?: string;
+  ts?: Ms;
+  src?: string;
+}
+export interface BankSide {
+  rate: number;
+  exch?: string;
+  reviews?: number;
+}
 export interface BankRate {
   /** When the exchangers offered it. */
   ts?: Ms | null;
@@ -269,7 +293,15 @@ export interface InflowEdits {
   extra: { id: string; d: Day; v: number; note: string; t: Ms }[];
 }
 
-export interface ApiLink { ex: string; chain?: string; hint?: string; addr?: string; lastOk?: Ms; created?: Ms; [key: string]: unknown }
+export interface ApiLink {
+  ex: string;
+  chain?: string;
+  hint?: string;
+  addr?: string;
+  lastOk?: Ms;
+  created?: Ms;
+  [key: string]: unknown;
+}
 
 /** One portfolio: the whole record, one JSON object. */
 export interface Diary {
@@ -367,10 +399,17 @@ export interface LedgerWalk {
   pricedTo: Day;
 }
 
-export interface ViewAsset { q: number; p: number; v: number }
+export interface ViewAsset {
+  q: number;
+  p: number;
+  v: number;
+}
 
 /** A day in a currency of its own, not the dollar day converted. */
-export interface CurrencyStep { pnl: number | null; ret: number }
+export interface CurrencyStep {
+  pnl: number | null;
+  ret: number;
+}
 
 /** What the engine derives for a day; never stored. */
 export interface DayView {

@@ -14,16 +14,21 @@ const PRICES: Record<string, number> = { BTC: 60_000, ETH: 2000, DAI: 0.99 };
 
 /** Coins in their categories, money in the fund, a hand-valued account, an archived coin, one that nobody quotes. */
 export function holdings(ops: Op[] = []): Diary {
-  const doc = diary({ ops: [
-    op('2026-03-01', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
-    op('2026-03-02', 'deposit', { asset: 'BTC', qty: 0.5, price: 50_000 }),
-    op('2026-03-03', 'deposit', { asset: 'ETH', qty: 1.23456789, price: 2000 }),
-    op('2026-03-04', 'deposit', { asset: 'USDT', qty: 60, price: 1, cat: 'ETH' }),
-    ...ops,
-  ] });
+  const doc = diary({
+    ops: [
+      op('2026-03-01', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
+      op('2026-03-02', 'deposit', { asset: 'BTC', qty: 0.5, price: 50_000 }),
+      op('2026-03-03', 'deposit', { asset: 'ETH', qty: 1.23456789, price: 2000 }),
+      op('2026-03-04', 'deposit', { asset: 'USDT', qty: 60, price: 1, cat: 'ETH' }),
+      ...ops,
+    ],
+  });
   doc.categories.push({ name: 'Трейдинг', plan: 0, color: '#000000', manual: true });
   doc.assets.push(
-    coin('DAI', { cat: FUND }), coin('OLD', { cat: 'ETH', archived: true }), coin('NEW', { cat: 'ETH' }), { ...USDT, id: 'USDC', ticker: 'USDC' },
+    coin('DAI', { cat: FUND }),
+    coin('OLD', { cat: 'ETH', archived: true }),
+    coin('NEW', { cat: 'ETH' }),
+    { ...USDT, id: 'USDC', ticker: 'USDC' },
   );
   return doc;
 }
@@ -40,13 +45,21 @@ export function groundFor(typed: Draft, { doc = holdings(), catsOn = true, edite
   const { d, time } = typed;
   const at = happensAt({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
   const ground: Ground = {
-    doc, catsOn, now, at, fund: FUND, builtins: [],
+    doc,
+    catsOn,
+    now,
+    at,
+    fund: FUND,
+    builtins: [],
     before: stateBefore(bookOf(doc, TODAY), { id: edited?.id, d, t: at }),
-    price: (id) => (id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : PRICES[id] ?? null),
+    price: (id) => (id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null)),
   };
   if (!edited) return ground;
   const opened: Draft = { ...edited, time: edited.time ?? '' };
-  return { ...ground, edited: { stored: edited, opened: fillIn({ ...ground, edited: { stored: edited, opened } }, opened) } };
+  return {
+    ...ground,
+    edited: { stored: edited, opened: fillIn({ ...ground, edited: { stored: edited, opened } }, opened) },
+  };
 }
 
 export function draft(type: Draft['type'], fields: Partial<Draft> = {}): Draft {

@@ -11,8 +11,14 @@ import { exSpread, marketListingHtml } from './asset/where-quoted';
 import './forms.css';
 
 export const forms: DiaryForms = {
-  opForm, deleteOp, closedTrade,
-  assetForm, assetsManager, guessCat, NO_CAT,
-  marketListingHtml, exSpread,
+  opForm,
+  deleteOp,
+  closedTrade,
+  assetForm,
+  assetsManager,
+  guessCat,
+  NO_CAT,
+  marketListingHtml,
+  exSpread,
 };
 QZ.forms = Object.assign(QZ.forms ?? {}, forms);

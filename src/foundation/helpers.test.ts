@@ -6,7 +6,13 @@ import { byTime, sum } from './lists';
 
 test('rounding and bounds', () => {
   expect([round(2.5), round(-2.5), round(1.2345, 2), clamp(5, 10, 0), clamp(5, 0, 3)]).toEqual([3, -2, 1.23, 10, 3]);
-  expect([signClass(1), signClass(-1), signClass(0), signClass(null), signClass(NaN)]).toEqual(['pos', 'neg', 'flat', 'flat', 'flat']);
+  expect([signClass(1), signClass(-1), signClass(0), signClass(null), signClass(NaN)]).toEqual([
+    'pos',
+    'neg',
+    'flat',
+    'flat',
+    'flat',
+  ]);
   expect([sum([]), sum([1, 2]), sum([{ v: 1 }, { v: null }], ({ v }) => v)]).toEqual([0, 3, 1]);
 });
 
@@ -15,8 +21,22 @@ test('records in the order of their time, the latest of equal ones kept', () => 
   expect(byTime(rising)).toBe(rising);
   const falling = [{ t: 2 }, { t: 1 }];
   expect([byTime(falling), falling[0]?.t]).toEqual([[{ t: 1 }, { t: 2 }], 2]);
-  expect(byTime([{ t: 2, n: 'a' }, { t: 1, n: '' }, { t: 2, n: 'b' }])).toEqual([{ t: 1, n: '' }, { t: 2, n: 'b' }]);
-  expect(byTime([{ t: 1, n: 'a' }, { t: 1, n: 'b' }])).toEqual([{ t: 1, n: 'b' }]);
+  expect(
+    byTime([
+      { t: 2, n: 'a' },
+      { t: 1, n: '' },
+      { t: 2, n: 'b' },
+    ]),
+  ).toEqual([
+    { t: 1, n: '' },
+    { t: 2, n: 'b' },
+  ]);
+  expect(
+    byTime([
+      { t: 1, n: 'a' },
+      { t: 1, n: 'b' },
+    ]),
+  ).toEqual([{ t: 1, n: 'b' }]);
 });
 
 test('bytes and texts survive the way there and back', () => {
@@ -31,8 +51,12 @@ test('bytes and texts survive the way there and back', () => {
 test('events reach those who stood in the list when they came, a throwing one notwithstanding', () => {
   const heard: string[] = [];
   const report = vi.spyOn(console, 'error').mockImplementation(() => undefined);
-  const late = (): void => { heard.push('late'); };
-  const last = (): void => { heard.push('last'); };
+  const late = (): void => {
+    heard.push('late');
+  };
+  const last = (): void => {
+    heard.push('last');
+  };
   const first = (): void => {
     heard.push('first');
     off('test', last);

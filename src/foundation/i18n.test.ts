@@ -11,7 +11,13 @@ afterEach(() => i18n.set('ru'));
 test('a phrase comes from the language, else from English, else as it is', () => {
   expect(T('Портфель')).toBe('Портфель');
   i18n.set('en');
-  expect([T('Портфель'), T(' моё '), T('constructor'), T('__proto__'), T('')]).toEqual(['Portfolio', ' моё ', 'constructor', '__proto__', '']);
+  expect([T('Портфель'), T(' моё '), T('constructor'), T('__proto__'), T('')]).toEqual([
+    'Portfolio',
+    ' моё ',
+    'constructor',
+    '__proto__',
+    '',
+  ]);
   i18n.set('xx');
   expect([i18n.lang, T('Портфель')]).toEqual(['ru', 'Портфель']);
 });
@@ -19,7 +25,12 @@ test('a phrase comes from the language, else from English, else as it is', () =>
 test('placeholders take their values once; those without one stay', () => {
   const values = [{ n: 5 }, { n: 0 }, { n: '{n}' }, { n: null }, {}, undefined];
   expect(values.map((value) => T('{n} мин назад', value))).toEqual([
-    '5 мин назад', '0 мин назад', '{n} мин назад', '{n} мин назад', '{n} мин назад', '{n} мин назад',
+    '5 мин назад',
+    '0 мин назад',
+    '{n} мин назад',
+    '{n} мин назад',
+    '{n} мин назад',
+    '{n} мин назад',
   ]);
   expect(T('{constructor}', {})).toBe('{constructor}');
   expect(String(rich('<{v}> за {x}', { v: html`<b>${'a<b'}</b>` }))).toBe('&lt;<b>a&lt;b</b>&gt; за {x}');
@@ -46,7 +57,12 @@ test('a dictionary that fails to load leaves English and is asked again', async 
 
 test('hashes, and the languages of the server and of hand-written texts', () => {
   expect(['linked', 'Saving…', ''].map(i18n.hash)).toEqual(['7fce9580', '74119e7f', '811c9dc5']);
-  expect([i18n.serverLang('kk'), i18n.serverLang('de'), i18n.base('uk'), i18n.base('zh')]).toEqual(['ru', 'en', 'en', 'zh']);
+  expect([i18n.serverLang('kk'), i18n.serverLang('de'), i18n.base('uk'), i18n.base('zh')]).toEqual([
+    'ru',
+    'en',
+    'en',
+    'zh',
+  ]);
   i18n.set('uz');
   expect(document.documentElement.lang).toBe('uz');
   i18n.set('zh');
@@ -54,10 +70,22 @@ test('hashes, and the languages of the server and of hand-written texts', () => 
 });
 
 test('names of months, from the platform where it knows the language', () => {
-  expect([i18n.names('MONTHS', 'de')[0], i18n.names('WEEKDAYS', 'de')[0], i18n.names('MONTHS_NOM', 'fr')[0]]).toEqual(['Januar', 'So', 'Janvier']);
+  expect([i18n.names('MONTHS', 'de')[0], i18n.names('WEEKDAYS', 'de')[0], i18n.names('MONTHS_NOM', 'fr')[0]]).toEqual([
+    'Januar',
+    'So',
+    'Janvier',
+  ]);
   const DateTimeFormat = Intl.DateTimeFormat;
-  vi.stubGlobal('Intl', { DateTimeFormat: function () { return new DateTimeFormat('en', { month: 'long' }); } });
-  expect([i18n.names('MONTHS_AXIS', 'be')[4], i18n.names('MONTHS_NOM', 'kk')[0], i18n.names('MONTHS_NOM', 'ka')[0], i18n.names('MONTHS', 'it')[0]])
-    .toEqual(['май', 'Қаңтар', 'იანვარი', 'January']);
+  vi.stubGlobal('Intl', {
+    DateTimeFormat: function () {
+      return new DateTimeFormat('en', { month: 'long' });
+    },
+  });
+  expect([
+    i18n.names('MONTHS_AXIS', 'be')[4],
+    i18n.names('MONTHS_NOM', 'kk')[0],
+    i18n.names('MONTHS_NOM', 'ka')[0],
+    i18n.names('MONTHS', 'it')[0],
+  ]).toEqual(['май', 'Қаңтар', 'იანვარი', 'January']);
   vi.unstubAllGlobals();
 });

@@ -21,7 +21,14 @@ function style(color: string): string {
 }
 
 test.each([
-  ['NVDAon', 'NV'], ['DOGE', 'Ð'], ['SHIB', 'SHI'], ['ARB', 'ARB'], ['XAUT', 'Au'], ['btc', 'BTC'], ['constructor', 'CO'], ['', '?'],
+  ['NVDAon', 'NV'],
+  ['DOGE', 'Ð'],
+  ['SHIB', 'SHI'],
+  ['ARB', 'ARB'],
+  ['XAUT', 'Au'],
+  ['btc', 'BTC'],
+  ['constructor', 'CO'],
+  ['', '?'],
 ])('the badge of "%s" shows "%s"', (ticker, shown) => {
   expect(letters(ticker)).toBe(shown);
 });
@@ -36,5 +43,6 @@ test('an asset kept by hand shows what it is', () => {
 test('only a real colour reaches the style of a badge', () => {
   expect(style('#F7931A')).toBe('--c:rgba(247,147,26,1);--c2:rgb(136,81,14)');
   expect(style('rgba(10, 20, 30, .5)')).toContain('--c:rgba(10,20,30,1);');
-  for (const color of ['red;background:url(//x)', '#12', 'var(--x)', 'rgb(1,2)', '']) expect(style(color)).toContain('--c:rgba(90,110,150,1);');
+  for (const color of ['red;background:url(//x)', '#12', 'var(--x)', 'rgb(1,2)', ''])
+    expect(style(color)).toContain('--c:rgba(90,110,150,1);');
 });

@@ -88,7 +88,8 @@ test.each([
 
 test('nothing but a logo id gets into an address', async () => {
   const { logos } = await fresh();
-  for (const id of ['../../secret', 'a b', 'x"onerror="', 'a'.repeat(121), '']) expect(logos.img(id).toString()).toBe('');
+  for (const id of ['../../secret', 'a b', 'x"onerror="', 'a'.repeat(121), ''])
+    expect(logos.img(id).toString()).toBe('');
   expect(logos.urls({ ticker: 'AAPL', source: 'tv', logo: '../x' })).toEqual([]);
 });
 

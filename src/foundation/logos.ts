@@ -2,7 +2,16 @@ import { companyLogo, isStockToken, stockOf } from './pictures/companies';
 import { WEEK } from './time/durations';
 import { T } from './i18n';
 import {
-  coinAlias, coinBase, coinImages, isCoin, isLogoId, type LogoAsset, picture, TV, tvImage, urls,
+  coinAlias,
+  coinBase,
+  coinImages,
+  isCoin,
+  isLogoId,
+  type LogoAsset,
+  picture,
+  TV,
+  tvImage,
+  urls,
 } from './pictures/logos/images';
 import { isBad, markBad } from './pictures/logos/memory';
 import { cryptoResolve, tvLogo } from './pictures/logos/search';
@@ -47,8 +56,9 @@ function tickerPart(sym: string): string {
 
 function tvQuoted(sym: string): Markup {
   const text = tickerPart(sym);
-  return img(tvLogo(sym, text, (found) => found.tv === sym)
-    || tvLogo(`*${sym}`, text, (found) => found.symbol === text));
+  return img(
+    tvLogo(sym, text, (found) => found.tv === sym) || tvLogo(`*${sym}`, text, (found) => found.symbol === text),
+  );
 }
 
 /** The picture of a quoted instrument. */
@@ -62,8 +72,10 @@ function quote(item: Quoted | null | undefined): Markup {
   const token = isStockToken(item.name) ? item.name : /^[A-Z]{2,6}ON$/.test(base) && base.length > 4 ? base : null;
   if (token) {
     const ticker = token.slice(0, -2).toUpperCase();
-    return img(companyLogo(ticker)
-      ?? tvLogo(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)));
+    return img(
+      companyLogo(ticker) ??
+        tvLogo(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)),
+    );
   }
   return /^[A-Z0-9]{2,10}$/.test(base) ? img(base, true) : html``;
 }
@@ -71,7 +83,10 @@ function quote(item: Quoted | null | undefined): Markup {
 /** The round badge of an instrument, its letters under its picture. */
 function badge(item: Quoted, cls = 'sm'): Markup {
   const name = item.name ? (item.tr ? T(item.name) : item.name) : item.sym || '?';
-  const letters = name.replace(/[^A-Za-z0-9А-Яа-яЁё]/g, '').slice(0, 2).toUpperCase();
+  const letters = name
+    .replace(/[^A-Za-z0-9А-Яа-яЁё]/g, '')
+    .slice(0, 2)
+    .toUpperCase();
   return html`<span class="coin ${cls}" aria-hidden="true" style="--c:#24365C;--c2:#24365C"><span style="font-size:.62rem">${letters}</span>${quote(item)}</span>`;
 }
 
@@ -118,15 +133,32 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   }
 }
 
-export const logos = { urls, html: logoOf, img, quote, badge, err, resolve, isStockToken, stockOf, markBad, cryptoResolve, TV };
+export const logos = {
+  urls,
+  html: logoOf,
+  img,
+  quote,
+  badge,
+  err,
+  resolve,
+  isStockToken,
+  stockOf,
+  markBad,
+  cryptoResolve,
+  TV,
+};
 
 QZ.logos = logos;
 
 if (typeof document !== 'undefined') {
   // The letters stay until their picture is there: only then does it get its ground. Loading doesn't bubble.
-  document.addEventListener('load', ({ target }) => {
-    if (!(target instanceof Element && target.matches('.coin-logo'))) return;
-    target.classList.remove('failed');
-    target.classList.add('in');
-  }, true);
+  document.addEventListener(
+    'load',
+    ({ target }) => {
+      if (!(target instanceof Element && target.matches('.coin-logo'))) return;
+      target.classList.remove('failed');
+      target.classList.add('in');
+    },
+    true,
+  );
 }

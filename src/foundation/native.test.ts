@@ -25,21 +25,35 @@ test('without a host nothing throws: calls fail at once, synchronous ones give n
   expect(native).toMatchObject({ available: false, desktop: false, hiddenWin: false });
   expect(native.has('http')).toBe(false);
   expect(native.sync('readFile', 'qz-diary.json')).toBeUndefined();
-  expect(await native.call('http', 'https://example.org/')).toMatchObject({ status: -1, text: expect.any(String) as string });
+  expect(await native.call('http', 'https://example.org/')).toMatchObject({
+    status: -1,
+    text: expect.any(String) as string,
+  });
 });
 
-test.each(['android', 'windows'] as const)('%s: a call brings its payload, an older host lacks operations', async (kind) => {
-  const log = spy();
-  const { native } = await inside({
-    kind, lacks: ['shareText'], log, answer: { openDocuments: () => ({ status: 1, text: '[]' }), takeLink: () => { throw new Error('broken'); } },
-  });
-  expect(native).toMatchObject({ available: true, desktop: kind === 'windows' });
-  expect(await native.call('openDocuments', true)).toEqual({ status: 1, text: '[]' });
-  expect(log).toHaveBeenCalledWith('openDocuments', [true]);
-  expect(native.has('shareText')).toBe(false);
-  expect((await native.call('shareText', 'a', 'b')).status).toBe(-1);
-  expect(native.sync('takeLink')).toBeUndefined();
-});
+test.each(['android', 'windows'] as const)(
+  '%s: a call brings its payload, an older host lacks operations',
+  async (kind) => {
+    const log = spy();
+    const { native } = await inside({
+      kind,
+      lacks: ['shareText'],
+      log,
+      answer: {
+        openDocuments: () => ({ status: 1, text: '[]' }),
+        takeLink: () => {
+          throw new Error('broken');
+        },
+      },
+    });
+    expect(native).toMatchObject({ available: true, desktop: kind === 'windows' });
+    expect(await native.call('openDocuments', true)).toEqual({ status: 1, text: '[]' });
+    expect(log).toHaveBeenCalledWith('openDocuments', [true]);
+    expect(native.has('shareText')).toBe(false);
+    expect((await native.call('shareText', 'a', 'b')).status).toBe(-1);
+    expect(native.sync('takeLink')).toBeUndefined();
+  },
+);
 
 test('answers find their calls in any order, once, even from inside the call', async () => {
   const ids: string[] = [];
@@ -52,7 +66,10 @@ test('answers find their calls in any order, once, even from inside the call', a
   host.finish(ids[1] ?? '', { status: 2, text: 'two' });
   host.finish(ids[0] ?? '', { status: 1, text: 'one' });
   host.finish(ids[0] ?? '', { status: 9, text: 'again' });
-  expect(await Promise.all([first, second])).toEqual([{ status: 1, text: 'one' }, { status: 2, text: 'two' }]);
+  expect(await Promise.all([first, second])).toEqual([
+    { status: 1, text: 'one' },
+    { status: 2, text: 'two' },
+  ]);
   expect(take).toHaveBeenCalledTimes(2);
 
   host.bridge['now'] = (id) => host.finish(String(id), { status: 3 });
@@ -85,8 +102,14 @@ test('the Windows program reports its window, links and network, whatever is rea
   const oauthLink = spy();
   const changed = spy();
   Object.assign(QZ, {
-    server: { oauthLink }, net: { changed }, onBack: spy(), openAlerts: spy(), onUpdateProgress: spy(),
-    onPause: () => { throw new Error('broken'); },
+    server: { oauthLink },
+    net: { changed },
+    onBack: spy(),
+    openAlerts: spy(),
+    onUpdateProgress: spy(),
+    onPause: () => {
+      throw new Error('broken');
+    },
   });
   host.tell('link');
   host.tell('link', 'jovimar://oauth?code=1');

@@ -90,7 +90,9 @@ export const native = {
   desktop: bridge != null && 'desktop' in bridge,
   /** The Windows window is hidden in the tray. */
   hiddenWin: false,
-  call, has, sync,
+  call,
+  has,
+  sync,
 };
 
 function hide(hidden: boolean): void {
@@ -106,14 +108,22 @@ function hide(hidden: boolean): void {
 /** What the Windows host reports; anything that it may add later is ignored. */
 function hear(event: unknown, a: unknown, b: unknown): void {
   switch (event) {
-    case 'resolve': return resolve(String(a), Number(b));
-    case 'back': return void QZ.onBack?.();
-    case 'openAlerts': return QZ.openAlerts?.();
-    case 'updateProgress': return QZ.onUpdateProgress?.(Number(a), Number(b));
-    case 'link': return void QZ.server?.oauthLink(a ? String(a) : '');
-    case 'pause': return hide(true);
-    case 'resume': return hide(false);
-    case 'netChanged': return QZ.net?.changed('windows');
+    case 'resolve':
+      return resolve(String(a), Number(b));
+    case 'back':
+      return void QZ.onBack?.();
+    case 'openAlerts':
+      return QZ.openAlerts?.();
+    case 'updateProgress':
+      return QZ.onUpdateProgress?.(Number(a), Number(b));
+    case 'link':
+      return void QZ.server?.oauthLink(a ? String(a) : '');
+    case 'pause':
+      return hide(true);
+    case 'resume':
+      return hide(false);
+    case 'netChanged':
+      return QZ.net?.changed('windows');
   }
 }
 

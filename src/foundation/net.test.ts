@@ -23,12 +23,16 @@ async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN,
   const began = Date.now();
   const sent: string[] = [];
   const name = (url: string) => (url.startsWith(MAIN) ? 'main' : url.startsWith(MIRROR) ? 'mirror' : 'direct');
-  const ask = (url: string): Promise<Answer> => new Promise((done, fail) => {
-    sent.push(`${name(url)} ${Date.now() - began}`);
-    const result = answer(url);
-    setTimeout(() => (result instanceof Error ? fail(result) : done(result)), delay(url));
-  });
-  vi.stubGlobal('QZAndroid', inHost ? makeHost({ kind: 'android', lacks: ['httpEx'], answer: { http: ask } }).bridge : undefined);
+  const ask = (url: string): Promise<Answer> =>
+    new Promise((done, fail) => {
+      sent.push(`${name(url)} ${Date.now() - began}`);
+      const result = answer(url);
+      setTimeout(() => (result instanceof Error ? fail(result) : done(result)), delay(url));
+    });
+  vi.stubGlobal(
+    'QZAndroid',
+    inHost ? makeHost({ kind: 'android', lacks: ['httpEx'], answer: { http: ask } }).bridge : undefined,
+  );
   const fetched = vi.fn<typeof fetch>(async (url, init) => {
     const gone = new Promise<never>((_, fail) => {
       init?.signal?.addEventListener('abort', () => fail(init.signal?.reason as Error));
@@ -74,7 +78,12 @@ test.each([
   ['a source goes through the server', {}, SOURCE, 'main'],
   ['only straight', { mode: 'direct' }, SOURCE, 'direct'],
   ['a build without a server goes straight', { servers: [] }, SOURCE, 'direct'],
-  ['an address that isn’t of a source goes straight, even in server mode', { mode: 'server' }, 'https://example.org/x', 'direct'],
+  [
+    'an address that isn’t of a source goes straight, even in server mode',
+    { mode: 'server' },
+    'https://example.org/x',
+    'direct',
+  ],
   ['a look-alike of a source isn’t relayed', {}, `https://${HOSTS.okx}.example.org/`, 'direct'],
 ])('%s', async (_, more, url, way) => {
   const { net, asked } = await page({ answer: () => ok, ...more });
@@ -87,12 +96,17 @@ test('the relay is asked for the source with the headers that may travel', async
   QZ.app = { version: '5.0.0' } as typeof QZ.app;
   await settle(net.get(`${SOURCE}?a=1&b=ы`, undefined, { fresh: true }));
   expect(fetched.mock.lastCall).toMatchObject([
-    `${MAIN}/v1/relay?u=${encodeURIComponent(`${SOURCE}?a=1&b=ы`)}&fresh=1`, { method: 'GET', headers: {}, cache: 'no-store' },
+    `${MAIN}/v1/relay?u=${encodeURIComponent(`${SOURCE}?a=1&b=ы`)}&fresh=1`,
+    { method: 'GET', headers: {}, cache: 'no-store' },
   ]);
   await settle(net.request('POST', SOURCE, { Referer: 'r', 'X-Own': '1' }, 'body'));
   expect(fetched.mock.lastCall?.[1]).toMatchObject({
     method: 'POST',
-    headers: { 'X-Relay-Headers': '{"Referer":"r"}', 'X-App-Version': '5.0.0', 'Content-Type': 'text/plain; charset=utf-8' },
+    headers: {
+      'X-Relay-Headers': '{"Referer":"r"}',
+      'X-App-Version': '5.0.0',
+      'Content-Type': 'text/plain; charset=utf-8',
+    },
     body: 'body',
   });
 });
@@ -127,7 +141,12 @@ test('each further failure in a row doubles a way’s rest', async () => {
 });
 
 test.each<[string, Answer, string[], boolean]>([
-  ['the server can’t reach the source: no mirror is asked', { status: 503, text: '{"code":"source"}' }, ['main', 'direct'], true],
+  [
+    'the server can’t reach the source: no mirror is asked',
+    { status: 503, text: '{"code":"source"}' },
+    ['main', 'direct'],
+    true,
+  ],
   ['a gateway’s page: the address failed', { status: 502, text: ' <html>' }, ['main', 'mirror', 'direct'], false],
   ['no relay at that address', { status: 404, text: '{}' }, ['main', 'mirror', 'direct'], false],
 ])('%s', async (_, answer, ways, skipped) => {
@@ -153,14 +172,21 @@ test('when both ways fail, the direct way tells why; a silent one is given up in
 });
 
 test('what changes every second is asked straight first', async () => {
-  const { net, sent } = await page({ answer: (url) => (isRelay(url) ? ok : DOWN), delay: (url) => (isRelay(url) ? 10 : 100_000) });
+  const { net, sent } = await page({
+    answer: (url) => (isRelay(url) ? ok : DOWN),
+    delay: (url) => (isRelay(url) ? 10 : 100_000),
+  });
   expect(await settle(net.get(SOURCE, 12_000, { direct: true }))).toEqual(ok);
   expect(sent).toEqual(['direct 0', 'main 8000']);
 });
 
 test('inside a host the slower way is joined by the other one, and the first answer wins', async () => {
   let server = 1000;
-  const { net, sent, asked } = await page({ inHost: true, answer: () => ok, delay: (url) => (isRelay(url) ? server : 200) });
+  const { net, sent, asked } = await page({
+    inHost: true,
+    answer: () => ok,
+    delay: (url) => (isRelay(url) ? server : 200),
+  });
   await settle(net.get(SOURCE));
   // Unknown: both at once. Then the faster one leads.
   expect(sent.splice(0)).toEqual(['main 0', 'direct 0']);
@@ -183,7 +209,9 @@ test('inside a host the slower way is joined by the other one, and the first ans
 
 test('identical requests in flight are sent once; a fresh one is another', async () => {
   const { net, asked } = await page({ answer: () => ok });
-  await settle(Promise.all([net.get(SOURCE), net.get(SOURCE), net.get(SOURCE, 1000, { fresh: true }), net.request('GET', SOURCE)]));
+  await settle(
+    Promise.all([net.get(SOURCE), net.get(SOURCE), net.get(SOURCE, 1000, { fresh: true }), net.request('GET', SOURCE)]),
+  );
   expect(asked()).toHaveLength(3);
   await settle(net.get(SOURCE));
   expect(asked()).toHaveLength(1);
@@ -192,7 +220,12 @@ test('identical requests in flight are sent once; a fresh one is another', async
 test('failures of a JSON answer carry what the server said', async () => {
   let answer: Answer = { status: 429, text: '{"error":"Slow down","code":"busy","retryAfter":3,"msg":"other"}' };
   const { net } = await page({ answer: () => answer, mode: 'direct' });
-  expect(await failure(net.requestJson('GET', SOURCE))).toMatchObject({ message: 'Slow down', status: 429, code: 'busy', retryAfter: 3 });
+  expect(await failure(net.requestJson('GET', SOURCE))).toMatchObject({
+    message: 'Slow down',
+    status: 429,
+    code: 'busy',
+    retryAfter: 3,
+  });
   expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'other', status: 429, body: { code: 'busy' } });
   answer = { status: 500, text: 'null' };
   expect(await failure(net.json(SOURCE))).toMatchObject({ message: 'HTTP 500', status: 500 });

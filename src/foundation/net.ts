@@ -63,7 +63,10 @@ function hedged(ways: Record<Way, Send>, first: Way, ms: number, delay: number):
 /** When both ways fail, the direct one's error stands: it says more. */
 async function inTurn(ways: Record<Way, Send>, first: Way, firstMs: number, ms: number): Promise<NetResult> {
   const failures: Partial<Record<Way, unknown>> = {};
-  const order: [Way, number][] = [[first, firstMs], [first === 'direct' ? 'server' : 'direct', ms]];
+  const order: [Way, number][] = [
+    [first, firstMs],
+    [first === 'direct' ? 'server' : 'direct', ms],
+  ];
   for (const [way, limit] of order) {
     try {
       return await ways[way](limit);
@@ -136,7 +139,11 @@ function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'r
 
 /** The form of the app's own server. */
 async function requestJson(
-  method?: string, url?: string, headers?: Headers, body?: string, timeoutMs?: number,
+  method?: string,
+  url?: string,
+  headers?: Headers,
+  body?: string,
+  timeoutMs?: number,
 ): Promise<unknown> {
   return read(await request(method, url, headers, body, timeoutMs), 'error', ['code', 'retryAfter']);
 }
@@ -151,11 +158,14 @@ let settling: ReturnType<typeof setTimeout> | undefined;
 /** Networks change in bursts: one reset follows the last change. */
 function changed(why = ''): void {
   clearTimeout(settling);
-  settling = setTimeout(() => {
-    net.online = globalThis.navigator?.onLine !== false;
-    forgetNetwork();
-    QZ.emit('net:changed', why);
-  }, (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700);
+  settling = setTimeout(
+    () => {
+      net.online = globalThis.navigator?.onLine !== false;
+      forgetNetwork();
+      QZ.emit('net:changed', why);
+    },
+    (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700,
+  );
 }
 
 export const net = { online: true, route, get, request, requestJson, json, changed };

@@ -13,8 +13,14 @@ async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
   const toast = vi.fn<(text: string, kind: string) => void>();
   const alert = vi.fn<() => Promise<true>>(() => Promise.resolve(true));
   const neighbours = {
-    engine: { get: () => doc }, cloud: { changed }, ui: { toast, alert },
-    pf: { stamp: (open: typeof doc) => { open['pfId'] = 'p1'; } },
+    engine: { get: () => doc },
+    cloud: { changed },
+    ui: { toast, alert },
+    pf: {
+      stamp: (open: typeof doc) => {
+        open['pfId'] = 'p1';
+      },
+    },
   };
   vi.stubGlobal('QZ', neighbours as unknown as Namespace);
   const { store } = await import('./store');
@@ -142,7 +148,9 @@ const SEALED = 'sealed/qz-account';
 
 test('an account’s plain file moves into the sealed store only when it reads back the same', async () => {
   const files: Files = new Map([[PLAIN, '{"token":"t"}']]);
-  const broken = await inside(files, { answer: { secretWrite: (name: string) => Boolean(files.set(`sealed/${name}`, 'other')) } });
+  const broken = await inside(files, {
+    answer: { secretWrite: (name: string) => Boolean(files.set(`sealed/${name}`, 'other')) },
+  });
   expect(broken.store.sealed('qz-account')).toBe(true);
   expect(broken.store.loadAux('qz-account')).toEqual({ token: 't' });
   expect([...files]).toEqual([[PLAIN, '{"token":"t"}']]);

@@ -26,9 +26,21 @@ export const store = {
   open,
   /** Whether this tab of the browser writes the diary. Background work needs doing in that one only. */
   leads,
-  load, save, saveNow, flush, clear,
-  loadAux, saveAux, clearAux, sealed: isSealed,
-  saveFile, saveImage, saveImageAs, canCopyImage, copyImage, openFiles,
+  load,
+  save,
+  saveNow,
+  flush,
+  clear,
+  loadAux,
+  saveAux,
+  clearAux,
+  sealed: isSealed,
+  saveFile,
+  saveImage,
+  saveImageAs,
+  canCopyImage,
+  copyImage,
+  openFiles,
 };
 
 QZ.store = store;

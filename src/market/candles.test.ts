@@ -3,7 +3,12 @@ import type { candles as Candles } from './candles';
 import type { Candle, CandleRow, Instrument, QuoteItem } from './types';
 
 const LENGTH = {
-  '1m': 60_000, '5m': 300_000, '1h': 3_600_000, '4h': 14_400_000, '1D': 86_400_000, '1W': 604_800_000,
+  '1m': 60_000,
+  '5m': 300_000,
+  '1h': 3_600_000,
+  '4h': 14_400_000,
+  '1D': 86_400_000,
+  '1W': 604_800_000,
 } as { '1h': number; [tf: string]: number | undefined };
 const at = (text: string): number => Date.parse(`${text}Z`);
 
@@ -21,7 +26,13 @@ const market = vi.hoisted(() => ({
   files: new Map<string, string>(),
 }));
 
-vi.mock('../foundation/native', () => ({ native: { get available() { return market.host; } } }));
+vi.mock('../foundation/native', () => ({
+  native: {
+    get available() {
+      return market.host;
+    },
+  },
+}));
 vi.mock('../foundation/store', () => ({
   store: {
     loadAux: (name: string) => JSON.parse(market.files.get(name) ?? 'null'),
@@ -32,8 +43,9 @@ vi.mock('../foundation/store', () => ({
 vi.mock('../diary/engine', () => ({ engine: { get: () => null } }));
 vi.mock('./tv', () => ({
   tv: {
-    history: async ([job]: { sym: string; tf: string; bars: number }[]) =>
-      ({ h: job && market.tv ? market.tv(job.sym, job.tf, job.bars) : { error: 'no feed' } }),
+    history: async ([job]: { sym: string; tf: string; bars: number }[]) => ({
+      h: job && market.tv ? market.tv(job.sym, job.tf, job.bars) : { error: 'no feed' },
+    }),
   },
 }));
 vi.mock('./yahoo', () => ({
@@ -86,7 +98,14 @@ async function start(): Promise<void> {
   vi.resetModules();
   ({ candles } = await import('./candles'));
   const { QZ } = await import('../foundation/qz');
-  QZ.app = { quoteList: () => quotes, quotes: {}, prices: {}, tvq: {}, paused: false, background: () => false } as never;
+  QZ.app = {
+    quoteList: () => quotes,
+    quotes: {},
+    prices: {},
+    tvq: {},
+    paused: false,
+    background: () => false,
+  } as never;
 }
 
 beforeEach(async () => {
@@ -181,7 +200,11 @@ describe('keeping the archive up to date', () => {
   });
 
   it('lets a chart that is loading go first', async () => {
-    const chart = candles.fg(new Promise((done) => { setTimeout(done, 1000); }));
+    const chart = candles.fg(
+      new Promise((done) => {
+        setTimeout(done, 1000);
+      }),
+    );
     const run = candles.sync();
     await vi.advanceTimersByTimeAsync(900);
     expect(market.calls).toEqual([]);
@@ -233,8 +256,10 @@ describe('a range of candles', () => {
     const hours = await candles.range(bitcoin(), '1h', at('2024-03-05T00:00'));
     expect(asked('1h')[0]).toBe('2024-03-05T10:00 2024-03-05T13:30');
     expect(hours.slice(-4).map(({ t, c }) => `${text(t)} ${text(c)}`)).toEqual([
-      '2024-03-05T10:00 2024-03-05T11:00', '2024-03-05T11:00 2024-03-05T12:00',
-      '2024-03-05T12:00 2024-03-05T13:00', '2024-03-05T13:00 2024-03-05T13:30',
+      '2024-03-05T10:00 2024-03-05T11:00',
+      '2024-03-05T11:00 2024-03-05T12:00',
+      '2024-03-05T12:00 2024-03-05T13:00',
+      '2024-03-05T13:00 2024-03-05T13:30',
     ]);
   });
 
@@ -282,7 +307,10 @@ describe('sources', () => {
   it('takes the candles that the server keeps, and asks the exchange when it has none', async () => {
     const { QZ } = await import('../foundation/qz');
     const from = at('2024-03-05T09:00');
-    let rows: CandleRow[] = [[from - LENGTH['1h'], 1, 1, 1, 1, 1], [from, 2, 2, 2, 2, 2]];
+    let rows: CandleRow[] = [
+      [from - LENGTH['1h'], 1, 1, 1, 1, 1],
+      [from, 2, 2, 2, 2, 2],
+    ];
     QZ.server = { enabled: () => true, featuresNow: () => ({ candles: true }), candles: async () => rows } as never;
     const usdc: Instrument = { src: 'mexc', sym: 'BTCUSDC', key: 'mexc:BTCUSDC' };
     expect(await candles.direct(usdc, '1h', from)).toEqual([{ t: from, o: 2, h: 2, l: 2, c: 2, v: 2 }]);
@@ -301,9 +329,13 @@ describe('sources', () => {
     expect(candles.via(index)).toBe('TVC:SPX');
 
     market.tv = null;
-    market.yahoo = (_, tf) => [0, 1, 2, 3, 4].map((i) => [at('2024-03-05T07:00') + i * (LENGTH[tf] ?? 0), i, i, i, i, 1]);
+    market.yahoo = (_, tf) =>
+      [0, 1, 2, 3, 4].map((i) => [at('2024-03-05T07:00') + i * (LENGTH[tf] ?? 0), i, i, i, i, 1]);
     const built = await candles.direct(index, '4h', at('2024-03-05T00:00'));
-    expect(built.map(({ t, o, c, v }) => [text(t), o, c, v])).toEqual([['2024-03-05T04:00', 0, 0, 1], ['2024-03-05T08:00', 1, 4, 4]]);
+    expect(built.map(({ t, o, c, v }) => [text(t), o, c, v])).toEqual([
+      ['2024-03-05T04:00', 0, 0, 1],
+      ['2024-03-05T08:00', 1, 4, 4],
+    ]);
     expect(candles.via(index)).toBe('YF:^GSPC');
   });
 

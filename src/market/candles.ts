@@ -14,11 +14,28 @@ import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './
 import type { Instrument, InstrumentKey } from './types';
 
 export const candles = {
-  TF, TF_LIST, BASE, KEEP, CAL_FROM, MTF, MTF_DEFAULT,
-  align, aggregate, rsi,
-  instruments, instrument, via, livePrice,
-  range, rangeCached, direct,
-  sync, syncing, start, fg, calm,
+  TF,
+  TF_LIST,
+  BASE,
+  KEEP,
+  CAL_FROM,
+  MTF,
+  MTF_DEFAULT,
+  align,
+  aggregate,
+  rsi,
+  instruments,
+  instrument,
+  via,
+  livePrice,
+  range,
+  rangeCached,
+  direct,
+  sync,
+  syncing,
+  start,
+  fg,
+  calm,
   geoErr: (error: unknown): boolean => ex.geoErr(error),
   /** Whether the table of changes also counts the relative strength. */
   withRsi: false,
@@ -27,7 +44,8 @@ export const candles = {
   get progress() {
     return syncProgress();
   },
-  rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] => archive.rows(key, tf, from, to),
+  rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] =>
+    archive.rows(key, tf, from, to),
   tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => archive.tail(key, tf),
   flush: (now?: boolean): void => archive.flush(now),
   clear: (): void => archive.clear(),

@@ -18,14 +18,25 @@ function answer(answers: Answers): void {
 
 /** Closes at Yahoo Finance: the moment that a trading day begins, and its close. */
 function yahoo(...days: [time: string, close: number | null][]): string {
-  return JSON.stringify({ chart: { result: [{
-    timestamp: days.map(([time]) => Date.parse(time) / 1000),
-    indicators: { quote: [{ close: days.map(([, close]) => close) }] },
-  }], error: null } });
+  return JSON.stringify({
+    chart: {
+      result: [
+        {
+          timestamp: days.map(([time]) => Date.parse(time) / 1000),
+          indicators: { quote: [{ close: days.map(([, close]) => close) }] },
+        },
+      ],
+      error: null,
+    },
+  });
 }
 
-beforeEach(() => { vi.useFakeTimers({ now: new Date(2024, 0, 5, 12) }); });
-afterEach(() => { vi.useRealTimers(); });
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2024, 0, 5, 12) });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 const VAL_CURS = (date: string, dollar: string): string =>
   `<?xml version="1.0"?><ValCurs Date="${date}" name="rates"><Valute ID="47"><CharCode>EUR</CharCode><Nominal>1</Nominal><Value>19,01</Value></Valute>${dollar}</ValCurs>`;
@@ -34,32 +45,107 @@ const ECB = (rates: string): string =>
 const EURO_RATES = ECB(`<Cube currency='USD' rate='1.25'/><Cube currency='JPY' rate='158.5'/>`);
 
 test.each<[code: string, host: string, path: string, answer: string, value: number]>([
-  ['BYN', HOSTS.nbrb, '/exrates/rates/USD?parammode=2&ondate=2024-01-05',
-    '{"Cur_ID":431,"Date":"2024-01-05T00:00:00","Cur_Abbreviation":"USD","Cur_Scale":1,"Cur_OfficialRate":3.2}', 3.2],
-  ['KZT', HOSTS.nbk, '/rss/get_rates.cfm?fdate=05.01.2024',
-    '<rates><date>05.01.2024</date><item><title>EUR</title><description>497</description><quant>1</quant></item>'
-    + '<item><fullname>ДОЛЛАР США</fullname><title>USD</title><description>4540.7</description><quant>10</quant></item></rates>', 454.07],
-  ['UAH', HOSTS.nbu, '/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=20240105&json',
-    '[{"r030":840,"txt":"Долар США","rate":38.0019,"cc":"USD","exchangedate":"05.01.2024"}]', 38.0019],
-  ['UZS', HOSTS.cbu, '/ru/arkhiv-kursov-valyut/json/USD/2024-01-05/',
-    '[{"id":69,"Ccy":"USD","Nominal":"1","Rate":"12357.43","Diff":"-7.7","Date":"05.01.2024"}]', 12357.43],
-  ['KGS', HOSTS.nbkr, '/XML/daily.xml',
-    '<CurrencyRates Name="Daily Exchange Rates" Date="05.01.2024"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>89,0853</Value></Currency></CurrencyRates>', 89.0853],
-  ['TJS', HOSTS.nbt, '/ru/kurs/export_xml.php?date=2024-01-05&export=xmlout',
-    VAL_CURS('2024-01-05', '<Valute ID="840"><CharCode>USD</CharCode><Nominal>1</Nominal><Value>10.9571</Value></Valute>'), 10.9571],
-  ['AMD', HOSTS.cba, '/exchangerates.asmx/ExchangeRatesLatest',
-    '<ExchangeRates><CurrentDate>2024-01-05T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount><Rate>404.79</Rate></ExchangeRate></Rates></ExchangeRates>', 404.79],
-  ['AZN', HOSTS.cbar, '/currencies/05.01.2024.xml',
-    VAL_CURS('05.01.2024', '<ValType Type="valyuta"><Valute Code="USD"><Nominal>1</Nominal><Name>1 ABŞ dolları</Name><Value>1.7</Value></Valute></ValType>'), 1.7],
-  ['GEL', HOSTS.nbg, '/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=2024-01-05',
-    '[{"currencies":[{"code":"USD","quantity":1,"rate":2.6918,"validFromDate":"2024-01-05T00:00:00.000Z"}]}]', 2.6918],
-  ['MDL', HOSTS.bnm, '/en/official_exchange_rates?get_xml=1&date=05.01.2024',
-    VAL_CURS('05.01.2024', '<Valute ID="44"><CharCode>USD</CharCode><Nominal>1</Nominal><Value>17.4092</Value></Valute>'), 17.4092],
-  ['PLN', HOSTS.nbp, '/api/exchangerates/rates/a/usd/?format=json',
-    '{"table":"A","code":"USD","rates":[{"no":"004/A/NBP/2024","effectiveDate":"2024-01-05","mid":3.9812}]}', 3.9812],
-  ['CZK', HOSTS.cnb, 'daily.txt', '05 Jan 2024 #4\nCountry|Currency|Amount|Code|Rate\nHungary|forint|100|HUF|6.504\nUSA|dollar|1|USD|22.528\n', 22.528],
-  ['TRY', HOSTS.tcmb, '/kurlar/today.xml',
-    '<Tarih_Date Tarih="05.01.2024" Date="01/05/2024"><Currency Kod="USD" CurrencyCode="USD"><Unit>1</Unit><ForexBuying>29.7</ForexBuying></Currency></Tarih_Date>', 29.7],
+  [
+    'BYN',
+    HOSTS.nbrb,
+    '/exrates/rates/USD?parammode=2&ondate=2024-01-05',
+    '{"Cur_ID":431,"Date":"2024-01-05T00:00:00","Cur_Abbreviation":"USD","Cur_Scale":1,"Cur_OfficialRate":3.2}',
+    3.2,
+  ],
+  [
+    'KZT',
+    HOSTS.nbk,
+    '/rss/get_rates.cfm?fdate=05.01.2024',
+    '<rates><date>05.01.2024</date><item><title>EUR</title><description>497</description><quant>1</quant></item>' +
+      '<item><fullname>ДОЛЛАР США</fullname><title>USD</title><description>4540.7</description><quant>10</quant></item></rates>',
+    454.07,
+  ],
+  [
+    'UAH',
+    HOSTS.nbu,
+    '/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=20240105&json',
+    '[{"r030":840,"txt":"Долар США","rate":38.0019,"cc":"USD","exchangedate":"05.01.2024"}]',
+    38.0019,
+  ],
+  [
+    'UZS',
+    HOSTS.cbu,
+    '/ru/arkhiv-kursov-valyut/json/USD/2024-01-05/',
+    '[{"id":69,"Ccy":"USD","Nominal":"1","Rate":"12357.43","Diff":"-7.7","Date":"05.01.2024"}]',
+    12357.43,
+  ],
+  [
+    'KGS',
+    HOSTS.nbkr,
+    '/XML/daily.xml',
+    '<CurrencyRates Name="Daily Exchange Rates" Date="05.01.2024"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>89,0853</Value></Currency></CurrencyRates>',
+    89.0853,
+  ],
+  [
+    'TJS',
+    HOSTS.nbt,
+    '/ru/kurs/export_xml.php?date=2024-01-05&export=xmlout',
+    VAL_CURS(
+      '2024-01-05',
+      '<Valute ID="840"><CharCode>USD</CharCode><Nominal>1</Nominal><Value>10.9571</Value></Valute>',
+    ),
+    10.9571,
+  ],
+  [
+    'AMD',
+    HOSTS.cba,
+    '/exchangerates.asmx/ExchangeRatesLatest',
+    '<ExchangeRates><CurrentDate>2024-01-05T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount><Rate>404.79</Rate></ExchangeRate></Rates></ExchangeRates>',
+    404.79,
+  ],
+  [
+    'AZN',
+    HOSTS.cbar,
+    '/currencies/05.01.2024.xml',
+    VAL_CURS(
+      '05.01.2024',
+      '<ValType Type="valyuta"><Valute Code="USD"><Nominal>1</Nominal><Name>1 ABŞ dolları</Name><Value>1.7</Value></Valute></ValType>',
+    ),
+    1.7,
+  ],
+  [
+    'GEL',
+    HOSTS.nbg,
+    '/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=2024-01-05',
+    '[{"currencies":[{"code":"USD","quantity":1,"rate":2.6918,"validFromDate":"2024-01-05T00:00:00.000Z"}]}]',
+    2.6918,
+  ],
+  [
+    'MDL',
+    HOSTS.bnm,
+    '/en/official_exchange_rates?get_xml=1&date=05.01.2024',
+    VAL_CURS(
+      '05.01.2024',
+      '<Valute ID="44"><CharCode>USD</CharCode><Nominal>1</Nominal><Value>17.4092</Value></Valute>',
+    ),
+    17.4092,
+  ],
+  [
+    'PLN',
+    HOSTS.nbp,
+    '/api/exchangerates/rates/a/usd/?format=json',
+    '{"table":"A","code":"USD","rates":[{"no":"004/A/NBP/2024","effectiveDate":"2024-01-05","mid":3.9812}]}',
+    3.9812,
+  ],
+  [
+    'CZK',
+    HOSTS.cnb,
+    'daily.txt',
+    '05 Jan 2024 #4\nCountry|Currency|Amount|Code|Rate\nHungary|forint|100|HUF|6.504\nUSA|dollar|1|USD|22.528\n',
+    22.528,
+  ],
+  [
+    'TRY',
+    HOSTS.tcmb,
+    '/kurlar/today.xml',
+    '<Tarih_Date Tarih="05.01.2024" Date="01/05/2024"><Currency Kod="USD" CurrencyCode="USD"><Unit>1</Unit><ForexBuying>29.7</ForexBuying></Currency></Tarih_Date>',
+    29.7,
+  ],
   ['JPY', HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 126.8],
   ['EUR', HOSTS.ecb, '/stats/eurofxref/eurofxref-daily.xml', EURO_RATES, 0.8],
 ])('%s is read from its bank', async (code, host, path, text, value) => {
@@ -69,22 +155,35 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   expect(asked.mock.lastCall?.[1]).toContain(path);
 });
 
-test('a past day comes from the bank\'s archive, or from the closes of the week before', async () => {
+test("a past day comes from the bank's archive, or from the closes of the week before", async () => {
   answer({
     [HOSTS.nbp]: '{"rates":[{"effectiveDate":"2023-12-29","mid":3.935}]}',
-    [HOSTS.yahoo]: yahoo(['2023-12-29T00:00:00Z', 89], ['2023-12-28T23:00:00Z', 88.9], ['2024-01-01T00:00:00Z', 90], ['2023-12-27T00:00:00Z', null]),
+    [HOSTS.yahoo]: yahoo(
+      ['2023-12-29T00:00:00Z', 89],
+      ['2023-12-28T23:00:00Z', 88.9],
+      ['2024-01-01T00:00:00Z', 90],
+      ['2023-12-27T00:00:00Z', null],
+    ),
   });
   expect(await cb.onDate('PLN', '2023-12-29')).toEqual({ value: 3.935, date: '2023-12-29', src: 'nbp' });
   expect(asked.mock.lastCall?.[1]).toContain('/usd/2023-12-29/?format=json');
   expect(await cb.onDate('KGS', '2023-12-31')).toEqual({ value: 88.9, date: '2023-12-29', src: 'yahoo' });
-  expect(await cb.history('KGS', '2023-12-28', '2024-01-01')).toEqual([{ d: '2023-12-29', v: 88.9 }, { d: '2024-01-01', v: 90 }]);
+  expect(await cb.history('KGS', '2023-12-28', '2024-01-01')).toEqual([
+    { d: '2023-12-29', v: 88.9 },
+    { d: '2024-01-01', v: 90 },
+  ]);
   await expect(cb.onDate('KGS', '2023-12-20')).rejects.toThrow('Банк не вернул курс');
 });
 
 test('on a weekend the rate set before holds on', async () => {
-  asked.mockImplementation(async (_method, url = '') => url.includes('/2023-12-17/2023-12-31/')
-    ? { status: 200, text: '{"rates":[{"effectiveDate":"2023-12-28","mid":3.9},{"effectiveDate":"2023-12-29","mid":3.935}]}' }
-    : { status: 404, text: '404 NotFound - Not Found - Brak danych' });
+  asked.mockImplementation(async (_method, url = '') =>
+    url.includes('/2023-12-17/2023-12-31/')
+      ? {
+          status: 200,
+          text: '{"rates":[{"effectiveDate":"2023-12-28","mid":3.9},{"effectiveDate":"2023-12-29","mid":3.935}]}',
+        }
+      : { status: 404, text: '404 NotFound - Not Found - Brak danych' },
+  );
   expect(await cb.onDate('PLN', '2023-12-31')).toEqual({ value: 3.935, date: '2023-12-29', src: 'nbp' });
   await expect(cb.onDate('PLN', '2023-12-03')).rejects.toThrow('HTTP 404');
 });
@@ -93,11 +192,16 @@ test.each<[what: string, code: string, answers: Answers, message: string]>([
   ['refuses', 'KZT', { [HOSTS.nbk]: 503 }, 'HTTP 503'],
   ['has no dollar', 'MDL', { [HOSTS.bnm]: VAL_CURS('05.01.2024', '') }, 'Банк не вернул курс'],
   ['has a dollar worth nothing', 'BYN', { [HOSTS.nbrb]: '{"Cur_OfficialRate":0}' }, 'Банк не вернул курс'],
-  ['lacks the dollar for the euro', 'EUR', { [HOSTS.ecb]: ECB(`<Cube currency='JPY' rate='158.5'/>`) }, 'Банк не вернул курс'],
+  [
+    'lacks the dollar for the euro',
+    'EUR',
+    { [HOSTS.ecb]: ECB(`<Cube currency='JPY' rate='158.5'/>`) },
+    'Банк не вернул курс',
+  ],
   ['lacks the currency', 'CHF', { [HOSTS.ecb]: EURO_RATES }, 'Банк не вернул курс'],
   ['sends a page instead', 'CZK', { [HOSTS.cnb]: '<!doctype html><title>Maintenance</title>' }, 'Банк не вернул курс'],
   ['is out of reach', 'PLN', {}, 'Нет соединения: offline'],
-])('a bank that %s: the reserve answers, else the bank\'s error stands', async (_what, code, answers, message) => {
+])("a bank that %s: the reserve answers, else the bank's error stands", async (_what, code, answers, message) => {
   answer(answers);
   await expect(cb.today(code)).rejects.toThrow(message);
   answer({ ...answers, [HOSTS.yahoo]: yahoo(['2024-01-04T00:00:00Z', 5], ['2024-01-05T00:00:00Z', 5.5]) });
@@ -105,6 +209,13 @@ test.each<[what: string, code: string, answers: Answers, message: string]>([
 });
 
 test('the provider of a currency', () => {
-  expect(['RUB', 'EUR', 'USD', 'BTC', 'XYZ', 'constructor'].map(cb.of)).toEqual(['cbr', 'ecb', 'yahoo', 'yahoo', 'yahoo', 'yahoo']);
+  expect(['RUB', 'EUR', 'USD', 'BTC', 'XYZ', 'constructor'].map(cb.of)).toEqual([
+    'cbr',
+    'ecb',
+    'yahoo',
+    'yahoo',
+    'yahoo',
+    'yahoo',
+  ]);
   expect([cb.name('RUB'), cb.srcName('nobody')]).toEqual(['ЦБ РФ', 'nobody']);
 });

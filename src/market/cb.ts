@@ -65,10 +65,11 @@ function provider(bank: Bank): Provider {
 const rubles: Provider = {
   name: 'ЦБ РФ',
   today: () => cbr.today(),
-  onDate: (_code, day) => orElse(
-    cbr.onDate(day).then((value) => ({ value, date: day })),
-    async () => lastUpTo(await cbr.dynamic(addDays(day, -REST_DAYS), day), day),
-  ),
+  onDate: (_code, day) =>
+    orElse(
+      cbr.onDate(day).then((value) => ({ value, date: day })),
+      async () => lastUpTo(await cbr.dynamic(addDays(day, -REST_DAYS), day), day),
+    ),
 };
 
 async function closes(code: string, from: string, to: string): Promise<RateDay[]> {
@@ -124,6 +125,14 @@ async function history(code: string, from: string, to: string): Promise<RateDay[
   return code === 'RUB' ? cbr.dynamic(from, to) : closes(code, from, to);
 }
 
-export const cb = { P, of, name: (code: string) => srcName(of(code)), srcName, today: rateNow, onDate: rateOn, history };
+export const cb = {
+  P,
+  of,
+  name: (code: string) => srcName(of(code)),
+  srcName,
+  today: rateNow,
+  onDate: rateOn,
+  history,
+};
 
 QZ.cb = cb;

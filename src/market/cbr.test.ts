@@ -11,7 +11,8 @@ const SERIES = `<?xml version="1.0" encoding="windows-1251"?><ValCurs ID="R01235
 <Record Date="05.01.2024" Id="R01235"><Nominal>1</Nominal><Value>90,5</Value></Record>
 <Record Date="04.01.2024" Id="R01235"><Nominal>1</Nominal></Record></ValCurs>`;
 const MIRROR = {
-  Date: '2024-01-05T11:30:00+03:00', PreviousDate: '2024-01-04T11:30:00+03:00',
+  Date: '2024-01-05T11:30:00+03:00',
+  PreviousDate: '2024-01-04T11:30:00+03:00',
   Valute: { USD: { CharCode: 'USD', Nominal: 1, Value: 90.5, Previous: 90.25 } },
 };
 
@@ -20,20 +21,39 @@ beforeEach(() => {
   json.mockResolvedValue(MIRROR);
   request.mockResolvedValue({ status: 200, text: SERIES });
 });
-afterEach(() => { vi.useRealTimers(); });
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 test('the daily series, oldest first, with nominals divided out', async () => {
-  const days = [{ d: '2024-01-05', v: 90.5 }, { d: '2024-01-06', v: 189.75 }];
+  const days = [
+    { d: '2024-01-05', v: 90.5 },
+    { d: '2024-01-06', v: 189.75 },
+  ];
   expect(await cbr.dynamic('2024-01-01', '2024-01-06')).toEqual(days);
   expect(request.mock.lastCall?.[1]).toContain('date_req1=01/01/2024&date_req2=06/01/2024&VAL_NM_RQ=R01235');
   expect(await cb.history('RUB', '2024-01-01', '2024-01-06')).toEqual(days);
-  expect(await cbr.quote()).toEqual({ v: 189.75, date: '2024-01-06', prev: 90.5, prevDate: '2024-01-05', hist: days, src: 'cbr', ts: Date.now() });
+  expect(await cbr.quote()).toEqual({
+    v: 189.75,
+    date: '2024-01-06',
+    prev: 90.5,
+    prevDate: '2024-01-05',
+    hist: days,
+    src: 'cbr',
+    ts: Date.now(),
+  });
 });
 
-test('without the bank the mirror answers; without both the bank\'s error stands', async () => {
+test("without the bank the mirror answers; without both the bank's error stands", async () => {
   request.mockResolvedValue({ status: 503, text: '' });
   expect(await cbr.quote()).toEqual({
-    v: 90.5, date: '2024-01-05', prev: 90.25, prevDate: '2024-01-04', hist: null, src: 'mirror', ts: Date.now(),
+    v: 90.5,
+    date: '2024-01-05',
+    prev: 90.25,
+    prevDate: '2024-01-04',
+    hist: null,
+    src: 'mirror',
+    ts: Date.now(),
   });
   json.mockRejectedValue(new Error('mirror'));
   await expect(cbr.quote()).rejects.toThrow('ЦБ РФ: HTTP 503');

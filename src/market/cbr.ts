@@ -80,7 +80,15 @@ async function bankQuote(): Promise<OfficialQuote> {
   const hist = await dynamic(addDays(today(), -40), addDays(today(), 1));
   const [last, before] = hist.toReversed();
   if (!last) throw noRate();
-  return { v: last.v, date: last.d, prev: before?.v ?? null, prevDate: before?.d ?? null, hist, src: 'cbr', ts: Date.now() };
+  return {
+    v: last.v,
+    date: last.d,
+    prev: before?.v ?? null,
+    prevDate: before?.d ?? null,
+    hist,
+    src: 'cbr',
+    ts: Date.now(),
+  };
 }
 
 async function mirrorQuote(): Promise<OfficialQuote> {

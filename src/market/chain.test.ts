@@ -35,7 +35,15 @@ describe.each(LIST.map(([id]) => [id] as const))('%s', (id) => {
     // More than one page of each exchange, and no further back than the shortest memory.
     const from = align(NOW - 1800 * 3_600_000, '1h');
     const candles = await ex.klinesRange(key, '1h', from, NOW);
-    expect([candles.length, candles[0]?.t, candles.at(-1)?.c, gaps('1h', candles.map(({ t }) => t))]).toEqual([1801, from, p, 0]);
+    expect([
+      candles.length,
+      candles[0]?.t,
+      candles.at(-1)?.c,
+      gaps(
+        '1h',
+        candles.map(({ t }) => t),
+      ),
+    ]).toEqual([1801, from, p, 0]);
   });
 });
 
@@ -51,11 +59,26 @@ describe('the average', () => {
   });
 
   it.each<[Timeframe, number]>([
-    ['1m', 3000], ['5m', 1000], ['15m', 1000], ['30m', 500], ['1h', 2500], ['4h', 800], ['1D', 700], ['1W', 100],
+    ['1m', 3000],
+    ['5m', 1000],
+    ['15m', 1000],
+    ['30m', 500],
+    ['1h', 2500],
+    ['4h', 800],
+    ['1D', 700],
+    ['1W', 100],
   ])('has candles of %s without a hole', async (tf, count) => {
     const from = align(NOW, tf) - (count - 1) * (intervalMs(tf) ?? 0);
     const candles = await ex.klinesRange(key, tf, from);
-    expect([candles.length, candles[0]?.t, gaps(tf, candles.map(({ t }) => t)), candles.partial]).toEqual([count, from, 0, undefined]);
+    expect([
+      candles.length,
+      candles[0]?.t,
+      gaps(
+        tf,
+        candles.map(({ t }) => t),
+      ),
+      candles.partial,
+    ]).toEqual([count, from, 0, undefined]);
     expect(candles.every(({ sources = 0 }) => sources >= 3)).toBe(true);
     expect(candles.at(-1)?.c).toBeCloseTo(await ex.price(key), -2);
   });

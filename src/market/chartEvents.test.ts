@@ -59,7 +59,13 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const fill = (a: number, T: number, p: number, q: number, m?: boolean): object => ({ a, T, p: String(p), q: String(q), m });
+const fill = (a: number, T: number, p: number, q: number, m?: boolean): object => ({
+  a,
+  T,
+  p: String(p),
+  q: String(q),
+  m,
+});
 
 describe('big trades', () => {
   it('join the fills of one order, and never count one order twice', async () => {
@@ -68,7 +74,10 @@ describe('big trades', () => {
     const min = { bigtrades: { min: 90_000 } };
     const { bigtrades: first } = await chartEvents.load('binance:BTCUSDC', now - HOUR, now, min);
     expect(first).toMatchObject({ state: 'partial', source: 'Binance · spot', market: 'spot', recorded: false });
-    expect(first?.events.map(({ side, usd, n }) => [side, usd, n])).toEqual([['buy', 200_000, 1], ['sell', 105_950, 3]]);
+    expect(first?.events.map(({ side, usd, n }) => [side, usd, n])).toEqual([
+      ['buy', 200_000, 1],
+      ['sell', 105_950, 3],
+    ]);
     expect(first?.events[1]?.price).toBeCloseTo(100.911, 3);
 
     // The next list begins in the middle of that order, under another id.
@@ -87,17 +96,31 @@ describe('big trades', () => {
 
   it('of an average come from every exchange that makes it', async () => {
     outside.listings = [
-      { ex: 'mexc', sym: 'BTCUSDT', included: true }, { ex: 'bybit', sym: 'BTCUSDT', included: true },
-      { ex: 'binance', sym: 'BTCUSDT', included: false }, { ex: 'kucoin', sym: 'BTC-USDT', included: true },
+      { ex: 'mexc', sym: 'BTCUSDT', included: true },
+      { ex: 'bybit', sym: 'BTCUSDT', included: true },
+      { ex: 'binance', sym: 'BTCUSDT', included: false },
+      { ex: 'kucoin', sym: 'BTC-USDT', included: true },
     ];
-    outside.json['bybit'] = { retCode: 0, result: { list: [{ execId: 'x', time: now, price: '10', size: '5', side: 'Sell' }] } };
+    outside.json['bybit'] = {
+      retCode: 0,
+      result: { list: [{ execId: 'x', time: now, price: '10', size: '5', side: 'Sell' }] },
+    };
     outside.server['/bigtrades'] = () => ({ items: [[now - 10, 'buy', 10, 900, 3]], since: 5, keepDays: 30 });
     const { bigtrades } = await chartEvents.load('aggregate:BTCUSDT', now - HOUR, now, { bigtrades: {} });
     expect(bigtrades).toMatchObject({
-      state: 'partial', source: 'Bybit · spot + Binance Futures', sources: ['bybit'], failedSources: ['okx', 'mexc'],
-      recorded: true, since: 5, keepDays: 30, complete: false,
+      state: 'partial',
+      source: 'Bybit · spot + Binance Futures',
+      sources: ['bybit'],
+      failedSources: ['okx', 'mexc'],
+      recorded: true,
+      since: 5,
+      keepDays: 30,
+      complete: false,
     });
-    expect(bigtrades?.events.map(({ ex, side, usd }) => [ex, side, usd])).toEqual([['binance-f', 'buy', 900], ['bybit', 'sell', 50]]);
+    expect(bigtrades?.events.map(({ ex, side, usd }) => [ex, side, usd])).toEqual([
+      ['binance-f', 'buy', 900],
+      ['bybit', 'sell', 50],
+    ]);
   });
 
   it.each(['tv:NASDAQ:AAPL', 'binance:BTCEUR'])('of %s are unsupported', async (key) => {
@@ -119,14 +142,21 @@ describe('liquidations', () => {
     const { liquidations } = await chartEvents.load('okx:BTC-USDT', now - 30_000 * 60_000, now, wish);
     expect(Object.fromEntries(query)).toMatchObject({ sym: 'BTC', ex: 'okx', tf: '60000' });
     expect((Number(query.get('to')) - Number(query.get('from'))) / 60_000).toBe(20_000);
-    expect(liquidations).toMatchObject({ state: 'partial', source: 'OKX · futures', bars: true, recorded: true, archiveComplete: true });
+    expect(liquidations).toMatchObject({
+      state: 'partial',
+      source: 'OKX · futures',
+      bars: true,
+      recorded: true,
+      archiveComplete: true,
+    });
     expect(liquidations?.events).toMatchObject([{ side: 'sell', usd: 500, n: 2 }]);
   });
 
   it('come page by page from an older server, which is not asked for sums again', async () => {
     let id = 1000;
     outside.server['/liq'] = () => ({
-      items: [0, 1].map(() => ({ id: id--, at: now - 1, usd: 5, price: 1, side: 'short', ex: 'okx', sym: 'BTC' })), more: true,
+      items: [0, 1].map(() => ({ id: id--, at: now - 1, usd: 5, price: 1, side: 'short', ex: 'okx', sym: 'BTC' })),
+      more: true,
     });
     const first = await chartEvents.load('okx:BTC-USDT', now - HOUR, now, wish);
     expect(first.liquidations).toMatchObject({ archiveComplete: false, complete: false });
@@ -139,40 +169,74 @@ describe('liquidations', () => {
 });
 
 const minute = 60_000;
-const event = (t: number, more: Partial<ChartEvent> = {}): ChartEvent => (
-  { id: String(t), t, side: 'buy', price: 100, usd: 10, ex: 'x', sym: 'X', ...more }
-);
-const seriesOf = (events: ChartEvent[], more: Partial<EventSeries> = {}): EventSeries => (
-  { state: 'partial', source: '', events, complete: false, from: null, to: null, ...more }
-);
+const event = (t: number, more: Partial<ChartEvent> = {}): ChartEvent => ({
+  id: String(t),
+  t,
+  side: 'buy',
+  price: 100,
+  usd: 10,
+  ex: 'x',
+  sym: 'X',
+  ...more,
+});
+const seriesOf = (events: ChartEvent[], more: Partial<EventSeries> = {}): EventSeries => ({
+  state: 'partial',
+  source: '',
+  events,
+  complete: false,
+  from: null,
+  to: null,
+  ...more,
+});
 
 describe('events against candles', () => {
   const points = [0, 1, 2, 5].map((i) => ({ t: i * minute, h: 100, l: 95 }));
 
   it('makes one bubble of a candle, a side and nearly one price', () => {
-    const { at, count } = chartEvents.bubbles(seriesOf([
-      event(1000), event(10_000, { price: 100.005, usd: 30 }), event(20_000, { price: 100.05 }), event(59_000, { side: 'sell' }),
-      // Between the end of a candle and the next one.
-      event(3 * minute + 1), event(-1),
-    ]), points, minute);
+    const { at, count } = chartEvents.bubbles(
+      seriesOf([
+        event(1000),
+        event(10_000, { price: 100.005, usd: 30 }),
+        event(20_000, { price: 100.05 }),
+        event(59_000, { side: 'sell' }),
+        // Between the end of a candle and the next one.
+        event(3 * minute + 1),
+        event(-1),
+      ]),
+      points,
+      minute,
+    );
     expect(count).toBe(4);
     expect(at.slice(1)).toEqual([null, null, null]);
-    expect(at[0]?.map(({ side, usd, n }) => [side, usd, n])).toEqual([['buy', 40, 2], ['buy', 10, 1], ['sell', 10, 1]]);
+    expect(at[0]?.map(({ side, usd, n }) => [side, usd, n])).toEqual([
+      ['buy', 40, 2],
+      ['buy', 10, 1],
+      ['sell', 10, 1],
+    ]);
     expect(at[0]?.[0]?.f).toBeCloseTo((0.08 * 10 + (1 / 6) * 30) / 40, 6);
     expect(at[0]?.[2]?.f).toBeCloseTo(0.92, 6);
   });
 
   it('knows no total where the coverage ends within a candle', () => {
     const covered = { complete: true, from: 30_000, to: 6 * minute - 1 };
-    const totals = chartEvents.buckets(seriesOf([event(2 * minute, { side: 'sell' }), event(5 * minute)], covered), points, minute);
+    const totals = chartEvents.buckets(
+      seriesOf([event(2 * minute, { side: 'sell' }), event(5 * minute)], covered),
+      points,
+      minute,
+    );
     expect(totals).toEqual({ buy: [null, 0, 0, 10], sell: [null, 0, 10, null], total: [null, 0, 10, 10] });
     expect(chartEvents.buckets(null, points).total).toEqual([null, null, null, null]);
   });
 
   it('brings the dots of liquidations into their candles', () => {
-    const forced = seriesOf([event(0, { side: 'sell', price: 90 }), event(1, { side: 'sell', price: 80 }), event(2, { price: 97 })]);
+    const forced = seriesOf([
+      event(0, { side: 'sell', price: 90 }),
+      event(1, { side: 'sell', price: 80 }),
+      event(2, { price: 97 }),
+    ]);
     expect(chartEvents.dots(forced, points, minute)[0]).toEqual({
-      long: { usd: 20, price: 95, n: 2, reported: 85 }, short: { usd: 10, price: 97, n: 1 },
+      long: { usd: 20, price: 95, n: 2, reported: 85 },
+      short: { usd: 10, price: 97, n: 1 },
     });
   });
 });

@@ -2,9 +2,24 @@
 import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { bubbles, buckets, dots } from './events/buckets';
-import { missing, normalize, orders, type ChartEvent, type EventMarket, type EventSeries, type Period } from './events/events';
+import {
+  missing,
+  normalize,
+  orders,
+  type ChartEvent,
+  type EventMarket,
+  type EventSeries,
+  type Period,
+} from './events/events';
 import { AVERAGE, DEFAULT_EXCHANGE } from './exchanges/exchanges';
-import { LIQ, LIQ_NAMES, liquidations, recordedTrades, type LiquidationWish, type RecordedTrades } from './events/recorded';
+import {
+  LIQ,
+  LIQ_NAMES,
+  liquidations,
+  recordedTrades,
+  type LiquidationWish,
+  type RecordedTrades,
+} from './events/recorded';
 import { aggregateTrades, trades } from './events/spot-trades';
 import { tapeOf } from './events/trade-tape';
 import type { InstrumentKey } from './types';
@@ -62,7 +77,9 @@ async function bigTrades(market: EventMarket, period: Period, min: number): Prom
   const name = `${market.ex}:${market.sym}`;
   const [latest, recorded] = await Promise.all([
     latestTrades(market),
-    memo(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () => recordedTrades(market, period.from, period.to, min)),
+    memo(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () =>
+      recordedTrades(market, period.from, period.to, min),
+    ),
   ]);
   const everything: Period = { from: 0, to: Infinity };
   const tape = tapeOf(name, [...latest.events, ...normalize(recorded?.events ?? [], everything)]);
@@ -82,7 +99,10 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   if (options.liquidations) {
     const { min = 0, tf = 0, scope = 'all' } = options.liquidations;
     const wish: LiquidationWish = { ...market, from, to, min: Math.max(0, min), tf, scope };
-    put('liquidations', memo(`liq:${Object.values(wish).join(':')}`, () => liquidations(wish)));
+    put(
+      'liquidations',
+      memo(`liq:${Object.values(wish).join(':')}`, () => liquidations(wish)),
+    );
   }
   await Promise.all(work);
   return loaded;

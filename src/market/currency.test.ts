@@ -26,7 +26,11 @@ afterEach(() => {
 });
 
 test('banks are asked once a day, and an old list serves when the server fails', async () => {
-  fxBanks.mockResolvedValue({ cur: 'KZT', give: 1, banks: [KASPI, { id: 0, name: 'None', type: 3 }, { id: 5, name: '' }] });
+  fxBanks.mockResolvedValue({
+    cur: 'KZT',
+    give: 1,
+    banks: [KASPI, { id: 0, name: 'None', type: 3 }, { id: 5, name: '' }],
+  });
   expect((await currency.banks('KZT')).banks).toEqual([KASPI]);
   vi.advanceTimersByTime(23 * HOUR);
   await currency.banks('KZT');
@@ -48,27 +52,58 @@ test('without a server the list on the device serves, whatever its age', async (
   expect(await currency.bestCurrencies()).toEqual([]);
 });
 
-test('a bank\'s rate; one that the server is still asking for has no sides', async () => {
+test("a bank's rate; one that the server is still asking for has no sides", async () => {
   const sell = { rate: 91.2, exch: 'Obmen', reviews: 7000 };
-  fxRate.mockResolvedValue({ t: 5, buy: { rate: 0 }, sell, bank: { id: 42, name: 'Сбербанк' }, links: { sell: 'https://x.y/' }, minReviews: 5000 });
-  expect(await currency.bestRate(42)).toMatchObject({ ts: 5, at: Date.now(), buy: null, sell, bank: { id: 42, name: 'Сбербанк' }, pending: false, error: null });
+  fxRate.mockResolvedValue({
+    t: 5,
+    buy: { rate: 0 },
+    sell,
+    bank: { id: 42, name: 'Сбербанк' },
+    links: { sell: 'https://x.y/' },
+    minReviews: 5000,
+  });
+  expect(await currency.bestRate(42)).toMatchObject({
+    ts: 5,
+    at: Date.now(),
+    buy: null,
+    sell,
+    bank: { id: 42, name: 'Сбербанк' },
+    pending: false,
+    error: null,
+  });
   fxRate.mockResolvedValue({ pending: true });
-  expect(await currency.bestRate(42)).toMatchObject({ ts: null, buy: null, sell: null, bank: { id: 42 }, links: null, pending: true });
+  expect(await currency.bestRate(42)).toMatchObject({
+    ts: null,
+    buy: null,
+    sell: null,
+    bank: { id: 42 },
+    links: null,
+    pending: true,
+  });
 });
 
-test('links carry the partner number once, and lead to the exchangers\' list only', () => {
+test("links carry the partner number once, and lead to the exchangers' list only", () => {
   const site = 'https://www.bestchange.com/';
-  expect([`${site}a.html`, `${site}a?x=1`, `${site}a#top`, `${site}a?p=5#top`, undefined].map((link) => bestRef(link, '77'))).toEqual([
-    `${site}a.html?p=77`, `${site}a?x=1&p=77`, `${site}a?p=77#top`, `${site}a?p=5#top`, `${site}?p=77`,
-  ]);
+  expect(
+    [`${site}a.html`, `${site}a?x=1`, `${site}a#top`, `${site}a?p=5#top`, undefined].map((link) => bestRef(link, '77')),
+  ).toEqual([`${site}a.html?p=77`, `${site}a?x=1&p=77`, `${site}a?p=77#top`, `${site}a?p=5#top`, `${site}?p=77`]);
   expect(bestRef(`${site}a`, '')).toBe(`${site}a`);
   const links = { buy: `${site}buy.html`, sell: 'https://bestchange.com.evil.org/' };
-  expect([bestLink({ links }, 'buy', '7'), bestLink({ links }, 'sell', '7'), bestLink(null, 'buy', '7')]).toEqual([`${site}buy.html?p=7`, `${site}?p=7`, `${site}?p=7`]);
+  expect([bestLink({ links }, 'buy', '7'), bestLink({ links }, 'sell', '7'), bestLink(null, 'buy', '7')]).toEqual([
+    `${site}buy.html?p=7`,
+    `${site}?p=7`,
+    `${site}?p=7`,
+  ]);
 });
 
 test('names and badges', () => {
-  expect([currency.FIATS.length, currency.name('KZT'), currency.name('XYZ')]).toEqual([44, 'Казахстанский тенге', 'XYZ']);
+  expect([currency.FIATS.length, currency.name('KZT'), currency.name('XYZ')]).toEqual([
+    44,
+    'Казахстанский тенге',
+    'XYZ',
+  ]);
   expect([String(currency.badge('USDT')), String(currency.badge('RUB'))]).toEqual([
-    expect.stringContaining('<i>U</i>'), expect.stringContaining('<i>₽</i>'),
+    expect.stringContaining('<i>U</i>'),
+    expect.stringContaining('<i>₽</i>'),
   ]);
 });

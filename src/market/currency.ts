@@ -21,8 +21,21 @@ function badge(code: string, extraClass = ''): Markup {
 }
 
 export const currency = {
-  FIATS, BASE, info, name, badge, STABLE, USDT, FX, MONEY,
-  banks, bestCurrencies, bestRate, BC_REF, bestRef, bestLink,
+  FIATS,
+  BASE,
+  info,
+  name,
+  badge,
+  STABLE,
+  USDT,
+  FX,
+  MONEY,
+  banks,
+  bestCurrencies,
+  bestRate,
+  BC_REF,
+  bestRef,
+  bestLink,
 };
 
 QZ.currency = currency;

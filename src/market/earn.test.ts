@@ -8,17 +8,60 @@ function body(value: unknown, status = 200): void {
   request.mockResolvedValue({ status, text: typeof value === 'string' ? value : JSON.stringify(value) });
 }
 
-beforeEach(() => { request.mockClear(); });
+beforeEach(() => {
+  request.mockClear();
+});
 
 test('the list is read, kept for half an hour and outlives a refusal', async () => {
-  body({ code: 0, data: [{ currency: 'usdt', financialProductList: [
-    { financialId: 12, baseApr: '3.50001', subsidyApr: 1.25, investPeriodType: 'FLEXIBLE', minPledgeQuantity: '0', perPledgeMaxQuantity: 1000, memberType: 'EFTD' },
-    { financialId: 'x', currency: 'BTC', financialType: 'FIXED', fixedInvestPeriodCount: '30', soldOut: true },
-  ] }, { currency: 'ETH' }] });
+  body({
+    code: 0,
+    data: [
+      {
+        currency: 'usdt',
+        financialProductList: [
+          {
+            financialId: 12,
+            baseApr: '3.50001',
+            subsidyApr: 1.25,
+            investPeriodType: 'FLEXIBLE',
+            minPledgeQuantity: '0',
+            perPledgeMaxQuantity: 1000,
+            memberType: 'EFTD',
+          },
+          { financialId: 'x', currency: 'BTC', financialType: 'FIXED', fixedInvestPeriodCount: '30', soldOut: true },
+        ],
+      },
+      { currency: 'ETH' },
+    ],
+  });
   const list = await earn.mexc();
   expect(list).toEqual([
-    { id: '12', cur: 'USDT', flex: true, days: 0, apr: 4.75, base: 3.50001, bonus: 1.25, min: null, max: 1000, newUser: true, soldOut: false },
-    { id: 'x', cur: 'BTC', flex: false, days: 30, apr: 0, base: 0, bonus: 0, min: null, max: null, newUser: false, soldOut: true },
+    {
+      id: '12',
+      cur: 'USDT',
+      flex: true,
+      days: 0,
+      apr: 4.75,
+      base: 3.50001,
+      bonus: 1.25,
+      min: null,
+      max: 1000,
+      newUser: true,
+      soldOut: false,
+    },
+    {
+      id: 'x',
+      cur: 'BTC',
+      flex: false,
+      days: 30,
+      apr: 0,
+      base: 0,
+      bonus: 0,
+      min: null,
+      max: null,
+      newUser: false,
+      soldOut: true,
+    },
   ]);
   body('<html>Access denied</html>', 403);
   await expect(earn.mexc(true)).rejects.toThrow('HTTP 403');
@@ -37,7 +80,20 @@ test.each([
 });
 
 function product(id: string, fields: Partial<EarnProduct>): EarnProduct {
-  return { id, cur: 'NVDA', flex: true, days: 0, apr: 1, base: 1, bonus: 0, min: null, max: null, newUser: false, soldOut: false, ...fields };
+  return {
+    id,
+    cur: 'NVDA',
+    flex: true,
+    days: 0,
+    apr: 1,
+    base: 1,
+    bonus: 0,
+    min: null,
+    max: null,
+    newUser: false,
+    soldOut: false,
+    ...fields,
+  };
 }
 
 test('products of a coin, the best to begin with first', () => {
@@ -50,6 +106,13 @@ test('products of a coin, the best to begin with first', () => {
     product('high', { apr: 2 }),
     product('other', { cur: 'T' }),
   ];
-  expect(earn.forCoin(list, 'nvdaon').map(({ id }) => id)).toEqual(['high', 'low', 'new users', '30 days', '60 days', 'sold out']);
+  expect(earn.forCoin(list, 'nvdaon').map(({ id }) => id)).toEqual([
+    'high',
+    'low',
+    'new users',
+    '30 days',
+    '60 days',
+    'sold out',
+  ]);
   expect(earn.forCoin(list, 'TON')).toEqual([]);
 });

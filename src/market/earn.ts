@@ -66,7 +66,8 @@ async function mexc(force = false): Promise<EarnProduct[]> {
   const answer = await net.request('GET', LIST, HEADERS, '', 15_000);
   const body = parse(answer);
   const groups = at(body, 'data');
-  if (at(body, 'code') !== 0 || !Array.isArray(groups)) throw new Error(text(at(body, 'msg')) || `HTTP ${answer.status}`);
+  if (at(body, 'code') !== 0 || !Array.isArray(groups))
+    throw new Error(text(at(body, 'msg')) || `HTTP ${answer.status}`);
   const list = groups.flatMap((group) => items(at(group, 'financialProductList')).map((row) => product(row, group)));
   kept = { ts: Date.now(), list };
   return list;
@@ -80,12 +81,16 @@ function spellings(ticker: string): string[] {
 
 function forCoin(list: readonly EarnProduct[], ticker: string): EarnProduct[] {
   const names = spellings(ticker);
-  return list.filter(({ cur }) => names.includes(cur)).toSorted((a, b) =>
-    Number(a.soldOut) - Number(b.soldOut)
-    || Number(b.flex) - Number(a.flex)
-    || a.days - b.days
-    || Number(a.newUser) - Number(b.newUser)
-    || b.apr - a.apr);
+  return list
+    .filter(({ cur }) => names.includes(cur))
+    .toSorted(
+      (a, b) =>
+        Number(a.soldOut) - Number(b.soldOut) ||
+        Number(b.flex) - Number(a.flex) ||
+        a.days - b.days ||
+        Number(a.newUser) - Number(b.newUser) ||
+        b.apr - a.apr,
+    );
 }
 
 export const earn = { mexc, forCoin };

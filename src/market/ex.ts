@@ -4,7 +4,18 @@ import { QZ } from '../foundation/qz';
 import { meanQuotes } from './average/average';
 import { klinesRange } from './average/candles';
 import { migrateDrawings } from './exchanges/drawing-keys';
-import { aggregateSymbol, AVERAGE, baseOf, is, key, LIST, marketKey, NAMES, parse, symFor } from './exchanges/exchanges';
+import {
+  aggregateSymbol,
+  AVERAGE,
+  baseOf,
+  is,
+  key,
+  LIST,
+  marketKey,
+  NAMES,
+  parse,
+  symFor,
+} from './exchanges/exchanges';
 import { aggregateInfo } from './average/last-averages';
 import type { PairEntry } from './mexc';
 import { exchangePairs } from './exchanges/one-exchange';

@@ -11,7 +11,12 @@ const device = process.env['TZ'];
 const ETH = 'aggregate:ETHUSDT';
 const BTC = 'aggregate:BTCUSDT';
 
-interface Call { key: string; tf: string; from: number; to: number }
+interface Call {
+  key: string;
+  tf: string;
+  from: number;
+  to: number;
+}
 
 const market = vi.hoisted(() => ({
   calls: [] as Call[],
@@ -98,7 +103,8 @@ afterAll(() => {
 const find = (list: readonly PortfolioCandle[], text: string): PortfolioCandle | undefined =>
   list.find(({ t }) => t === at(text));
 const asked = (key = ETH): string[] =>
-  market.calls.filter((call) => call.key === key)
+  market.calls
+    .filter((call) => call.key === key)
     .map(({ from, to }) => `${new Date(from).toLocaleString('sv')} ${new Date(to).toLocaleString('sv')}`);
 const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 
@@ -108,9 +114,16 @@ const glide = (hour: number): number => (-4 * hour) / 24;
 describe('the portfolio by the hour', () => {
   it('counts what was held at each moment and ends each day at its closed value', async () => {
     const hours = await series.portfolio('1h');
-    expect(find(hours, '2024-03-05T11:00')).toMatchObject({ o: 1000 + glide(12), c: 1000 + glide(12), d: '2024-03-05' });
+    expect(find(hours, '2024-03-05T11:00')).toMatchObject({
+      o: 1000 + glide(12),
+      c: 1000 + glide(12),
+      d: '2024-03-05',
+    });
     expect(find(hours, '2024-03-05T12:00')).toMatchObject({
-      o: 900 + 112 + glide(13), h: 900 + 114 + glide(13), l: 900 + 111 + glide(13), c: 900 + 113 + glide(13),
+      o: 900 + 112 + glide(13),
+      h: 900 + 114 + glide(13),
+      l: 900 + 111 + glide(13),
+      c: 900 + 113 + glide(13),
     });
     expect(find(hours, '2024-03-05T14:00')?.c).toBeCloseTo(900 + 115 + glide(15), 9);
     expect(find(hours, '2024-03-05T15:00')?.c).toBeCloseTo(950 + 116 + glide(16), 9);
@@ -123,7 +136,9 @@ describe('the portfolio by the hour', () => {
   it('groups hours into local days and four-hour candles, with the income of each day', async () => {
     const days = await series.portfolio('1D');
     expect(days.map(({ t, b }) => [new Date(t).toLocaleString('sv'), b])).toEqual([
-      ['2024-03-04 00:00:00', 0], ['2024-03-05 00:00:00', 20], ['2024-03-06 00:00:00', undefined],
+      ['2024-03-04 00:00:00', 0],
+      ['2024-03-05 00:00:00', 20],
+      ['2024-03-06 00:00:00', undefined],
     ]);
     expect(days[1]?.c).toBeCloseTo(1070, 9);
     const fours = await series.portfolio('4h', at('2024-03-05T00:00'), at('2024-03-06T00:00'));
@@ -148,7 +163,8 @@ describe('the portfolio by the hour', () => {
   });
 
   it('says that it is partial while a market has a hole that was not answered', async () => {
-    market.answer = ({ key }) => (key === ETH ? Object.assign(trade(market.calls.at(-1) as Call), { partial: true }) : null);
+    market.answer = ({ key }) =>
+      key === ETH ? Object.assign(trade(market.calls.at(-1) as Call), { partial: true }) : null;
     expect((await series.portfolio('1h')).partial).toBe(true);
     market.answer = null;
     expect((await series.portfolio('1h')).partial).toBeUndefined();
@@ -158,7 +174,13 @@ describe('the portfolio by the hour', () => {
     const live = { ...engine.liveView({ ETH: { p: 150 } }), pnl: 7 };
     const last: PortfolioCandle = { t: at('2024-03-06T09:00'), o: 1, h: 3, l: 1, c: 2, d: '2024-03-06' };
     expect(series.liveCandle('1h', last, live)).toEqual({
-      t: at('2024-03-06T10:00'), o: 2, h: 1100, l: 2, c: 1100, d: '2024-03-06', live: true,
+      t: at('2024-03-06T10:00'),
+      o: 2,
+      h: 1100,
+      l: 2,
+      c: 1100,
+      d: '2024-03-06',
+      live: true,
     });
     const running = { ...last, t: at('2024-03-06T00:00'), h: 5000 };
     expect(series.liveCandle('1D', running, live)).toMatchObject({ o: 1, h: 5000, l: 1, c: 1100, b: 7 });
@@ -170,7 +192,12 @@ describe('the portfolio by the minute', () => {
   it('waits only so long for a slow market, and says so', async () => {
     await series.ensureHourly();
     engine.addOp(op('2024-03-06', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'USDT', time: '09:00' }));
-    market.answer = (call) => (call.key === BTC && call.tf === '1m' ? new Promise((done) => { setTimeout(() => done(trade(call)), 10_000); }) : null);
+    market.answer = (call) =>
+      call.key === BTC && call.tf === '1m'
+        ? new Promise((done) => {
+            setTimeout(() => done(trade(call)), 10_000);
+          })
+        : null;
     const from = at('2024-03-06T10:00');
     const first = series.portfolio('1m', from);
     await vi.advanceTimersByTimeAsync(8000);
@@ -274,9 +301,15 @@ describe('hourly prices', () => {
   });
 });
 
-const candle = (text: string, more: Partial<PortfolioCandle> = {}): PortfolioCandle => (
-  { t: at(text), o: 100, h: 100, l: 100, c: 100, d: text.slice(0, 10), ...more }
-);
+const candle = (text: string, more: Partial<PortfolioCandle> = {}): PortfolioCandle => ({
+  t: at(text),
+  o: 100,
+  h: 100,
+  l: 100,
+  c: 100,
+  d: text.slice(0, 10),
+  ...more,
+});
 
 describe('in another currency', () => {
   it('takes the rate of each candle’s own time', async () => {

@@ -4,16 +4,41 @@ import { btcHours, convert } from './portfolio/currency-candles';
 import { btcKey, marketAssets, startMs, wantsBtc } from './portfolio/held-markets';
 import { ensureHourly, hourly, hourlyReady, repair } from './portfolio/hourly-update';
 import { fineRows, forgetFineRows } from './portfolio/minute-rows';
-import { fineWait, forgetPastHours, hourWait, liveCandle, older, portfolio, portfolioCached, prefetch } from './portfolio/candles';
+import {
+  fineWait,
+  forgetPastHours,
+  hourWait,
+  liveCandle,
+  older,
+  portfolio,
+  portfolioCached,
+  prefetch,
+} from './portfolio/candles';
 import { align, TF, TF_LIST, tfLabel } from './portfolio/timeframes';
 import type { Day } from '../diary/types';
 import type { MarketKey } from './types';
 
 export const series = {
-  TF, TF_LIST, tfLabel, align, hourWait, fineWait,
-  marketAssets, startMs, btcKey, wantsBtc,
-  ensureHourly, hourlyReady, btcHours,
-  portfolio, portfolioCached, prefetch, older, fineRows, liveCandle, convert,
+  TF,
+  TF_LIST,
+  tfLabel,
+  align,
+  hourWait,
+  fineWait,
+  marketAssets,
+  startMs,
+  btcKey,
+  wantsBtc,
+  ensureHourly,
+  hourlyReady,
+  btcHours,
+  portfolio,
+  portfolioCached,
+  prefetch,
+  older,
+  fineRows,
+  liveCandle,
+  convert,
   dayClose: (key: MarketKey, day: Day): number | null => hourly.dayClose(key, day),
   hasDay: (key: MarketKey, day: Day): boolean => hourly.hasDay(key, day),
   flushHourly: (): void => hourly.flush(),

@@ -23,7 +23,9 @@ class Socket extends EventTarget {
     return this;
   }
   say(message: unknown): this {
-    this.dispatchEvent(new MessageEvent('message', { data: typeof message === 'string' ? message : JSON.stringify(message) }));
+    this.dispatchEvent(
+      new MessageEvent('message', { data: typeof message === 'string' ? message : JSON.stringify(message) }),
+    );
     return this;
   }
   drop(): void {
@@ -33,9 +35,18 @@ class Socket extends EventTarget {
 const last = () => Socket.all.at(-1) ?? new Socket('none');
 const hosts = () => Socket.all.map(({ url }) => new URL(url).hostname.split('.').at(-2));
 
-const okx = (id: number, price = 100, ts = NOW) => ({ ts: String(ts), px: String(price), sz: '1', side: 'buy', tradeId: String(id) });
+const okx = (id: number, price = 100, ts = NOW) => ({
+  ts: String(ts),
+  px: String(price),
+  sz: '1',
+  side: 'buy',
+  tradeId: String(id),
+});
 const okxTrades = (...data: unknown[]) => ({ arg: { channel: 'trades', instId: 'BTC-USDT' }, data });
-const bybitTrades = (...ids: number[]) => ({ topic: 'publicTrade.BTCUSDT', data: ids.map((i) => ({ T: NOW, p: '100', v: '1', S: 'Sell', i })) });
+const bybitTrades = (...ids: number[]) => ({
+  topic: 'publicTrade.BTCUSDT',
+  data: ids.map((i) => ({ T: NOW, p: '100', v: '1', S: 'Sell', i })),
+});
 
 const trade = (t: number): LiveTrade => ({ t, p: 1, q: 1, buy: true, id: `a${t}`, ex: 'a' });
 const row = (t: number) => [String(t), '1', '1', '1', '1', '1'];
@@ -44,7 +55,9 @@ type Json = (url: string) => Promise<unknown>;
 async function start(json: Json = () => Promise.reject(new Error('offline'))) {
   vi.resetModules();
   const [{ ticks }, { net }, { QZ }] = await Promise.all([
-    import('./ticks'), import('../foundation/net'), import('../foundation/qz'),
+    import('./ticks'),
+    import('../foundation/net'),
+    import('../foundation/qz'),
   ]);
   const asked = vi.spyOn(net, 'json').mockImplementation(json);
   const heard = vi.fn<(trades: LiveTrade[]) => void>();
@@ -68,7 +81,9 @@ describe('a stream of trades', () => {
     const first = ticks.open('BTCUSDT', heard);
     const second = ticks.open('btc-usdt', other);
     expect(first.exchange()).toBe('');
-    last().open().say(okxTrades(okx(1), okx(2, 0), okx(1)));
+    last()
+      .open()
+      .say(okxTrades(okx(1), okx(2, 0), okx(1)));
     expect(Socket.all).toHaveLength(1);
     expect(last().sent).toEqual(['{"op":"subscribe","args":[{"channel":"trades","instId":"BTC-USDT"}]}']);
     expect(heard).toHaveBeenCalledExactlyOnceWith([{ t: NOW, p: 100, q: 1, buy: true, id: 'okx1', ex: 'okx' }]);
@@ -174,18 +189,36 @@ it('keeps the newest trades of a long tape, in order', async () => {
   const { Tape } = await import('./ticks/tape');
   const tape = new Tape();
   tape.take(Array.from({ length: 22_000 }, (_, i) => trade(i + 10)));
-  expect(tape.take([trade(3), trade(22_010), trade(12), { ...trade(5), ex: 'b' }]).map(({ t }) => t)).toEqual([3, 22_010]);
+  expect(tape.take([trade(3), trade(22_010), trade(12), { ...trade(5), ex: 'b' }]).map(({ t }) => t)).toEqual([
+    3, 22_010,
+  ]);
   expect([tape.trades.length, tape.trades[0]?.t, tape.trades.at(-1)?.t]).toEqual([20_000, 2011, 22_010]);
   expect(tape.take([trade(12)])).toHaveLength(1);
 });
 
 it('makes bars of trades', async () => {
   const { ticks } = await start();
-  const trades = [[1000, 10], [1400, 12], [1900, 9], [900, 99], [3000, 11]].map(([t = 0, p = 0]) => ({ t, p, q: 2 } as LiveTrade));
+  const trades = [
+    [1000, 10],
+    [1400, 12],
+    [1900, 9],
+    [900, 99],
+    [3000, 11],
+  ].map(([t = 0, p = 0]) => ({ t, p, q: 2 }) as LiveTrade);
   const bars = ticks.timeBars(trades, 1000);
-  expect(bars).toEqual([{ t: 1000, o: 10, h: 12, l: 9, c: 9, v: 6 }, { t: 3000, o: 11, h: 11, l: 11, c: 11, v: 2 }]);
+  expect(bars).toEqual([
+    { t: 1000, o: 10, h: 12, l: 9, c: 9, v: 6 },
+    { t: 3000, o: 11, h: 11, l: 11, c: 11, v: 2 },
+  ]);
   const [past, now] = bars;
-  expect(ticks.step(now, { t: 3400, p: 20, q: 1 }, { ms: 1000 })).toEqual({ t: 3000, o: 11, h: 20, l: 11, c: 20, v: 3 });
+  expect(ticks.step(now, { t: 3400, p: 20, q: 1 }, { ms: 1000 })).toEqual({
+    t: 3000,
+    o: 11,
+    h: 20,
+    l: 11,
+    c: 20,
+    v: 3,
+  });
   expect(ticks.step(now, { t: 2999, p: 20, q: 1 }, { ms: 1000 })).toBeNull();
   expect(ticks.step(past && { ...past, v: null }, { t: 1999, p: 20, q: 1 }, { ms: 1000 })?.v).toBe(1);
 });
@@ -195,13 +228,15 @@ describe('one-second candles', () => {
     let next = NOW;
     const { ticks, asked } = await start(async (url) => {
       const count = url.includes('limit=300') ? 300 : 100;
-      const data = Array.from({ length: count }, () => row(next -= 1000));
+      const data = Array.from({ length: count }, () => row((next -= 1000)));
       return { code: '0', data };
     });
     const candles = await ticks.seconds('BTC-USDT', NOW - 900_000, NOW);
     expect([candles.length, candles[0]?.t, candles.at(-1)?.t]).toEqual([600, NOW - 600_000, NOW - 1000]);
     expect(asked).toHaveBeenCalledTimes(4);
-    expect(asked.mock.calls[1]?.[0]).toContain(`history-candles?instId=BTC-USDT&bar=1s&limit=100&after=${NOW - 300_000}`);
+    expect(asked.mock.calls[1]?.[0]).toContain(
+      `history-candles?instId=BTC-USDT&bar=1s&limit=100&after=${NOW - 300_000}`,
+    );
   });
 
   it("fall back to Binance's last hour", async () => {
@@ -216,7 +251,13 @@ describe('one-second candles', () => {
 
 it('has live trades only for coins against USDT', async () => {
   const { ticks } = await start();
-  const known = [['okx', 'BTC-USDT'], ['htx', 'btcusdt'], ['aggregate', 'BTCUSDT'], ['mexc', 'BTCUSDC'], ['tv', 'BINANCE:BTCUSDT']];
+  const known = [
+    ['okx', 'BTC-USDT'],
+    ['htx', 'btcusdt'],
+    ['aggregate', 'BTCUSDT'],
+    ['mexc', 'BTCUSDC'],
+    ['tv', 'BINANCE:BTCUSDT'],
+  ];
   expect(known.map(([src = '', sym = '']) => ticks.supports({ src, sym }))).toEqual([true, true, true, false, false]);
   await expect(ticks.history('BTCUSDT')).rejects.toThrow('Сделки этой пары сейчас недоступны');
 });

@@ -66,7 +66,11 @@ function supports({ src, sym }: Pick<Instrument, 'src' | 'sym'>): boolean {
 }
 
 export const ticks = {
-  WS, REST, MAX, LINGER, WATCHDOG,
+  WS,
+  REST,
+  MAX,
+  LINGER,
+  WATCHDOG,
   open,
   history,
   seconds: (symbol: string, from: number, to: number) => seconds(coinOf(symbol), from, to),

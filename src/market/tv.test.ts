@@ -9,7 +9,11 @@ type Screener = Record<string, Record<string, unknown[]> | null>;
 
 async function start(screener: Screener = {}) {
   vi.resetModules();
-  const [{ tv }, { net }, { engine }] = await Promise.all([import('./tv'), import('../foundation/net'), import('../diary/engine')]);
+  const [{ tv }, { net }, { engine }] = await Promise.all([
+    import('./tv'),
+    import('../foundation/net'),
+    import('../diary/engine'),
+  ]);
   const asked: string[] = [];
   const request = vi.spyOn(net, 'requestJson').mockImplementation(async (_method, url = '', _headers, body = '') => {
     const market = new URL(url).pathname.split('/')[1] ?? '';
@@ -40,15 +44,31 @@ describe('quotes', () => {
   const eur = [1.08, 1.25, 0.01, 'Euro', '', 'forex', 1.09, null, 1.07];
 
   it('sweeps the markets once for what the first request misses', async () => {
-    const { tv, asked } = await start({ global: { 'NASDAQ:AAPL': [200, null, null, 'Apple', 'usd', 'stock', 1, 1, 1] }, forex: { 'FX:EUR': eur } });
+    const { tv, asked } = await start({
+      global: { 'NASDAQ:AAPL': [200, null, null, 'Apple', 'usd', 'stock', 1, 1, 1] },
+      forex: { 'FX:EUR': eur },
+    });
     const found = await tv.quotes(['NASDAQ:AAPL', '', 'FX:EUR', 'X:NONE']);
     expect(found['FX:EUR']).toEqual({
-      p: 1.08, ch: 0.0125, chAbs: 0.01, name: 'Euro', cur: 'USD', type: 'forex', hi: 1.09, lo: null, open: 1.07, ts: NOW,
+      p: 1.08,
+      ch: 0.0125,
+      chAbs: 0.01,
+      name: 'Euro',
+      cur: 'USD',
+      type: 'forex',
+      hi: 1.09,
+      lo: null,
+      open: 1.07,
+      ts: NOW,
     });
     expect(Object.keys(found)).toEqual(['NASDAQ:AAPL', 'FX:EUR']);
     expect(asked).toHaveLength(9);
     expect(asked.slice(0, 5)).toEqual([
-      'global: NASDAQ:AAPL FX:EUR X:NONE', 'america: FX:EUR X:NONE', 'cfd: FX:EUR X:NONE', 'forex: FX:EUR X:NONE', 'crypto: X:NONE',
+      'global: NASDAQ:AAPL FX:EUR X:NONE',
+      'america: FX:EUR X:NONE',
+      'cfd: FX:EUR X:NONE',
+      'forex: FX:EUR X:NONE',
+      'crypto: X:NONE',
     ]);
 
     asked.length = 0;
@@ -74,16 +94,53 @@ describe('quotes', () => {
 
 it('finds each instrument once, without the marks of the search', async () => {
   const { tv, request } = await start();
-  request.mockResolvedValue({ symbols: [
-    { symbol: '<em>SBER</em>', description: 'Sberbank <em>x</em>', type: 'stock', exchange: 'MOEX', currency_code: 'RUB', country: 'RU', logoid: 'sber' },
-    { symbol: 'SBER', exchange: 'MOEX' },
-    { symbol: 'BTCUSDT', prefix: 'BINANCE', exchange: 'Binance', type: 'SPOT', typespecs: ['crypto', 'cfd'], 'base-currency-logoid': 'btc' },
-    { description: 'no symbol' },
-  ] });
+  request.mockResolvedValue({
+    symbols: [
+      {
+        symbol: '<em>SBER</em>',
+        description: 'Sberbank <em>x</em>',
+        type: 'stock',
+        exchange: 'MOEX',
+        currency_code: 'RUB',
+        country: 'RU',
+        logoid: 'sber',
+      },
+      { symbol: 'SBER', exchange: 'MOEX' },
+      {
+        symbol: 'BTCUSDT',
+        prefix: 'BINANCE',
+        exchange: 'Binance',
+        type: 'SPOT',
+        typespecs: ['crypto', 'cfd'],
+        'base-currency-logoid': 'btc',
+      },
+      { description: 'no symbol' },
+    ],
+  });
   const found = await tv.search('сбер & co');
   expect(found).toEqual([
-    { tv: 'MOEX:SBER', symbol: 'SBER', name: 'Sberbank x', type: 'stock', typespecs: '', exchange: 'MOEX', cur: 'RUB', country: 'RU', logo: 'sber' },
-    { tv: 'BINANCE:BTCUSDT', symbol: 'BTCUSDT', name: 'BTCUSDT', type: 'SPOT', typespecs: 'crypto,cfd', exchange: 'Binance', cur: '', country: '', logo: 'btc' },
+    {
+      tv: 'MOEX:SBER',
+      symbol: 'SBER',
+      name: 'Sberbank x',
+      type: 'stock',
+      typespecs: '',
+      exchange: 'MOEX',
+      cur: 'RUB',
+      country: 'RU',
+      logo: 'sber',
+    },
+    {
+      tv: 'BINANCE:BTCUSDT',
+      symbol: 'BTCUSDT',
+      name: 'BTCUSDT',
+      type: 'SPOT',
+      typespecs: 'crypto,cfd',
+      exchange: 'Binance',
+      cur: '',
+      country: '',
+      logo: 'btc',
+    },
   ]);
   expect(found.map(tv.isCrypto)).toEqual([false, true]);
   expect(request.mock.lastCall?.[1]).toContain(`?text=${encodeURIComponent('сбер & co')}&hl=0&exchange=&lang=ru&`);
@@ -95,15 +152,29 @@ it('turns a price into dollars and into words', async () => {
   const { tv, engine } = await start();
   vi.spyOn(engine, 'fxNow').mockReturnValue(80);
   const rates = { EUR: 1.1 };
-  expect([['', 5], ['point', 5], ['RUB', 400], ['EUR', 10], ['GBP', 10], ['USD', null]].map(([cur, p]) => (
-    tv.toUsd({ cur: cur as string, p: p as number | null }, rates)
-  ))).toEqual([5, 5, 5, 11, null, null]);
+  expect(
+    [
+      ['', 5],
+      ['point', 5],
+      ['RUB', 400],
+      ['EUR', 10],
+      ['GBP', 10],
+      ['USD', null],
+    ].map(([cur, p]) => tv.toUsd({ cur: cur as string, p: p as number | null }, rates)),
+  ).toEqual([5, 5, 5, 11, null, null]);
   expect(tv.toUsd(null, rates)).toBeNull();
   const nbsp = String.fromCharCode(0xa0);
-  expect([
-    tv.fmt({ p: 9.5, cur: 'USD', type: 'index' }), tv.fmt({ p: 12, cur: 'USD' }, 'economic'),
-    tv.fmt({ p: 12, cur: 'usdt' }), tv.fmt({ p: 12, cur: 'RUB' }), tv.fmt({ p: 12, cur: 'eur' }), tv.fmt({ p: null, cur: '' }), tv.fmt(null),
-  ].map((text) => text.replaceAll(nbsp, ' '))).toEqual(['9,5000', '12,00', '12,00 $', '12,00 ₽', '12,00 EUR', '—', '—']);
+  expect(
+    [
+      tv.fmt({ p: 9.5, cur: 'USD', type: 'index' }),
+      tv.fmt({ p: 12, cur: 'USD' }, 'economic'),
+      tv.fmt({ p: 12, cur: 'usdt' }),
+      tv.fmt({ p: 12, cur: 'RUB' }),
+      tv.fmt({ p: 12, cur: 'eur' }),
+      tv.fmt({ p: null, cur: '' }),
+      tv.fmt(null),
+    ].map((text) => text.replaceAll(nbsp, ' ')),
+  ).toEqual(['9,5000', '12,00', '12,00 $', '12,00 ₽', '12,00 EUR', '—', '—']);
 });
 
 describe('in a native host', () => {
@@ -111,7 +182,16 @@ describe('in a native host', () => {
 
   it('asks for the candles of all jobs at once', async () => {
     let text = '';
-    const answer = { a: { rows: [[1, 2, 3, 4, 5], [1, null, 3, 4, 5]] }, b: { error: 'no data' }, c: {} };
+    const answer = {
+      a: {
+        rows: [
+          [1, 2, 3, 4, 5],
+          [1, null, 3, 4, 5],
+        ],
+      },
+      b: { error: 'no data' },
+      c: {},
+    };
     const jobs: unknown[] = [];
     const tv = await host({
       take: () => text,
@@ -121,10 +201,20 @@ describe('in a native host', () => {
       },
     });
     text = JSON.stringify(answer);
-    expect(await tv.history([{ key: 'a', sym: 'X:Y', tf: '1h', bars: 1 }, { key: 'b', sym: 'X:Z', tf: 'M1', bars: 9000.4 }])).toEqual({
-      a: [[1, 2, 3, 4, 5]], b: { error: 'no data' }, c: { error: 'TradingView' },
+    expect(
+      await tv.history([
+        { key: 'a', sym: 'X:Y', tf: '1h', bars: 1 },
+        { key: 'b', sym: 'X:Z', tf: 'M1', bars: 9000.4 },
+      ]),
+    ).toEqual({
+      a: [[1, 2, 3, 4, 5]],
+      b: { error: 'no data' },
+      c: { error: 'TradingView' },
     });
-    expect(jobs[0]).toEqual([{ key: 'a', sym: 'X:Y', tf: '60', bars: 2 }, { key: 'b', sym: 'X:Z', tf: 'M1', bars: 5000 }]);
+    expect(jobs[0]).toEqual([
+      { key: 'a', sym: 'X:Y', tf: '60', bars: 2 },
+      { key: 'b', sym: 'X:Z', tf: 'M1', bars: 5000 },
+    ]);
     text = 'closed';
     await expect(tv.history([])).rejects.toThrow('closed');
   });
@@ -136,7 +226,10 @@ describe('in a native host', () => {
     const chart = tv.widget(element, 'NASDAQ:AAPL', { title: 'Apple' });
     element.querySelector('button')?.click();
     expect(openChart).toHaveBeenCalledTimes(2);
-    expect(openChart.mock.lastCall?.slice(0, 2)).toEqual([expect.stringContaining('/chart/?symbol=NASDAQ%3AAAPL'), 'Apple']);
+    expect(openChart.mock.lastCall?.slice(0, 2)).toEqual([
+      expect.stringContaining('/chart/?symbol=NASDAQ%3AAAPL'),
+      'Apple',
+    ]);
     expect(element.querySelector('script')).toBeNull();
     chart.destroy();
     expect(element.childNodes).toHaveLength(0);
@@ -148,6 +241,11 @@ it('embeds the chart in a browser, which has no history', async () => {
   const element = document.createElement('div');
   tv.widget(element, 'NASDAQ:AAPL');
   const script = element.querySelector('.tv-embed script');
-  expect(JSON.parse(script?.textContent ?? '')).toMatchObject({ symbol: 'NASDAQ:AAPL', interval: '60', theme: 'dark', locale: 'ru' });
+  expect(JSON.parse(script?.textContent ?? '')).toMatchObject({
+    symbol: 'NASDAQ:AAPL',
+    interval: '60',
+    theme: 'dark',
+    locale: 'ru',
+  });
   await expect(tv.history([])).rejects.toThrow('История TradingView доступна в приложении Android');
 });

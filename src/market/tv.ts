@@ -32,7 +32,10 @@ function fxTicker(currency: string): string {
 }
 
 /** `rates`: dollars for one unit, by currency code. */
-function toUsd(quote: Priced | null | undefined, rates: Readonly<Record<string, number | null | undefined>>): number | null {
+function toUsd(
+  quote: Priced | null | undefined,
+  rates: Readonly<Record<string, number | null | undefined>>,
+): number | null {
   if (quote?.p == null) return null;
   const currency = currencyOf(quote);
   if (DOLLARS.has(currency)) return quote.p;
@@ -55,5 +58,18 @@ function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quot
   return `${util.fmtPrice(p)} ${currency}`;
 }
 
-export const tv = { TF, marketOf, notFound, search, quotes, toUsd, needsRate, fxTicker, isCrypto, history, widget, fmt };
+export const tv = {
+  TF,
+  marketOf,
+  notFound,
+  search,
+  quotes,
+  toUsd,
+  needsRate,
+  fxTicker,
+  isCrypto,
+  history,
+  widget,
+  fmt,
+};
 QZ.tv = tv;

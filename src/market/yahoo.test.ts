@@ -9,10 +9,11 @@ const request = vi.spyOn(net, 'request');
 function answer(result: unknown, status = 200) {
   return async () => ({ status, text: JSON.stringify({ chart: { result: [result] } }) });
 }
-const periods = () => request.mock.calls.map(([, url]) => {
-  const query = new URL(url ?? '').searchParams;
-  return (Number(query.get('period2')) - Number(query.get('period1'))) * 1000 / DAY;
-});
+const periods = () =>
+  request.mock.calls.map(([, url]) => {
+    const query = new URL(url ?? '').searchParams;
+    return ((Number(query.get('period2')) - Number(query.get('period1'))) * 1000) / DAY;
+  });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
@@ -22,11 +23,26 @@ afterEach(() => void vi.useRealTimers());
 
 it('reads a quote and knows the change only from a close', async () => {
   const meta = {
-    regularMarketPrice: 5500, chartPreviousClose: 5000, regularMarketDayHigh: 5600, currency: 'EUR', shortName: 'Index',
+    regularMarketPrice: 5500,
+    chartPreviousClose: 5000,
+    regularMarketDayHigh: 5600,
+    currency: 'EUR',
+    shortName: 'Index',
   };
   request.mockImplementation(answer({ meta, indicators: { quote: [{ open: [null, 5100] }] } }));
   const quote = await yahoo.quote('^GSPC');
-  expect(quote).toMatchObject({ p: 5500, chAbs: 500, hi: 5600, lo: null, open: 5100, cur: 'EUR', name: 'Index', type: 'index', src: 'yahoo', ts: NOW });
+  expect(quote).toMatchObject({
+    p: 5500,
+    chAbs: 500,
+    hi: 5600,
+    lo: null,
+    open: 5100,
+    cur: 'EUR',
+    name: 'Index',
+    type: 'index',
+    src: 'yahoo',
+    ts: NOW,
+  });
   expect(quote.ch).toBeCloseTo(0.1);
   expect(request.mock.lastCall?.[1]).toContain('/v8/finance/chart/%5EGSPC?range=1d&interval=5m');
   request.mockImplementation(answer({ meta: { regularMarketPrice: 5500 } }));
@@ -45,10 +61,17 @@ it.each([
 it('reads candles, with what a bar lacks taken from its open and close', async () => {
   const t = NOW / 1000 - 3600;
   const quote = {
-    open: [1, null, 3, 4], high: [5, 5, null, 6], low: [0.5, 1, null, 2], close: [2, 2, 2, null], volume: [0, 1, -1, 1],
+    open: [1, null, 3, 4],
+    high: [5, 5, null, 6],
+    low: [0.5, 1, null, 2],
+    close: [2, 2, 2, null],
+    volume: [0, 1, -1, 1],
   };
   request.mockImplementation(answer({ timestamp: [t, t + 60, t + 120, t + 180], indicators: { quote: [quote] } }));
-  expect(await yahoo.history('^GSPC', '1m', NOW - 3_600_000)).toEqual([[t * 1000, 1, 5, 0.5, 2, 0], [(t + 120) * 1000, 3, 3, 2, 2, null]]);
+  expect(await yahoo.history('^GSPC', '1m', NOW - 3_600_000)).toEqual([
+    [t * 1000, 1, 5, 0.5, 2, 0],
+    [(t + 120) * 1000, 3, 3, 2, 2, null],
+  ]);
 });
 
 it.each([

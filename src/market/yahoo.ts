@@ -48,7 +48,10 @@ async function quote(symbol: string): Promise<YahooQuote> {
     chAbs: before ? p - before : null,
     hi: num(at(meta, 'regularMarketDayHigh')),
     lo: num(at(meta, 'regularMarketDayLow')),
-    open: numbers(result, 'open').map(num).find((value) => value !== null) ?? null,
+    open:
+      numbers(result, 'open')
+        .map(num)
+        .find((value) => value !== null) ?? null,
     cur: text(at(meta, 'currency')) || 'USD',
     type: 'index',
     name: text(at(meta, 'longName')) || text(at(meta, 'shortName')) || symbol,
@@ -60,11 +63,20 @@ async function quote(symbol: string): Promise<YahooQuote> {
 function rowsOf(result: unknown): CandleRow[] {
   const times = at(result, 'timestamp');
   if (!Array.isArray(times)) return [];
-  const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) => numbers(result, name));
+  const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) =>
+    numbers(result, name),
+  );
   return times.flatMap((time, i) => {
     const [t, o, c] = [time, open?.[i], close?.[i]].map(num);
     if (t == null || o == null || c == null) return [];
-    const row: CandleRow = [t * 1000, o, num(high?.[i]) ?? Math.max(o, c), num(low?.[i]) ?? Math.min(o, c), c, volume(volumes?.[i])];
+    const row: CandleRow = [
+      t * 1000,
+      o,
+      num(high?.[i]) ?? Math.max(o, c),
+      num(low?.[i]) ?? Math.min(o, c),
+      c,
+      volume(volumes?.[i]),
+    ];
     return [row];
   });
 }

@@ -5,30 +5,63 @@ type Color = [red: number, green: number, blue: number, alpha: number];
 type Palette = (name: string) => string;
 
 const SKINS = ['spb', 'autumn', 'winter', 'spring', 'summer', 'standard', 'football', 'wallst'];
-const PALETTES = SKINS.flatMap((skin) => [[skin, 'dark'], [skin, 'light']] as const);
+const PALETTES = SKINS.flatMap(
+  (skin) =>
+    [
+      [skin, 'dark'],
+      [skin, 'light'],
+    ] as const,
+);
 
 /** Scripts draw with these and understand #rrggbb and rgba() with commas only. */
 const FOR_SCRIPTS = [
-  'pos', 'neg', 'accent', 'accent2', 'warn', 'flat', 'text', 'text2', 'muted', 'grid', 'cross', 'cross-bg', 'cross-text',
-  'card-solid', 'bg1', 'track', 'on-pos', 'on-neg',
+  'pos',
+  'neg',
+  'accent',
+  'accent2',
+  'warn',
+  'flat',
+  'text',
+  'text2',
+  'muted',
+  'grid',
+  'cross',
+  'cross-bg',
+  'cross-text',
+  'card-solid',
+  'bg1',
+  'track',
+  'on-pos',
+  'on-neg',
 ];
 const FOR_THE_NEWSPAPER = ['chart-ink', 'chart-ink-gold', 'candle-edge'];
 
-const rules = [...readFileSync('src/styles/tokens.css', 'utf8').replace(/\/\*[\s\S]*?\*\//g, '').matchAll(/([^{}]+)\{([^{}]*)\}/g)]
-  .map(([, selectors = '', body = '']) => ({
-    selectors: selectors.split(',').map((selector) => selector.trim()),
-    values: [...body.matchAll(/--([\w-]+)\s*:\s*([^;]+)/g)].map(([, name = '', value = '']) => [name, value.trim()] as const),
-  }));
+const rules = [
+  ...readFileSync('src/styles/tokens.css', 'utf8')
+    .replace(/\/\*[\s\S]*?\*\//g, '')
+    .matchAll(/([^{}]+)\{([^{}]*)\}/g),
+].map(([, selectors = '', body = '']) => ({
+  selectors: selectors.split(',').map((selector) => selector.trim()),
+  values: [...body.matchAll(/--([\w-]+)\s*:\s*([^;]+)/g)].map(
+    ([, name = '', value = '']) => [name, value.trim()] as const,
+  ),
+}));
 
 function palette(skin: string, theme: string): Palette {
   const own = [':root', `[data-skin=${skin}]`, `[data-skin=${skin}][data-theme=${theme}]`];
-  const values = new Map(rules.filter(({ selectors }) => selectors.some((selector) => own.includes(selector))).flatMap((rule) => rule.values));
-  const read: Palette = (name) => (values.get(name) ?? '').replace(/var\(--([\w-]+)\)/g, (_, other: string) => read(other));
+  const values = new Map(
+    rules
+      .filter(({ selectors }) => selectors.some((selector) => own.includes(selector)))
+      .flatMap((rule) => rule.values),
+  );
+  const read: Palette = (name) =>
+    (values.get(name) ?? '').replace(/var\(--([\w-]+)\)/g, (_, other: string) => read(other));
   return read;
 }
 
 function color(text: string): Color {
-  if (/^#[0-9a-f]{6}$/i.test(text)) return [1, 3, 5].map((at) => parseInt(text.slice(at, at + 2), 16)).concat(1) as Color;
+  if (/^#[0-9a-f]{6}$/i.test(text))
+    return [1, 3, 5].map((at) => parseInt(text.slice(at, at + 2), 16)).concat(1) as Color;
   const parts = /^rgba\(([\d.,\s]+)\)$/.exec(text)?.[1]?.split(',').map(Number);
   if (parts?.length !== 4) throw new Error(`not a colour: "${text}"`);
   return parts as Color;
@@ -67,21 +100,31 @@ interface Text {
 function texts(read: Palette, theme: 'dark' | 'light'): Text[] {
   const is = (name: string): Color => color(read(name));
   const on = (layer: string, ground: Color): Color => over(is(layer), ground);
-  const tint = (name: string, alpha: number, ground: Color): Color => over(color(`rgba(${read(name)},${alpha})`), ground);
+  const tint = (name: string, alpha: number, ground: Color): Color =>
+    over(color(`rgba(${read(name)},${alpha})`), ground);
   const text = (ink: string, where: string, ground: Color): Text => ({ ink, color: is(ink), where, ground });
 
   const pane = on('pane', BEHIND_PANES[theme]);
   const [solid, sheet] = [is('card-solid'), is('pop')];
   const grounds = Object.entries({
-    'a pane over the place': pane, 'a pane in lamplight': on('light', pane), 'a solid card': solid, 'a hovered row': on('lift', solid),
-    'a field in a pane': on('well', solid), 'a sheet': sheet, 'a hovered button in a sheet': on('lift', sheet),
-    'a field in a sheet': on('well', sheet), 'the page': is('bg1'),
+    'a pane over the place': pane,
+    'a pane in lamplight': on('light', pane),
+    'a solid card': solid,
+    'a hovered row': on('lift', solid),
+    'a field in a pane': on('well', solid),
+    'a sheet': sheet,
+    'a hovered button in a sheet': on('lift', sheet),
+    'a field in a sheet': on('well', sheet),
+    'the page': is('bg1'),
   });
   const everywhere = ['text', 'text2', 'muted', 'pos-text', 'neg-text', 'flat', 'accent-text', 'warn'];
   const sky = tint('scrim-rgb', 0.7, OPEN_SKY[theme]);
   // A tip writes a change in three parts of its colour and seven of the tip's own ink.
   const inTip = (ink: string): Text => ({
-    ink, color: over([...is(ink).slice(0, 3), 0.3] as Color, is('cross-text')), where: 'a tip', ground: is('cross-bg'),
+    ink,
+    color: over([...is(ink).slice(0, 3), 0.3] as Color, is('cross-text')),
+    where: 'a tip',
+    ground: is('cross-bg'),
   });
 
   return [
@@ -89,7 +132,9 @@ function texts(read: Palette, theme: 'dark' | 'light'): Text[] {
     ...['text', 'text2', 'pos-text', 'neg-text'].map((ink) => text(ink, 'the open sky', sky)),
     text('accent-ink', 'the main button', is('accent-fill')),
     text('plate-ink', 'the chosen one', is('plate')),
-    text('cross-text', 'a tip', is('cross-bg')), inTip('pos-text'), inTip('neg-text'),
+    text('cross-text', 'a tip', is('cross-bg')),
+    inTip('pos-text'),
+    inTip('neg-text'),
     text('on-pos', 'a rise', is('pos')),
     text('on-neg', 'a fall', is('neg')),
     text('neg-text', 'a dangerous button', tint('neg-rgb', 0.13, sheet)),

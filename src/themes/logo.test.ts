@@ -7,7 +7,13 @@ const ids = (markup: unknown): string[] => [...String(markup).matchAll(/\bid="([
 const used = (markup: unknown): string[] => [...String(markup).matchAll(/url\(#([^)]+)\)/g)].map(([, id]) => id ?? '');
 
 test.each(Object.keys(LOGO_THEMES))('%s: every paint is there, and no two logos of a page share one', (skin) => {
-  const drawings = [jvLogo(skin, { id: 'a', animated: true }), jvLogo(skin, { id: 'b' }), voiceMark(skin), autumnLogo(), autumnLogo()];
+  const drawings = [
+    jvLogo(skin, { id: 'a', animated: true }),
+    jvLogo(skin, { id: 'b' }),
+    voiceMark(skin),
+    autumnLogo(),
+    autumnLogo(),
+  ];
   for (const drawing of drawings) expect(used(drawing).filter((id) => !ids(drawing).includes(id))).toEqual([]);
   const all = drawings.flatMap(ids);
   expect(new Set(all).size).toBe(all.length);

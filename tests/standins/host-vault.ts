@@ -38,10 +38,11 @@ export function vault() {
       },
       /** The exchange's answers come from the test. */
       vaultCall: (id: string): Answer => known(id, () => ({ status: -1, text: 'not allowed' })),
-      vaultTradeAllow: (id: string, allow: number): Answer => known(id, (key) => {
-        key.trade = allow === 1;
-        return { status: 1 };
-      }),
+      vaultTradeAllow: (id: string, allow: number): Answer =>
+        known(id, (key) => {
+          key.trade = allow === 1;
+          return { status: 1 };
+        }),
       vaultTrade: (id: string): Answer => known(id, () => ({ status: -1, text: 'declined' })),
     },
   };

@@ -75,16 +75,31 @@ function atOnce(kind: Kind, texts: Texts): Record<string, Operation> {
       settings[name] = value;
       return true;
     },
-    ...Object.fromEntries([
-      'setSystemBars', 'keepScreenOn', 'haptic', 'openUrl', 'openReader', 'openChart', 'copyText', 'notify', 'notifyKind',
-      'syncAlerts', 'trayStatus', 'clearUpdate',
-    ].map((name) => [name, nothing])),
+    ...Object.fromEntries(
+      [
+        'setSystemBars',
+        'keepScreenOn',
+        'haptic',
+        'openUrl',
+        'openReader',
+        'openChart',
+        'copyText',
+        'notify',
+        'notifyKind',
+        'syncAlerts',
+        'trayStatus',
+        'clearUpdate',
+      ].map((name) => [name, nothing]),
+    ),
   };
 }
 
 async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<Answer> {
   const answer = await fetch(url, {
-    method, headers: JSON.parse(headers) as Record<string, string>, body: body || null, signal: AbortSignal.timeout(ms),
+    method,
+    headers: JSON.parse(headers) as Record<string, string>,
+    body: body || null,
+    signal: AbortSignal.timeout(ms),
   });
   return { status: answer.status, text: await answer.text() };
 }
@@ -100,10 +115,16 @@ function later(): Record<string, Operation> {
     copyImage: (): Answer => ({ status: 1 }),
     openDocuments: (): Answer => ({ status: 0 }),
     requestNotifPermission: (): Answer => ({ status: 1, text: 'granted' }),
-    bestchange: (): Answer => ({ status: 1, text: JSON.stringify({ ts: Date.now(), buy: rate(81.4), sell: rate(79.8) }) }),
+    bestchange: (): Answer => ({
+      status: 1,
+      text: JSON.stringify({ ts: Date.now(), buy: rate(81.4), sell: rate(79.8) }),
+    }),
     tvHistory: (list: string): Answer => {
       const asked = JSON.parse(list) as { key: string }[];
-      return { status: 1, text: JSON.stringify(Object.fromEntries(asked.map(({ key }) => [key, { error: 'no data' }]))) };
+      return {
+        status: 1,
+        text: JSON.stringify(Object.fromEntries(asked.map(({ key }) => [key, { error: 'no data' }]))),
+      };
     },
     shareText: (): Answer => ({ status: 1 }),
     shareFile: (): Answer => ({ status: 1 }),
@@ -130,18 +151,22 @@ export function makeHost({ kind, lacks = [], store = new Map<string, string>(), 
     if (kind === 'windows') handler?.('resolve', id, status);
     else (globalThis as Page).QZNative?._resolve(id, status);
   };
-  const waiting = (operation: Operation) => (id: unknown, ...args: unknown[]): void => {
-    new Promise<Answer>((done) => { done(operation(...args as never[]) as Answer); })
-      .catch((error: unknown) => ({ status: -1, text: String(error) }))
-      .then((result) => finish(String(id), result));
-  };
+  const waiting =
+    (operation: Operation) =>
+    (id: unknown, ...args: unknown[]): void => {
+      new Promise<Answer>((done) => {
+        done(operation(...(args as never[])) as Answer);
+      })
+        .catch((error: unknown) => ({ status: -1, text: String(error) }))
+        .then((result) => finish(String(id), result));
+    };
 
   const keys = vault();
   const lasting = { ...later(), ...keys.later };
   const bridge: Host['bridge'] = {};
   for (const [name, usual] of Object.entries({ ...atOnce(kind, store), ...keys.atOnce, ...lasting })) {
     const operation = answer[name] ?? usual;
-    const member = name in lasting ? waiting(operation) : operation as (...args: unknown[]) => unknown;
+    const member = name in lasting ? waiting(operation) : (operation as (...args: unknown[]) => unknown);
     bridge[name] = (...args) => {
       log?.(name, name in lasting ? args.slice(1) : args);
       return member(...args);
@@ -152,7 +177,9 @@ export function makeHost({ kind, lacks = [], store = new Map<string, string>(), 
     payloads.delete(String(id));
     return text;
   };
-  bridge['onNative'] = (listener) => { handler = listener as typeof handler; };
+  bridge['onNative'] = (listener) => {
+    handler = listener as typeof handler;
+  };
   // What a host lacks isn't there at all: the page looks for the member.
   for (const name of [...ONLY[kind === 'android' ? 'windows' : 'android'], ...lacks]) delete bridge[name];
   return { bridge, tell: (event, a, b) => handler?.(event, a, b), finish };

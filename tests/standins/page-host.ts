@@ -29,7 +29,7 @@ async function ask(method: string, url: string, headers: string, body: string, m
   const relayed = relayable(url);
   const answer = await fetch(relayed ? `${page.QZ_SERVER_BASE}/v1/relay?u=${encodeURIComponent(url)}` : url, {
     method,
-    headers: relayed ? { 'X-Relay-Headers': headers } : JSON.parse(headers) as Record<string, string>,
+    headers: relayed ? { 'X-Relay-Headers': headers } : (JSON.parse(headers) as Record<string, string>),
     body: body || null,
     signal: AbortSignal.timeout(ms),
   });

@@ -14,8 +14,12 @@ afterEach(() => {
 
 it('counts from the close before midnight, else from the day’s own open', () => {
   const [before, own] = [candle(MIDNIGHT - DAY, 90, 100), candle(MIDNIGHT, 101, 110)];
-  expect([dayBase([before, own], MIDNIGHT), dayBase([own], MIDNIGHT), dayBase([candle(MIDNIGHT - DAY, 0, 0), own], MIDNIGHT), dayBase([], MIDNIGHT)])
-    .toEqual([100, 101, 101, 0]);
+  expect([
+    dayBase([before, own], MIDNIGHT),
+    dayBase([own], MIDNIGHT),
+    dayBase([candle(MIDNIGHT - DAY, 0, 0), own], MIDNIGHT),
+    dayBase([], MIDNIGHT),
+  ]).toEqual([100, 101, 101, 0]);
 });
 
 it('takes the base of its own day alone, then what the exchange says of 24 hours', () => {

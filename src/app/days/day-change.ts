@@ -49,5 +49,5 @@ export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight
 export function dayChange(key: MarketKey, quote: QuoteEntry | undefined): number | null {
   if (!quote) return null;
   const base = dayOpen(key) ?? positive(quote.open);
-  return quote.p > 0 && base ? quote.p / base - 1 : quote.ch24 ?? null;
+  return quote.p > 0 && base ? quote.p / base - 1 : (quote.ch24 ?? null);
 }

@@ -19,8 +19,11 @@ function holding(ops: Op[], fields: Partial<Diary> = {}): Diary {
 }
 
 function pricesOf(doc: Diary): Record<string, Record<string, number | null>> {
-  return Object.fromEntries(doc.days.slice(1).map(({ d, assets }) =>
-    [d, Object.fromEntries(Object.entries(assets ?? {}).map(([id, { p }]) => [id, p]))]));
+  return Object.fromEntries(
+    doc.days
+      .slice(1)
+      .map(({ d, assets }) => [d, Object.fromEntries(Object.entries(assets ?? {}).map(([id, { p }]) => [id, p]))]),
+  );
 }
 
 beforeEach(() => {
@@ -36,7 +39,10 @@ describe('a night passes while the app runs', () => {
     const doc = holding([deposit, bitcoin, share]);
     const { app, market, closed, changes } = await startApp(doc);
     market.risesBy = 10;
-    market.rates = [{ d: '2024-03-05', v: 91 }, { d: '2024-03-06', v: 95 }];
+    market.rates = [
+      { d: '2024-03-05', v: 91 },
+      { d: '2024-03-06', v: 95 },
+    ];
     await app.tvTick();
     void app.tick(true);
     await vi.advanceTimersByTimeAsync(15_000);
@@ -201,7 +207,10 @@ it('corrects a close taken without the network, also when another portfolio was 
 it('finds the closes of a purchase dated back', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
   const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, { BTC: 50_000 }));
-  const doc = holding([deposit, bitcoin, op('2024-03-05', 'buy', { asset: 'ETH', qty: 0.1, price: 1900, fund: 'USDT' })], { days });
+  const doc = holding(
+    [deposit, bitcoin, op('2024-03-05', 'buy', { asset: 'ETH', qty: 0.1, price: 1900, fund: 'USDT' })],
+    { days },
+  );
   const { app } = await startApp(doc);
   expect(await app.fillDayPrices()).toBe(2);
   expect(pricesOf(doc)['2024-03-06']).toEqual({ BTC: 50_000, ETH: 2000 });

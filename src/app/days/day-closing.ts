@@ -37,11 +37,12 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   if (engine.get() !== doc) return;
   repairDays();
 
-  const closes = (day: Day): Amounts | null => closesOf(doc.assets, engine.qtyForDay(day), {
-    close: (asset) => hourClose(engine.mk(asset), day),
-    live: seen.get(day),
-    known: engine.lastPrice,
-  });
+  const closes = (day: Day): Amounts | null =>
+    closesOf(doc.assets, engine.qtyForDay(day), {
+      close: (asset) => hourClose(engine.mk(asset), day),
+      live: seen.get(day),
+      known: engine.lastPrice,
+    });
   const open = engine.missingDays();
   if (!open.some(closes)) return;
   const ratesOn = await ratesOfDays(open);
@@ -52,7 +53,8 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const prices = closes(day);
     if (!prices) continue;
     const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
-    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day) })) closed.push(day);
+    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day) }))
+      closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.
   if (closed.at(-1) === yesterday && doc.live && doc.live.d > yesterday) delete doc.live.ohlc;

@@ -23,9 +23,17 @@ const lookedAt = new Map<MarketKey, Ms>();
 /** 0 when the device has no candle there. */
 function archived({ key }: Instrument, midnight: Ms): number {
   try {
-    for (const [tf, length] of [['1D', DAY], ['1h', HOUR], ['1m', MINUTE]] as const) {
+    for (const [tf, length] of [
+      ['1D', DAY],
+      ['1h', HOUR],
+      ['1m', MINUTE],
+    ] as const) {
       const rows = candles.rows(key, tf, midnight - length, midnight + length);
-      const base = baseAt(rows.map(([t, o, , , c]) => ({ t, o, c })), midnight, length);
+      const base = baseAt(
+        rows.map(([t, o, , , c]) => ({ t, o, c })),
+        midnight,
+        length,
+      );
       if (base) return base;
     }
   } catch {

@@ -21,9 +21,11 @@ async function history(code: string, first: Day, last: Day): Promise<RateDay[]> 
 
 /** Currencies counted by their central bank; the ruble also while no other rate of it is known. */
 function officialCodes(now: Amounts | null): string[] {
-  return engine.fiatCodes().filter((code) => (code === 'RUB'
-    ? engine.fxSrc(code) === 'cbr' || !engine.fxNow()
-    : engine.fxSrc(code) === 'cbr' && now?.[code]));
+  return engine
+    .fiatCodes()
+    .filter((code) =>
+      code === 'RUB' ? engine.fxSrc(code) === 'cbr' || !engine.fxNow() : engine.fxSrc(code) === 'cbr' && now?.[code],
+    );
 }
 
 /** Asked for all days at once. Where a bank doesn't answer, the rates of now stand. */
@@ -33,10 +35,12 @@ export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => D
   const [first, last] = [days[0], days.at(-1)];
   const official = new Map<string, Map<Day, number>>();
   if (first && last) {
-    await Promise.all(officialCodes(now).map(async (code) => {
-      const known = await history(code, first, last).catch(() => []);
-      official.set(code, ratesByDay(days, known));
-    }));
+    await Promise.all(
+      officialCodes(now).map(async (code) => {
+        const known = await history(code, first, last).catch(() => []);
+        official.set(code, ratesByDay(days, known));
+      }),
+    );
   }
   return (day) => {
     const fxs: Amounts = Object.assign(Object.create(null), now);

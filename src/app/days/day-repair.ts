@@ -22,7 +22,10 @@ function show(): void {
 
 /** A market whose hours aren't all there yet waits; a coin that nobody lists any more holds up no other. */
 function readyMarkets(): Set<MarketKey> {
-  const keys = series.marketAssets().map(keyOf).filter((key) => key !== null);
+  const keys = series
+    .marketAssets()
+    .map(keyOf)
+    .filter((key) => key !== null);
   return new Set(keys.filter((key) => series.hourlyReady(key)));
 }
 
@@ -31,10 +34,12 @@ function arrived(doc: Diary, keys: ReadonlyMap<string, MarketKey | null>): Map<D
   const closes = new Map<Day, ReadonlySet<string>>();
   for (const day of doc.days) {
     const { d, awaits } = day;
-    const come = new Set(awaits?.filter((id) => {
-      const key = keys.get(id);
-      return !key || series.hasDay(key, d);
-    }));
+    const come = new Set(
+      awaits?.filter((id) => {
+        const key = keys.get(id);
+        return !key || series.hasDay(key, d);
+      }),
+    );
     if (!awaits || come.size === 0) continue;
     closes.set(d, come);
     day.awaits = awaits.filter((id) => !come.has(id));

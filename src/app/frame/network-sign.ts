@@ -9,10 +9,14 @@ export type NetState = 'on' | 'part' | 'off' | 'wait';
 
 function title(net: NetState): string {
   switch (net) {
-    case 'on': return T('Сервер на связи');
-    case 'part': return T('Интернет есть, сервер не отвечает');
-    case 'off': return T('Нет подключения к интернету');
-    case 'wait': return T('Подключение…');
+    case 'on':
+      return T('Сервер на связи');
+    case 'part':
+      return T('Интернет есть, сервер не отвечает');
+    case 'off':
+      return T('Нет подключения к интернету');
+    case 'wait':
+      return T('Подключение…');
   }
 }
 

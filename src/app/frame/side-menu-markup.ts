@@ -19,7 +19,7 @@ function account(): Markup | null {
   const user = QZ.server?.user?.() ?? null;
   const name = user?.nick || user?.mail || '';
   const picture = user
-    ? QZ.profile?.avatar(user.avatar, name, 40) ?? html`<span class="ava">${icon('user')}</span>`
+    ? (QZ.profile?.avatar(user.avatar, name, 40) ?? html`<span class="ava">${icon('user')}</span>`)
     : html`<span class="ava">${icon('lock')}</span>`;
   const title = user ? (user.nick && QZ.profile?.nameHtml(user.nick, user)) || name : T('Войти или создать аккаунт');
   const signedIn = user?.nick && user.mail ? user.mail : T('Профиль и синхронизация');
@@ -45,8 +45,9 @@ function extra(item: MenuItem): Markup | null {
 
 function row(item: MenuItem): Markup {
   const shown = state.view !== null && topOf(state.view) === item.id;
-  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${
-    icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
+  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(
+    item.icon,
+  )}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
 }
 
 export function menuMarkup(): Markup {

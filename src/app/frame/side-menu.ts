@@ -45,7 +45,12 @@ function closeThen(ms: number, next: () => void): void {
 }
 
 function choose(id: string): void {
-  const item = id === 'profile' ? { open: openAccount } : menuItems().flat().find((one) => one.id === id);
+  const item =
+    id === 'profile'
+      ? { open: openAccount }
+      : menuItems()
+          .flat()
+          .find((one) => one.id === id);
   closeThen(200, () => item?.open());
 }
 
@@ -58,7 +63,9 @@ function redraw(): void {
 function answer(event: Event): void {
   const clicked = event.target;
   if (!(clicked instanceof Element)) return;
-  const button = clicked.closest<HTMLElement>('[data-pftoggle], [data-pfmenu], [data-pfopen], [data-pfnew], [data-menu-close], [data-menu]');
+  const button = clicked.closest<HTMLElement>(
+    '[data-pftoggle], [data-pfmenu], [data-pfopen], [data-pfnew], [data-menu-close], [data-menu]',
+  );
   if (!button) return;
   ui.haptic();
   const { pftoggle, pfmenu, pfopen, pfnew, menu: id } = button.dataset;
@@ -74,9 +81,13 @@ function answer(event: Event): void {
 /** One finger drawn to the left pushes the menu away. */
 function closeBySwipe(panel: HTMLElement): void {
   let start: Touch | undefined;
-  panel.addEventListener('touchstart', ({ touches }) => {
-    start = touches.length === 1 ? touches[0] : undefined;
-  }, { passive: true });
+  panel.addEventListener(
+    'touchstart',
+    ({ touches }) => {
+      start = touches.length === 1 ? touches[0] : undefined;
+    },
+    { passive: true },
+  );
   panel.addEventListener('touchend', ({ changedTouches: [end] }) => {
     if (!start || !end) return;
     const left = start.clientX - end.clientX;
@@ -96,7 +107,9 @@ function keys(panel: HTMLElement): void {
 export function openMenu(): void {
   if (menu) return;
   const veil = ui.el(html`<div class="dr-veil"></div>`);
-  const panel = ui.el(html`<aside class="drawer" role="dialog" aria-modal="true" tabindex="-1" aria-label="${T('Меню')}"></aside>`);
+  const panel = ui.el(
+    html`<aside class="drawer" role="dialog" aria-modal="true" tabindex="-1" aria-label="${T('Меню')}"></aside>`,
+  );
   const opened: Menu = { panel, veil, opener: document.activeElement };
   menu = opened;
   document.body.append(veil, panel);
@@ -106,11 +119,13 @@ export function openMenu(): void {
   closeBySwipe(panel);
   keys(panel);
   takeFocus(panel);
-  requestAnimationFrame(() => requestAnimationFrame(() => {
-    if (menu !== opened) return;
-    panel.classList.add('show');
-    veil.classList.add('show');
-  }));
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      if (menu !== opened) return;
+      panel.classList.add('show');
+      veil.classList.add('show');
+    }),
+  );
 }
 
 export const drawer = {

@@ -33,5 +33,7 @@ export function isQuoted({ asset, live }: AssetRow): boolean {
 /** How much of the asset lies in stakes, when any does. */
 export function stakedBadge(id: string): Markup | null {
   const { q, n } = engine.stakedQty(id);
-  return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${util.fmtQtyShort(q)}</span>` : null;
+  return n > 0
+    ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${util.fmtQtyShort(q)}</span>`
+    : null;
 }

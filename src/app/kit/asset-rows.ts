@@ -12,10 +12,14 @@ import { moneyPill, pctPill } from './pills';
 /** What the list is sorted by stands in the pill, its counterpart beside it. */
 function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   switch (currentSort().key) {
-    case 'dayAbs': return [util.pct(row.dayPct), moneyPill(row.dayAbs, live)];
-    case 'gain': return [util.pct(row.gainPct), moneyPill(row.gain, live)];
-    case 'gainPct': return [gainText(row.gain, live), pctPill(row.gainPct)];
-    default: return [shareText(row.share), pctPill(row.dayPct)];
+    case 'dayAbs':
+      return [util.pct(row.dayPct), moneyPill(row.dayAbs, live)];
+    case 'gain':
+      return [util.pct(row.gainPct), moneyPill(row.gain, live)];
+    case 'gainPct':
+      return [gainText(row.gain, live), pctPill(row.gainPct)];
+    default:
+      return [shareText(row.share), pctPill(row.dayPct)];
   }
 }
 
@@ -23,7 +27,8 @@ export function assetListItem(row: AssetRow, live: LiveView): Markup {
   const [small, pill] = change(row, live);
   return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${ruleLength(row.share)}">${coin(row.asset)}
     <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${
-      !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`}${stakedBadge(row.id)}</span>
+      !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`
+    }${stakedBadge(row.id)}</span>
       <span class="row-s ell">${util.fmtQtyShort(row.q)} × ${price(row.p, live, true)}</span></span>
     <span class="row-r"><b class="num" data-fit="11">${money(row.v, live)}</b><small class="num">${small}</small> ${pill}</span></button>`;
 }

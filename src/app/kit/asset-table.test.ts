@@ -20,7 +20,9 @@ function media(wide: boolean): void {
 /** A bitcoin bought at 100, ten ether at 50, 100 dollars, and a share without a quote. */
 function open(): LiveView {
   const doc = diary({
-    assets: [USDT, coin('BTC', { name: 'Bitcoin' }), coin('ETH'), coin('SBER', { source: 'tv', tv: 'MOEX:SBER' })].map((asset) => ({ ...asset })),
+    assets: [USDT, coin('BTC', { name: 'Bitcoin' }), coin('ETH'), coin('SBER', { source: 'tv', tv: 'MOEX:SBER' })].map(
+      (asset) => ({ ...asset }),
+    ),
     ops: [
       op('2024-03-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' }),
       op('2024-03-05', 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'ext' }),
@@ -55,16 +57,46 @@ it('a table row, its totals, and what has no quote', () => {
   const rows = assetRowsSorted(live);
   const table = assetsBlock(rows, live, null, 3, assetTotals(rows));
   expect(textOf(table, 'thead th')).toEqual([
-    'Актив', 'Кол-во', 'Стоимость ↓', 'Курс', 'Изм. за день', 'С покупки', 'Доля', '$', '%', '$', '%',
+    'Актив',
+    'Кол-во',
+    'Стоимость ↓',
+    'Курс',
+    'Изм. за день',
+    'С покупки',
+    'Доля',
+    '$',
+    '%',
+    '$',
+    '%',
   ]);
   expect(textOf(table, 'tbody tr')).toHaveLength(3);
   expect(textOf(table, '[data-asset=BTC] td')).toEqual([
-    '₿BTCBitcoin', '1', '110,00 $', '110,00 $', '+10,00 $', '+10,00%', '+10,00 $', '+10,00%', '16,5%',
+    '₿BTCBitcoin',
+    '1',
+    '110,00 $',
+    '110,00 $',
+    '+10,00 $',
+    '+10,00%',
+    '+10,00 $',
+    '+10,00%',
+    '16,5%',
   ]);
-  expect(textOf(table, 'tfoot td')).toEqual(['Итог', '', '666,00 $', '', '−40,00 $', '−5,67%', '−40,00 $', '−5,67%', '100%']);
+  expect(textOf(table, 'tfoot td')).toEqual([
+    'Итог',
+    '',
+    '666,00 $',
+    '',
+    '−40,00 $',
+    '−5,67%',
+    '−40,00 $',
+    '−5,67%',
+    '100%',
+  ]);
   expect(textOf(assetsBlock(rows, live), 'small')).toEqual(['Bitcoin', 'нет котировки']);
   media(false);
-  expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual(['нет котировки']);
+  expect(textOf(assetsBlock(rows, live), '[data-asset=SBER] .badge, [data-asset=USDT] .badge')).toEqual([
+    'нет котировки',
+  ]);
 });
 
 describe('a list row shows what the list is sorted by', () => {
@@ -95,7 +127,12 @@ it('totals leave out what has no cost, and no share of nothing', () => {
   const row = { v: 5, dayAbs: null, cost: null, gain: null } as AssetRow;
   expect(assetTotals([row])).toEqual({ v: 5, dayAbs: 0, dayPct: 0, cost: 0, gain: 0, gainPct: null });
   expect(assetTotals([{ ...row, dayAbs: 5 }]).dayPct).toBe(0);
-  expect(assetTotals([row, { ...row, cost: 10, gain: -5 }])).toMatchObject({ v: 10, cost: 10, gain: -5, gainPct: -0.5 });
+  expect(assetTotals([row, { ...row, cost: 10, gain: -5 }])).toMatchObject({
+    v: 10,
+    cost: 10,
+    gain: -5,
+    gainPct: -0.5,
+  });
 });
 
 it('a press sorts, the same again turns the order round, and the diary is saved', () => {
@@ -108,8 +145,14 @@ it('a press sorts, the same again turns the order round, and the diary is saved'
   root.insertAdjacentHTML('beforeend', '<button data-sort="name">');
   const seen: unknown[] = [];
   bindSort(root, () => seen.push(Object.values(currentSort())));
-  for (const press of ['[data-sort=gain]', '[data-sort=gain]', '[data-sort=name]', '[data-group]']) root.querySelector<HTMLElement>(press)?.click();
-  expect(seen).toEqual([['gain', 'desc', false], ['gain', 'asc', false], ['name', 'asc', false], ['name', 'asc', true]]);
+  for (const press of ['[data-sort=gain]', '[data-sort=gain]', '[data-sort=name]', '[data-group]'])
+    root.querySelector<HTMLElement>(press)?.click();
+  expect(seen).toEqual([
+    ['gain', 'desc', false],
+    ['gain', 'asc', false],
+    ['name', 'asc', false],
+    ['name', 'asc', true],
+  ]);
   expect(store.save).toHaveBeenCalledTimes(4);
 });
 

@@ -8,8 +8,11 @@ import './groups.css';
 
 /** A table on a computer, a list on a phone (`phoneRows`, when it shows others). Only the one that is seen is built. */
 export function assetsBlock(
-  rows: readonly AssetRow[], live: LiveView,
-  phoneRows?: readonly AssetRow[] | null, limit?: number | null, totals?: AssetTotals | null,
+  rows: readonly AssetRow[],
+  live: LiveView,
+  phoneRows?: readonly AssetRow[] | null,
+  limit?: number | null,
+  totals?: AssetTotals | null,
 ): Markup {
   if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals)}</div>`;
   return html`<div class="only-narrow rows">${(phoneRows ?? rows).map((row) => assetListItem(row, live))}</div>`;
@@ -18,6 +21,7 @@ export function assetsBlock(
 /** The same with a head over each group. */
 export function groupedBlock(groups: readonly AssetGroup[], live: LiveView): Markup {
   if (wide()) return html`<div class="only-wide">${groupedTable(groups, live)}</div>`;
-  return html`<div class="only-narrow rows">${groups.map(({ head, rows }) =>
-    html`<div class="grp-h">${head}</div>${rows.map((row) => assetListItem(row, live))}`)}</div>`;
+  return html`<div class="only-narrow rows">${groups.map(
+    ({ head, rows }) => html`<div class="grp-h">${head}</div>${rows.map((row) => assetListItem(row, live))}`,
+  )}</div>`;
 }

@@ -55,7 +55,16 @@ export interface CountryDeposits extends DepositSums {
   pct: number | null;
 }
 
-const SUMS = ['rub', 'fee', 'usd0', 'usdNow', 'rubNow', 'fxPart', 'pricePart', 'total'] as const satisfies (keyof DepositSums)[];
+const SUMS = [
+  'rub',
+  'fee',
+  'usd0',
+  'usdNow',
+  'rubNow',
+  'fxPart',
+  'pricePart',
+  'total',
+] as const satisfies (keyof DepositSums)[];
 
 function rowOf(op: Op, fx: number): DepositRow {
   const id = op.asset ?? '';
@@ -64,17 +73,35 @@ function rowOf(op: Op, fx: number): DepositRow {
   const usdNow = qty * (state.prices[id]?.p || bought);
   const rubNow = usdNow * fx;
   return {
-    op, a: engine.asset(id), rub, fee: op.rubFee ?? 0, usd0, usdNow, rubNow, rate: usd0 ? rub / usd0 : null,
-    fxPart: usd0 * fx - rub, pricePart: (usdNow - usd0) * fx, total: rubNow - rub,
+    op,
+    a: engine.asset(id),
+    rub,
+    fee: op.rubFee ?? 0,
+    usd0,
+    usdNow,
+    rubNow,
+    rate: usd0 ? rub / usd0 : null,
+    fxPart: usd0 * fx - rub,
+    pricePart: (usdNow - usd0) * fx,
+    total: rubNow - rub,
   };
 }
 
 export function rubDeposits(cur = 'RUB'): CountryDeposits {
   const fx = (cur === 'RUB' ? engine.fxNow() : engine.rate(cur)) ?? 0;
-  const rows = depositsIn(cur).map((op) => rowOf(op, fx)).toSorted((a, b) => (a.op.d === b.op.d ? 0 : a.op.d < b.op.d ? 1 : -1));
-  const sums = Object.fromEntries(SUMS.map((key) => [key, util.sum(rows, (row) => row[key])])) as unknown as DepositSums;
+  const rows = depositsIn(cur)
+    .map((op) => rowOf(op, fx))
+    .toSorted((a, b) => (a.op.d === b.op.d ? 0 : a.op.d < b.op.d ? 1 : -1));
+  const sums = Object.fromEntries(
+    SUMS.map((key) => [key, util.sum(rows, (row) => row[key])]),
+  ) as unknown as DepositSums;
   return {
-    n: rows.length, rows, cur, fx, ...sums,
-    avgRate: sums.usd0 ? sums.rub / sums.usd0 : null, pct: sums.rub ? sums.total / sums.rub : null,
+    n: rows.length,
+    rows,
+    cur,
+    fx,
+    ...sums,
+    avgRate: sums.usd0 ? sums.rub / sums.usd0 : null,
+    pct: sums.rub ? sums.total / sums.rub : null,
   };
 }

@@ -8,10 +8,13 @@ export function helpBtn(id: string): Markup {
 }
 
 /** A pair begins with its first text in bold. */
-export function helpSheet(title: string, paragraphs: readonly (string | readonly [lead: string, text: string])[]): void {
-  const body = paragraphs.map((paragraph) => (typeof paragraph === 'string'
-    ? html`<p>${paragraph}</p>`
-    : html`<p><b>${paragraph[0]}</b> ${paragraph[1]}</p>`));
+export function helpSheet(
+  title: string,
+  paragraphs: readonly (string | readonly [lead: string, text: string])[],
+): void {
+  const body = paragraphs.map((paragraph) =>
+    typeof paragraph === 'string' ? html`<p>${paragraph}</p>` : html`<p><b>${paragraph[0]}</b> ${paragraph[1]}</p>`,
+  );
   ui.sheet({
     title,
     body: html`<div class="help-text">${body}</div>`,

@@ -20,7 +20,11 @@ function open(settings: Partial<Settings> = {}): void {
     ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
     days: [closed(PAST, { BTC: 50_000 }, { fxs: { EUR: 0.9 } })],
   });
-  Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 80 }, curList: ['USD', 'RUB', 'BTC', 'EUR', 'GBP'] }, settings);
+  Object.assign(
+    doc.settings,
+    { fxMode: 'cbr', fxCbr: { value: 80 }, curList: ['USD', 'RUB', 'BTC', 'EUR', 'GBP'] },
+    settings,
+  );
   engine.set(doc);
 }
 
@@ -69,18 +73,31 @@ describe('a sum of money', () => {
 
   it('is written the English way in English', () => {
     i18n.set('en');
-    expect([money(-1234.5), money(25_000, dayView(PAST), 'BTC'), money(1000, dayView(PAST), 'RUB')].map(plain))
-      .toEqual(['−$1,234.50', '₿0.500000', '100,000 ₽']);
+    expect([money(-1234.5), money(25_000, dayView(PAST), 'BTC'), money(1000, dayView(PAST), 'RUB')].map(plain)).toEqual(
+      ['−$1,234.50', '₿0.500000', '100,000 ₽'],
+    );
   });
 });
 
 it('today has no day view: its rates are those of now', () => {
-  expect([dayView('2024-03-06'), dayView('2024-03-07'), dayView(null), dayView(PAST)?.fx]).toEqual([null, null, null, 100]);
+  expect([dayView('2024-03-06'), dayView('2024-03-07'), dayView(null), dayView(PAST)?.fx]).toEqual([
+    null,
+    null,
+    null,
+    100,
+  ]);
 });
 
 it('a total is the day’s own, whatever a rate would make of it', () => {
   const view = { ...engine.view(PAST), usd: 10, rub: 777, btc: 0.5 } as Parameters<typeof totalIn>[0];
-  expect(['USD', 'USDT', 'RUB', 'BTC', 'EUR', 'GBP'].map((cur) => totalIn(view, cur))).toEqual([10, 10, 777, 0.5, 9, null]);
+  expect(['USD', 'USDT', 'RUB', 'BTC', 'EUR', 'GBP'].map((cur) => totalIn(view, cur))).toEqual([
+    10,
+    10,
+    777,
+    0.5,
+    9,
+    null,
+  ]);
   expect(totalIn(null, 'USD')).toBeNull();
 });
 

@@ -39,16 +39,21 @@ export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-change') return null;
   const { type, asset, qty = 0, price = 0 } = record;
   switch (type) {
-    case 'buy': return { v: -(qty * price + engine.feeSplit(record).q), cls: 'neg' };
-    case 'sell': return { v: qty * price - engine.feeSplit(record).q, cls: 'pos' };
-    case 'deposit': return { v: qty * flowPrice(record), cls: 'pos' };
-    case 'withdraw': return { v: -qty * flowPrice(record), cls: 'neg' };
+    case 'buy':
+      return { v: -(qty * price + engine.feeSplit(record).q), cls: 'neg' };
+    case 'sell':
+      return { v: qty * price - engine.feeSplit(record).q, cls: 'pos' };
+    case 'deposit':
+      return { v: qty * flowPrice(record), cls: 'pos' };
+    case 'withdraw':
+      return { v: -qty * flowPrice(record), cls: 'neg' };
     case 'income':
     case 'loss': {
       const worth = price || priceNow(asset) || engine.opPrice(record, asset ?? '');
       return type === 'income' ? { v: qty * worth, cls: 'pos' } : { v: -qty * worth, cls: 'neg' };
     }
-    default: return null;
+    default:
+      return null;
   }
 }
 

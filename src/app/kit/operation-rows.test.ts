@@ -31,7 +31,11 @@ afterEach(() => {
 /** What a row says: title, badge, details and figures, each on a line. */
 function read(record: JournalRecord, withDate = false): string[] {
   const text = String(opRow(record, withDate)).replaceAll('\u00a0', ' ').replace(/\s+/g, ' ');
-  return text.replace(/<\/?(?:svg|path|button)[^>]*>/g, '').split(/<[^>]*>/).map((part) => part.trim()).filter(Boolean);
+  return text
+    .replace(/<\/?(?:svg|path|button)[^>]*>/g, '')
+    .split(/<[^>]*>/)
+    .map((part) => part.trim())
+    .filter(Boolean);
 }
 
 function typed(type: OpType, fields: Partial<NewOp>): JournalRecord {
@@ -40,43 +44,98 @@ function typed(type: OpType, fields: Partial<NewOp>): JournalRecord {
 
 describe('a row says of', () => {
   it.each<[OpType, Partial<NewOp>, ...string[]]>([
-    ['buy', { asset: 'BTC', qty: 2, price: 100, fee: 1, fund: 'USDT', ex: 'okx', cat: 'Альта' },
-      'Покупка BTC', '09:05 · 2 BTC × 100,00 $ · комиссия 1,00 $ · из USDT · OKX · в «Альта»', '201,00 $', '+2 BTC'],
-    ['buy', { asset: 'BTC', qty: 2, price: 100, fee: 0.01, feeIn: 'asset', fund: 'ext' },
-      'Покупка BTC', '09:05 · 2 BTC × 100,00 $ · комиссия 0,01 BTC · внешние средства', '200,00 $', '+1,99 BTC'],
-    ['sell', { asset: 'BTC', qty: 2, price: 100, fee: 0.5, feeIn: 'asset', fund: 'ext' },
-      'Продажа BTC', '09:05 · 2 BTC × 100,00 $ · комиссия 0,5 BTC · вывод', '200,00 $', '−2,5 BTC'],
+    [
+      'buy',
+      { asset: 'BTC', qty: 2, price: 100, fee: 1, fund: 'USDT', ex: 'okx', cat: 'Альта' },
+      'Покупка BTC',
+      '09:05 · 2 BTC × 100,00 $ · комиссия 1,00 $ · из USDT · OKX · в «Альта»',
+      '201,00 $',
+      '+2 BTC',
+    ],
+    [
+      'buy',
+      { asset: 'BTC', qty: 2, price: 100, fee: 0.01, feeIn: 'asset', fund: 'ext' },
+      'Покупка BTC',
+      '09:05 · 2 BTC × 100,00 $ · комиссия 0,01 BTC · внешние средства',
+      '200,00 $',
+      '+1,99 BTC',
+    ],
+    [
+      'sell',
+      { asset: 'BTC', qty: 2, price: 100, fee: 0.5, feeIn: 'asset', fund: 'ext' },
+      'Продажа BTC',
+      '09:05 · 2 BTC × 100,00 $ · комиссия 0,5 BTC · вывод',
+      '200,00 $',
+      '−2,5 BTC',
+    ],
     ['deposit', { asset: 'USDT', qty: 10, price: 1 }, 'Пополнение USDT', '09:05 · 10 USDT', '+10,00 $'],
-    ['deposit', { asset: 'USDT', qty: 10, price: 1, cur: 'RUB', rub: 1000, rubRate: 100, rubFee: 5, note: 'Подарок' },
-      'Пополнение USDT', '09:05 · 10 USDT · за 1 000,00 ₽ по 100,00 ₽ · комиссия 5,00 ₽ · Подарок', '+10,00 $'],
+    [
+      'deposit',
+      { asset: 'USDT', qty: 10, price: 1, cur: 'RUB', rub: 1000, rubRate: 100, rubFee: 5, note: 'Подарок' },
+      'Пополнение USDT',
+      '09:05 · 10 USDT · за 1 000,00 ₽ по 100,00 ₽ · комиссия 5,00 ₽ · Подарок',
+      '+10,00 $',
+    ],
     ['withdraw', { asset: 'BTC', qty: 1, price: 200 }, 'Вывод BTC', '09:05 · 1 BTC × 200,00 $', '−200,00 $'],
     ['withdraw', { asset: 'BTC', qty: 0.5 }, 'Вывод BTC', '09:05 · 0,5 BTC', '−25 000,00 $'],
     ['transfer', { asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20 }, 'Конвертация BTC → ETH', '09:05 · 1 BTC → 20'],
-    ['realloc', { fromCat: 'BTC', toCat: 'Валютный фонд', value: 50 }, 'BTC → Валютный фонд', '09:05 · Перераспределено 50,00 $'],
+    [
+      'realloc',
+      { fromCat: 'BTC', toCat: 'Валютный фонд', value: 50 },
+      'BTC → Валютный фонд',
+      '09:05 · Перераспределено 50,00 $',
+    ],
     ['realloc', { fromCat: 'BTC', toCat: 'ETH', asset: 'BTC', qty: 1 }, 'BTC → ETH', '09:05 · 1 BTC'],
     // Without a price of its own an income is worth what the asset costs now, else what it cost last.
     ['income', { asset: 'BTC', qty: 0.5 }, 'Доход BTC', '09:05 · 0,5 BTC', '+30 000,00 $'],
     ['income', { asset: 'ETH', qty: 1 }, 'Доход ETH', '09:05 · 1 ETH', '+2 000,00 $'],
     ['income', { asset: 'GONE', qty: 1 }, 'Доход GONE', '09:05 · 1', '0,00 $'],
     ['loss', { asset: 'USDT', qty: 3 }, 'Убыток USDT', '09:05 · 3 USDT', '−3,00 $'],
-    ['valuation', { cat: 'ETH', value: 70, income: true }, 'Оценка: ETH', '09:05 · Новая стоимость 70,00 $ · разница — доход'],
+    [
+      'valuation',
+      { cat: 'ETH', value: 70, income: true },
+      'Оценка: ETH',
+      '09:05 · Новая стоимость 70,00 $ · разница — доход',
+    ],
     ['compose', { cat: 'ETH', parts: { ETH: 2, GONE: 1 } }, 'Состав: ETH', '09:05 · 2 ETH, 1 GONE'],
     ['compose', { cat: 'ETH' }, 'Состав: ETH', '09:05 · Активов нет'],
     ['adjust', { asset: 'BTC', value: 1.5 }, 'Корректировка BTC', '09:05 · Новое количество 1,5'],
-    ['note', { note: '<b>"Купить & держать"</b>' }, 'Заметка', '09:05 · &lt;b&gt;&quot;Купить &amp; держать&quot;&lt;/b&gt;'],
+    [
+      'note',
+      { note: '<b>"Купить & держать"</b>' },
+      'Заметка',
+      '09:05 · &lt;b&gt;&quot;Купить &amp; держать&quot;&lt;/b&gt;',
+    ],
   ])('%s %j', (type, fields, ...text) => expect(read(typed(type, fields))).toEqual(text));
 
   it('a finished stake and a changed one', () => {
     const stake = { asset: 'BTC', ex: 'okx', stake: 's1', gen: true, d: DAY, t: 0, time: '10:00' } as const;
     const end = {
-      ...stake, id: 'e', type: 'stake-end', qty: 1.1, deposit: 1, earned: 0.1, apr: 4.5, term: 30, start: '2024-02-03',
-      early: true, compound: false, payout: 'D', pays: 30,
+      ...stake,
+      id: 'e',
+      type: 'stake-end',
+      qty: 1.1,
+      deposit: 1,
+      earned: 0.1,
+      apr: 4.5,
+      term: 30,
+      start: '2024-02-03',
+      early: true,
+      compound: false,
+      payout: 'D',
+      pays: 30,
     } as const;
     expect(read(end, true)).toEqual([
-      'Стейкинг BTC завершён', '4 мар, 10:00 · 1 BTC · 4,50% · 3 фев — 4 мар · 30 дн. · досрочно · OKX', '+6 000,00 $', '+0,1 BTC',
+      'Стейкинг BTC завершён',
+      '4 мар, 10:00 · 1 BTC · 4,50% · 3 фев — 4 мар · 30 дн. · досрочно · OKX',
+      '+6 000,00 $',
+      '+0,1 BTC',
     ]);
     expect(String(opRow(end))).toContain('data-stakeend="s1"');
-    expect(read({ ...stake, id: 'c', type: 'stake-change', ch: [], fix: false, auto: true })).toEqual(['Стейкинг BTC: изменение', '10:00 · новая ставка биржи']);
+    expect(read({ ...stake, id: 'c', type: 'stake-change', ch: [], fix: false, auto: true })).toEqual([
+      'Стейкинг BTC: изменение',
+      '10:00 · новая ставка биржи',
+    ]);
   });
 });
 
@@ -100,10 +159,14 @@ it('operations of the time before the imported report say so; notes don’t', ()
 
 it('the latest records: imported ones left out, later ones first', () => {
   const ops = [
-    op(DAY, 'note', { id: 'early', time: '08:00' }), op('2024-03-01', 'note', { id: 'old' }),
-    op(DAY, 'note', { id: 'late', time: '20:00' }), op('2024-03-05', 'note', { id: 'excel', imported: true }),
+    op(DAY, 'note', { id: 'early', time: '08:00' }),
+    op('2024-03-01', 'note', { id: 'old' }),
+    op(DAY, 'note', { id: 'late', time: '20:00' }),
+    op('2024-03-05', 'note', { id: 'excel', imported: true }),
   ];
-  const stakes = [{ id: 's', asset: 'BTC', qty: 1, apr: 5, term: 2, start: '2024-03-03', payout: 'D', createdAt: Date.now() }];
+  const stakes = [
+    { id: 's', asset: 'BTC', qty: 1, apr: 5, term: 2, start: '2024-03-03', payout: 'D', createdAt: Date.now() },
+  ];
   engine.set(diary({ ops, stakes }));
   expect(recentOps(3).map(({ id }) => id)).toEqual(['stkend-s', 'late', 'early']);
   engine.addOp({ d: '2024-03-06', type: 'note', id: 'new' });
@@ -118,7 +181,10 @@ it('the filter offers what there is, and what is chosen', () => {
   const records = [{ type: 'buy' }, { type: 'stake-end' }, { type: 'stake-change' }];
   const options = String(typeOptions(records, 'note')).match(/value="[^>]*>[^<]*/g);
   expect(options).toEqual([
-    'value="all" >Все операции (3)', 'value="buy" >Покупки (1)', 'value="stake" >Стейкинг (2)', 'value="note" selected>Заметки (0)',
+    'value="all" >Все операции (3)',
+    'value="buy" >Покупки (1)',
+    'value="stake" >Стейкинг (2)',
+    'value="note" selected>Заметки (0)',
   ]);
   expect(String(typeOptions(records))).toContain('value="all" selected');
 });
@@ -130,7 +196,9 @@ it.each([
   [11, 12, '1 … 11 [12]'],
 ])('a pager on page %i of %i shows %s', (page, pages, shown) => {
   const text = String(pagerHtml(page, pages, pages * 10 - 3, 10));
-  const numbers = [...text.matchAll(/(class="on"[^>]*)?>(\d+|…)</g)].map(([, on, label]) => (on ? `[${label}]` : label));
+  const numbers = [...text.matchAll(/(class="on"[^>]*)?>(\d+|…)</g)].map(([, on, label]) =>
+    on ? `[${label}]` : label,
+  );
   expect(numbers.join(' ')).toBe(shown);
   expect(text).toContain(`${page * 10 + 1}–${Math.min(page * 10 + 10, pages * 10 - 3)} из`);
   expect(String(pagerHtml(0, 1, 5, 10))).toBe('');
@@ -138,21 +206,42 @@ it.each([
 
 it('what rate and price have made of deposits in roubles', () => {
   const paid = { cur: 'RUB', price: 50_000, asset: 'BTC' };
-  engine.set(diary({
-    assets: [USDT, coin('BTC')],
-    ops: [
-      op('2024-03-01', 'deposit', { ...paid, qty: 0.1, rub: 450_000, rubFee: 100 }),
-      op('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 500_000 }),
-      op('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 20, cur: 'EUR' }),
-      op('2024-03-02', 'deposit', { ...paid, qty: 0, rub: 20, cur: 'KZT' }),
-    ],
-  }));
-  Object.assign(engine.get()?.settings ?? {}, { fxMode: 'cbr', fxCbr: { value: 80 }, curList: ['USD', 'RUB', 'EUR'], displayCur: 'EUR' });
+  engine.set(
+    diary({
+      assets: [USDT, coin('BTC')],
+      ops: [
+        op('2024-03-01', 'deposit', { ...paid, qty: 0.1, rub: 450_000, rubFee: 100 }),
+        op('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 500_000 }),
+        op('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 20, cur: 'EUR' }),
+        op('2024-03-02', 'deposit', { ...paid, qty: 0, rub: 20, cur: 'KZT' }),
+      ],
+    }),
+  );
+  Object.assign(engine.get()?.settings ?? {}, {
+    fxMode: 'cbr',
+    fxCbr: { value: 80 },
+    curList: ['USD', 'RUB', 'EUR'],
+    displayCur: 'EUR',
+  });
   const { rows, ...sums } = rubDeposits();
-  expect(rows.map(({ op: { d }, rate, total }) => [d, rate, total])).toEqual([['2024-03-02', 100, -20_000], ['2024-03-01', 90, 30_000]]);
+  expect(rows.map(({ op: { d }, rate, total }) => [d, rate, total])).toEqual([
+    ['2024-03-02', 100, -20_000],
+    ['2024-03-01', 90, 30_000],
+  ]);
   expect(sums).toEqual({
-    n: 2, cur: 'RUB', fx: 80, rub: 950_000, fee: 100, usd0: 10_000, usdNow: 12_000, rubNow: 960_000,
-    fxPart: -150_000, pricePart: 160_000, total: 10_000, avgRate: 95, pct: 10_000 / 950_000,
+    n: 2,
+    cur: 'RUB',
+    fx: 80,
+    rub: 950_000,
+    fee: 100,
+    usd0: 10_000,
+    usdNow: 12_000,
+    rubNow: 960_000,
+    fxPart: -150_000,
+    pricePart: 160_000,
+    total: 10_000,
+    avgRate: 95,
+    pct: 10_000 / 950_000,
   });
   expect(depCurs()).toEqual(['EUR', 'RUB']);
   expect(rubDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });

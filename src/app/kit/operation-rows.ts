@@ -50,12 +50,15 @@ function beforeReport(record: JournalRecord): record is Op {
 export function opRow(record: JournalRecord, withDate = false): Markup {
   const amount = shownAmount(record);
   const note = isStakeRecord(record) ? undefined : record.note;
-  const words = [moment(record, withDate), record.type !== 'note' && opDetails(record), note].filter(Boolean).join(' · ');
+  const words = [moment(record, withDate), record.type !== 'note' && opDetails(record), note]
+    .filter(Boolean)
+    .join(' · ');
   const tag = portfolioTag(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
   return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
     <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${
-      beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`}</span>
+      beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`
+    }</span>
       <span class="row-s">${words.replaceAll(' · ', DOT)}${tag && [DOT, tag]}</span></span>
     <span class="row-r">${amount && html`<b class="num ${amount.cls}">${amountText(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
 }

@@ -11,27 +11,39 @@ const NOTE = { icon: 'note', color: '#8FA1C4' };
 
 /** "stake-end" and "stake-change" are records of the staking journal. */
 export const OP_STYLE = table({
-  'buy': { icon: 'plus', color: '#2F80FF' },
-  'sell': { icon: 'minus', color: '#FF4D5E' },
-  'deposit': { icon: 'download', color: '#22C97A' },
-  'withdraw': { icon: 'upload', color: '#FFB547' },
-  'transfer': { icon: 'swap', color: '#7B61FF' },
-  'realloc': { icon: 'layers', color: '#00C2FF' },
-  'income': { icon: 'coins', color: '#00B3A6' },
-  'loss': { icon: 'trendDown', color: '#FF4D5E' },
-  'valuation': { icon: 'edit', color: '#A66CFF' },
-  'compose': { icon: 'layers', color: '#A66CFF' },
-  'adjust': { icon: 'tag', color: '#8FA1C4' },
-  'note': NOTE,
+  buy: { icon: 'plus', color: '#2F80FF' },
+  sell: { icon: 'minus', color: '#FF4D5E' },
+  deposit: { icon: 'download', color: '#22C97A' },
+  withdraw: { icon: 'upload', color: '#FFB547' },
+  transfer: { icon: 'swap', color: '#7B61FF' },
+  realloc: { icon: 'layers', color: '#00C2FF' },
+  income: { icon: 'coins', color: '#00B3A6' },
+  loss: { icon: 'trendDown', color: '#FF4D5E' },
+  valuation: { icon: 'edit', color: '#A66CFF' },
+  compose: { icon: 'layers', color: '#A66CFF' },
+  adjust: { icon: 'tag', color: '#8FA1C4' },
+  note: NOTE,
   'stake-end': { icon: 'lock', color: '#22C97A' },
   'stake-change': { icon: 'edit', color: '#00B3A6' },
 });
 
 /** The same in the colours of the autumn skin; "new-asset" is the tile that adds an asset. */
 export const OP_AUTUMN = table({
-  'buy': '#FF8A3D', 'sell': '#EC4D63', 'deposit': '#A5C969', 'withdraw': '#E8C35A', 'transfer': '#C08AD8',
-  'realloc': '#6FB3A8', 'income': '#F2B53F', 'loss': '#EC4D63', 'valuation': '#C9A27A', 'compose': '#C9A27A',
-  'adjust': '#A69A90', 'note': '#A69A90', 'stake-end': '#A5C969', 'stake-change': '#F2B53F', 'new-asset': '#FF8A3D',
+  buy: '#FF8A3D',
+  sell: '#EC4D63',
+  deposit: '#A5C969',
+  withdraw: '#E8C35A',
+  transfer: '#C08AD8',
+  realloc: '#6FB3A8',
+  income: '#F2B53F',
+  loss: '#EC4D63',
+  valuation: '#C9A27A',
+  compose: '#C9A27A',
+  adjust: '#A69A90',
+  note: '#A69A90',
+  'stake-end': '#A5C969',
+  'stake-change': '#F2B53F',
+  'new-asset': '#FF8A3D',
 });
 
 export function opColor(type: string): string {

@@ -32,20 +32,34 @@ function categoryName(name: string | undefined): string {
 export function opTitle(record: JournalRecord): string {
   const t = 'asset' in record ? nameOf(record.asset) : '';
   switch (record.type) {
-    case 'buy': return T('Покупка {t}', { t });
-    case 'sell': return T('Продажа {t}', { t });
-    case 'deposit': return T('Пополнение {t}', { t });
-    case 'withdraw': return T('Вывод {t}', { t });
-    case 'transfer': return T('Конвертация {a} → {b}', { a: t, b: nameOf(record.toAsset) });
-    case 'realloc': return `${categoryName(record.fromCat)} → ${categoryName(record.toCat)}`;
-    case 'income': return T('Доход {t}', { t });
-    case 'loss': return T('Убыток {t}', { t });
-    case 'stake-end': return T('Стейкинг {t} завершён', { t });
-    case 'stake-change': return T('Стейкинг {t}: изменение', { t });
-    case 'valuation': return T('Оценка: {c}', { c: categoryName(record.cat) });
-    case 'compose': return T('Состав: {c}', { c: categoryName(record.cat) });
-    case 'adjust': return T('Корректировка {t}', { t });
-    default: return T('Заметка');
+    case 'buy':
+      return T('Покупка {t}', { t });
+    case 'sell':
+      return T('Продажа {t}', { t });
+    case 'deposit':
+      return T('Пополнение {t}', { t });
+    case 'withdraw':
+      return T('Вывод {t}', { t });
+    case 'transfer':
+      return T('Конвертация {a} → {b}', { a: t, b: nameOf(record.toAsset) });
+    case 'realloc':
+      return `${categoryName(record.fromCat)} → ${categoryName(record.toCat)}`;
+    case 'income':
+      return T('Доход {t}', { t });
+    case 'loss':
+      return T('Убыток {t}', { t });
+    case 'stake-end':
+      return T('Стейкинг {t} завершён', { t });
+    case 'stake-change':
+      return T('Стейкинг {t}: изменение', { t });
+    case 'valuation':
+      return T('Оценка: {c}', { c: categoryName(record.cat) });
+    case 'compose':
+      return T('Состав: {c}', { c: categoryName(record.cat) });
+    case 'adjust':
+      return T('Корректировка {t}', { t });
+    default:
+      return T('Заметка');
   }
 }
 
@@ -97,7 +111,8 @@ function typeDetails(op: Op): (string | false)[] {
   const held = units(op.qty, ticker(op.asset));
   switch (op.type) {
     case 'buy':
-    case 'sell': return tradeDetails(op, view);
+    case 'sell':
+      return tradeDetails(op, view);
     case 'deposit':
     case 'withdraw':
     case 'income':
@@ -106,20 +121,29 @@ function typeDetails(op: Op): (string | false)[] {
       if (cur) return countryDepositDetails(op, cur);
       return [op.price && op.price !== 1 ? `${held} × ${price(op.price, view)}` : held];
     }
-    case 'transfer': return [op.toQty ? `${held} → ${units(op.toQty)}` : held];
-    case 'realloc': return [op.asset ? held : T('Перераспределено {v}', { v: money(op.value, view) })];
-    case 'compose': return [composition(op.parts)];
-    case 'valuation': return [T('Новая стоимость {v}', { v: money(op.value, view) }), op.income === true && T('разница — доход')];
-    case 'adjust': return [T('Новое количество {q}', { q: units(op.value) })];
-    default: return [];
+    case 'transfer':
+      return [op.toQty ? `${held} → ${units(op.toQty)}` : held];
+    case 'realloc':
+      return [op.asset ? held : T('Перераспределено {v}', { v: money(op.value, view) })];
+    case 'compose':
+      return [composition(op.parts)];
+    case 'valuation':
+      return [T('Новая стоимость {v}', { v: money(op.value, view) }), op.income === true && T('разница — доход')];
+    case 'adjust':
+      return [T('Новое количество {q}', { q: units(op.value) })];
+    default:
+      return [];
   }
 }
 
 /** One line: how much, at what price, from where. */
 export function opDetails(record: JournalRecord): string {
-  const details = record.type === 'stake-end' ? stakeEndDetails(record)
-    : record.type === 'stake-change' ? stakeChangeDetails(record)
-    : typeDetails(record);
+  const details =
+    record.type === 'stake-end'
+      ? stakeEndDetails(record)
+      : record.type === 'stake-change'
+        ? stakeChangeDetails(record)
+        : typeDetails(record);
   if (!isStakeRecord(record)) {
     details.push(
       Boolean(record.ex) && ex.name(record.ex ?? ''),

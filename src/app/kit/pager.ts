@@ -16,9 +16,11 @@ export function pagerHtml(page: number, pages: number, items: number, perPage: n
   if (pages <= 1) return html``;
   const step = (to: number, name: string, label: string): Markup =>
     html`<button type="button" data-${attr}="${to}" aria-label="${label}" ${(to < 0 || to >= pages) && html`disabled`}>${icon(name)}</button>`;
-  const numbers = pagesShown(page, pages).map((i) => (i === null
-    ? html`<span>…</span>`
-    : html`<button type="button" data-${attr}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`));
+  const numbers = pagesShown(page, pages).map((i) =>
+    i === null
+      ? html`<span>…</span>`
+      : html`<button type="button" data-${attr}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`,
+  );
   const a = page * perPage + 1;
   const b = Math.min(items, page * perPage + perPage);
   return html`<div class="pages"><nav class="pager">${step(page - 1, 'chevL', T('Назад'))}${numbers}${step(page + 1, 'chevR', T('Дальше'))}</nav>

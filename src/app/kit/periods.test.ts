@@ -9,12 +9,21 @@ afterEach(() => {
 });
 
 it.each([
-  ['1D', '2024-05-31'], ['1W', '2024-05-24'], ['1M', '2024-05-01'], ['1Y', '2023-06-01'],
-  ['YTD', '2024-01-01'], ['MTD', '2024-05-01'], ['ALL', null], ['whatever', null],
+  ['1D', '2024-05-31'],
+  ['1W', '2024-05-24'],
+  ['1M', '2024-05-01'],
+  ['1Y', '2023-06-01'],
+  ['YTD', '2024-01-01'],
+  ['MTD', '2024-05-01'],
+  ['ALL', null],
+  ['whatever', null],
 ])('%s begins on %s', (code, from) => {
   expect(periodRange(code)).toEqual({ from, to: null });
 });
 
 it('takes a span of the user’s own', () => {
-  expect(periodRange('CUSTOM', { from: '2024-02-01', to: '2024-02-10' })).toEqual({ from: '2024-02-01', to: '2024-02-10' });
+  expect(periodRange('CUSTOM', { from: '2024-02-01', to: '2024-02-10' })).toEqual({
+    from: '2024-02-01',
+    to: '2024-02-10',
+  });
 });

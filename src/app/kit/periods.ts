@@ -9,7 +9,14 @@ export interface Period {
   to: Day | null;
 }
 
-const DAYS_BACK = new Map([['1D', 0], ['1W', 7], ['1M', 30], ['3M', 91], ['6M', 182], ['1Y', 365]]);
+const DAYS_BACK = new Map([
+  ['1D', 0],
+  ['1W', 7],
+  ['1M', 30],
+  ['3M', 91],
+  ['6M', 182],
+  ['1Y', 365],
+]);
 
 /** An unknown code means the whole history. */
 export function periodRange(code: string, custom?: Period): Period {

@@ -16,18 +16,26 @@ export function retInfoBtn(): Markup {
 }
 
 export function retInfo(): void {
-  const invested = T('Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.');
-  const assets = T('TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.');
+  const invested = T(
+    'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.',
+  );
+  const assets = T(
+    'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.',
+  );
   void ui.alert(T('Как считается доходность'), `${invested}\n\n${assets}`);
 }
 
 /** The button often stands on a card that opens something itself: its press ends here. */
 export function watchRetInfo(): void {
-  document.addEventListener('click', (event) => {
-    if (!(event.target instanceof Element) || !event.target.closest('[data-ret-info]')) return;
-    event.preventDefault();
-    event.stopPropagation();
-    ui.haptic();
-    retInfo();
-  }, true);
+  document.addEventListener(
+    'click',
+    (event) => {
+      if (!(event.target instanceof Element) || !event.target.closest('[data-ret-info]')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      ui.haptic();
+      retInfo();
+    },
+    true,
+  );
 }

@@ -3,7 +3,12 @@ const SCALES = [1.35, 1.3, 1.25, 1.2, 1.15, 1.1, 1.05, 1];
 const LARGEST_RING = 380;
 
 /** How large a ring and the texts of its legend may grow in a box; null when the plain layout fills it best. */
-export function fitRing(width: number, height: number, rows: number, size: number): { scale: number; ring: number } | null {
+export function fitRing(
+  width: number,
+  height: number,
+  rows: number,
+  size: number,
+): { scale: number; ring: number } | null {
   for (const scale of SCALES) {
     const legend = rows * (21 * scale + 8) + 18 * scale;
     const ring = Math.min(0.72 * width, height - legend, LARGEST_RING);

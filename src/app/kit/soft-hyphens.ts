@@ -7,11 +7,13 @@ const LEAST = 3;
 
 function hyphenate(word: string): string {
   const letters = [...word];
-  return letters.map((letter, i) => {
-    const next = letters[i + 1] ?? '';
-    const room = i + 1 >= LEAST && letters.length - i - 1 >= LEAST;
-    return room && VOWEL.test(letter) && !TIED.test(next) ? letter + HYPHEN : letter;
-  }).join('');
+  return letters
+    .map((letter, i) => {
+      const next = letters[i + 1] ?? '';
+      const room = i + 1 >= LEAST && letters.length - i - 1 >= LEAST;
+      return room && VOWEL.test(letter) && !TIED.test(next) ? letter + HYPHEN : letter;
+    })
+    .join('');
 }
 
 /** Lets long Russian words break in narrow tiles: browsers know no Russian hyphenation everywhere. */

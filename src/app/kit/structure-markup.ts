@@ -31,15 +31,19 @@ function swatch(color: string): Markup {
 function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = part;
   const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${
-    inMoney && html`<b class="num">${sum(value, live)}</b>`}<span class="num">${util.pct(share, 1, false)}</span>`;
+    inMoney && html`<b class="num">${sum(value, live)}</b>`
+  }<span class="num">${util.pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
-  return id === undefined ? html`<li><p>${inner}</p></li>` : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
+  return id === undefined
+    ? html`<li><p>${inner}</p></li>`
+    : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
 }
 
 function centre({ total, inside }: RingView, live: LiveView, inMoney: boolean): Markup {
   const cur = displayCur();
   return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${
-    inMoney ? sum(total, live) : util.compact(conv(total, live), cur)}</b></div>`;
+    inMoney ? sum(total, live) : util.compact(conv(total, live), cur)
+  }</b></div>`;
 }
 
 export function ringMarkup(ring: RingView, live: LiveView, look: RingLook): Markup {
@@ -49,7 +53,12 @@ export function ringMarkup(ring: RingView, live: LiveView, look: RingLook): Mark
   const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
   const classes = ['struct', look.stack && 'stack', look.money && 'sums', inside && 'inside'].filter(Boolean).join(' ');
   return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${
-    opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
-    <ul class="struct-l">${inside && html`<li><button type="button" data-sdback>${icon('chevL')}${swatch(inside.color)}<span class="ell">${
-      T(inside.cat)}</span></button></li>`}${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
+    opens && html`title="${hint}"`
+  }>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
+    <ul class="struct-l">${
+      inside &&
+      html`<li><button type="button" data-sdback>${icon('chevL')}${swatch(inside.color)}<span class="ell">${T(
+        inside.cat,
+      )}</span></button></li>`
+    }${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
 }

@@ -29,7 +29,18 @@ export interface RingView {
 }
 
 /** For assets without a colour of their own, by their place. */
-const MIX = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF', '#F2C94C', '#8FA1C4', '#FF6FB5', '#3DDC97'];
+const MIX = [
+  '#2F80FF',
+  '#26A17B',
+  '#F7931A',
+  '#7B61FF',
+  '#E2462B',
+  '#00C2FF',
+  '#F2C94C',
+  '#8FA1C4',
+  '#FF6FB5',
+  '#3DDC97',
+];
 const GREY = '#8FA1C4';
 const LARGEST = 6;
 /** Less than half a cent is nothing. */
@@ -38,7 +49,10 @@ const LEAST = 0.004;
 const byValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
 
 function largestAssets(live: LiveView): RingView {
-  const rows = engine.assetRows(live, displayCur()).filter(({ v }) => v > 0).toSorted((a, b) => b.v - a.v);
+  const rows = engine
+    .assetRows(live, displayCur())
+    .filter(({ v }) => v > 0)
+    .toSorted((a, b) => b.v - a.v);
   const sum = util.sum(rows, ({ v }) => v);
   const part = (name: string, color: string, value: number): RingPart => ({ name, color, value, share: value / sum });
   const parts = rows.slice(0, LARGEST).map(({ asset, id, v }) => part(asset.ticker || id, asset.color || GREY, v));
@@ -55,15 +69,31 @@ function assetsOf(cat: string, live: LiveView): RingView | null {
     const asset = engine.asset(id);
     const name = asset?.ticker || id;
     const sub = asset?.name && asset.name !== name ? { sub: asset.name } : {};
-    return { key: `a:${id}`, id, name, ...sub, value: v, color: asset?.color || (MIX[i % MIX.length] ?? GREY), share: v / total };
+    return {
+      key: `a:${id}`,
+      id,
+      name,
+      ...sub,
+      value: v,
+      color: asset?.color || (MIX[i % MIX.length] ?? GREY),
+      share: v / total,
+    };
   });
   return { parts, total, inside: { cat, color: engine.catColor(cat) } };
 }
 
 function categories(live: LiveView): RingView {
   const { rows, total } = engine.allocation(live);
-  const parts = rows.filter(({ value }) => value > 0)
-    .map(({ name, value, color, share }): RingPart => ({ key: `c:${name}`, cat: name, name: T(name), value, color, share }));
+  const parts = rows
+    .filter(({ value }) => value > 0)
+    .map(({ name, value, color, share }): RingPart => ({
+      key: `c:${name}`,
+      cat: name,
+      name: T(name),
+      value,
+      color,
+      share,
+    }));
   return { parts: parts.toSorted(byValue), total, inside: null };
 }
 

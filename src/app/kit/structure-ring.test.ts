@@ -14,7 +14,12 @@ const COINS = Array.from({ length: 8 }, (_, i) => `C${i + 1}`);
 
 function open(useCats = true): LiveView {
   const doc = diary({
-    assets: [USDT, ...COINS.map((id, i) => coin(id, { cat: CATS[i < 4 ? 1 : 0], name: `Coin ${id}`, color: i === 7 ? '#123456' : '' }))],
+    assets: [
+      USDT,
+      ...COINS.map((id, i) =>
+        coin(id, { cat: CATS[i < 4 ? 1 : 0], name: `Coin ${id}`, color: i === 7 ? '#123456' : '' }),
+      ),
+    ],
     ops: COINS.map((asset, i) => op('2024-03-05', 'buy', { asset, qty: 1, price: i + 1, fund: 'ext' })),
   });
   doc.categories.push(...CATS.map((name) => ({ name, plan: 0, color: '#FFFFFF' })));
@@ -24,9 +29,12 @@ function open(useCats = true): LiveView {
 }
 
 let host: HTMLElement;
-const legend = (): string[] => [...host.querySelectorAll('li')].map((row) => (row.textContent ?? '').replace(/\s+/g, ' ').trim());
-const arcs = (): (string | null)[] => [...host.querySelectorAll('[data-name]')].map((arc) => arc.getAttribute('data-key'));
-const press = (selector: string): boolean | undefined => host.querySelector(selector)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+const legend = (): string[] =>
+  [...host.querySelectorAll('li')].map((row) => (row.textContent ?? '').replace(/\s+/g, ' ').trim());
+const arcs = (): (string | null)[] =>
+  [...host.querySelectorAll('[data-name]')].map((arc) => arc.getAttribute('data-key'));
+const press = (selector: string): boolean | undefined =>
+  host.querySelector(selector)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
@@ -48,7 +56,11 @@ it('opens a category and comes back, one change at a time', () => {
   const ring = StructDonut(host, { onPaint, pill });
   ring.open('constructor');
   ring.update(live);
-  expect([legend(), arcs(), pill.textContent]).toEqual([['constructor72,2%', '"<b>27,8%'], ['c:constructor', 'c:"<b>'], '2 категорий']);
+  expect([legend(), arcs(), pill.textContent]).toEqual([
+    ['constructor72,2%', '"<b>27,8%'],
+    ['c:constructor', 'c:"<b>'],
+    '2 категорий',
+  ]);
 
   press('[data-key="c:constructor"]');
   press('[data-sdcat="constructor"]');
@@ -57,7 +69,12 @@ it('opens a category and comes back, one change at a time', () => {
   vi.advanceTimersByTime(200);
   expect([ring.drill(), pill.textContent, onPaint.mock.calls.length]).toEqual(['constructor', 'Активов: 4', 1]);
   expect(legend()).toEqual(['constructor', 'C8 Coin C830,8%', 'C7 Coin C726,9%', 'C6 Coin C623,1%', 'C5 Coin C519,2%']);
-  expect([...host.querySelectorAll('[data-name]')].map((arc) => arc.getAttribute('stroke'))).toEqual(['#123456', '#26A17B', '#F7931A', '#7B61FF']);
+  expect([...host.querySelectorAll('[data-name]')].map((arc) => arc.getAttribute('stroke'))).toEqual([
+    '#123456',
+    '#26A17B',
+    '#F7931A',
+    '#7B61FF',
+  ]);
 
   // Still turning: the press is lost, a live view waits for the next one.
   press('[data-sdback]');
@@ -85,7 +102,8 @@ it('shows all categories when the open one has been emptied', () => {
   ring.open('"<b>');
   vi.advanceTimersByTime(460);
   expect(ring.drill()).toBe('"<b>');
-  for (const asset of COINS.slice(0, 4)) engine.addOp({ d: '2024-03-06', type: 'sell', asset, qty: 1, price: 1, fund: 'ext' });
+  for (const asset of COINS.slice(0, 4))
+    engine.addOp({ d: '2024-03-06', type: 'sell', asset, qty: 1, price: 1, fund: 'ext' });
   ring.update(engine.liveView({}));
   expect([ring.drill(), legend()]).toEqual([null, ['constructor100,0%']]);
 });
@@ -112,7 +130,10 @@ describe('fills a box', () => {
     const ring = StructDonut(host);
     ring.update(open());
     ring.fit(400, 500);
-    expect([host.style.getPropertyValue('--sd-f'), host.style.getPropertyValue('--sd-ring')]).toEqual(['1.35', '288px']);
+    expect([host.style.getPropertyValue('--sd-f'), host.style.getPropertyValue('--sd-ring')]).toEqual([
+      '1.35',
+      '288px',
+    ]);
     ring.fit(0, 500);
     expect(host.style.getPropertyValue('--sd-f')).toBe('1.35');
     ring.fit(100, 100);

@@ -77,7 +77,9 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
       // Reading a size makes the browser take the state in before it goes again.
       void host.offsetWidth;
       state('');
-      timer = setTimeout(() => { busy = false; }, ENTERS_MS);
+      timer = setTimeout(() => {
+        busy = false;
+      }, ENTERS_MS);
     }, LEAVES_MS);
   }
 
@@ -100,9 +102,13 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
     return true;
   }
 
-  host.addEventListener('click', (event) => {
-    if (event.target instanceof Element && press(event.target)) event.stopPropagation();
-  }, { signal: life.signal });
+  host.addEventListener(
+    'click',
+    (event) => {
+      if (event.target instanceof Element && press(event.target)) event.stopPropagation();
+    },
+    { signal: life.signal },
+  );
 
   return {
     update(next) {

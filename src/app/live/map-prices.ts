@@ -23,7 +23,13 @@ function coinPrice(asset: Asset): PriceEntry | null {
   const key = engine.mk(asset);
   const quote = key ? state.quotes[key] : undefined;
   if (!key || !quote?.p) return null;
-  return { p: quote.p, ch24: dayChange(key, quote), ts: quote.ts ?? 0, src: ex.parse(key).ex, venues: quote.venues ?? [] };
+  return {
+    p: quote.p,
+    ch24: dayChange(key, quote),
+    ts: quote.ts ?? 0,
+    src: ex.parse(key).ex,
+    venues: quote.venues ?? [],
+  };
 }
 
 /** What the exchange account said at its last reading: it never takes the place of a quote. */
@@ -34,7 +40,7 @@ function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEnt
 
 function priceOf(asset: Asset, known: PriceEntry | undefined): PriceEntry | null {
   if (engine.isTv(asset)) return sharePrice(asset);
-  return asset.kind === 'market' ? coinPrice(asset) ?? accountPrice(asset, known) : null;
+  return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, known)) : null;
 }
 
 /** Another portfolio may call other things by the same ids. */

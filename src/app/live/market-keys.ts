@@ -44,7 +44,9 @@ export function symbolsToPoll(): MarketKey[] {
     ...quoteList().map(keyOf),
     ...watched(),
     ...(QZ.watchlist?.instruments().map(keyOf) ?? []),
-    ...alertAssets().filter((asset) => !engine.isTv(asset)).map((asset) => engine.mk(asset)),
+    ...alertAssets()
+      .filter((asset) => !engine.isTv(asset))
+      .map((asset) => engine.mk(asset)),
     // The rate of this currency is counted from its price.
     engine.curList().includes('USDC') ? 'USDCUSDT' : null,
     series.wantsBtc() ? series.btcKey() : null,

@@ -32,7 +32,7 @@ async function repair(): Promise<void> {
 }
 
 async function refreshStakes(): Promise<void> {
-  if (!await QZ.staking?.refreshRates()) return;
+  if (!(await QZ.staking?.refreshRates())) return;
   save();
   refreshLive();
   rerender();

@@ -36,7 +36,8 @@ describe('the loop goes on', () => {
     doc.ops.push(op('2024-03-06', 'deposit', { asset: 'ETH', qty: 1, price: 2000 }));
     const { app, ex, market } = await run(doc);
     vi.spyOn(ex, 'price').mockImplementation((key) =>
-      (key.includes('ETH') ? new Promise(() => {}) : Promise.resolve(market.at('BTCUSDT', 0))));
+      key.includes('ETH') ? new Promise(() => {}) : Promise.resolve(market.at('BTCUSDT', 0)),
+    );
     market.prices['BTC'] = 51_000;
     await vi.advanceTimersByTimeAsync(MINUTE);
     expect([app.prices['BTC']?.p, app.prices['ETH']?.p, app.online]).toEqual([51_000, 2000, true]);
@@ -64,7 +65,11 @@ describe('the loop goes on', () => {
     const { app, market } = await run(bitcoin());
     market.reachable = false;
     await vi.advanceTimersByTimeAsync(6000);
-    expect(app).toMatchObject({ online: false, lastErr: expect.stringContaining('BTCUSDT'), live: { usd: 50_000, a: { BTC: { live: true } } } });
+    expect(app).toMatchObject({
+      online: false,
+      lastErr: expect.stringContaining('BTCUSDT'),
+      live: { usd: 50_000, a: { BTC: { live: true } } },
+    });
     await vi.advanceTimersByTimeAsync(4 * 60 * MINUTE);
     // Hours later it is no live price any more, and today's record doesn't take it.
     expect(app.live?.a['BTC']).toMatchObject({ p: 50_000, live: false });
@@ -73,7 +78,11 @@ describe('the loop goes on', () => {
     expect([app.online, app.live?.a['BTC']?.live]).toEqual([true, true]);
   });
 
-  it.each([[1, 2], [undefined, 5], [10, 10]])('every %s seconds: %s', async (pollSec, seconds) => {
+  it.each([
+    [1, 2],
+    [undefined, 5],
+    [10, 10],
+  ])('every %s seconds: %s', async (pollSec, seconds) => {
     const doc = bitcoin();
     Object.assign(doc.settings, { pollSec });
     const { ex } = await run(doc);

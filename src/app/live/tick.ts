@@ -79,7 +79,12 @@ function keepAverage(key: MarketKey): void {
   const average = market.ex === 'aggregate' ? ex.aggregateInfo(market.sym) : null;
   if (!average) return;
   const { open, ch24, venues, excluded, failures, currency } = average;
-  Object.assign(quoteEntry(key), { venues, excluded, failures, currency }, open != null && { open }, ch24 != null && { ch24 });
+  Object.assign(
+    quoteEntry(key),
+    { venues, excluded, failures, currency },
+    open != null && { open },
+    ch24 != null && { ch24 },
+  );
 }
 
 function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
@@ -121,6 +126,7 @@ export async function tick(force = false): Promise<void> {
   running = false;
   attempt('tick', refreshLive);
   const { alerts } = QZ;
-  if (alerts) inOrder('alerts', [() => alerts.sample(state.live), () => alerts.evaluate(state.live), () => alerts.heartbeat()]);
+  if (alerts)
+    inOrder('alerts', [() => alerts.sample(state.live), () => alerts.evaluate(state.live), () => alerts.heartbeat()]);
   schedule();
 }

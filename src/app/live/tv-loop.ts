@@ -41,11 +41,15 @@ function shares() {
 }
 
 export function tvTickers(): string[] {
-  return [...new Set([
-    ...quoteList().filter(({ src }) => src === 'tv').flatMap(feedsOf),
-    ...[...shares(), ...alertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
-    ...Object.keys(state.watch).filter((ticker) => state.watch[ticker] === 'tv'),
-  ])].filter(Boolean);
+  return [
+    ...new Set([
+      ...quoteList()
+        .filter(({ src }) => src === 'tv')
+        .flatMap(feedsOf),
+      ...[...shares(), ...alertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
+      ...Object.keys(state.watch).filter((ticker) => state.watch[ticker] === 'tv'),
+    ]),
+  ].filter(Boolean);
 }
 
 function currencies(): string[] {
@@ -85,10 +89,12 @@ export async function yahooFill(): Promise<void> {
   const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item) ? [item.yf] : []));
   const due = [...new Set(symbols)].filter((symbol) => longAgo(yahooAsked.get(symbol), YAHOO_EVERY));
   for (const symbol of due) yahooAsked.set(symbol, now);
-  const answers = await Promise.allSettled(due.map(async (symbol) => {
-    const quote = await yahoo.quote(symbol);
-    keep(`YF:${symbol}`, quote, quote.ts);
-  }));
+  const answers = await Promise.allSettled(
+    due.map(async (symbol) => {
+      const quote = await yahoo.quote(symbol);
+      keep(`YF:${symbol}`, quote, quote.ts);
+    }),
+  );
   if (!answers.some(({ status }) => status === 'fulfilled')) return;
   refreshLive();
   QZ.emit('quotes');

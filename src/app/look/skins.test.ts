@@ -15,7 +15,9 @@ function conditions(season: string, closed: readonly string[] = []): Conditions 
     skinOpen: (id) => !closed.includes(id),
     skinVisible: (id) => !closed.includes(id),
     feature: () => ({ visible: true }),
-    start() {}, mountBanner() {}, onResume() {},
+    start() {},
+    mountBanner() {},
+    onResume() {},
   };
 }
 

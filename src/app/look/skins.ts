@@ -113,13 +113,20 @@ export function skinsShown(): Skin[] {
 /** The living theme of the skin on screen; spring and summer have a quiet layer without a mood. */
 export function mood(): LivingTheme | null {
   switch (skin().id) {
-    case 'autumn': return QZ.wx ?? null;
-    case 'winter': return QZ.snow ?? null;
-    case 'spb': return QZ.spb ?? null;
-    case 'football': return QZ.fb ?? null;
-    case 'wallst': return QZ.ws ?? null;
+    case 'autumn':
+      return QZ.wx ?? null;
+    case 'winter':
+      return QZ.snow ?? null;
+    case 'spb':
+      return QZ.spb ?? null;
+    case 'football':
+      return QZ.fb ?? null;
+    case 'wallst':
+      return QZ.ws ?? null;
     case 'spring':
-    case 'summer': return null;
-    default: return QZ.bull ?? null;
+    case 'summer':
+      return null;
+    default:
+      return QZ.bull ?? null;
   }
 }

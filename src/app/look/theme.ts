@@ -70,7 +70,8 @@ export function applyTheme(): void {
   if (native.available) native.sync('setSystemBars', color, look === 'light');
   if (native.desktop) colorWindow(color, look);
   if (!engine.get()) return;
-  for (const theme of [QZ.wx, QZ.snow, QZ.seasonFx, QZ.spb, QZ.bull, QZ.fb, QZ.ws]) attempt('theme', () => theme?.apply?.());
+  for (const theme of [QZ.wx, QZ.snow, QZ.seasonFx, QZ.spb, QZ.bull, QZ.fb, QZ.ws])
+    attempt('theme', () => theme?.apply?.());
 }
 
 /** The device switched between light and dark. */

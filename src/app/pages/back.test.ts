@@ -23,7 +23,8 @@ function layer(name: string, open = true): { isOpen(): boolean; close(): void } 
   };
 }
 
-const sheet = (name: string): unknown => ui.sheet({ title: name, body: html`${name}`, onClose: () => closed.push(name) });
+const sheet = (name: string): unknown =>
+  ui.sheet({ title: name, body: html`${name}`, onClose: () => closed.push(name) });
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"><main id="view"></main></div>';

@@ -13,7 +13,8 @@ import { shownNow } from './shown-now';
 const closed = new Set<string>();
 let drawn: string[] = [];
 
-const toasts = (): string[] => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent?.trim() ?? '');
+const toasts = (): string[] =>
+  [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent?.trim() ?? '');
 
 /** The owner opens or closes something, and the app hears of it. */
 function change(id: string, open: boolean): void {
@@ -31,12 +32,24 @@ beforeEach(() => {
     views[id] = { render: () => drawn.push(id), update() {}, destroy() {} };
   }
   QZ.cond = {
-    season: () => 'winter', seasonal: (id) => id === 'winter',
-    skinOpen: (id) => !closed.has(id), skinVisible: (id) => !closed.has(id), feature: (id) => ({ visible: !closed.has(id) }),
-    start() {}, onResume() {}, mountBanner: () => drawn.push('banner'),
+    season: () => 'winter',
+    seasonal: (id) => id === 'winter',
+    skinOpen: (id) => !closed.has(id),
+    skinVisible: (id) => !closed.has(id),
+    feature: (id) => ({ visible: !closed.has(id) }),
+    start() {},
+    onResume() {},
+    mountBanner: () => drawn.push('banner'),
   };
   const doc = engine.newDb();
-  Object.assign(doc.settings, { skin: 'football', seasonSeen: 'winter', autumnIntro: '1', spbIntro: '1', fbIntro: '1', wsIntro: '1' });
+  Object.assign(doc.settings, {
+    skin: 'football',
+    seasonSeen: 'winter',
+    autumnIntro: '1',
+    spbIntro: '1',
+    fbIntro: '1',
+    wsIntro: '1',
+  });
   engine.set(doc);
   go('markets', { noHash: true });
   shownNow.noteSkin();

@@ -18,7 +18,8 @@ function sayWhy(season: string | null): void {
   const chosen = chosenSkin();
   const name = { n: T(chosen.name) };
   if (season) ui.toast(season, 'ok', 5200);
-  else if (skin().id !== chosen.id) ui.toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
+  else if (skin().id !== chosen.id)
+    ui.toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
   else ui.toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
 }
 

@@ -41,11 +41,13 @@ function slideIn(host: HTMLElement, dir: 1 | -1): void {
   host.classList.remove('snap');
   host.style.transform = `translateX(${dir * 30}%)`;
   host.style.opacity = '0.3';
-  requestAnimationFrame(() => requestAnimationFrame(() => {
-    if (slide !== slides) return;
-    host.classList.add('snap');
-    settle(host);
-  }));
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      if (slide !== slides) return;
+      host.classList.add('snap');
+      settle(host);
+    }),
+  );
   setTimeout(() => {
     if (slide !== slides) return;
     slides++;
@@ -78,7 +80,12 @@ function lightNavigation(id: string): void {
 }
 
 export function fitHeader(): void {
-  requestAnimationFrame(() => ui.fitList([{ el: ui.$('#top-title'), min: 13 }, { el: ui.$('#top-sub'), min: 9.5 }]));
+  requestAnimationFrame(() =>
+    ui.fitList([
+      { el: ui.$('#top-title'), min: 13 },
+      { el: ui.$('#top-sub'), min: 9.5 },
+    ]),
+  );
 }
 
 function writeHeader(id: string): void {
@@ -129,9 +136,14 @@ export function drawAgain(frame?: () => void): void {
 }
 
 export function markScrolled(app: HTMLElement): void {
-  app.addEventListener('scroll', ({ target }) => {
-    if (target instanceof Element && target.id === 'view') app.classList.toggle('scrolled', target.scrollTop > SCROLLED);
-  }, { capture: true, passive: true });
+  app.addEventListener(
+    'scroll',
+    ({ target }) => {
+      if (target instanceof Element && target.id === 'view')
+        app.classList.toggle('scrolled', target.scrollTop > SCROLLED);
+    },
+    { capture: true, passive: true },
+  );
 }
 
 export function rerender(): void {

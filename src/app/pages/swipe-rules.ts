@@ -18,7 +18,7 @@ export function neighbour({ view, lastMain, order }: Place, dir: Direction): str
   const parent = parentView(view);
   if (parent) return dir === -1 ? parent : null;
   const at = order.indexOf(view);
-  return at < 0 ? null : order[at + dir] ?? null;
+  return at < 0 ? null : (order[at + dir] ?? null);
 }
 
 /** Long enough, or a quick flick. Distances in px, time in ms. */

@@ -17,7 +17,8 @@ interface Swipe {
 }
 
 /** What answers a finger by itself. */
-const OWN = '.chart, input, textarea, select, .drag-handle, .no-swipe, .chips:not(.fill), .tv-tf, .tv-bar, .tbl, .search-results';
+const OWN =
+  '.chart, input, textarea, select, .drag-handle, .no-swipe, .chips:not(.fill), .tv-tf, .tv-bar, .tbl, .search-results';
 
 let swipe: Swipe | null = null;
 
@@ -143,8 +144,13 @@ function begin(event: TouchEvent): void {
 
   const stop = new AbortController();
   swipe = {
-    stop, finger: finger.identifier, x: finger.clientX, y: finger.clientY,
-    start: performance.now(), dx: 0, horizontal: false,
+    stop,
+    finger: finger.identifier,
+    x: finger.clientX,
+    y: finger.clientY,
+    start: performance.now(),
+    dx: 0,
+    horizontal: false,
   };
   // On the touched element itself: a tick may take it out of the page, and it still hears its finger.
   const { signal } = stop;

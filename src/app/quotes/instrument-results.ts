@@ -22,16 +22,25 @@ const MOST = 30;
 
 async function onTradingView(query: string): Promise<FoundInstrument[]> {
   const found = await tv.search(query);
-  return found.filter((one) => !tv.isCrypto(one)).slice(0, MOST).map(({ tv: sym, symbol, exchange, name, type, logo }) => ({
-    item: { src: 'tv', sym, name: name || symbol, sub: `${sym} · TradingView`, type, ...(logo && { logo }) },
-    title: `${symbol} · ${exchange}`, sub: name, badge: typeName(type), mark: symbol.slice(0, 2), logo, coin: false,
-  }));
+  return found
+    .filter((one) => !tv.isCrypto(one))
+    .slice(0, MOST)
+    .map(({ tv: sym, symbol, exchange, name, type, logo }) => ({
+      item: { src: 'tv', sym, name: name || symbol, sub: `${sym} · TradingView`, type, ...(logo && { logo }) },
+      title: `${symbol} · ${exchange}`,
+      sub: name,
+      badge: typeName(type),
+      mark: symbol.slice(0, 2),
+      logo,
+      coin: false,
+    }));
 }
 
 /** The pairs whose coin begins like this, the shortest names first. "BTCUSDT" and "btc" ask the same. */
 function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
   const start = query.toUpperCase().replace(/-?USDT$/, '');
-  return pairs.filter(({ base }) => base.toUpperCase().startsWith(start))
+  return pairs
+    .filter(({ base }) => base.toUpperCase().startsWith(start))
     .toSorted((a, b) => a.base.length - b.base.length)
     .slice(0, MOST);
 }
@@ -41,14 +50,19 @@ export function instrumentFinder(): (source: string, query: string) => Promise<F
   const lists = new Map<string, PairEntry[]>();
   return async (source, query) => {
     if (source === 'tv') return onTradingView(query);
-    const pairs = lists.get(source) ?? await ex.symbols(source);
+    const pairs = lists.get(source) ?? (await ex.symbols(source));
     lists.set(source, pairs);
     const exchange = ex.name(source);
     return matchingPairs(pairs, query).map(({ sym, base }) => {
       const coin = base.toUpperCase();
       return {
         item: { src: source, sym, name: coin, sub: `${coin} / USDT · ${exchange}` },
-        title: `${coin} / USDT`, sub: sym, badge: exchange, mark: coin.slice(0, 2), logo: coin, coin: true,
+        title: `${coin} / USDT`,
+        sub: sym,
+        badge: exchange,
+        mark: coin.slice(0, 2),
+        logo: coin,
+        coin: true,
       };
     });
   };
@@ -56,5 +70,7 @@ export function instrumentFinder(): (source: string, query: string) => Promise<F
 
 export function failureText(source: string, error: unknown): string {
   const e = util.reasonOf(error);
-  return source === 'tv' ? T('TradingView недоступен: {e}', { e }) : T('{ex} недоступен: {e}', { ex: ex.name(source), e });
+  return source === 'tv'
+    ? T('TradingView недоступен: {e}', { e })
+    : T('{ex} недоступен: {e}', { ex: ex.name(source), e });
 }

@@ -15,8 +15,9 @@ function body(): Markup {
   return html`<div class="form">
     <label class="field"><span class="field-l">${T('Источник')}</span><span class="in"><select>
       <option value="tv">${T('TradingView — индексы, акции, валюты')}</option>${sources}</select>${icon('chevD')}</span></label>
-    <label class="field"><span class="field-l">${T('Поиск')}</span><span class="in"><input type="search" autocomplete="off" autocapitalize="characters" spellcheck="false">${
-      icon('search')}</span></label>
+    <label class="field"><span class="field-l">${T('Поиск')}</span><span class="in"><input type="search" autocomplete="off" autocapitalize="characters" spellcheck="false">${icon(
+      'search',
+    )}</span></label>
     <div class="found" aria-live="polite"></div></div>`;
 }
 
@@ -30,7 +31,9 @@ function row({ title, sub, badge, mark, logo, coin }: FoundInstrument, i: number
 }
 
 function results(found: readonly FoundInstrument[]): Markup {
-  return found.length > 0 ? html`<div class="rows">${found.map(row)}</div>` : html`<p class="hint">${T('Ничего не найдено')}</p>`;
+  return found.length > 0
+    ? html`<div class="rows">${found.map(row)}</div>`
+    : html`<p class="hint">${T('Ничего не найдено')}</p>`;
 }
 
 /** Hands the chosen instrument over as an entry of the quote list. */
@@ -59,7 +62,8 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
       const list = await find(from, field.value.trim());
       if (asked === question) show(list, results(list));
     } catch (error) {
-      if (asked === question) show([], html`<p class="warnbox">${icon('info')}<span>${failureText(from, error)}</span></p>`);
+      if (asked === question)
+        show([], html`<p class="warnbox">${icon('info')}<span>${failureText(from, error)}</span></p>`);
     }
   };
   const changed = (): void => {

@@ -18,5 +18,5 @@ const NAMES = new Map([
 /** What TradingView calls the kind of an instrument, in words; an unknown one as it came. */
 export function typeName(type: string | null | undefined): string {
   const name = NAMES.get(type ?? '');
-  return name ? T(name) : type ?? '';
+  return name ? T(name) : (type ?? '');
 }

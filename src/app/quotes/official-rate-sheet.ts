@@ -28,13 +28,15 @@ function unavailable(reason: string): string {
 function change(v: number, prev: number, prevDate: string | null): Markup {
   const by = v - prev;
   const sign = by > 0 ? '+' : by < 0 ? util.MINUS : '';
-  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${
-    T('изменение')} <b class="num ${util.signClass(util.round(by, 4))}">${sign}${rubles(Math.abs(by))}</b></p>`;
+  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T(
+    'изменение',
+  )} <b class="num ${util.signClass(util.round(by, 4))}">${sign}${rubles(Math.abs(by))}</b></p>`;
 }
 
 function head(): Markup {
   const quote = officialDollar();
-  if (!quote?.v) return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? unavailable(quote.err) : T('Загрузка…')}</p>`;
+  if (!quote?.v)
+    return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? unavailable(quote.err) : T('Загрузка…')}</p>`;
   const { v, prev, prevDate, date } = quote;
   return html`<p class="quote-p"><b class="fig num">${rubles(v)}</b>${pctPill(prev ? v / prev - 1 : null)}</p>
     <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: util.fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
@@ -53,7 +55,8 @@ export function officialRateSheet(): void {
   const create = QZ.charts?.create;
   let free: (() => void)[] = [];
   const sheet = ui.sheet({
-    title: T('Доллар США · ЦБ РФ'), cls: 'quote-sheet',
+    title: T('Доллар США · ЦБ РФ'),
+    cls: 'quote-sheet',
     body: html`<div class="quote-head"></div>${create && html`<div class="chart tall"></div><p class="hint">${T('Загрузка…')}</p>`}`,
     onClose: () => free.forEach((end) => end()),
   });
@@ -68,17 +71,25 @@ export function officialRateSheet(): void {
   const box = ui.$('.chart', sheet.body);
   const note = ui.$('.hint', sheet.body);
   if (!create || !box) return;
-  history().then((rates) => {
-    if (sheet.closed) return;
-    const chart = create(box, { kind: 'lines' });
-    free.push(() => chart.destroy());
-    const points = rates.map(({ d, v }) => ({ t: util.dayStartMs(d), v }));
-    chart.set(
-      { series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }], fmt: (v) => rubles(v, 2), lastBadge: true, tfMs: DAY },
-      { range: { from: Date.now() - SHOWN_DAYS * DAY } },
-    );
-    ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
-  }, (error: unknown) => {
-    if (!sheet.closed) ui.text(note, unavailable(util.reasonOf(error)));
-  });
+  history().then(
+    (rates) => {
+      if (sheet.closed) return;
+      const chart = create(box, { kind: 'lines' });
+      free.push(() => chart.destroy());
+      const points = rates.map(({ d, v }) => ({ t: util.dayStartMs(d), v }));
+      chart.set(
+        {
+          series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
+          fmt: (v) => rubles(v, 2),
+          lastBadge: true,
+          tfMs: DAY,
+        },
+        { range: { from: Date.now() - SHOWN_DAYS * DAY } },
+      );
+      ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
+    },
+    (error: unknown) => {
+      if (!sheet.closed) ui.text(note, unavailable(util.reasonOf(error)));
+    },
+  );
 }

@@ -62,7 +62,11 @@ function ownRate(): QuoteDisplay {
   const before = engine.lastClosed()?.fx;
   const source = { bestchange: 'BestChange', cbr: T('ЦБ РФ'), manual: T('свой курс') }[engine.fxSrc('RUB')];
   return {
-    p: rate, ch: rate && before ? rate / before - 1 : null, spark: null, text: rate ? rubles(rate, 2) : '—', sub: PAIR + source,
+    p: rate,
+    ch: rate && before ? rate / before - 1 : null,
+    spark: null,
+    text: rate ? rubles(rate, 2) : '—',
+    sub: PAIR + source,
   };
 }
 

@@ -22,7 +22,12 @@ describe('the quote list', () => {
 
   it('brings older lists up to date once; what was removed later stays away', () => {
     const doc = engine.set(diary());
-    doc.settings.quotes = [{ src: 'bc', sym: 'X', name: 'X' }, bitcoin, { src: 'tv', sym: 'R', name: 'R', fx: true }, { src: 'bc', sym: 'Y', name: 'Y' }];
+    doc.settings.quotes = [
+      { src: 'bc', sym: 'X', name: 'X' },
+      bitcoin,
+      { src: 'tv', sym: 'R', name: 'R', fx: true },
+      { src: 'bc', sym: 'Y', name: 'Y' },
+    ];
     delete doc.settings['quotes360'];
     expect(names()).toEqual(['BTC', 'Доллар США', 'USTC / USDT', 'USDT / USD']);
     quoteList().splice(2);
@@ -42,7 +47,11 @@ describe('the feed that answers', () => {
   it.each<[name: string, feeds: Record<string, { p: number | null; ts: number }>, ticker: string]>([
     ['nobody said anything', {}, 'A'],
     ['the main one while it is fresh', { A: minutesAgo(9), B: minutesAgo(1) }, 'A'],
-    ['then the next that is', { A: minutesAgo(11), B: { ...minutesAgo(0), p: null }, C: minutesAgo(2), 'YF:Y': minutesAgo(0) }, 'C'],
+    [
+      'then the next that is',
+      { A: minutesAgo(11), B: { ...minutesAgo(0), p: null }, C: minutesAgo(2), 'YF:Y': minutesAgo(0) },
+      'C',
+    ],
     ['the last that spoke when none is', { A: minutesAgo(50), 'YF:Y': minutesAgo(20), C: minutesAgo(30) }, 'YF:Y'],
   ])('%s', (_, feeds, ticker) => {
     Object.assign(state.tvq, feeds);

@@ -39,8 +39,10 @@ function dayRange(item: QuoteItem): Markup | null {
   const quote = tvQuoteOf(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
-  return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${
-    priceText(item, hi)}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
+  return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${priceText(
+    item,
+    hi,
+  )}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
 }
 
 function head(item: QuoteItem): Markup {
@@ -62,17 +64,25 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   const AssetChart = QZ.vc?.AssetChart;
   let free: (() => void)[] = [];
   const { body } = ui.sheet({
-    title, cls: 'quote-sheet',
+    title,
+    cls: 'quote-sheet',
     body: html`<div class="quote-head"></div>${AssetChart && html`<div class="quote-chart"></div>`}`,
     onClose: () => free.forEach((end) => end()),
   });
   const place = ui.$('.quote-head', body);
   const box = ui.$('.quote-chart', body);
-  const chart = AssetChart && box ? new AssetChart(box, {
-    inst: instrumentOf(item), sym: item.sym, title, tall: true, range: '1M',
-    tf: item.tf && Object.hasOwn(candles.TF, item.tf) ? item.tf : '4h',
-    ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
-  }) : null;
+  const chart =
+    AssetChart && box
+      ? new AssetChart(box, {
+          inst: instrumentOf(item),
+          sym: item.sym,
+          title,
+          tall: true,
+          range: '1M',
+          tf: item.tf && Object.hasOwn(candles.TF, item.tf) ? item.tf : '4h',
+          ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
+        })
+      : null;
 
   const draw = (): void => {
     if (place) ui.renew(place, head(item));

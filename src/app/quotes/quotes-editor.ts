@@ -26,15 +26,20 @@ const BUTTONS: readonly (readonly [action: Action, label: string, icon: string])
 
 function row(item: QuoteItem, i: number): Markup {
   const sub = item.sub || item.sym;
-  const buttons = BUTTONS.map(([action, label, name]) =>
-    html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`);
+  const buttons = BUTTONS.map(
+    ([action, label, name]) =>
+      html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`,
+  );
   return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${
-    item.src === 'cbr' ? T(sub) : sub}</span></span><span class="edit-b">${buttons}</span></div>`;
+    item.src === 'cbr' ? T(sub) : sub
+  }</span></span><span class="edit-b">${buttons}</span></div>`;
 }
 
 function rows(list: readonly QuoteItem[]): Markup {
   return html`${list.length > 0 && html`<div class="rows">${list.map(row)}</div>`}<div class="edit-links">${
-    !list.some(({ src }) => src === 'cbr') && html`<button type="button" class="link" data-act="bank">${icon('plus')}${T('Официальный курс USD/RUB (ЦБ РФ)')}</button>`}
+    !list.some(({ src }) => src === 'cbr') &&
+    html`<button type="button" class="link" data-act="bank">${icon('plus')}${T('Официальный курс USD/RUB (ЦБ РФ)')}</button>`
+  }
     <button type="button" class="link" data-act="reset">${icon('refresh')}${T('Вернуть список по умолчанию')}</button></div>`;
 }
 
@@ -82,7 +87,10 @@ export function quotesEditor(): void {
     buttons: [
       { text: T('Добавить'), icon: 'plus', onClick: () => instrumentSearch(add) },
       {
-        text: T('Сохранить'), icon: 'check', cls: 'primary', onClick: () => {
+        text: T('Сохранить'),
+        icon: 'check',
+        cls: 'primary',
+        onClick: () => {
           sheet.close();
           keep(list);
         },

@@ -4,5 +4,5 @@ import { engine } from '../../diary/engine';
 export function displayCur(): string {
   const chosen = engine.get()?.settings.displayCur || 'USD';
   const list = engine.get() ? engine.curList() : ['USD'];
-  return list.includes(chosen) ? chosen : list[0] ?? 'USD';
+  return list.includes(chosen) ? chosen : (list[0] ?? 'USD');
 }

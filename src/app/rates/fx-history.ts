@@ -36,7 +36,10 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   filledAt.set(mark, Date.now());
   const history = await cb.history(code, util.addDays(first.d, -DAYS_BEFORE), last.d).catch(() => []);
   if (engine.get() !== doc) return 0;
-  const rates = ratesByDay(days.map(({ d }) => d), history);
+  const rates = ratesByDay(
+    days.map(({ d }) => d),
+    history,
+  );
   for (const day of days) {
     const rate = rates.get(day.d);
     if (rate) setRate(day, code, rate);

@@ -7,7 +7,11 @@ import { startApp } from '../fixture';
 
 async function start(settings: object) {
   const doc = diary();
-  Object.assign(doc.settings, { setup: 'done', curList: ['USD', 'RUB', 'KZT'], fiats: { KZT: { src: 'manual', manual: 500 } } }, settings);
+  Object.assign(
+    doc.settings,
+    { setup: 'done', curList: ['USD', 'RUB', 'KZT'], fiats: { KZT: { src: 'manual', manual: 500 } } },
+    settings,
+  );
   const app = await startApp(doc);
   const { cb } = await import('../../market/cb');
   const { currency } = await import('../../market/currency');

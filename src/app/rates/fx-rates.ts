@@ -70,7 +70,10 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   }
 }
 
-const ASK: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<boolean>>> = { cb: official, best: ofExchangers };
+const ASK: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<boolean>>> = {
+  cb: official,
+  best: ofExchangers,
+};
 
 async function refresh(code: string, force: boolean): Promise<boolean> {
   const source = engine.fxSrc(code);

@@ -7,7 +7,12 @@ import { state } from '../state';
 const FILE = 'qz-cbr';
 
 /** With the reason and the moment of the last refusal; `v` is null while none ever came. */
-export type OfficialDollar = Omit<OfficialQuote, 'v' | 'src'> & { v: number | null; src?: OfficialQuote['src']; err?: string; errTs?: Ms };
+export type OfficialDollar = Omit<OfficialQuote, 'v' | 'src'> & {
+  v: number | null;
+  src?: OfficialQuote['src'];
+  err?: string;
+  errTs?: Ms;
+};
 
 export function officialDollar(): OfficialDollar | null {
   state.cbrq ??= store.loadAux<OfficialDollar>(FILE);

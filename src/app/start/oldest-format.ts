@@ -27,7 +27,10 @@ export function migrateOldest(doc: Diary): void {
   const result: ImportResult = {
     days: doc.days.filter(({ src }) => src === 'excel'),
     assets: doc.assets.filter(({ id }) => !id.startsWith('M:')),
-    plan: null, subPlans: null, notes: [], report: [],
+    plan: null,
+    subPlans: null,
+    notes: [],
+    report: [],
   };
   const before = doc.importInfo;
   engine.applyImport(result);

@@ -6,12 +6,18 @@ import { forget } from '../../foundation/storage/local';
 import { state } from '../state';
 import { prepareData } from './prepare-data';
 
-const day = (d: string, usd: number): ImportResult['days'][number] => ({ d, usd, pnl: 0, cats: { 'Альта': usd } });
+const day = (d: string, usd: number): ImportResult['days'][number] => ({ d, usd, pnl: 0, cats: { Альта: usd } });
 const SHIPPED: ImportResult = {
   days: [day('2025-11-30', 100), day('2025-12-31', 110), day('2026-01-31', 120)],
   assets: [],
-  notes: [{ d: '2025-12-01', text: 'old' }, { d: '2026-01-31', text: 'new' }],
-  report: [{ file: 'a', month: '2025-12' }, { file: 'b', month: '2026-01' }],
+  notes: [
+    { d: '2025-12-01', text: 'old' },
+    { d: '2026-01-31', text: 'new' },
+  ],
+  report: [
+    { file: 'a', month: '2025-12' },
+    { file: 'b', month: '2026-01' },
+  ],
 };
 
 function open(change: (doc: Diary) => void = () => {}): Diary {
@@ -21,10 +27,13 @@ function open(change: (doc: Diary) => void = () => {}): Diary {
 }
 
 const ship = (answer: Response | Error): void => {
-  vi.stubGlobal('fetch', vi.fn(async () => {
-    if (answer instanceof Error) throw answer;
-    return answer.clone();
-  }));
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(async () => {
+      if (answer instanceof Error) throw answer;
+      return answer.clone();
+    }),
+  );
 };
 const days = (doc: Diary): string[] => doc.days.map(({ d }) => d);
 
@@ -71,7 +80,9 @@ test('a diary with reports takes only what is older, once for a version', async 
 });
 
 test('another portfolio than the first is left alone', async () => {
-  const doc = open((second) => { second.pfId = 'second'; });
+  const doc = open((second) => {
+    second.pfId = 'second';
+  });
   await prepareData();
   expect([days(doc), vi.mocked(fetch).mock.calls.length]).toEqual([[], 0]);
 });
@@ -80,12 +91,23 @@ test('the oldest format gets its stablecoins back from the categories that were 
   ship(new Response('', { status: 404 }));
   const doc = open();
   doc.days.push({
-    ...day('2025-11-30', 150), src: 'excel',
-    assets: { USDT: { q: 45, p: 1 }, USDC: { q: 15, p: 1 }, 'M:Боты': { q: 40, p: null }, BTC: { q: 0.001, p: 50_000 } },
+    ...day('2025-11-30', 150),
+    src: 'excel',
+    assets: {
+      USDT: { q: 45, p: 1 },
+      USDC: { q: 15, p: 1 },
+      'M:Боты': { q: 40, p: null },
+      BTC: { q: 0.001, p: 50_000 },
+    },
   });
   doc.needsReimport = true;
   await prepareData();
   const { assets } = doc.days[0] ?? {};
-  expect([assets?.['USDT']?.q, assets?.['USDC']?.q, assets?.['BTC']?.q, assets?.['M:Боты']]).toEqual([75, 25, 0.001, undefined]);
+  expect([assets?.['USDT']?.q, assets?.['USDC']?.q, assets?.['BTC']?.q, assets?.['M:Боты']]).toEqual([
+    75,
+    25,
+    0.001,
+    undefined,
+  ]);
   expect(doc.needsReimport).toBeUndefined();
 });

@@ -27,12 +27,18 @@ function takeIn(shipped: ImportResult): void {
 
 /** Report days older than anything the diary holds, and what belongs to them; null when there are none. */
 function olderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
-  const first = doc.days.filter(({ src }) => !src || src === 'excel').map(({ d }) => d).toSorted()[0];
+  const first = doc.days
+    .filter(({ src }) => !src || src === 'excel')
+    .map(({ d }) => d)
+    .toSorted()[0];
   const days = first ? shipped.days.filter(({ d }) => d < first) : [];
   if (!first || days.length === 0) return null;
   const months = new Set(days.map(({ d }) => d.slice(0, 7)));
   return {
-    days, assets: [], plan: null, subPlans: null,
+    days,
+    assets: [],
+    plan: null,
+    subPlans: null,
     notes: shipped.notes?.filter(({ d }) => d < first) ?? [],
     report: shipped.report?.filter(({ month }) => months.has(String(month))) ?? [],
   };
@@ -52,7 +58,10 @@ async function addOlder(doc: Diary): Promise<void> {
   const older = shipped && olderPart(doc, shipped);
   if (older) {
     engine.applyImport(older);
-    state.firstRunToast = T('Добавлена прошлая отчётность: {a} — {b} ({n} дн.)', { ...span(older.days), n: older.days.length });
+    state.firstRunToast = T('Добавлена прошлая отчётность: {a} — {b} ({n} дн.)', {
+      ...span(older.days),
+      n: older.days.length,
+    });
   }
   save();
 }

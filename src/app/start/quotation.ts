@@ -37,7 +37,7 @@ export function quotationAt(index: number, base: string): Shown | null {
 }
 
 function cityLine(): Shown | null {
-  const lines = skin().id === 'spb' ? QZ.spb?.LINES ?? [] : [];
+  const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
   const line = lines[Math.floor(Math.random() * lines.length)];
   return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
 }

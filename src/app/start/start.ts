@@ -19,12 +19,14 @@ function faces(): string[] {
 async function fontsReady(): Promise<void> {
   if (!('fonts' in document)) return;
   const loaded = faces().map((face) => document.fonts.load(face, LETTERS).catch(() => {}));
-  const limit = new Promise((finish) => { setTimeout(finish, 600); });
+  const limit = new Promise((finish) => {
+    setTimeout(finish, 600);
+  });
   await Promise.race([Promise.all(loaded), limit]);
 }
 
 function showFailure(error: unknown): void {
-  const trace = error instanceof Error ? error.stack ?? String(error) : String(error);
+  const trace = error instanceof Error ? (error.stack ?? String(error)) : String(error);
   document.body.className = 'start-failed';
   put(document.body, html`<h1>${T('Ошибка запуска')}</h1><pre>${trace}</pre>`);
 }

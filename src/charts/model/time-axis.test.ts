@@ -19,8 +19,17 @@ function labels(start: string, bar: number, count: number, shown: number, width:
   const points = Array.from({ length: count }, (_, i) => ({ t: Date.parse(start) + i * bar }));
   const slot = width / shown;
   const i0 = count - shown;
-  return timeLabels({ i0, i1: count - 1, points, tfMs: bar, slot, left: 0, width, fontPx: 10.5, x: (i) => (i - i0 + 0.5) * slot })
-    .map(({ text }) => text);
+  return timeLabels({
+    i0,
+    i1: count - 1,
+    points,
+    tfMs: bar,
+    slot,
+    left: 0,
+    width,
+    fontPx: 10.5,
+    x: (i) => (i - i0 + 0.5) * slot,
+  }).map(({ text }) => text);
 }
 
 beforeEach(() => zone('UTC'));
@@ -29,17 +38,36 @@ afterEach(() => i18n.set('ru'));
 describe('labels stand where the calendar turns', () => {
   it.each<[string, Parameters<typeof labels>, string[]]>([
     ['hours over days', ['2024-03-04T00:00Z', HOUR, 51, 51, 300], ['5 мар', '6 мар']],
-    ['hours over midnight', ['2024-03-04T20:00Z', HOUR, 9, 9, 700], ['21:00', '22:00', '23:00', '5 мар', '01:00', '02:00', '03:00', '04:00']],
+    [
+      'hours over midnight',
+      ['2024-03-04T20:00Z', HOUR, 9, 9, 700],
+      ['21:00', '22:00', '23:00', '5 мар', '01:00', '02:00', '03:00', '04:00'],
+    ],
     ['single days', ['2024-12-28T00:00Z', DAY, 8, 6, 1000], ['30 дек', '31 дек', '2025', '2 янв', '3 янв', '4 янв']],
     ['months', ['2023-10-01T00:00Z', DAY, 200, 200, 500], ['ноя', 'дек', '2024', 'фев', 'мар', 'апр']],
-    ['quarters', ['2022-12-01T00:00Z', 7 * DAY, 100, 100, 600], ['2023', 'апр 23', 'июл 23', 'окт 23', '2024', 'апр 24', 'июл 24', 'окт 24']],
-    ['years', ['2015-06-01T00:00Z', 30 * DAY, 120, 120, 700], ['2016', '2017', '2018', '2019', '2020', '2021', '2022', '2023', '2024', '2025']],
+    [
+      'quarters',
+      ['2022-12-01T00:00Z', 7 * DAY, 100, 100, 600],
+      ['2023', 'апр 23', 'июл 23', 'окт 23', '2024', 'апр 24', 'июл 24', 'окт 24'],
+    ],
+    [
+      'years',
+      ['2015-06-01T00:00Z', 30 * DAY, 120, 120, 700],
+      ['2016', '2017', '2018', '2019', '2020', '2021', '2022', '2023', '2024', '2025'],
+    ],
     ['seconds', ['2024-03-04T10:00:00Z', 1000, 31, 31, 300], ['10:00:15', '10:00:30']],
   ])('%s', (_, plot, texts) => expect(labels(...plot)).toEqual(texts));
 
   it('in the chosen zone', () => {
     zone('Asia/Tokyo');
-    expect(labels('2024-03-04T12:00Z', HOUR, 7, 7, 560)).toEqual(['22:00', '23:00', '5 мар', '01:00', '02:00', '03:00']);
+    expect(labels('2024-03-04T12:00Z', HOUR, 7, 7, 560)).toEqual([
+      '22:00',
+      '23:00',
+      '5 мар',
+      '01:00',
+      '02:00',
+      '03:00',
+    ]);
   });
 
   it('or evenly, when it hardly turns in view', () => {
@@ -49,15 +77,20 @@ describe('labels stand where the calendar turns', () => {
 });
 
 it.each([
-  [12.6 * HOUR, HOUR, 'd1'], [12 * HOUR, DAY, 'd1'], [MINUTE, 4 * HOUR, 'h4'], [1, 7 * DAY, 'd1'], [1, 31 * DAY, 'M1'], [1e15, DAY, 'Y1'],
+  [12.6 * HOUR, HOUR, 'd1'],
+  [12 * HOUR, DAY, 'd1'],
+  [MINUTE, 4 * HOUR, 'h4'],
+  [1, 7 * DAY, 'd1'],
+  [1, 31 * DAY, 'M1'],
+  [1e15, DAY, 'Y1'],
 ])('for %f ms and bars of %f ms the step is %s', (target, bar, step) => {
   const { unit, count } = timeStep(target, bar);
   expect(unit + count).toBe(step);
 });
 
 it.each([
-  ['ru', 'пн 15 янв \'24 14:30', '15 янв 14:30:05'],
-  ['en', 'Mon Jan 15 \'24 14:30', 'Jan 15 14:30:05'],
+  ['ru', "пн 15 янв '24 14:30", '15 янв 14:30:05'],
+  ['en', "Mon Jan 15 '24 14:30", 'Jan 15 14:30:05'],
   ['zh', '2024年1月15日 周一 14:30', '1月15日 14:30:05'],
 ])('the moment under the crosshair in %s', (lang, minutes, seconds) => {
   i18n.set(lang);

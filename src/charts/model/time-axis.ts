@@ -60,7 +60,8 @@ function evenLabels({ i0, i1, points, x, slot, left, width }: TimePlot, bar: num
   const labels: TimeLabel[] = [];
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
-    if (point && x(i) > left + MARGIN && x(i) < left + width - MARGIN) labels.push({ x: x(i), text: barText(point.t, bar) });
+    if (point && x(i) > left + MARGIN && x(i) < left + width - MARGIN)
+      labels.push({ x: x(i), text: barText(point.t, bar) });
   }
   return labels;
 }

@@ -10,7 +10,12 @@ export interface TimeStep {
 
 const LENGTH: Readonly<Record<TimeUnit, number>> = { s: SECOND, m: MINUTE, h: HOUR, d: DAY, M: 30 * DAY, Y: 365 * DAY };
 const COUNTS: readonly (readonly [TimeUnit, readonly number[]])[] = [
-  ['s', [1, 5, 15, 30]], ['m', [1, 5, 15, 30]], ['h', [1, 2, 3, 6, 12]], ['d', [1, 2, 7, 14]], ['M', [1, 3, 6]], ['Y', [1]],
+  ['s', [1, 5, 15, 30]],
+  ['m', [1, 5, 15, 30]],
+  ['h', [1, 2, 3, 6, 12]],
+  ['d', [1, 2, 7, 14]],
+  ['M', [1, 3, 6]],
+  ['Y', [1]],
 ];
 const STEPS: readonly TimeStep[] = COUNTS.flatMap(([unit, counts]) => counts.map((count) => ({ unit, count })));
 const YEAR: TimeStep = { unit: 'Y', count: 1 };

@@ -15,9 +15,12 @@ function monthOf(date: Date): string {
 function dayLabel(date: Date): string {
   const month = monthOf(date);
   switch (util.lang()) {
-    case 'zh': return `${month}${date.getDate()}日`;
-    case 'en': return `${month} ${date.getDate()}`;
-    default: return `${date.getDate()} ${month}`;
+    case 'zh':
+      return `${month}${date.getDate()}日`;
+    case 'en':
+      return `${month} ${date.getDate()}`;
+    default:
+      return `${date.getDate()} ${month}`;
   }
 }
 
@@ -28,12 +31,18 @@ export function cellOf(ms: number, { unit, count }: TimeStep): string {
   const minutes = date.getHours() * 60 + date.getMinutes();
   const within = (part: number): string => `${util.isoDate(date)} ${Math.floor(part / count)}`;
   switch (unit) {
-    case 's': return within(minutes * 60 + date.getSeconds());
-    case 'm': return within(minutes);
-    case 'h': return within(date.getHours());
-    case 'd': return String(Math.floor(Math.floor((ms + util.tzOffset(ms) * MINUTE) / DAY) / count));
-    case 'M': return String(year * 12 + Math.floor(month / count));
-    case 'Y': return String(year);
+    case 's':
+      return within(minutes * 60 + date.getSeconds());
+    case 'm':
+      return within(minutes);
+    case 'h':
+      return within(date.getHours());
+    case 'd':
+      return String(Math.floor(Math.floor((ms + util.tzOffset(ms) * MINUTE) / DAY) / count));
+    case 'M':
+      return String(year * 12 + Math.floor(month / count));
+    case 'Y':
+      return String(year);
   }
 }
 
@@ -42,7 +51,8 @@ export function cellText(ms: number, { unit, count }: TimeStep, before: number |
   const date = util.zd(ms);
   const january = date.getMonth() === 0;
   switch (unit) {
-    case 's': return util.fmtTime(ms);
+    case 's':
+      return util.fmtTime(ms);
     case 'm':
     case 'h': {
       const newDay = before === null || util.isoAt(before) !== util.isoDate(date);
@@ -55,7 +65,8 @@ export function cellText(ms: number, { unit, count }: TimeStep, before: number |
     case 'M':
       if (january) return String(date.getFullYear());
       return count >= 3 ? `${monthOf(date)} ${shortYear(date)}` : monthOf(date);
-    case 'Y': return String(date.getFullYear());
+    case 'Y':
+      return String(date.getFullYear());
   }
 }
 
@@ -73,7 +84,8 @@ export function fmtCrossTime(ms: number, intraday = false, seconds = false): str
   if (seconds) return `${day} ${util.fmtTime(ms)}`;
   const date = util.zd(ms);
   const weekday = i18n.names('WEEKDAYS')[date.getDay()] ?? '';
-  const parts = util.lang() === 'zh' ? [`${date.getFullYear()}年${day}`, weekday] : [weekday, day, `'${shortYear(date)}`];
+  const parts =
+    util.lang() === 'zh' ? [`${date.getFullYear()}年${day}`, weekday] : [weekday, day, `'${shortYear(date)}`];
   if (intraday) parts.push(util.fmtTime(ms, false));
   return parts.filter(Boolean).join(' ');
 }

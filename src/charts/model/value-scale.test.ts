@@ -6,8 +6,17 @@ import { axisLabel, niceStep, priceLabel } from './value-scale';
 afterEach(() => i18n.set('ru'));
 
 it.each([
-  [10, 5, 2], [12, 5, 2.5], [0.013, 4, 0.005], [3000, 8, 500], [0, 5, 1], [-3, 5, 1], [NaN, 5, 1], [7, 0, 10],
-])('a range of %f in %i parts has steps of %f', (range, count, step) => expect(niceStep(range, count)).toBeCloseTo(step, 12));
+  [10, 5, 2],
+  [12, 5, 2.5],
+  [0.013, 4, 0.005],
+  [3000, 8, 500],
+  [0, 5, 1],
+  [-3, 5, 1],
+  [NaN, 5, 1],
+  [7, 0, 10],
+])('a range of %f in %i parts has steps of %f', (range, count, step) =>
+  expect(niceStep(range, count)).toBeCloseTo(step, 12),
+);
 
 describe('a label', () => {
   it.each([
@@ -25,7 +34,11 @@ describe('a label', () => {
   });
 
   it('of a price has the decimals of the price it goes with', () => {
-    expect([priceLabel(61_563.3), priceLabel(0.5, 61_563.3), priceLabel(0.000123)]).toEqual(['61\u00a0563,30', '0,50', '0,00012300']);
+    expect([priceLabel(61_563.3), priceLabel(0.5, 61_563.3), priceLabel(0.000123)]).toEqual([
+      '61\u00a0563,30',
+      '0,50',
+      '0,00012300',
+    ]);
     i18n.set('en');
     expect([priceLabel(61_563.3), axisLabel(2_500_000, 500_000, 'abs')]).toEqual(['61,563.30', '2.5M']);
   });

@@ -33,8 +33,10 @@ export function theme(): ChartColours {
   const look = Array.from(root.attributes, ({ name, value }) => `${name}=${value};`).join('');
   if (known?.look === look) return known.colours;
   const style = getComputedStyle(root);
-  const read = Object.entries(PROPERTIES).map(([name, [property, otherwise]]) =>
-    [name, style.getPropertyValue(property).trim() || otherwise]);
+  const read = Object.entries(PROPERTIES).map(([name, [property, otherwise]]) => [
+    name,
+    style.getPropertyValue(property).trim() || otherwise,
+  ]);
   const colours = Object.fromEntries(read) as ChartColours;
   known = { look, colours };
   return colours;

@@ -8,7 +8,11 @@ const AT_LINE = 0.28;
 const AT_BASE = 0.03;
 
 function fillArea(
-  ctx: CanvasRenderingContext2D, points: readonly Place[], color: string, fillTo: number, below: boolean,
+  ctx: CanvasRenderingContext2D,
+  points: readonly Place[],
+  color: string,
+  fillTo: number,
+  below: boolean,
 ): void {
   const heights = points.map(([, y]) => y);
   const [from, to] = below ? [fillTo, Math.max(...heights)] : [Math.min(...heights), fillTo];
@@ -32,8 +36,13 @@ function trace(ctx: CanvasRenderingContext2D, points: readonly Place[]): void {
 
 /** A line through the points; with `area` also what lies between it and the height `fillTo`. `below`: the line hangs under that height. */
 export function strokePath(
-  ctx: CanvasRenderingContext2D, points: readonly Place[], color: string,
-  width = 2, fillTo?: number | null, area = false, below = false,
+  ctx: CanvasRenderingContext2D,
+  points: readonly Place[],
+  color: string,
+  width = 2,
+  fillTo?: number | null,
+  area = false,
+  below = false,
 ): void {
   if (points.length === 0) return;
   ctx.save();

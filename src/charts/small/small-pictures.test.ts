@@ -4,7 +4,13 @@ import { sparkPlaces } from './sparkline';
 
 describe('a sparkline', () => {
   it('leaves gaps out and remembers which value each point is', () => {
-    expect(sparkPlaces([5, null, NaN, 7], 80, 28)).toEqual({ pts: [[1, 26], [79, 2]], idx: [0, 3] });
+    expect(sparkPlaces([5, null, NaN, 7], 80, 28)).toEqual({
+      pts: [
+        [1, 26],
+        [79, 2],
+      ],
+      idx: [0, 3],
+    });
     expect([sparkPlaces([5, null], 80, 28), sparkPlaces([], 80, 28)]).toEqual([null, null]);
   });
 
@@ -26,13 +32,24 @@ function part(value: number, name = 'a'): Parameters<typeof donut>[0][number] {
 }
 
 function dashes(...values: number[]): string[][] {
-  const markup = String(donut(values.map((value) => part(value)), 100, 10));
-  return [...markup.matchAll(/dasharray="([\d.]+) ([\d.]+)" stroke-dashoffset="([-\d.]+)"/g)].map(([, ...numbers]) => numbers);
+  const markup = String(
+    donut(
+      values.map((value) => part(value)),
+      100,
+      10,
+    ),
+  );
+  return [...markup.matchAll(/dasharray="([\d.]+) ([\d.]+)" stroke-dashoffset="([-\d.]+)"/g)].map(
+    ([, ...numbers]) => numbers,
+  );
 }
 
 describe('a ring', () => {
   it('is parted in proportion, with gaps', () => {
-    expect(dashes(3, 0, -5, 1)).toEqual([['209.56', '73.19', '0.00'], ['68.19', '214.56', '-212.06']]);
+    expect(dashes(3, 0, -5, 1)).toEqual([
+      ['209.56', '73.19', '0.00'],
+      ['68.19', '214.56', '-212.06'],
+    ]);
   });
 
   it('has no gap for one part, a trace of the smallest, and only its track without any', () => {

@@ -15,7 +15,9 @@ const EQUAL = 1e-9;
 
 /** Where the line goes in a box of this size, gaps in the values left out; null for less than two values. */
 export function sparkPlaces(
-  values: readonly (number | null | undefined)[], width: number, height: number,
+  values: readonly (number | null | undefined)[],
+  width: number,
+  height: number,
 ): Omit<SparkRecord, 'color'> | null {
   const known = values.flatMap((value, i) => (value != null && Number.isFinite(value) ? [{ value, i }] : []));
   if (known.length < 2) return null;
@@ -46,7 +48,9 @@ function prepare(canvas: HTMLCanvasElement, width: number, height: number): Canv
 
 /** Leaves on the canvas what the tip under the mouse needs. */
 export function spark(
-  canvas: SparkCanvas | null | undefined, values: readonly (number | null | undefined)[], color: string,
+  canvas: SparkCanvas | null | undefined,
+  values: readonly (number | null | undefined)[],
+  color: string,
   { area = true }: SparkOptions = {},
 ): void {
   if (!canvas) return;

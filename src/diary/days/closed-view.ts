@@ -74,8 +74,18 @@ export class ClosedView implements DayView {
 
   /** Properties of the view itself: a copy of it has them too. */
   static readonly #onDemand: PropertyDescriptorMap & ThisType<ClosedView> = {
-    a: { enumerable: true, get() { return this.#assets ??= this.#writeAssets(); } },
-    cats: { enumerable: true, get() { return this.#categories ??= this.#writeCategories(); } },
+    a: {
+      enumerable: true,
+      get() {
+        return (this.#assets ??= this.#writeAssets());
+      },
+    },
+    cats: {
+      enumerable: true,
+      get() {
+        return (this.#categories ??= this.#writeCategories());
+      },
+    },
   };
 
   constructor(book: Book, day: DayRecord, prev: DayView | null, sweep: Sweep) {

@@ -19,7 +19,18 @@ function span(days: Day[]): string {
   return `${days.length}: ${days[0]} … ${days.at(-1)}`;
 }
 
-const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur }: DayView) => ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur });
+const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur }: DayView) => ({
+  d,
+  usd,
+  rub,
+  btc,
+  cats,
+  a,
+  flow,
+  pnl,
+  ret,
+  cur,
+});
 const prices = (day: Day): Amounts => ({ BTC: 1000 + Number(day.slice(8)), ETH: 50 - Number(day.slice(8)) });
 const deposit = (day: Day) => op(day, 'deposit', { asset: 'BTC', qty: 1, price: 1000 });
 const baseline: Baseline = { d: '2024-03-05', q: {}, alloc: {}, flow: 0 };
@@ -27,14 +38,28 @@ const baseline: Baseline = { d: '2024-03-05', q: {}, alloc: {}, flow: 0 };
 describe('the days to close', () => {
   it.each<[name: string, doc: Partial<Diary>, expected: string]>([
     ['none without operations', {}, '0: undefined … undefined'],
-    ['none when yesterday is closed', { ops: [deposit('2024-03-09')], days: [closed('2024-03-09', {})] }, '0: undefined … undefined'],
+    [
+      'none when yesterday is closed',
+      { ops: [deposit('2024-03-09')], days: [closed('2024-03-09', {})] },
+      '0: undefined … undefined',
+    ],
     ['from the first operation', { ops: [deposit('2024-02-29')] }, '10: 2024-02-29 … 2024-03-09'],
     ['the last 400 at most', { ops: [deposit('2022-01-01')] }, '400: 2023-02-04 … 2024-03-09'],
-    ['after the last closed one', { ops: [deposit('2024-03-07')], days: [closed('2024-03-07', {})] }, '2: 2024-03-08 … 2024-03-09'],
-    ['an operation dated back gets days of its own first',
-      { ops: [deposit('2024-02-20')], days: [closed('2024-03-01', {}), closed('2024-03-07', {})] }, '12: 2024-02-20 … 2024-03-09'],
-    ['but none before a report history',
-      { ops: [deposit('2024-02-20')], baseline, days: [{ d: '2024-03-05', src: 'excel', usd: 1 }] }, '4: 2024-03-06 … 2024-03-09'],
+    [
+      'after the last closed one',
+      { ops: [deposit('2024-03-07')], days: [closed('2024-03-07', {})] },
+      '2: 2024-03-08 … 2024-03-09',
+    ],
+    [
+      'an operation dated back gets days of its own first',
+      { ops: [deposit('2024-02-20')], days: [closed('2024-03-01', {}), closed('2024-03-07', {})] },
+      '12: 2024-02-20 … 2024-03-09',
+    ],
+    [
+      'but none before a report history',
+      { ops: [deposit('2024-02-20')], baseline, days: [{ d: '2024-03-05', src: 'excel', usd: 1 }] },
+      '4: 2024-03-06 … 2024-03-09',
+    ],
   ])('%s', (_, fields, expected) => {
     expect(span(missingDays(bookOf(diary(fields), TODAY), TODAY))).toBe(expected);
   });
@@ -46,7 +71,12 @@ describe('closing a day', () => {
     doc.settings.fxBest = { sell: { rate: 92 }, buy: { rate: 93 } };
     const book = closeDay(bookOf(doc, TODAY), '2024-03-09', { BTC: 1100 }, {}, NO_MARKET, TODAY);
     expect(book?.doc.days.at(-1)).toEqual({
-      d: '2024-03-09', src: 'close', assets: { BTC: { p: 1100 }, ETH: { p: 50 } }, fx: 92, fxBuy: 93, btcPx: 1100,
+      d: '2024-03-09',
+      src: 'close',
+      assets: { BTC: { p: 1100 }, ETH: { p: 50 } },
+      fx: 92,
+      fxBuy: 93,
+      btcPx: 1100,
     });
     expect(book?.views.at(-1)).toMatchObject({ d: '2024-03-09', usd: 1100, pnl: 100, ret: 0.1 });
     expect(book && closeDay(book, '2024-03-09', { BTC: 5 }, {}, NO_MARKET, TODAY)).toBeNull();
@@ -70,7 +100,10 @@ describe('closing a day', () => {
     expect(book.views.map((view) => [view.d, view.ret])).toEqual([['2024-03-02', 0]]);
     doc.ops = [deposit('2024-03-09')];
     book = close(bookOf(doc, TODAY), '2024-03-01', { BTC: 900 });
-    expect(book.doc.days.map((day) => [day.d, day.assets?.['BTC']?.p])).toEqual([['2024-03-01', 900], ['2024-03-02', 1500]]);
+    expect(book.doc.days.map((day) => [day.d, day.assets?.['BTC']?.p])).toEqual([
+      ['2024-03-01', 900],
+      ['2024-03-02', 1500],
+    ]);
   });
 
   const change = record({
@@ -82,17 +115,19 @@ describe('closing a day', () => {
 
   it('gives the same views whatever the order, one by one or all at once', () => {
     const days = Array.from({ length: 9 }, (_, i) => util.addDays('2024-03-01', i));
-    assert(property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
-      const ops = [
-        op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
-        ...changes.map(({ day, ...fields }) => op(util.addDays('2024-03-01', day), fields.type, fields)),
-      ];
-      let book = bookOf(diary({ ops }), TODAY);
-      for (const day of order) book = close(book, day, prices(day));
-      const together = order.map((day) => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
-      const atOnce = bookOf(diary({ ops, days: together }), TODAY);
-      expect(book.views.map(figures)).toEqual(atOnce.views.map(figures));
-    }));
+    assert(
+      property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
+        const ops = [
+          op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
+          ...changes.map(({ day, ...fields }) => op(util.addDays('2024-03-01', day), fields.type, fields)),
+        ];
+        let book = bookOf(diary({ ops }), TODAY);
+        for (const day of order) book = close(book, day, prices(day));
+        const together = order.map((day) => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
+        const atOnce = bookOf(diary({ ops, days: together }), TODAY);
+        expect(book.views.map(figures)).toEqual(atOnce.views.map(figures));
+      }),
+    );
   });
 });
 
@@ -104,7 +139,10 @@ describe('closes that come later', () => {
       days: [closed('2024-03-01', {}), closed('2024-03-02', { BTC: 1100 }), closed('2024-03-03', {}, { src: 'close' })],
     });
     const book = bookOf(doc, TODAY);
-    expect(pricelessDays(book)).toEqual([{ d: '2024-03-01', id: 'BTC' }, { d: '2024-03-03', id: 'BTC' }]);
+    expect(pricelessDays(book)).toEqual([
+      { d: '2024-03-01', id: 'BTC' },
+      { d: '2024-03-03', id: 'BTC' },
+    ]);
     expect(fillPrices(book, (_, day) => (day === '2024-03-01' ? 1050 : 0))).toBe(1);
     expect(doc.days[0]).toMatchObject({ assets: { BTC: { p: 1050 } }, btcPx: 1050 });
     expect(doc.days[2]?.assets).toEqual({});
@@ -113,10 +151,18 @@ describe('closes that come later', () => {
   it('correct only what the loop closed, and only real differences', () => {
     const doc = diary({
       ops: [deposit('2024-03-01')],
-      days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-02', { BTC: 1001 }), closed('2024-03-03', { BTC: 900 }, { src: 'close' })],
+      days: [
+        closed('2024-03-01', { BTC: 1000 }),
+        closed('2024-03-02', { BTC: 1001 }),
+        closed('2024-03-03', { BTC: 900 }, { src: 'close' }),
+      ],
     });
     expect(reprice(bookOf(doc, TODAY), () => 1000.0005)).toBe(1);
-    expect(doc.days.map((day) => [day.assets?.['BTC']?.p, day.btcPx])).toEqual([[1000, 1000], [1000.0005, 1000.0005], [900, 900]]);
+    expect(doc.days.map((day) => [day.assets?.['BTC']?.p, day.btcPx])).toEqual([
+      [1000, 1000],
+      [1000.0005, 1000.0005],
+      [900, 900],
+    ]);
     expect(reprice(bookOf(doc, TODAY), () => null)).toBe(0);
   });
 });

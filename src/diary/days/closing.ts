@@ -43,7 +43,11 @@ export function missingDays(book: Book, today: Day): Day[] {
 }
 
 /** The close of every asset that isn't cash; one that is missing today stays at the latest before that day. */
-function closePrices({ doc, index }: Book, day: Day, closes: Readonly<Record<string, number | null | undefined>>): DayRecord['assets'] {
+function closePrices(
+  { doc, index }: Book,
+  day: Day,
+  closes: Readonly<Record<string, number | null | undefined>>,
+): DayRecord['assets'] {
   const before = util.addDays(day, -1);
   const assets: DayRecord['assets'] = Object.create(null);
   for (const { id, kind } of doc.assets) {
@@ -58,8 +62,12 @@ function closePrices({ doc, index }: Book, day: Day, closes: Readonly<Record<str
  * Answers the diary's book with it, null when the day is there already.
  */
 export function closeDay(
-  book: Book, day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra,
-  market: MarketNow, today: Day,
+  book: Book,
+  day: Day,
+  closes: Readonly<Record<string, number | null | undefined>>,
+  extra: CloseExtra,
+  market: MarketNow,
+  today: Day,
 ): Book | null {
   const { doc } = book;
   if (book.viewByDate.has(day)) return null;

@@ -19,7 +19,7 @@ export function startsAnew({ doc }: Pick<Book, 'doc'>, prev: DayView | null): bo
 
 /** The day's own rates over those of the view before it. */
 export function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
-  return day.fxs ? amounts({ ...prev?.fxs, ...day.fxs }) : prev?.fxs ?? null;
+  return day.fxs ? amounts({ ...prev?.fxs, ...day.fxs }) : (prev?.fxs ?? null);
 }
 
 function reportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string, ViewAsset> {
@@ -40,12 +40,22 @@ export function reportView(day: DayRecord, prev: DayView | null): DayView {
   const pnl = day.pnl ?? (prev ? change : null);
   const a = day.assets && reportedAssets(day.assets);
   return {
-    d: day.d, src: 'excel',
-    fx: day.fx ?? null, fxBuy: day.fxBuy ?? null, btcPx: day.btcPx ?? null, fxs: ratesOf(day, prev), ohlc: day.ohlc ?? null,
-    usd, rub: day.rub ?? null, btc: day.btc ?? null, cats: day.cats ?? null,
+    d: day.d,
+    src: 'excel',
+    fx: day.fx ?? null,
+    fxBuy: day.fxBuy ?? null,
+    btcPx: day.btcPx ?? null,
+    fxs: ratesOf(day, prev),
+    ohlc: day.ohlc ?? null,
+    usd,
+    rub: day.rub ?? null,
+    btc: day.btc ?? null,
+    cats: day.cats ?? null,
     ...(day.fxb && { fxb: day.fxb }),
     ...(a && { a, assetSum: util.sum(Object.values(a), ({ v }) => v) }),
     ...(away > GAP_DAYS ? { gap: away, pnl: 0, flow: 0 } : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
-    prevUsd: prev?.usd ?? null, ret: 0, cur: {},
+    prevUsd: prev?.usd ?? null,
+    ret: 0,
+    cur: {},
   };
 }

@@ -6,8 +6,12 @@ import type { Diary, NewOp, Op, OpType } from '../types';
 
 const FUND = 'Валютный фонд';
 
-beforeEach(() => { vi.useFakeTimers({ now: new Date('2024-03-07T12:00:00') }); });
-afterEach(() => { vi.useRealTimers(); });
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2024-03-07T12:00:00') });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 let made = 0;
 
@@ -43,7 +47,8 @@ function week(): Diary {
   return diary({
     assets: [{ ...USDT }, coin('BTC'), coin('ETH', { cat: 'BTC' })],
     categories: [
-      { name: FUND, plan: 0, color: '#000000', fund: true }, { name: 'BTC', plan: 0, color: '#000000' },
+      { name: FUND, plan: 0, color: '#000000', fund: true },
+      { name: 'BTC', plan: 0, color: '#000000' },
       { name: 'Торговый бот', plan: 0, color: '#000000', manual: true },
     ],
     ops: WEEK.map((one) => ({ ...one })),
@@ -75,33 +80,53 @@ const AS_IT_WAS = [
 ];
 
 describe('a week with every kind of operation', () => {
-  beforeEach(() => { engine.set(week()); });
+  beforeEach(() => {
+    engine.set(week());
+  });
 
   it('gives each day its value, its money and its income', () => {
     expect(figures()).toEqual(AS_IT_WAS);
-    expect(engine.views().map((view) => view.ret)).toEqual([0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map((ret) =>
-      expect.closeTo(ret, 12)));
+    expect(engine.views().map((view) => view.ret)).toEqual(
+      [0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map((ret) => expect.closeTo(ret, 12)),
+    );
     expect(engine.view('2024-03-06')?.cats).toEqual({
       // 4990 − 1000 to the bot − 1000 taken out.
-      [FUND]: expect.closeTo(2990), BTC: expect.closeTo(2080 + 1020 + 2075), 'Торговый бот': expect.closeTo(1100),
+      [FUND]: expect.closeTo(2990),
+      BTC: expect.closeTo(2080 + 1020 + 2075),
+      'Торговый бот': expect.closeTo(1100),
     });
-    expect(engine.stats()).toMatchObject({ days: 6, pnl: expect.closeTo(-225), flows: expect.closeTo(9500), pos: 3, neg: 1 });
+    expect(engine.stats()).toMatchObject({
+      days: 6,
+      pnl: expect.closeTo(-225),
+      flows: expect.closeTo(9500),
+      pos: 3,
+      neg: 1,
+    });
   });
 
   it('goes on today at live prices', () => {
     const today = engine.liveView({ BTC: { p: 53_000 }, ETH: { p: 1900 } });
     // 0.04 BTC won 1000 each, 1.06 ETH lost 100 each.
-    expect(today).toMatchObject({ usd: expect.closeTo(9265 + 40 - 106), pnl: expect.closeTo(-66), flow: 0, prevUsd: expect.closeTo(9265) });
+    expect(today).toMatchObject({
+      usd: expect.closeTo(9265 + 40 - 106),
+      pnl: expect.closeTo(-66),
+      flow: 0,
+      prevUsd: expect.closeTo(9265),
+    });
     expect(today.ret).toBeCloseTo(-66 / 9265, 12);
   });
 
   it('takes a forgotten deposit into all days since, moves it, and forgets it again', () => {
     const before = engine.views().map((view) => ({ ...view }));
     const forgotten = engine.addOp({ d: '2024-03-02', type: 'deposit', asset: 'USDT', qty: 100, price: 1 });
-    expect(figures()).toEqual(AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i ? usd + 100 : usd, i === 1 ? 100 : flow, pnl]));
+    expect(figures()).toEqual(
+      AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i ? usd + 100 : usd, i === 1 ? 100 : flow, pnl]),
+    );
 
     engine.updateOp({ ...forgotten, d: '2024-03-05' });
-    expect(figures()).toEqual(AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i > 3 ? usd + 100 : usd, i === 4 ? flow + 100 : flow, pnl]));
+    expect(figures()).toEqual(
+      AS_IT_WAS.map(([usd = 0, flow = 0, pnl = 0], i) => [i > 3 ? usd + 100 : usd, i === 4 ? flow + 100 : flow, pnl]),
+    );
 
     engine.removeOp(forgotten.id);
     expect(engine.views().map((view) => ({ ...view }))).toEqual(before);
@@ -111,7 +136,10 @@ describe('a week with every kind of operation', () => {
     const doc = week();
     doc.days = doc.days.filter(({ d }) => d !== '2024-03-05');
     engine.set(doc);
-    expect(figures().slice(-2)).toEqual([[9610, 0, 100], [9265, -500, 155]]);
+    expect(figures().slice(-2)).toEqual([
+      [9610, 0, 100],
+      [9265, -500, 155],
+    ]);
     doc.days.pop();
     engine.rebuild();
     const live = engine.liveView({ BTC: { p: 52_000 }, ETH: { p: 2000 } });
@@ -122,10 +150,25 @@ describe('a week with every kind of operation', () => {
     const sale = engine.get()?.ops.find(({ type }) => type === 'sell');
     expect(sale && engine.stateBefore(sale).q['BTC']).toBeCloseTo(0.08);
     expect(sale && engine.opEffects(sale)).toEqual({
-      flow: 0, list: [{ cat: 'BTC', id: 'BTC', dq: -0.04 }, { cat: 'BTC', id: 'USDT', dq: 2075 }],
+      flow: 0,
+      list: [
+        { cat: 'BTC', id: 'BTC', dq: -0.04 },
+        { cat: 'BTC', id: 'USDT', dq: 2075 },
+      ],
     });
-    expect(engine.intraday('2024-03-01')?.map(({ t, q }) => [engine.hhmm(t), q['USDT'] ?? 0, q['BTC'] ?? 0]).slice(1))
-      .toEqual([['10:00', 10_000, 0], ['10:00', 4990, 0.1]]);
-    expect(engine.qtyForDay('2024-03-03')).toMatchObject({ BTC: expect.closeTo(0.07), ETH: expect.closeTo(0.51), USDT: 4990 });
+    expect(
+      engine
+        .intraday('2024-03-01')
+        ?.map(({ t, q }) => [engine.hhmm(t), q['USDT'] ?? 0, q['BTC'] ?? 0])
+        .slice(1),
+    ).toEqual([
+      ['10:00', 10_000, 0],
+      ['10:00', 4990, 0.1],
+    ]);
+    expect(engine.qtyForDay('2024-03-03')).toMatchObject({
+      BTC: expect.closeTo(0.07),
+      ETH: expect.closeTo(0.51),
+      USDT: 4990,
+    });
   });
 });

@@ -19,13 +19,21 @@ describe('today', () => {
   it('counts the money of all days that stayed open, and of operations dated after today', () => {
     const doc = diary({
       ops: [
-        bitcoin('2024-03-07', 1), op('2024-03-08', 'deposit', { asset: 'USDT', qty: 500 }),
+        bitcoin('2024-03-07', 1),
+        op('2024-03-08', 'deposit', { asset: 'USDT', qty: 500 }),
         op('2024-03-11', 'withdraw', { asset: 'USDT', qty: 100 }),
       ],
       days: [closed('2024-03-07', { BTC: 1000 })],
     });
     expect(live(doc, { BTC: { p: 1040 } })).toMatchObject({
-      usd: 1440, flow: 400, inflow: 400, pnl: 40, ret: 40 / 1400, prevUsd: 1000, rub: 144_000, btc: 1440 / 1040,
+      usd: 1440,
+      flow: 400,
+      inflow: 400,
+      pnl: 40,
+      ret: 40 / 1400,
+      prevUsd: 1000,
+      rub: 144_000,
+      btc: 1440 / 1040,
     });
   });
 
@@ -38,14 +46,22 @@ describe('today', () => {
   it('is flat when nothing is known yet', () => {
     const view = live(diary({ ops: [op(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
     expect(view).toMatchObject({
-      usd: 0, pnl: 0, ret: 0, prevUsd: null, btc: null, ohlc: { o: 0, h: 0, l: 0, c: 0 },
+      usd: 0,
+      pnl: 0,
+      ret: 0,
+      prevUsd: null,
+      btc: null,
+      ohlc: { o: 0, h: 0, l: 0, c: 0 },
       a: { BTC: { p: 0, live: false, ch24: null, prevP: null } },
     });
   });
 
   it('takes what was paid for a share until its first quote: a purchase is no loss', () => {
     const doc = diary({
-      ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }), op(TODAY, 'buy', { asset: 'ETH', qty: 4, price: 100, fund: 'USDT' })],
+      ops: [
+        op('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }),
+        op(TODAY, 'buy', { asset: 'ETH', qty: 4, price: 100, fund: 'USDT' }),
+      ],
       days: [closed('2024-03-09', {})],
     });
     expect(live(doc)).toMatchObject({ usd: 500, pnl: 0, a: { ETH: { p: 100, live: false } } });
@@ -57,7 +73,8 @@ describe('today', () => {
       days: [closed('2024-03-09', { BTC: 1000 })],
     });
     expect(live(doc, { BTC: { p: 0 } }).a).toMatchObject({
-      BTC: { p: 1000, live: false, prevP: 1000 }, USDT: { p: 1, live: true },
+      BTC: { p: 1000, live: false, prevP: 1000 },
+      USDT: { p: 1, live: true },
     });
   });
 
@@ -73,13 +90,22 @@ describe('today', () => {
   it('begins anew after reports that never told quantities', () => {
     const doc = diary({ days: [{ d: '2024-02-01', src: 'excel', usd: 50_000 }], ops: [bitcoin(TODAY, 1)] });
     expect(live(doc, { BTC: { p: 1000 } })).toMatchObject({
-      usd: 1000, pnl: 0, flow: 0, ret: 0, cur: { RUB: { pnl: 0, ret: 0 } }, ohlc: { o: 1000, h: 1000, l: 1000, c: 1000 },
+      usd: 1000,
+      pnl: 0,
+      flow: 0,
+      ret: 0,
+      cur: { RUB: { pnl: 0, ret: 0 } },
+      ohlc: { o: 1000, h: 1000, l: 1000, c: 1000 },
     });
   });
 
   it('gives a portfolio that was emptied and filled again the return on the new money', () => {
     const doc = diary({
-      ops: [bitcoin('2024-01-01', 1), op('2024-01-02', 'withdraw', { asset: 'BTC', qty: 1, price: 1000 }), bitcoin(TODAY, 2)],
+      ops: [
+        bitcoin('2024-01-01', 1),
+        op('2024-01-02', 'withdraw', { asset: 'BTC', qty: 1, price: 1000 }),
+        bitcoin(TODAY, 2),
+      ],
       days: [closed('2024-01-01', { BTC: 1000 }), closed('2024-01-02', { BTC: 1000 })],
     });
     const view = live(doc, { BTC: { p: 1050 } });
@@ -125,18 +151,48 @@ describe('the record of today', () => {
   });
 });
 
-const buy = (qty: number, ex?: string) => op('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
+const buy = (qty: number, ex?: string) =>
+  op('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
 
 describe('where an asset lies', () => {
   it.each<[name: string, doc: Partial<Diary>, expected: object[]]>([
-    ['the rest is at its home exchange', { ops: [buy(10, 'okx'), buy(5)] }, [{ ex: 'okx', q: 10 }, { ex: 'mexc', q: 5 }]],
-    ['more was brought than is held',
-      { ops: [buy(12, 'okx'), buy(8, 'htx'), op('2024-03-02', 'sell', { asset: 'BTC', qty: 5, price: 1, fund: 'ext' })] },
-      [{ ex: 'okx', q: 9 }, { ex: 'htx', q: 6 }]],
-    ['a stake lies on its exchange',
-      { ops: [buy(10)], stakes: [{ id: 's', asset: 'BTC', qty: 3, apr: 0, term: 0, start: '2024-03-01', payout: 'M', ex: 'gate' }] },
-      [{ ex: 'mexc', q: 7 }, { ex: 'gate', q: 3 }]],
-    ['equal parts: home first', { ops: [buy(5, 'okx'), buy(5)] }, [{ ex: 'mexc', q: 5 }, { ex: 'okx', q: 5 }]],
+    [
+      'the rest is at its home exchange',
+      { ops: [buy(10, 'okx'), buy(5)] },
+      [
+        { ex: 'okx', q: 10 },
+        { ex: 'mexc', q: 5 },
+      ],
+    ],
+    [
+      'more was brought than is held',
+      {
+        ops: [buy(12, 'okx'), buy(8, 'htx'), op('2024-03-02', 'sell', { asset: 'BTC', qty: 5, price: 1, fund: 'ext' })],
+      },
+      [
+        { ex: 'okx', q: 9 },
+        { ex: 'htx', q: 6 },
+      ],
+    ],
+    [
+      'a stake lies on its exchange',
+      {
+        ops: [buy(10)],
+        stakes: [{ id: 's', asset: 'BTC', qty: 3, apr: 0, term: 0, start: '2024-03-01', payout: 'M', ex: 'gate' }],
+      },
+      [
+        { ex: 'mexc', q: 7 },
+        { ex: 'gate', q: 3 },
+      ],
+    ],
+    [
+      'equal parts: home first',
+      { ops: [buy(5, 'okx'), buy(5)] },
+      [
+        { ex: 'mexc', q: 5 },
+        { ex: 'okx', q: 5 },
+      ],
+    ],
     ['nobody knows', { ops: [buy(2)], assets: [coin('BTC', { sym: null })] }, [{ ex: null, q: 2 }]],
   ])('%s', (_, fields, expected) => {
     const book = bookOf(diary(fields), TODAY);

@@ -26,7 +26,12 @@ function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | n
     const cash = book.index.isCash(id);
     const p = cash ? 1 : entry?.p || book.index.lastPrice(id) || tradePrice(book, id, day);
     assets[id] = {
-      q, p, v: q * p, prevP: prev?.a?.[id]?.p ?? null, live: cash || Boolean(entry?.p && !entry.late), ch24: entry ? entry.ch24 : null,
+      q,
+      p,
+      v: q * p,
+      prevP: prev?.a?.[id]?.p ?? null,
+      live: cash || Boolean(entry?.p && !entry.late),
+      ch24: entry ? entry.ch24 : null,
     };
   }
   return assets;
@@ -42,17 +47,33 @@ function firstDayIncome(assets: Record<string, LiveAsset>): number {
   return income;
 }
 
-interface Income { pnl: number; flow: number; base: number; gap?: number; passed?: number | undefined }
+interface Income {
+  pnl: number;
+  flow: number;
+  base: number;
+  gap?: number;
+  passed?: number | undefined;
+}
 
 function incomeSince(
-  book: Book, prev: DayView | null, day: Day, usd: number, flow: number, assets: Record<string, LiveAsset>,
+  book: Book,
+  prev: DayView | null,
+  day: Day,
+  usd: number,
+  flow: number,
+  assets: Record<string, LiveAsset>,
 ): Income {
   if (!prev) {
     const pnl = firstDayIncome(assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
   if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, util.diffDays(prev.d, day)) };
-  return { pnl: usd - prev.usd - flow, flow, base: prev.usd, passed: passedThrough(book, prev.usd, prev.d, null, flow) };
+  return {
+    pnl: usd - prev.usd - flow,
+    flow,
+    base: prev.usd,
+    passed: passedThrough(book, prev.usd, prev.d, null, flow),
+  };
 }
 
 function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
@@ -68,8 +89,10 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const { doc, index, walk, views } = book;
   const prev = views.at(-1) ?? null;
   const a = valueAssets(book, prices, day, prev);
-  const cats = catValues(walk.final.alloc, (id) =>
-    a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)));
+  const cats = catValues(
+    walk.final.alloc,
+    (id) => a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)),
+  );
   const usd = util.sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
   const inflow = flowsSince(book, prev?.d ?? null, null);
@@ -78,13 +101,28 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const fx = fxNow(book, market);
   const btcPx = a['BTC']?.p || prices[BTC_QUOTE]?.p || prev?.btcPx || null;
   const view: LiveView = {
-    d: day, src: 'live', live: true,
-    a, assetSum: util.sum(Object.values(a).map(({ v }) => v)), cats, usd,
-    fx, fxBuy: rateBuy(book, 'RUB'), fxs: ratesNow(book, market), btcPx,
-    rub: fx && usd * fx, btc: btcPx ? usd / btcPx : null,
-    flow, inflow, pnl, ret: dayReturn(pnl, base, flow, passed), prevUsd: base || null,
-    cur: {}, ohlc: todaysOhlc(doc, day, base || usd, usd),
-    ...(gap && { gap }), ...(passed && { passed }),
+    d: day,
+    src: 'live',
+    live: true,
+    a,
+    assetSum: util.sum(Object.values(a).map(({ v }) => v)),
+    cats,
+    usd,
+    fx,
+    fxBuy: rateBuy(book, 'RUB'),
+    fxs: ratesNow(book, market),
+    btcPx,
+    rub: fx && usd * fx,
+    btc: btcPx ? usd / btcPx : null,
+    flow,
+    inflow,
+    pnl,
+    ret: dayReturn(pnl, base, flow, passed),
+    prevUsd: base || null,
+    cur: {},
+    ohlc: todaysOhlc(doc, day, base || usd, usd),
+    ...(gap && { gap }),
+    ...(passed && { passed }),
   };
   curSteps(view, prev, book.codes);
   return view;
@@ -117,7 +155,14 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
   const ended = endedDays(book, view.d);
   doc.live = {
     d: view.d,
-    ...(lacksPrice(book, view, prices) ? known?.ohlc && { ohlc: known.ohlc } : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
-    prices: seen, ...(ended && { ended }), ts: now, fx: view.fx, btcPx: view.btcPx, fxs: view.fxs,
+    ...(lacksPrice(book, view, prices)
+      ? known?.ohlc && { ohlc: known.ohlc }
+      : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
+    prices: seen,
+    ...(ended && { ended }),
+    ts: now,
+    fx: view.fx,
+    btcPx: view.btcPx,
+    fxs: view.fxs,
   };
 }

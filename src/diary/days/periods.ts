@@ -23,7 +23,10 @@ export function allViews(book: Book, live?: LiveView | null): DayView[] {
 
 /** The views from one day up to another, both included; a missing bound is open. */
 export function rangeViews(
-  { views: list }: Book, from?: Day | null, to?: Day | null, live?: LiveView | null,
+  { views: list }: Book,
+  from?: Day | null,
+  to?: Day | null,
+  live?: LiveView | null,
 ): DayView[] {
   const before = from ? lastUpTo(list, util.addDays(from, -1)) : -1;
   const range = list.slice(before + 1, to ? lastUpTo(list, to) + 1 : list.length);

@@ -27,46 +27,93 @@ function views(fields: Partial<Diary>): DayView[] {
 
 describe('the days of a history', () => {
   it.each<[name: string, fields: Partial<Diary>, expected: Figures[]]>([
-    ['reports: the flow is what the income leaves of the change', {
-      days: [report('2024-03-01', 1050, { pnl: 50 }), report('2024-03-02', 1600, { pnl: 50 }), report('2024-03-03', 1500)],
-    }, [{ flow: 0, pnl: 50, ret: 0.05 }, { flow: 500, pnl: 50, ret: 50 / 1550 }, { flow: 0, pnl: -100, ret: -100 / 1600 }]],
-    ['a report 45 days later goes on, one 46 days later begins anew', {
-      days: [report('2024-01-01', 1000), report('2024-02-15', 1100), report('2024-04-01', 9000, { pnl: 4000 })],
-    }, [{ ret: 0 }, { pnl: 100, ret: 0.1 }, { gap: 46, pnl: 0, flow: 0, ret: 0 }]],
-    ['own operations after reports without quantities begin anew', {
-      days: [report('2024-03-01', 1000), closed('2024-03-05', { BTC: 100 }), closed('2024-03-06', { BTC: 110 })],
-      ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
-    }, [{ usd: 1000 }, { usd: 200, gap: 4, pnl: 0, flow: 0, ret: 0 }, { usd: 220, pnl: 20, ret: 0.1 }]],
-    ['money brought in works from the start of its day, money taken out until its end', {
-      days: [closed('2024-03-01', {}), closed('2024-03-02', {}), closed('2024-03-03', {})],
-      ops: [
-        op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000 }), op('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
-        op('2024-03-02', 'income', { asset: 'USDT', qty: 40 }), op('2024-03-03', 'withdraw', { asset: 'USDT', qty: 500 }),
-        op('2024-03-03', 'income', { asset: 'USDT', qty: 20 }),
+    [
+      'reports: the flow is what the income leaves of the change',
+      {
+        days: [
+          report('2024-03-01', 1050, { pnl: 50 }),
+          report('2024-03-02', 1600, { pnl: 50 }),
+          report('2024-03-03', 1500),
+        ],
+      },
+      [
+        { flow: 0, pnl: 50, ret: 0.05 },
+        { flow: 500, pnl: 50, ret: 50 / 1550 },
+        { flow: 0, pnl: -100, ret: -100 / 1600 },
       ],
-    }, [{ flow: 1000, pnl: 0, ret: 0 }, { flow: 500, pnl: 40, ret: 40 / 1500 }, { flow: -500, pnl: 20, ret: 20 / 1540 }]],
-    ['days closed before the first operation have nothing to show', {
-      days: [closed('2024-03-01', { BTC: 9 }), closed('2024-03-03', { BTC: 10 })],
-      ops: [op('2024-02-01', 'note'), op('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 9 })],
-    }, [{ d: '2024-03-03', usd: 10, pnl: 0, ret: 0 }]],
-    ['without a close, a coin counts what its operations paid', {
-      days: [closed('2024-03-01', {}), closed('2024-03-03', {}), closed('2024-03-04', { ETH: 7 }), closed('2024-03-05', {})],
-      ops: [
-        op('2024-03-01', 'income', { asset: 'ETH', qty: 1 }),
-        op('2024-03-02', 'buy', { asset: 'ETH', qty: 1, price: 5, fund: 'ext' }), op('2024-03-03', 'buy', { asset: 'ETH', qty: 1, price: 6, fund: 'ext' }),
+    ],
+    [
+      'a report 45 days later goes on, one 46 days later begins anew',
+      {
+        days: [report('2024-01-01', 1000), report('2024-02-15', 1100), report('2024-04-01', 9000, { pnl: 4000 })],
+      },
+      [{ ret: 0 }, { pnl: 100, ret: 0.1 }, { gap: 46, pnl: 0, flow: 0, ret: 0 }],
+    ],
+    [
+      'own operations after reports without quantities begin anew',
+      {
+        days: [report('2024-03-01', 1000), closed('2024-03-05', { BTC: 100 }), closed('2024-03-06', { BTC: 110 })],
+        ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
+      },
+      [{ usd: 1000 }, { usd: 200, gap: 4, pnl: 0, flow: 0, ret: 0 }, { usd: 220, pnl: 20, ret: 0.1 }],
+    ],
+    [
+      'money brought in works from the start of its day, money taken out until its end',
+      {
+        days: [closed('2024-03-01', {}), closed('2024-03-02', {}), closed('2024-03-03', {})],
+        ops: [
+          op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000 }),
+          op('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
+          op('2024-03-02', 'income', { asset: 'USDT', qty: 40 }),
+          op('2024-03-03', 'withdraw', { asset: 'USDT', qty: 500 }),
+          op('2024-03-03', 'income', { asset: 'USDT', qty: 20 }),
+        ],
+      },
+      [
+        { flow: 1000, pnl: 0, ret: 0 },
+        { flow: 500, pnl: 40, ret: 40 / 1500 },
+        { flow: -500, pnl: 20, ret: 20 / 1540 },
       ],
-    }, [{ usd: 5 }, { usd: 18 }, { usd: 21 }, { usd: 21 }]],
+    ],
+    [
+      'days closed before the first operation have nothing to show',
+      {
+        days: [closed('2024-03-01', { BTC: 9 }), closed('2024-03-03', { BTC: 10 })],
+        ops: [op('2024-02-01', 'note'), op('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 9 })],
+      },
+      [{ d: '2024-03-03', usd: 10, pnl: 0, ret: 0 }],
+    ],
+    [
+      'without a close, a coin counts what its operations paid',
+      {
+        days: [
+          closed('2024-03-01', {}),
+          closed('2024-03-03', {}),
+          closed('2024-03-04', { ETH: 7 }),
+          closed('2024-03-05', {}),
+        ],
+        ops: [
+          op('2024-03-01', 'income', { asset: 'ETH', qty: 1 }),
+          op('2024-03-02', 'buy', { asset: 'ETH', qty: 1, price: 5, fund: 'ext' }),
+          op('2024-03-03', 'buy', { asset: 'ETH', qty: 1, price: 6, fund: 'ext' }),
+        ],
+      },
+      [{ usd: 5 }, { usd: 18 }, { usd: 21 }, { usd: 21 }],
+    ],
   ])('%s', (_, fields, expected) => {
     expect(views(fields)).toMatchObject(expected.map(near));
   });
 
   it('carry rates on from day to day', () => {
     const days = [
-      closed('2024-03-01', { BTC: 100 }, { fx: 80, fxs: { KZT: 450 } }), closed('2024-03-02', {}, { fx: null, btcPx: null }),
+      closed('2024-03-01', { BTC: 100 }, { fx: 80, fxs: { KZT: 450 } }),
+      closed('2024-03-02', {}, { fx: null, btcPx: null }),
       closed('2024-03-03', {}, { fx: 90, fxs: { EUR: 0.9 } }),
     ];
     expect(views({ days, ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 100 })] })).toMatchObject([
-      { rub: 8000, btc: 1, fxs: { KZT: 450 } }, { fx: 80, btcPx: 100, rub: 8000, btc: 1 }, { rub: 9000, fxs: { KZT: 450, EUR: 0.9 } },
+      { rub: 8000, btc: 1, fxs: { KZT: 450 } },
+      { fx: 80, btcPx: 100, rub: 8000, btc: 1 },
+      { rub: 9000, fxs: { KZT: 450, EUR: 0.9 } },
     ]);
   });
 });
@@ -75,10 +122,12 @@ describe('a baseline', () => {
   const doc = diary({
     days: [
       report('2024-03-31', 100, { cats: { BTC: 100 }, assets: { BTC: { q: 1, p: 105 } } }),
-      closed('2024-04-01', { BTC: 105 }), closed('2024-04-02', { BTC: 110 }),
+      closed('2024-04-01', { BTC: 105 }),
+      closed('2024-04-02', { BTC: 110 }),
     ],
     ops: [
-      op('2024-03-31', 'deposit', { asset: 'BTC', qty: 50, price: 1 }), op('2024-04-02', 'deposit', { asset: 'BTC', qty: 1, price: 110 }),
+      op('2024-03-31', 'deposit', { asset: 'BTC', qty: 50, price: 1 }),
+      op('2024-04-02', 'deposit', { asset: 'BTC', qty: 1, price: 110 }),
     ],
   });
   doc.baseline = makeBaseline(doc, doc.days[0] ?? { d: '' });
@@ -91,8 +140,15 @@ describe('a baseline', () => {
   });
 
   it('parts the days that reports know from those of the ledger', () => {
-    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(book, day))).toEqual([null, { BTC: 1 }, { BTC: 1 }]);
-    expect([intraday(book, '2024-03-31'), intraday(book, '2024-04-02')?.map(({ q }) => q['BTC'])]).toEqual([null, [1, 2]]);
+    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(book, day))).toEqual([
+      null,
+      { BTC: 1 },
+      { BTC: 1 },
+    ]);
+    expect([intraday(book, '2024-03-31'), intraday(book, '2024-04-02')?.map(({ q }) => q['BTC'])]).toEqual([
+      null,
+      [1, 2],
+    ]);
     expect(firstAssetDay(book)).toBe('2024-03-31');
   });
 });
@@ -105,7 +161,8 @@ it('an operation written down later counts from the start of its day, and until 
 
 describe('the first days', () => {
   it('are those of the first operation, 400 days back at most', () => {
-    const started = (d: string, days: DayRecord[] = []) => bookOf(diary({ ops: [op(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
+    const started = (d: string, days: DayRecord[] = []) =>
+      bookOf(diary({ ops: [op(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
     expect(firstOpDay(started('2024-06-01'), TODAY)).toBe('2024-06-01');
     expect(firstOpDay(started('2020-01-01'), TODAY)).toBe('2023-05-27');
     expect(firstOpDay(bookOf(diary({ ops: [op('2024-06-01', 'note')] }), TODAY), TODAY)).toBeNull();

@@ -23,7 +23,7 @@ function addView(book: Book, view: DayView, prev: DayView | null): void {
 
 /** Without reports, days before the first operation have nothing to show (a purchase dated wrongly may have left them). */
 function firstDay({ doc, walk }: Book): Day {
-  return doc.baseline || doc.days.some(isReport) ? '' : walk.steps[0]?.d ?? '~';
+  return doc.baseline || doc.days.some(isReport) ? '' : (walk.steps[0]?.d ?? '~');
 }
 
 /** A day that the app closed too early isn't over: the clock was ahead, or the device has travelled west. It will be closed anew. */
@@ -42,8 +42,15 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   const index = new DocIndex(doc);
   const book: Book = {
-    doc, index, walk: walkLedger(index, today),
-    views: [], viewByDate: new Map(), guessed: [], codes: curCodes(doc.settings), stakeDay: today, memo: new Map(),
+    doc,
+    index,
+    walk: walkLedger(index, today),
+    views: [],
+    viewByDate: new Map(),
+    guessed: [],
+    codes: curCodes(doc.settings),
+    stakeDay: today,
+    memo: new Map(),
   };
   const first = firstDay(book);
   const sweep = new Sweep(index, book.walk.base, book.walk.steps);
@@ -62,16 +69,25 @@ export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.tod
 /** Whether a currency gets its first rate with a day: the days before would take it over. */
 function bringsFirstRate(book: Book, day: DayRecord, market: MarketNow): boolean {
   const known = book.views.at(-1)?.fxs;
-  return book.codes.some((code) => code !== 'RUB' && code !== 'BTC' && !known?.[code]
-    && Boolean(day.fxs?.[code] || rate(book, code, market)));
+  return book.codes.some(
+    (code) =>
+      code !== 'RUB' && code !== 'BTC' && !known?.[code] && Boolean(day.fxs?.[code] || rate(book, code, market)),
+  );
 }
 
 /** Whether a day closed after all others leaves every figure before it as it is. */
 function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day): boolean {
   const { doc, walk, views, codes, stakeDay } = book;
   const prev = views.at(-1);
-  return prev !== undefined && !prev.fxGuess && (doc.days.at(-1)?.d ?? '') < day.d && walk.pricedTo < day.d
-    && stakeDay === today && String(codes) === String(curCodes(doc.settings)) && !bringsFirstRate(book, day, market);
+  return (
+    prev !== undefined &&
+    !prev.fxGuess &&
+    (doc.days.at(-1)?.d ?? '') < day.d &&
+    walk.pricedTo < day.d &&
+    stakeDay === today &&
+    String(codes) === String(curCodes(doc.settings)) &&
+    !bringsFirstRate(book, day, market)
+  );
 }
 
 /** Adds a closed day to a diary. The answer is what a rebuild would give, mostly without making one. */

@@ -11,8 +11,26 @@ export const BUILTIN = [
 const STABLE = new Set(['USDT', 'USDC', 'FDUSD', 'DAI', 'USDE', 'TUSD']);
 
 export const STABLECOINS = [
-  'USDT', 'USDC', 'FDUSD', 'DAI', 'USDE', 'TUSD', 'PYUSD', 'USDD', 'USDP', 'BUSD',
-  'USD1', 'RLUSD', 'USDS', 'GUSD', 'LUSD', 'FRAX', 'USDG', 'EURC', 'EURT', 'EURI',
+  'USDT',
+  'USDC',
+  'FDUSD',
+  'DAI',
+  'USDE',
+  'TUSD',
+  'PYUSD',
+  'USDD',
+  'USDP',
+  'BUSD',
+  'USD1',
+  'RLUSD',
+  'USDS',
+  'GUSD',
+  'LUSD',
+  'FRAX',
+  'USDG',
+  'EURC',
+  'EURT',
+  'EURI',
 ] as const;
 const STABLECOIN_TICKERS = new Set<string>(STABLECOINS);
 

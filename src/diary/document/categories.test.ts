@@ -17,7 +17,10 @@ describe('renaming a category', () => {
     const doc = withCategories('Альта');
     Object.assign(doc.settings, { catsShown: ['c:Альта', 'a:ETH'], kpiCat: 'Альта' });
     doc.assets.push(coin('SOL', { cat: 'Альта' }));
-    doc.ops.push(op('2024-03-01', 'buy', { cat: 'Альта', payCat: 'Альта' }), op('2024-03-01', 'realloc', { fromCat: 'BTC', toCat: 'Альта' }));
+    doc.ops.push(
+      op('2024-03-01', 'buy', { cat: 'Альта', payCat: 'Альта' }),
+      op('2024-03-01', 'realloc', { fromCat: 'BTC', toCat: 'Альта' }),
+    );
     doc.days.push({ d: '2024-03-01', src: 'excel', cats: { Альта: 5, BTC: 1 } });
     doc.baseline = { d: '2024-03-01', q: { SOL: 1 }, alloc: { Альта: { a: { SOL: 1 } } }, flow: 0 };
     doc.subPlans = { Альта: { SOL: 1 } };
@@ -35,7 +38,12 @@ describe('renaming a category', () => {
   it('onto a name that only old reports know adds their figures up', () => {
     const doc = withCategories('Альта');
     doc.days.push({ d: '2024-03-01', src: 'excel', cats: { Старое: 7, BTC: 1, Альта: 5 } });
-    doc.baseline = { d: '2024-03-01', q: { SOL: 3 }, alloc: { Старое: { a: { SOL: 1 } }, Альта: { a: { SOL: 2 } } }, flow: 0 };
+    doc.baseline = {
+      d: '2024-03-01',
+      q: { SOL: 3 },
+      alloc: { Старое: { a: { SOL: 1 } }, Альта: { a: { SOL: 2 } } },
+      flow: 0,
+    };
     renameCategory(doc, 'Альта', 'Старое');
     expect(doc.days[0]?.cats).toEqual({ Старое: 12, BTC: 1 });
     expect(doc.baseline.alloc).toEqual({ Старое: { a: { SOL: 3 } } });
@@ -45,7 +53,11 @@ describe('renaming a category', () => {
     const doc = withCategories('Альта', 'Акции');
     const before = JSON.stringify(doc);
     expect(() => renameCategory(doc, 'Альта', 'Акции')).toThrow('Акции');
-    expect([renameCategory(doc, 'Альта', ' '), renameCategory(doc, 'нет', 'x'), renameCategory(doc, 'Альта', 'Альта')]).toEqual([false, false, false]);
+    expect([
+      renameCategory(doc, 'Альта', ' '),
+      renameCategory(doc, 'нет', 'x'),
+      renameCategory(doc, 'Альта', 'Альта'),
+    ]).toEqual([false, false, false]);
     expect(JSON.stringify(doc)).toBe(before);
   });
 });
@@ -54,7 +66,12 @@ describe('names of categories', () => {
   it('lead to the current one, but never past a category that exists', () => {
     const doc = withCategories('Альта', 'Крипта');
     Object.assign(doc.catAlias, { Старое: 'Крипта', Крипта: 'Альта', А: 'Б', Б: 'А' });
-    expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => catAlias(doc, name))).toEqual(['Крипта', 'Крипта', 'А', 'constructor']);
+    expect(['Старое', 'Крипта', 'А', 'constructor'].map((name) => catAlias(doc, name))).toEqual([
+      'Крипта',
+      'Крипта',
+      'А',
+      'constructor',
+    ]);
   });
 
   it('may be any word', () => {
@@ -65,7 +82,11 @@ describe('names of categories', () => {
       doc.ops.push(op('2024-03-01', 'deposit', { asset: 'USDT', qty: 2, price: 1, cat: name }));
     }
     const { alloc } = bookOf(doc, '2024-03-02').walk.final;
-    expect(Object.entries(alloc).map(([name, { a }]) => [name, a['USDT']])).toEqual([['constructor', 2], ['__proto__', 2], ['toString', 2]]);
+    expect(Object.entries(alloc).map(([name, { a }]) => [name, a['USDT']])).toEqual([
+      ['constructor', 2],
+      ['__proto__', 2],
+      ['toString', 2],
+    ]);
     expect(renameCategory(doc, '__proto__', 'valueOf')).toBe(true);
     expect(catAlias(doc, '__proto__')).toBe('valueOf');
   });
@@ -79,10 +100,21 @@ describe('assets', () => {
     const second = addAsset(doc, { ticker: 'SOL', source: 'mexc', sym: 'SOLUSDT' });
     const third = addAsset(doc, { id: 'SOL' });
     expect(first).toMatchObject({ id: 'SOL', name: 'SOL', cat: 'Альта', color: PALETTE[3], kind: 'market' });
-    expect(second).toMatchObject({ id: expect.stringMatching(/^SOL-\w{3}$/), ticker: 'SOL', cat: 'Прочее', sym: 'SOLUSDT' });
+    expect(second).toMatchObject({
+      id: expect.stringMatching(/^SOL-\w{3}$/),
+      ticker: 'SOL',
+      cat: 'Прочее',
+      sym: 'SOLUSDT',
+    });
     expect(second).not.toHaveProperty('source');
     expect(third.ticker).toBe(third.id);
-    expect(addAsset(doc, { ticker: 'AAPL', source: 'tv', tv: 'NASDAQ:AAPL', sym: 'x' })).toMatchObject({ source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', tvType: '', sym: null });
+    expect(addAsset(doc, { ticker: 'AAPL', source: 'tv', tv: 'NASDAQ:AAPL', sym: 'x' })).toMatchObject({
+      source: 'tv',
+      tv: 'NASDAQ:AAPL',
+      cur: 'USD',
+      tvType: '',
+      sym: null,
+    });
   });
 
   it('bring built-in stablecoins when they are first used, or back from the archive', () => {

@@ -8,14 +8,34 @@ const OTHER = 'Прочее';
 const MOST_RENAMES = 10;
 
 export const PALETTE = [
-  '#2F80FF', '#F7931A', '#7B61FF', '#26A17B', '#D4AF37', '#E2462B',
-  '#00C2FF', '#A66CFF', '#FF5FA2', '#5AD8A6', '#F6BD16', '#9AA9C7',
+  '#2F80FF',
+  '#F7931A',
+  '#7B61FF',
+  '#26A17B',
+  '#D4AF37',
+  '#E2462B',
+  '#00C2FF',
+  '#A66CFF',
+  '#FF5FA2',
+  '#5AD8A6',
+  '#F6BD16',
+  '#9AA9C7',
 ] as const;
 
 /** For categories that only old reports know. */
 const REPORT_PALETTE = [
-  '#9AA9C7', '#E2462B', '#FF5FA2', '#5AD8A6', '#F6BD16', '#8E7CC3',
-  '#4FC3F7', '#FF8A65', '#AED581', '#BA68C8', '#4DB6AC', '#FFD54F',
+  '#9AA9C7',
+  '#E2462B',
+  '#FF5FA2',
+  '#5AD8A6',
+  '#F6BD16',
+  '#8E7CC3',
+  '#4FC3F7',
+  '#FF8A65',
+  '#AED581',
+  '#BA68C8',
+  '#4DB6AC',
+  '#FFD54F',
 ] as const;
 
 export function colorAt(place: number): string {
@@ -78,7 +98,12 @@ export function isBotName(name: unknown): boolean {
 }
 
 /** Gives a record's entry another key in its place; an entry that stands under that key already joins it. */
-function renameKey<V>(record: Record<string, V>, from: string, to: string, join: (there: V, renamed: V) => V): Record<string, V> {
+function renameKey<V>(
+  record: Record<string, V>,
+  from: string,
+  to: string,
+  join: (there: V, renamed: V) => V,
+): Record<string, V> {
   const renamed = Object.hasOwn(record, from) ? record[from] : undefined;
   if (renamed === undefined) return record;
   const there = Object.hasOwn(record, to) ? record[to] : undefined;
@@ -113,7 +138,9 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   for (const asset of doc.assets) if (asset.cat === from) asset.cat = to;
   for (const day of doc.days) if (day.cats) day.cats = renameKey(day.cats, from, to, add);
   if (doc.baseline) {
-    doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({ a: addUp(there.a, renamed.a) }));
+    doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({
+      a: addUp(there.a, renamed.a),
+    }));
   }
   doc.subPlans = renameKey(doc.subPlans, from, to, (there, renamed) => ({ ...there, ...renamed }));
   for (const op of doc.ops) {

@@ -83,7 +83,7 @@ function bankId(rate: BankRate | null | undefined): number | null {
 /** Changes how a currency is counted. Another bank has its own rate, so the stored one goes. */
 export function setFiatCfg(settings: Settings, code: string, patch: FiatConfig): void {
   settings.fiats ??= {};
-  const own = Object.assign(settings.fiats[code] ??= {}, patch);
+  const own = Object.assign((settings.fiats[code] ??= {}), patch);
   if (code === 'RUB') {
     if (patch.src) settings.fxMode = patch.src;
     const manual = number(patch.manual);
@@ -106,5 +106,5 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
 
 export function setFxLive(settings: Settings, code: string, kind: 'cb' | 'best', rate: OfficialRate | BankRate): void {
   if (code === 'RUB') Object.assign(settings, kind === 'cb' ? { fxCbr: rate } : { fxBest: rate });
-  else Object.assign((settings.fxLive ??= {})[code] ??= {}, { [kind]: rate });
+  else Object.assign(((settings.fxLive ??= {})[code] ??= {}), { [kind]: rate });
 }

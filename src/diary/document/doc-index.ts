@@ -3,7 +3,10 @@ import { fundName } from './categories';
 import { lastUpTo } from './last-up-to';
 import type { Asset, Day, DayRecord, Diary } from '../types';
 
-interface DayPrice { d: Day; p: number }
+interface DayPrice {
+  d: Day;
+  p: number;
+}
 
 /** Later than any day. */
 const NEVER = '~';

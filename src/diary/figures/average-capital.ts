@@ -22,7 +22,7 @@ function stretches(vs: readonly DayView[], code: string, start: number): Stretch
   let money = Math.max(0, start);
   const beginWith = (value: number): void => {
     money = Math.max(0, value);
-    all.push(stretch = { days: 0, sum: 0, income: 0 });
+    all.push((stretch = { days: 0, sum: 0, income: 0 }));
   };
   const work = (days: number, capital: number): void => {
     stretch.days += days;
@@ -34,7 +34,7 @@ function stretches(vs: readonly DayView[], code: string, start: number): Stretch
     const prev = vs[i - 1];
     const value = inCur(view, view.usd, code) ?? 0;
     // Nobody knows what happened in a gap.
-    if (prev && view.gap) beginWith(before = value);
+    if (prev && view.gap) beginWith((before = value));
     else if (prev) work(util.diffDays(prev.d, view.d) - 1, money);
 
     const flow = inCur(view, view.flow, code) ?? 0;
@@ -59,5 +59,5 @@ export function averageCapital(vs: readonly DayView[], code: string, start: numb
   const all = stretches(vs, code, start).filter(({ sum }) => sum > 0);
   const moved = all.some(({ income }) => income !== 0);
   const weight = ({ income, sum }: Stretch): number => (moved ? Math.abs(income) : sum);
-  return util.sum(all, (stretch) => weight(stretch) * stretch.sum / stretch.days) / (util.sum(all, weight) || 1);
+  return util.sum(all, (stretch) => (weight(stretch) * stretch.sum) / stretch.days) / (util.sum(all, weight) || 1);
 }

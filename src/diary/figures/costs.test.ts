@@ -14,8 +14,10 @@ function btc(date: number, type: OpType, fields: Partial<NewOp>): Op {
   return op(`2024-03-${String(date).padStart(2, '0')}`, type, { asset: 'BTC', ...fields });
 }
 
-const buy = (date: number, qty: number, price: number, fields: Partial<NewOp> = {}) => btc(date, 'buy', { qty, price, fund: 'ext', ...fields });
-const sell = (date: number, qty: number, price: number, fields: Partial<NewOp> = {}) => btc(date, 'sell', { qty, price, fund: 'ext', ...fields });
+const buy = (date: number, qty: number, price: number, fields: Partial<NewOp> = {}) =>
+  btc(date, 'buy', { qty, price, fund: 'ext', ...fields });
+const sell = (date: number, qty: number, price: number, fields: Partial<NewOp> = {}) =>
+  btc(date, 'sell', { qty, price, fund: 'ext', ...fields });
 
 const report = (d: string, q: number, p: number) => ({ d, src: 'excel', usd: q * p, assets: { BTC: { q, p } } });
 
@@ -28,10 +30,18 @@ describe('what an asset cost', () => {
     ['fees belong to the cost', [buy(1, 2, 100, { fee: 2 }), buy(2, 2, 200)], { q: 4, cost: 602, since: '2024-03-01' }],
     ['a fee in units makes the others dearer', [buy(1, 10, 5, { fee: 0.1, feeIn: 'asset' })], { q: 9.9, cost: 50 }],
     ['what is sold takes its share along', [buy(1, 4, 100), sell(2, 1, 500)], { q: 3, cost: 300 }],
-    ['what is lost leaves its cost to the rest', [buy(1, 4, 100), btc(2, 'loss', { qty: 1 }), sell(3, 1, 500)], { q: 2, cost: 400 * 2 / 3 }],
+    [
+      'what is lost leaves its cost to the rest',
+      [buy(1, 4, 100), btc(2, 'loss', { qty: 1 }), sell(3, 1, 500)],
+      { q: 2, cost: (400 * 2) / 3 },
+    ],
     ['a correction that finds fewer does too', [buy(1, 4, 100), btc(2, 'adjust', { value: 2 })], { q: 2, cost: 400 }],
     ['income costs nothing', [buy(1, 4, 100), btc(2, 'income', { qty: 1, price: 300 })], { q: 5, cost: 400 }],
-    ['all sold: the next purchase begins anew', [buy(1, 4, 100), sell(2, 4, 500), buy(5, 1, 90)], { q: 1, cost: 90, since: '2024-03-05' }],
+    [
+      'all sold: the next purchase begins anew',
+      [buy(1, 4, 100), sell(2, 4, 500), buy(5, 1, 90)],
+      { q: 1, cost: 90, since: '2024-03-05' },
+    ],
     ['more sold than held', [buy(1, 1, 100), sell(2, 4, 500), buy(5, 5, 90)], { q: 5, cost: 450 }],
     ['a deposit at its price', [btc(1, 'deposit', { qty: 2, price: 70 })], { q: 2, cost: 140 }],
   ])('%s', (_, ops, expected) => {
@@ -39,10 +49,18 @@ describe('what an asset cost', () => {
   });
 
   it.each<[name: string, ops: Op[], id: string, expected: object]>([
-    ['a converted coin costs what was given for it',
-      [buy(1, 1, 100), btc(2, 'transfer', { qty: 1, toAsset: 'ETH', toQty: 20, prices: { BTC: 300 } })], 'ETH', { q: 20, cost: 300 }],
-    ['a coin taken for a sale costs its price of that moment',
-      [buy(1, 1, 100), sell(2, 1, 300, { fund: 'ETH', fundPrice: 10 })], 'ETH', { q: 30, cost: 300 }],
+    [
+      'a converted coin costs what was given for it',
+      [buy(1, 1, 100), btc(2, 'transfer', { qty: 1, toAsset: 'ETH', toQty: 20, prices: { BTC: 300 } })],
+      'ETH',
+      { q: 20, cost: 300 },
+    ],
+    [
+      'a coin taken for a sale costs its price of that moment',
+      [buy(1, 1, 100), sell(2, 1, 300, { fund: 'ETH', fundPrice: 10 })],
+      'ETH',
+      { q: 30, cost: 300 },
+    ],
     ['a dollar costs a dollar', [buy(1, 1, 100), sell(2, 1, 300, { fund: 'USDT' })], 'USDT', { q: 300, cost: 300 }],
   ])('%s', (_, ops, id, expected) => {
     expect(basis(ops, id)).toMatchObject(expected);
@@ -57,12 +75,16 @@ describe('what an asset cost', () => {
 
   it('is kept in every currency at the rate of the purchase day; today has no rate yet', () => {
     const days = [closed('2024-03-01', { BTC: 100 }, { fx: 80 }), closed('2024-03-02', { BTC: 100 }, { fx: 90 })];
-    expect(basis([buy(1, 1, 100), buy(2, 1, 100), buy(10, 1, 100)], 'BTC', { days }))
-      .toMatchObject({ cc: { RUB: 17_000, BTC: 2 }, pc: { RUB: 100, BTC: 100 } });
+    expect(basis([buy(1, 1, 100), buy(2, 1, 100), buy(10, 1, 100)], 'BTC', { days })).toMatchObject({
+      cc: { RUB: 17_000, BTC: 2 },
+      pc: { RUB: 100, BTC: 100 },
+    });
   });
 
-  it('follows the user\'s own average price from its moment on', () => {
-    const doc = diary({ ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })] });
+  it("follows the user's own average price from its moment on", () => {
+    const doc = diary({
+      ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })],
+    });
     const book = bookOf(doc, TODAY);
     expect(avgPrice(book, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
     setEntryPrice(book, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
@@ -73,7 +95,19 @@ describe('what an asset cost', () => {
 
   const anything = record({
     date: integer({ min: 1, max: 9 }),
-    type: constantFrom<OpType[]>('buy', 'sell', 'deposit', 'withdraw', 'transfer', 'income', 'loss', 'adjust', 'valuation', 'compose', 'realloc'),
+    type: constantFrom<OpType[]>(
+      'buy',
+      'sell',
+      'deposit',
+      'withdraw',
+      'transfer',
+      'income',
+      'loss',
+      'adjust',
+      'valuation',
+      'compose',
+      'realloc',
+    ),
     asset: constantFrom('BTC', 'ETH', 'USDT', 'gone'),
     toAsset: constantFrom('BTC', 'ETH', 'USDT'),
     fund: constantFrom('USDT', 'ETH', 'ext'),
@@ -87,29 +121,48 @@ describe('what an asset cost', () => {
   });
 
   it('is a sum of money after any history', () => {
-    assert(property(array(anything, { maxLength: 25 }), (all) => {
-      const book = bookOf(diary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }), TODAY);
-      for (const entry of Object.values(costBasis(book))) {
-        for (const sum of [entry.q, entry.cost, ...Object.values(entry.cc), ...Object.values(entry.pc)]) {
-          expect(sum).toBeGreaterThanOrEqual(0);
-          expect(sum).toBeLessThan(Infinity);
+    assert(
+      property(array(anything, { maxLength: 25 }), (all) => {
+        const book = bookOf(diary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }), TODAY);
+        for (const entry of Object.values(costBasis(book))) {
+          for (const sum of [entry.q, entry.cost, ...Object.values(entry.cc), ...Object.values(entry.pc)]) {
+            expect(sum).toBeGreaterThanOrEqual(0);
+            expect(sum).toBeLessThan(Infinity);
+          }
         }
-      }
-    }));
+      }),
+    );
   });
 });
 
 describe('a sale', () => {
   it('is measured against the average before it', () => {
-    const ops = [buy(1, 2, 100, { fee: 2 }), buy(2, 2, 200), sell(3, 1, 300, { fee: 1 }), btc(4, 'withdraw', { qty: 1 })];
+    const ops = [
+      buy(1, 2, 100, { fee: 2 }),
+      buy(2, 2, 200),
+      sell(3, 1, 300, { fee: 1 }),
+      btc(4, 'withdraw', { qty: 1 }),
+    ];
     const book = bookOf(diary({ ops }), TODAY);
-    expect(tradeResult(book, ops[2]?.id ?? '')).toEqual({ avg: 150.5, qty: 1, proceeds: 299, cost: 150.5, pnl: 148.5, pct: 148.5 / 150.5 });
+    expect(tradeResult(book, ops[2]?.id ?? '')).toEqual({
+      avg: 150.5,
+      qty: 1,
+      proceeds: 299,
+      cost: 150.5,
+      pnl: 148.5,
+      pct: 148.5 / 150.5,
+    });
     expect(tradeResult(book, ops[3]?.id ?? '')).toBeNull();
   });
 
   it('of something that was never bought has no result', () => {
     const ops = [sell(3, 1, 300)];
-    expect(tradeResult(bookOf(diary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({ avg: null, proceeds: 300, pnl: null, pct: null });
+    expect(tradeResult(bookOf(diary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
+      avg: null,
+      proceeds: 300,
+      pnl: null,
+      pct: null,
+    });
   });
 });
 
@@ -124,13 +177,26 @@ describe('the rows of the asset tables', () => {
   it('show the day and the result since the purchase', () => {
     const doc = { ops: [buy(9, 2, 100)], days: [closed('2024-03-09', { BTC: 110 })] };
     expect(rows(doc, { BTC: { p: 121 } })[0]).toMatchObject({
-      id: 'BTC', q: 2, v: 242, share: 1, dayAbs: 22, cost: 200, gain: 42, gainPct: 0.21, avg: 100, since: '2024-03-09', ownAvg: false,
+      id: 'BTC',
+      q: 2,
+      v: 242,
+      share: 1,
+      dayAbs: 22,
+      cost: 200,
+      gain: 42,
+      gainPct: 0.21,
+      avg: 100,
+      since: '2024-03-09',
+      ownAvg: false,
     });
     expect(rows(doc, { BTC: { p: 121 } })[0]?.dayPct).toBeCloseTo(0.1, 12);
   });
 
   it('count in the chosen currency: dollars rose when the ruble fell', () => {
-    const doc = { ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })], days: [closed('2024-03-09', {}, { fx: 90 })] };
+    const doc = {
+      ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })],
+      days: [closed('2024-03-09', {}, { fx: 90 })],
+    };
     const row = rows(doc, {}, 'RUB', 92)[0];
     expect(row?.dayPct).toBeCloseTo(92 / 90 - 1, 12);
     expect(row?.dayAbs).toBeCloseTo(20, 9);
@@ -140,10 +206,20 @@ describe('the rows of the asset tables', () => {
   });
 
   it('know nothing of the day of a coin without an earlier price, and sort it last', () => {
-    const list = rows({ ops: [buy(10, 2, 100), op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] }, { BTC: { p: 90, ch24: -0.1 }, ETH: { p: 7 } });
-    expect(list.map((row) => [row.id, row.dayPct && Number(row.dayPct.toFixed(9))])).toEqual([['BTC', -0.1], ['ETH', null]]);
+    const list = rows(
+      { ops: [buy(10, 2, 100), op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] },
+      { BTC: { p: 90, ch24: -0.1 }, ETH: { p: 7 } },
+    );
+    expect(list.map((row) => [row.id, row.dayPct && Number(row.dayPct.toFixed(9))])).toEqual([
+      ['BTC', -0.1],
+      ['ETH', null],
+    ]);
     const order = (key: string, dir: string) => sortRows(list, key, dir).map((row) => row.id);
-    expect([order('dayPct', 'desc'), order('dayPct', 'asc'), order('name', 'desc'), order('?', 'desc')])
-      .toEqual([['BTC', 'ETH'], ['ETH', 'BTC'], ['ETH', 'BTC'], ['BTC', 'ETH']]);
+    expect([order('dayPct', 'desc'), order('dayPct', 'asc'), order('name', 'desc'), order('?', 'desc')]).toEqual([
+      ['BTC', 'ETH'],
+      ['ETH', 'BTC'],
+      ['ETH', 'BTC'],
+      ['BTC', 'ETH'],
+    ]);
   });
 });

@@ -41,7 +41,12 @@ interface Costs {
   sales: Map<string, TradeResult>;
 }
 
-interface OwnPrice { id: string; avg: number; d: Day; t: Ms }
+interface OwnPrice {
+  id: string;
+  avg: number;
+  d: Day;
+  t: Ms;
+}
 
 /** Goes through the history once and keeps what every asset has cost so far. */
 class CostWalk implements Costs {
@@ -57,7 +62,7 @@ class CostWalk implements Costs {
   }
 
   private entry(id: string): CostEntry {
-    return this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false };
+    return (this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false });
   }
 
   /** Dollars spent on a day, in each currency at the day's rate. */
@@ -93,7 +98,11 @@ class CostWalk implements Costs {
 
   /** Applies the own average prices that were set before a moment. */
   private applyOwnPrices(day: Day, t: Ms): void {
-    for (let next = this.ownPrices[0]; next && (next.d < day || (next.d === day && next.t <= t)); next = this.ownPrices[0]) {
+    for (
+      let next = this.ownPrices[0];
+      next && (next.d < day || (next.d === day && next.t <= t));
+      next = this.ownPrices[0]
+    ) {
       this.ownPrices.shift();
       const entry = this.entries[next.id];
       if (!entry || entry.q <= DUST) continue;
@@ -112,7 +121,8 @@ class CostWalk implements Costs {
       this.applyOwnPrices(d, -Infinity);
       for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
         const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
-        if (change > 0) this.bringIn(id, change, Number(assets[id]?.p) || index.dayPrice(id, d) || index.lastPrice(id), d);
+        if (change > 0)
+          this.bringIn(id, change, Number(assets[id]?.p) || index.dayPrice(id, d) || index.lastPrice(id), d);
         else if (change < 0) this.takeOut(id, -change, true);
       }
       before = assets;
@@ -131,7 +141,7 @@ class CostWalk implements Costs {
         if (id === op.fund && Number(op.fundPrice) > 0) return Number(op.fundPrice);
         break;
       case 'transfer':
-        if (id === op.toAsset) return (Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '') / units;
+        if (id === op.toAsset) return ((Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '')) / units;
         break;
       case 'income':
         if (own) return 0;

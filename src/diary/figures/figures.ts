@@ -2,9 +2,28 @@
 import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { withSubject } from '../opening/with-subject';
-import { closeDay, type CloseExtra, type CloseOf, fillPrices, missingDays, pricelessDays, reprice } from '../days/closing';
+import {
+  closeDay,
+  type CloseExtra,
+  type CloseOf,
+  fillPrices,
+  missingDays,
+  pricelessDays,
+  reprice,
+} from '../days/closing';
 import { avgPrice, costBasis, setEntryPrice, tradeResult } from './costs';
-import { curCodes, curList, fiatCfg, fiatCodes, fxLive, isCode, isFiat, ownCur, setFiatCfg, setFxLive } from '../document/currencies';
+import {
+  curCodes,
+  curList,
+  fiatCfg,
+  fiatCodes,
+  fxLive,
+  isCode,
+  isFiat,
+  ownCur,
+  setFiatCfg,
+  setFxLive,
+} from '../document/currencies';
 import { applyImport, type ImportResult } from '../opening/import';
 import { liveView, trackLive } from '../days/live';
 import { assetEx, exHoldings, isTv, mk, primaryEx } from '../days/live-assets';
@@ -18,7 +37,15 @@ import { assetRows, sortRows } from './rows';
 import { dropStake, putStake, stake, stakedQty, stakeOps, stakes } from '../staking/stakes';
 import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from '../staking/journal';
 import { stakePlan } from '../staking/plan';
-import { addMonthsIso, STAKE_PAYOUTS, STAKE_VKEYS, stakeApy, stakeAprAt, stakeEvery, stakeSnap } from '../staking/schedule';
+import {
+  addMonthsIso,
+  STAKE_PAYOUTS,
+  STAKE_VKEYS,
+  stakeApy,
+  stakeAprAt,
+  stakeEvery,
+  stakeSnap,
+} from '../staking/schedule';
 import { allocation, composition } from './structure';
 import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Settings, Stake, StakePlan } from '../types';
 import { candles } from './value-candles';
@@ -28,12 +55,19 @@ const settings = (): Settings => openDoc().settings;
 const now = (code: string): number | null => rate(openBook(), code, marketNow());
 
 const staking = {
-  STAKE_PAYOUTS, STAKE_VKEYS,
-  addMonthsIso, stakeApy, stakeAprAt, stakeEvery, stakeSnap,
+  STAKE_PAYOUTS,
+  STAKE_VKEYS,
+  addMonthsIso,
+  stakeApy,
+  stakeAprAt,
+  stakeEvery,
+  stakeSnap,
   stakePlan: (one: Stake, until: Day = util.today()) => stakePlan(one, until),
   stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, util.today())),
   ...withSubject(openDoc, {
-    stakes, stake, stakeChanges,
+    stakes,
+    stake,
+    stakeChanges,
     stakeOps: (doc: Diary, until: Day = util.today()) => stakeOps(doc, until),
     stakeEnds: (doc: Diary) => stakeEnds(doc, Date.now()),
     stakeJournal: (doc: Diary) => stakeJournal(doc, Date.now()),
@@ -51,9 +85,18 @@ const staking = {
 };
 
 const rates = {
-  isCode, isFiat, retIn,
+  isCode,
+  isFiat,
+  retIn,
   ...withSubject(settings, {
-    curList, fiatCodes, curCodes, ownCur, fiatCfg, setFiatCfg, fxLive, setFxLive,
+    curList,
+    fiatCodes,
+    curCodes,
+    ownCur,
+    fiatCfg,
+    setFiatCfg,
+    fxLive,
+    setFxLive,
     fxSrc: (own: Settings, code: string) => fiatCfg(own, code).src,
   }),
   ...withSubject(openBook, {
@@ -61,7 +104,8 @@ const rates = {
     fxNow: (book: Book) => fxNow(book, marketNow()),
     fxBuyNow: (book: Book) => rateBuy(book, 'RUB'),
     ratesNow: (book: Book) => ratesNow(book, marketNow()),
-    rateBuy, ratesBuyNow,
+    rateBuy,
+    ratesBuyNow,
   }),
   unitsAt: (of: DayView | null, code?: string | null, cost?: boolean) => unitsAt(of, code, cost, now),
   inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
@@ -69,7 +113,8 @@ const rates = {
 };
 
 const days = {
-  isTv, mk,
+  isTv,
+  mk,
   ...withSubject(openBook, {
     liveView: (book: Book, prices: PriceTable, day: Day = util.today()) => liveView(book, prices, day, marketNow()),
     trackLive: (book: Book, live: LiveView, prices: PriceTable) => trackLive(book, live, prices, Date.now()),
@@ -101,8 +146,20 @@ const days = {
 const results = {
   sortRows,
   ...withSubject(openBook, {
-    views, view, lastClosed, allViews, rangeViews, candles, stats, mwr, allocation, composition,
-    costBasis, tradeResult, avgPrice, assetRows,
+    views,
+    view,
+    lastClosed,
+    allViews,
+    rangeViews,
+    candles,
+    stats,
+    mwr,
+    allocation,
+    composition,
+    costBasis,
+    tradeResult,
+    avgPrice,
+    assetRows,
     setEntryPrice: (book: Book, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
   }),
   applyImport(result: ImportResult): void {

@@ -24,7 +24,8 @@ function book(ops: Op[], days: DayRecord[], fields: Partial<Diary> = {}) {
 
 const bitcoin = (n: number, qty: number, price = 1000) =>
   op(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'BTC', qty: Math.abs(qty), price });
-const cash = (n: number, qty: number) => op(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'USDT', qty: Math.abs(qty) });
+const cash = (n: number, qty: number) =>
+  op(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'USDT', qty: Math.abs(qty) });
 
 describe('a period', () => {
   it('can be worked out by hand', () => {
@@ -32,12 +33,20 @@ describe('a period', () => {
     const seen = book([bitcoin(1, 1), bitcoin(3, 1, 1100)], closes([1000, 1100, 1155, 924]));
     const result = stats(seen);
     expect(result).toMatchObject({
-      cur: 'USD', from: day(1), to: day(4), days: 4, pnl: 100 + 110 - 462, flows: 2100, pos: 2, neg: 1,
-      best: { d: day(2), ret: 0.1 }, worst: { d: day(4), pnl: -462 },
+      cur: 'USD',
+      from: day(1),
+      to: day(4),
+      days: 4,
+      pnl: 100 + 110 - 462,
+      flows: 2100,
+      pos: 2,
+      neg: 1,
+      best: { d: day(2), ret: 0.1 },
+      worst: { d: day(4), pnl: -462 },
     });
     expect(result?.twr).toBeCloseTo(1.1 * 1.05 * 0.8 - 1, 12);
     expect(result?.maxDd).toBeCloseTo(-0.2, 12);
-    expect(result?.base).toBeCloseTo(1000 + 1100 * 2 / 4, 9);
+    expect(result?.base).toBeCloseTo(1000 + (1100 * 2) / 4, 9);
   });
 
   it.each<[name: string, prices: number[], twr: number, maxDd: number, vol: number]>([
@@ -46,17 +55,21 @@ describe('a period', () => {
     ['a single day', [1000, 900], -0.1, 0, 0],
   ])('%s', (_, prices, twr, maxDd, vol) => {
     const result = stats(book([bitcoin(1, 1)], closes(prices)), day(2));
-    expect([result?.twr, result?.maxDd, result?.vol].map((figure) => Number(figure?.toFixed(6)) + 0)).toEqual([twr, maxDd, vol]);
+    expect([result?.twr, result?.maxDd, result?.vol].map((figure) => Number(figure?.toFixed(6)) + 0)).toEqual([
+      twr,
+      maxDd,
+      vol,
+    ]);
   });
 
-  it('without a day has no statistics; in a currency without days of its own it has the dollar\'s', () => {
+  it("without a day has no statistics; in a currency without days of its own it has the dollar's", () => {
     const seen = book([bitcoin(1, 1)], closes([1000, 1100]));
     expect(stats(seen, '2025-01-01')).toBeNull();
     expect(stats(seen, null, null, null, 'EUR')).toMatchObject({ cur: 'USD', pnl: 100 });
     expect(stats(seen, null, null, null, 'BTC')).toMatchObject({ cur: 'BTC', pnl: 0 });
   });
 
-  it('follows today\'s income, not only its value', () => {
+  it("follows today's income, not only its value", () => {
     const seen = book([bitcoin(1, 1)], closes([1000]));
     const live = liveView(seen, { BTC: { p: 1000 } }, day(2), NO_MARKET);
     expect(stats(seen, null, null, live)?.pnl).toBe(0);
@@ -66,20 +79,25 @@ describe('a period', () => {
 
 describe('the return on the money', () => {
   it.each<[name: string, flow: Op, base: number]>([
-    ['money brought in works from the start of its day', cash(6, 1000), 1000 + 1000 * 5 / 10],
-    ['money taken out works until the end of its day', cash(6, -500), 1000 - 500 * 4 / 10],
+    ['money brought in works from the start of its day', cash(6, 1000), 1000 + (1000 * 5) / 10],
+    ['money taken out works until the end of its day', cash(6, -500), 1000 - (500 * 4) / 10],
   ])('%s', (_, flow, base) => {
-    const seen = book([cash(0, 900), bitcoin(0, 0.1), flow], [closed(day(0), { BTC: 1000 }), ...closes([...Array(9).fill(1000), 2000])]);
+    const seen = book(
+      [cash(0, 900), bitcoin(0, 0.1), flow],
+      [closed(day(0), { BTC: 1000 }), ...closes([...Array(9).fill(1000), 2000])],
+    );
     expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
 
   it('measures money that joined late by itself', () => {
-    const joined = book([bitcoin(1, 1), cash(91, 8000), op(day(91), 'buy', { asset: 'BTC', qty: 8, price: 1000, fund: 'USDT' })],
-      closes([...Array(95).fill(1000), 800]));
+    const joined = book(
+      [bitcoin(1, 1), cash(91, 8000), op(day(91), 'buy', { asset: 'BTC', qty: 8, price: 1000, fund: 'USDT' })],
+      closes([...Array(95).fill(1000), 800]),
+    );
     expect(stats(joined)).toMatchObject({ pnl: -1800, mwr: -0.2 });
   });
 
-  it('doesn\'t count the time in which nothing was at work', () => {
+  it("doesn't count the time in which nothing was at work", () => {
     const emptied = book([bitcoin(1, 1), bitcoin(2, -1, 1050)], closes([1000, ...Array(29).fill(1050)]));
     expect(mwr(emptied, rangeViews(emptied, day(2))).mwr).toBeCloseTo(0.05, 12);
   });
@@ -94,18 +112,28 @@ const act = record({
 });
 
 it('chains the days of any history: periods side by side multiply to the whole', () => {
-  assert(property(array(act, { maxLength: 20 }), integer({ min: 1, max: 11 }), (acts, cut) => {
-    const ops = acts.map(({ at, type, ...fields }) => op(day(at), type, { asset: 'BTC', toAsset: 'ETH', price: 1000, ...fields }));
-    const seen = book([bitcoin(1, 1), ...ops], closes([1000, 1010, 990, 1200, 800, 1000, 1, 1000, 5000, 900, 950, 1000]));
-    const [whole, before, after] = [stats(seen), stats(seen, null, day(cut)), stats(seen, day(cut + 1))];
-    const chained = (1 + (before?.twr ?? 0)) * (1 + (after?.twr ?? 0)) - 1;
-    expect(chained).toBeCloseTo(whole?.twr ?? NaN, 6);
-    expect((before?.pnl ?? 0) + (after?.pnl ?? 0)).toBeCloseTo(whole?.pnl ?? NaN, 6);
-  }));
+  assert(
+    property(array(act, { maxLength: 20 }), integer({ min: 1, max: 11 }), (acts, cut) => {
+      const ops = acts.map(({ at, type, ...fields }) =>
+        op(day(at), type, { asset: 'BTC', toAsset: 'ETH', price: 1000, ...fields }),
+      );
+      const seen = book(
+        [bitcoin(1, 1), ...ops],
+        closes([1000, 1010, 990, 1200, 800, 1000, 1, 1000, 5000, 900, 950, 1000]),
+      );
+      const [whole, before, after] = [stats(seen), stats(seen, null, day(cut)), stats(seen, day(cut + 1))];
+      const chained = (1 + (before?.twr ?? 0)) * (1 + (after?.twr ?? 0)) - 1;
+      expect(chained).toBeCloseTo(whole?.twr ?? NaN, 6);
+      expect((before?.pnl ?? 0) + (after?.pnl ?? 0)).toBeCloseTo(whole?.pnl ?? NaN, 6);
+    }),
+  );
 });
 
 describe('the days of a period', () => {
-  const seen = book([bitcoin(1, 1)], [closed(day(1), { BTC: 1000 }), closed(day(3), { BTC: 1000 }), closed(day(6), { BTC: 1000 })]);
+  const seen = book(
+    [bitcoin(1, 1)],
+    [closed(day(1), { BTC: 1000 }), closed(day(3), { BTC: 1000 }), closed(day(6), { BTC: 1000 })],
+  );
   const live = liveView(seen, {}, day(7), NO_MARKET);
 
   it('end with today unless it is closed', () => {
@@ -116,36 +144,59 @@ describe('the days of a period', () => {
   });
 
   it('hold for the days after them that have no view', () => {
-    expect([0, 1, 2, 5, 6, 7].map((n) => viewAt(seen, day(n))?.d ?? null)).toEqual([1, 1, 1, 3, 6].map(day).concat(null as never));
+    expect([0, 1, 2, 5, 6, 7].map((n) => viewAt(seen, day(n))?.d ?? null)).toEqual(
+      [1, 1, 1, 3, 6].map(day).concat(null as never),
+    );
   });
 });
 
 it('draws a day without quotes as its income alone', () => {
-  const seen = book([bitcoin(1, 1), cash(2, 500)], [
-    closed(day(1), { BTC: 1000 }), closed(day(2), { BTC: 1100 }), closed(day(3), { BTC: 1200 }, { ohlc: { o: 1610, h: 1900, l: 1500, c: 1700 } }),
+  const seen = book(
+    [bitcoin(1, 1), cash(2, 500)],
+    [
+      closed(day(1), { BTC: 1000 }),
+      closed(day(2), { BTC: 1100 }),
+      closed(day(3), { BTC: 1200 }, { ohlc: { o: 1610, h: 1900, l: 1500, c: 1700 } }),
+    ],
+  );
+  expect(candles(seen, day(2))).toMatchObject([
+    { o: 1500, h: 1600, l: 1500, c: 1600, pnl: 100 },
+    { o: 1610, h: 1900, l: 1500, c: 1700 },
   ]);
-  expect(candles(seen, day(2))).toMatchObject([{ o: 1500, h: 1600, l: 1500, c: 1600, pnl: 100 }, { o: 1610, h: 1900, l: 1500, c: 1700 }]);
   expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 150_000, c: 160_000 }]);
 });
 
 describe('the categories', () => {
   const categories = [
-    { name: 'Фонд', plan: 0, color: '#111111', fund: true }, { name: 'BTC', plan: 0.5, color: '#222222' },
-    { name: 'Акции', plan: 0.1, color: '#333333' }, { name: 'ETH', plan: 0, color: '#444444' },
+    { name: 'Фонд', plan: 0, color: '#111111', fund: true },
+    { name: 'BTC', plan: 0.5, color: '#222222' },
+    { name: 'Акции', plan: 0.1, color: '#333333' },
+    { name: 'ETH', plan: 0, color: '#444444' },
   ];
 
-  it('stand against their plan; one that is planned shows at zero, one worth nothing doesn\'t', () => {
+  it("stand against their plan; one that is planned shows at zero, one worth nothing doesn't", () => {
     const seen = book([bitcoin(1, 1)], closes([1000]), { categories });
-    const { total, rows } = allocation(seen, { ...seen.views[0], cats: { BTC: 750, Фонд: 250, ETH: 0.003, Старая: 5 } } as never);
+    const { total, rows } = allocation(seen, {
+      ...seen.views[0],
+      cats: { BTC: 750, Фонд: 250, ETH: 0.003, Старая: 5 },
+    } as never);
     expect(total).toBeCloseTo(1005.003, 9);
     expect(rows.map((row) => row.name)).toEqual(['Фонд', 'BTC', 'Акции', 'Старая']);
-    expect(rows[2]).toMatchObject({ value: 0, share: 0, dev: -0.1, planValue: total * 0.1, devValue: total * 0.1, fund: false });
+    expect(rows[2]).toMatchObject({
+      value: 0,
+      share: 0,
+      dev: -0.1,
+      planValue: total * 0.1,
+      devValue: total * 0.1,
+      fund: false,
+    });
   });
 
   it('list what they hold, the largest first', () => {
     const seen = book([bitcoin(1, 1), op(day(1), 'deposit', { asset: 'USDT', qty: 10, cat: 'BTC' })], closes([1000]));
     expect(composition(seen)['BTC']).toEqual([
-      { kind: 'asset', id: 'BTC', q: 1, p: 1000, v: 1000 }, { kind: 'asset', id: 'USDT', q: 10, p: 1, v: 10 },
+      { kind: 'asset', id: 'BTC', q: 1, p: 1000, v: 1000 },
+      { kind: 'asset', id: 'USDT', q: 10, p: 1, v: 10 },
     ]);
   });
 });

@@ -16,7 +16,11 @@ export interface MoneyReturn {
   base: number | null;
 }
 
-export interface DayResult { d: Day; ret: number; pnl: number }
+export interface DayResult {
+  d: Day;
+  ret: number;
+  pnl: number;
+}
 
 /** How a period went, in one currency. */
 export interface PeriodStats extends MoneyReturn {
@@ -62,7 +66,11 @@ export function mwr(book: Book, vs: readonly DayView[], cur?: string | null): Mo
 }
 
 function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
-  const results = vs.map((view): DayResult => ({ d: view.d, ret: retIn(view, code) ?? 0, pnl: pnlIn(view, code) ?? 0 }));
+  const results = vs.map((view): DayResult => ({
+    d: view.d,
+    ret: retIn(view, code) ?? 0,
+    pnl: pnlIn(view, code) ?? 0,
+  }));
   const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
   let [best, worst, index, peak, maxDd] = [start, start, 1, -Infinity, 0];
   for (const day of results) {
@@ -73,11 +81,19 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     maxDd = Math.min(maxDd, index / peak - 1);
   }
   return {
-    cur: code, from: first.d, to: vs.at(-1)?.d ?? first.d, days: vs.length,
-    twr: index - 1, pnl: util.sum(results, (day) => day.pnl), flows: util.sum(vs, (view) => inCur(view, view.flow, code)),
+    cur: code,
+    from: first.d,
+    to: vs.at(-1)?.d ?? first.d,
+    days: vs.length,
+    twr: index - 1,
+    pnl: util.sum(results, (day) => day.pnl),
+    flows: util.sum(vs, (view) => inCur(view, view.flow, code)),
     ...mwr(book, vs, code),
-    best, worst, maxDd,
-    pos: results.filter((day) => day.pnl > 0).length, neg: results.filter((day) => day.pnl < 0).length,
+    best,
+    worst,
+    maxDd,
+    pos: results.filter((day) => day.pnl > 0).length,
+    neg: results.filter((day) => day.pnl < 0).length,
     vol: stdev(results.map((day) => day.ret)),
   };
 }
@@ -86,14 +102,22 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
 function liveKey(live: LiveView | null | undefined, code: string): string {
   if (!live) return '';
   const figures = [
-    live.usd * 100, (live.pnl ?? 0) * 100, (live.fx ?? 0) * 1e4, live.btcPx ?? 0, (unitsAt(live, code) ?? 0) * 1e6,
+    live.usd * 100,
+    (live.pnl ?? 0) * 100,
+    (live.fx ?? 0) * 1e4,
+    live.btcPx ?? 0,
+    (unitsAt(live, code) ?? 0) * 1e6,
   ];
   return [live.d, ...figures.map(Math.round)].join();
 }
 
 /** How a period went; null when it holds no day. */
 export function stats(
-  book: Book, from?: Day | null, to?: Day | null, live?: LiveView | null, cur?: string | null,
+  book: Book,
+  from?: Day | null,
+  to?: Day | null,
+  live?: LiveView | null,
+  cur?: string | null,
 ): PeriodStats | null {
   const code = figuresIn(book, cur);
   const answers = kept(book, 'stats', () => new Map<string, PeriodStats>());

@@ -27,7 +27,11 @@ export interface AssetRow {
 }
 
 /** The currency that rows are counted in, with its price in dollars now and at the last close. */
-interface Money { code: string | null; now: number; before: number }
+interface Money {
+  code: string | null;
+  now: number;
+  before: number;
+}
 
 const DOLLARS: Money = { code: null, now: 1, before: 1 };
 
@@ -57,10 +61,8 @@ function dayChange(asset: Asset, held: LiveAsset, money: Money): Pick<AssetRow, 
 /** The cost of the units held, in dollars; in another currency what was paid in it, at today's rate. */
 function costOf(entry: CostEntry | undefined, q: number, money: Money): number | null {
   if (!entry || entry.q <= DUST) return null;
-  const cost = money.code
-    ? (entry.cc[money.code] ?? 0) * money.now + (entry.pc[money.code] ?? 0)
-    : entry.cost;
-  return cost * q / entry.q;
+  const cost = money.code ? (entry.cc[money.code] ?? 0) * money.now + (entry.pc[money.code] ?? 0) : entry.cost;
+  return (cost * q) / entry.q;
 }
 
 export function assetRows(book: Book, view: LiveView, cur?: string | null): AssetRow[] {
@@ -72,11 +74,25 @@ export function assetRows(book: Book, view: LiveView, cur?: string | null): Asse
     if (!asset || !q) return [];
     const cost = costOf(basis[id], q, money);
     const gain = cost === null ? null : v - cost;
-    return [{
-      id, asset, q, p, v, share: view.assetSum ? v / view.assetSum : 0, ...dayChange(asset, held, money), live, cat: asset.cat,
-      cost, gain, gainPct: gain !== null && cost && cost > 1e-9 ? gain / cost : null, avg: cost === null ? null : cost / q,
-      since: basis[id]?.since ?? null, ownAvg: basis[id]?.own ?? false,
-    }];
+    return [
+      {
+        id,
+        asset,
+        q,
+        p,
+        v,
+        share: view.assetSum ? v / view.assetSum : 0,
+        ...dayChange(asset, held, money),
+        live,
+        cat: asset.cat,
+        cost,
+        gain,
+        gainPct: gain !== null && cost && cost > 1e-9 ? gain / cost : null,
+        avg: cost === null ? null : cost / q,
+        since: basis[id]?.since ?? null,
+        ownAvg: basis[id]?.own ?? false,
+      },
+    ];
   });
 }
 

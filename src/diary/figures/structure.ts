@@ -38,7 +38,16 @@ export function allocation({ doc }: Book, view: DayView | null): { total: number
     const value = worth.get(name) ?? 0;
     const share = total ? value / total : 0;
     const planValue = plan * total;
-    return { name, value, share, plan, color: catColor(doc, name), dev: share - plan, planValue, devValue: planValue - value };
+    return {
+      name,
+      value,
+      share,
+      plan,
+      color: catColor(doc, name),
+      dev: share - plan,
+      planValue,
+      devValue: planValue - value,
+    };
   };
   const own = doc.categories
     .filter(({ name, plan }) => plan || (worth.get(name) ?? 0) > LEAST_SHOWN)

@@ -28,14 +28,27 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
   const high = ohlc ? [value(ohlc.h)] : [];
   const low = ohlc ? [value(ohlc.l)] : [];
   return {
-    d: view.d, t: util.dayStartMs(view.d), o, h: Math.max(o, c, ...high), l: Math.min(o, c, ...low), c,
-    pnl: view.pnl, ret: view.ret, flow: view.flow, live: Boolean(view.live), src: view.src,
+    d: view.d,
+    t: util.dayStartMs(view.d),
+    o,
+    h: Math.max(o, c, ...high),
+    l: Math.min(o, c, ...low),
+    c,
+    pnl: view.pnl,
+    ret: view.ret,
+    flow: view.flow,
+    live: Boolean(view.live),
+    src: view.src,
   };
 }
 
 /** Daily candles of the portfolio's value. */
 export function candles(
-  book: Book, from?: Day | null, to?: Day | null, cur?: string | null, live?: LiveView | null,
+  book: Book,
+  from?: Day | null,
+  to?: Day | null,
+  cur?: string | null,
+  live?: LiveView | null,
 ): ValueCandle[] {
   const shown = rangeViews(book, from, to, live);
   const before = from ? book.views[lastUpTo(book.views, util.addDays(from, -1))] : undefined;

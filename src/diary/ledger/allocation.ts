@@ -25,7 +25,7 @@ export function entering(cat: string, id: string, units: number): Move {
 }
 
 function addUnits(alloc: Allocation, cat: string, id: string, units: number): void {
-  const entry = alloc[cat] ??= { a: amounts() };
+  const entry = (alloc[cat] ??= { a: amounts() });
   const now = (entry.a[id] ?? 0) + units;
   if (Math.abs(now) < DUST) delete entry.a[id];
   else entry.a[id] = now;
@@ -93,7 +93,13 @@ export function takenUnits(index: DocIndex, alloc: Allocation, id: string, units
   const missing = takeFrom([first, index.home(id), index.fund], alloc, id, units, moves);
   if (missing > DUST) {
     const byHand = (cat: string): number => Number(isManualCat(index.doc, cat));
-    takeFrom(Object.keys(alloc).toSorted((a, b) => byHand(a) - byHand(b)), alloc, id, missing, moves);
+    takeFrom(
+      Object.keys(alloc).toSorted((a, b) => byHand(a) - byHand(b)),
+      alloc,
+      id,
+      missing,
+      moves,
+    );
   }
   return moves;
 }
@@ -102,7 +108,13 @@ export function takenUnits(index: DocIndex, alloc: Allocation, id: string, units
  * Units that come into the portfolio or leave it through a category (the asset's own when none is named).
  * What the category lacks is taken from others; what nobody holds leaves it below zero.
  */
-export function throughCategory(index: DocIndex, alloc: Allocation, id: string, units: number, cat?: string | null): Move[] {
+export function throughCategory(
+  index: DocIndex,
+  alloc: Allocation,
+  id: string,
+  units: number,
+  cat?: string | null,
+): Move[] {
   const first = cat || index.home(id);
   if (!units || !id) return [];
   if (unitsIn(alloc, first, id) + units >= -DUST || units > 0) return [entering(first, id, units)];
@@ -114,7 +126,12 @@ export function throughCategory(index: DocIndex, alloc: Allocation, id: string, 
 
 /** Moves a dollar amount between categories: stablecoins first, then the largest holdings; the rest as a debt in USDT. */
 export function valueMoves(
-  index: DocIndex, alloc: Allocation, from: string, to: string, amount: number, priceOf: PriceOf,
+  index: DocIndex,
+  alloc: Allocation,
+  from: string,
+  to: string,
+  amount: number,
+  priceOf: PriceOf,
 ): Move[] {
   if (!(amount > 0)) return [];
   const rank = (id: string): number => (id === 'USDT' ? 0 : index.isStable(id) ? 1 : 2);

@@ -1,5 +1,14 @@
 import {
-  DUST, catValue, entering, movedUnits, moveUnits, NO_MONEY, takenUnits, throughCategory, unitsIn, valueMoves,
+  DUST,
+  catValue,
+  entering,
+  movedUnits,
+  moveUnits,
+  NO_MONEY,
+  takenUnits,
+  throughCategory,
+  unitsIn,
+  valueMoves,
 } from './allocation';
 import { amounts } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
@@ -178,7 +187,7 @@ function loss(work: Work): number {
 function adjust(work: Work): number {
   const { op, asset, state } = work;
   if (!asset) return 0;
-  const held = op.cat ? work.holds(op.cat, asset) : state.q[asset] ?? 0;
+  const held = op.cat ? work.holds(op.cat, asset) : (state.q[asset] ?? 0);
   const difference = number(op.value) - held;
   work.through(op.cat, difference);
   return op.asFlow ? difference * (positive(op.price) || work.priceOf(asset)) : 0;
@@ -233,15 +242,28 @@ function realloc(work: Work): number {
     const units = Math.max(0, Math.min(work.qty, work.holds(from, asset)));
     work.move({ id: asset, units, from, to });
   } else {
-    for (const move of valueMoves(index, state.alloc, from, to, number(op.value), (id) => work.priceOf(id))) work.move(move);
+    for (const move of valueMoves(index, state.alloc, from, to, number(op.value), (id) => work.priceOf(id)))
+      work.move(move);
   }
   return 0;
 }
 
 /** Each changes the state and answers the dollars that came from outside. Notes change nothing. */
-const EFFECTS = new Map<string, (work: Work) => number>(Object.entries({
-  buy, sell, deposit, withdraw, transfer, realloc, income, loss, valuation, compose, adjust,
-}));
+const EFFECTS = new Map<string, (work: Work) => number>(
+  Object.entries({
+    buy,
+    sell,
+    deposit,
+    withdraw,
+    transfer,
+    realloc,
+    income,
+    loss,
+    valuation,
+    compose,
+    adjust,
+  }),
+);
 
 /**
  * Applies an operation to a state, which it changes. The flow is the money brought in from outside,

@@ -18,7 +18,11 @@ export function dayReturn(income: number, before: number, flow: number, passed?:
  * One's own coins, written down as brought in and taken out, make about twice the capital: that is an ordinary day.
  */
 export function passedThrough(
-  { walk }: Pick<Book, 'walk'>, before: number, after: Day, upTo: Day | null, flow: number,
+  { walk }: Pick<Book, 'walk'>,
+  before: number,
+  after: Day,
+  upTo: Day | null,
+  flow: number,
 ): number | undefined {
   let now = 0;
   let most = 0;

@@ -8,7 +8,9 @@ function april(): Diary {
   return diary({
     baseline: { d: '2024-03-31', q: { USDT: 1000 }, alloc: { 'Валютный фонд': { a: { USDT: 1000 } } }, flow: 120 },
     days: [
-      { d: '2024-03-30', src: 'excel', usd: 500, pnl: 0 }, { d: '2024-03-31', src: 'excel', usd: 880, pnl: 80 }, closed('2024-04-01', {}),
+      { d: '2024-03-30', src: 'excel', usd: 500, pnl: 0 },
+      { d: '2024-03-31', src: 'excel', usd: 880, pnl: 80 },
+      closed('2024-04-01', {}),
     ],
     ops: [
       { ...op('2024-04-01', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '10:00' }), id: 'in' },
@@ -21,12 +23,20 @@ function april(): Diary {
 }
 
 const short = (doc: Diary, from: string | null, to: string | null) =>
-  flowItems(bookOf(doc, '2024-04-10'), from, to).map(({ key, flow, orig, edited }) => [key, flow, orig, ...(edited ? ['edited'] : [])]);
+  flowItems(bookOf(doc, '2024-04-10'), from, to).map(({ key, flow, orig, edited }) => [
+    key,
+    flow,
+    orig,
+    ...(edited ? ['edited'] : []),
+  ]);
 
 describe('what the money of a period is made of', () => {
-  it('lists operations, the report\'s correction and the reports, newest first', () => {
+  it("lists operations, the report's correction and the reports, newest first", () => {
     expect(short(april(), '2024-04-01', null)).toEqual([
-      ['op:found', 1, 1], ['op:outside', 10, 10], ['op:in', 50, 50], ['baseline', 120, 120],
+      ['op:found', 1, 1],
+      ['op:outside', 10, 10],
+      ['op:in', 50, 50],
+      ['baseline', 120, 120],
     ]);
     expect(short(april(), null, '2024-03-31')).toEqual([['excel:2024-03-31', 300, 300]]);
   });
@@ -38,10 +48,19 @@ describe('what the money of a period is made of', () => {
     extra.push({ id: 'x', d: '2024-04-05', v: -300, note: 'gift', t: 1 });
 
     expect(short(doc, '2024-03-31', null)).toEqual([
-      ['manual:x', -300, 0], ['op:found', 1, 1], ['op:own money', 7, 0, 'edited'], ['op:outside', 10, 10], ['op:in', 0, 50, 'edited'],
-      ['baseline', 100, 120, 'edited'], ['excel:2024-03-31', 290, 300, 'edited'],
+      ['manual:x', -300, 0],
+      ['op:found', 1, 1],
+      ['op:own money', 7, 0, 'edited'],
+      ['op:outside', 10, 10],
+      ['op:in', 0, 50, 'edited'],
+      ['baseline', 100, 120, 'edited'],
+      ['excel:2024-03-31', 290, 300, 'edited'],
     ]);
-    expect(inflowAdj(bookOf(doc, '2024-04-10'))).toEqual({ '2024-03-31': -10, '2024-04-01': -50 + 7 - 20, '2024-04-05': -300 });
+    expect(inflowAdj(bookOf(doc, '2024-04-10'))).toEqual({
+      '2024-03-31': -10,
+      '2024-04-01': -50 + 7 - 20,
+      '2024-04-05': -300,
+    });
     expect(bookOf(doc, '2024-04-10').views).toEqual(bookOf(april(), '2024-04-10').views);
   });
 

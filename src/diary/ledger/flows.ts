@@ -57,7 +57,16 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
   }
   for (const { id, d, t, v, note } of extra) {
     if (within(d)) {
-      found.push({ kind: 'manual', key: `manual:${id}`, d, t: t || 0, flow: Number(v) || 0, orig: 0, id, note: note || '' });
+      found.push({
+        kind: 'manual',
+        key: `manual:${id}`,
+        d,
+        t: t || 0,
+        flow: Number(v) || 0,
+        orig: 0,
+        id,
+        note: note || '',
+      });
     }
   }
   return found.toSorted((a, b) => (a.d === b.d ? b.t - a.t : a.d < b.d ? 1 : -1));
@@ -72,7 +81,7 @@ export function inflowAdj(book: Book): Amounts {
     if (day && dollars) changes[day] = (changes[day] ?? 0) + dollars;
   };
   const corrected = (key: string, flow: number): number =>
-    (Object.hasOwn(items, key) ? (Number(items[key]) || 0) - flow : 0);
+    Object.hasOwn(items, key) ? (Number(items[key]) || 0) - flow : 0;
 
   for (const { d, entries } of book.walk.steps) {
     for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));

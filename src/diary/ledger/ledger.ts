@@ -5,7 +5,18 @@ import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import { lastUpTo } from '../document/last-up-to';
 import { stakeOps } from '../staking/stakes';
-import type { Allocation, Amounts, Day, Diary, LedgerEntry, LedgerState, LedgerStep, LedgerWalk, Ms, Op } from '../types';
+import type {
+  Allocation,
+  Amounts,
+  Day,
+  Diary,
+  LedgerEntry,
+  LedgerState,
+  LedgerStep,
+  LedgerWalk,
+  Ms,
+  Op,
+} from '../types';
 
 /** How far back a history that nobody closed is looked into. */
 const FIRST_OP_LIMIT = 400;
@@ -27,7 +38,9 @@ export function opsSorted(doc: Diary): Op[] {
 }
 
 function baseState({ baseline }: Diary): LedgerState {
-  return baseline ? { q: amounts(baseline.q), alloc: copyAlloc(baseline.alloc) } : { q: amounts(), alloc: copyAlloc({}) };
+  return baseline
+    ? { q: amounts(baseline.q), alloc: copyAlloc(baseline.alloc) }
+    : { q: amounts(), alloc: copyAlloc({}) };
 }
 
 /** The operations that make the ledger, with the staking rewards due by today, in their order. */
@@ -45,7 +58,8 @@ export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
   const ops = ledgerOps(index.doc, today);
   for (let from = 0, to = 0; from < ops.length; from = to) {
     const d = ops[from]?.d ?? '';
-    do to++; while (ops[to]?.d === d);
+    do to++;
+    while (ops[to]?.d === d);
     const entries = ops.slice(from, to).map((op) => applyOp(index, op, final));
     steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
   }
@@ -79,7 +93,11 @@ export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
 }
 
 /** The money brought in or taken out after one day (null: from the start) and up to another (null: to the end). */
-export function flowsSince({ walk, doc: { baseline } }: Pick<Book, 'walk' | 'doc'>, after: Day | null, upTo: Day | null): number {
+export function flowsSince(
+  { walk, doc: { baseline } }: Pick<Book, 'walk' | 'doc'>,
+  after: Day | null,
+  upTo: Day | null,
+): number {
   const within = (day: Day): boolean => (!after || day > after) && (!upTo || day <= upTo);
   let flow = baseline?.flow && within(util.addDays(baseline.d, 1)) ? baseline.flow : 0;
   for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
@@ -197,7 +215,10 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
   const end = util.dayEndMs(day);
   const state = copyState(stateAt(book.walk, util.addDays(day, -1)));
   const points = [{ t: -Infinity, q: amounts(state.q) }];
-  const timed = entriesOn(book, day).map(({ op, moves }) => ({ t: op.t >= start && op.t <= end ? op.t : start, moves }));
+  const timed = entriesOn(book, day).map(({ op, moves }) => ({
+    t: op.t >= start && op.t <= end ? op.t : start,
+    moves,
+  }));
   for (const { t, moves } of timed.toSorted((a, b) => a.t - b.t)) {
     for (const move of moves) moveUnits(state, move);
     points.push({ t, q: amounts(state.q) });

@@ -53,7 +53,7 @@ export class Sweep {
 
   private unitsOf(name: string): number[] {
     let cat = this.cats.find((one) => one.name === name);
-    if (!cat) this.cats.push(cat = { name, units: this.units.slice().fill(0) });
+    if (!cat) this.cats.push((cat = { name, units: this.units.slice().fill(0) }));
     return cat.units;
   }
 

@@ -17,9 +17,12 @@ describe('importing reports', () => {
     const doc = imported(diary(), {
       days: [
         report('2024-03-01', 900, { assets: { BTC: { q: 1, p: 900 }, 'M:Трейдинг': { q: 1, p: 5 } } }),
-        report('2024-03-02', 1000, { assets: { BTC: { q: 1, p: 1010 } } }), report('2024-03-03', 1100),
+        report('2024-03-02', 1000, { assets: { BTC: { q: 1, p: 1010 } } }),
+        report('2024-03-03', 1100),
       ],
-      assets: [{ id: 'SOL', ticker: 'SOL', name: 'Solana', sym: 'SOLUSDT', cat: 'Альта', color: '#123456', kind: 'market' }],
+      assets: [
+        { id: 'SOL', ticker: 'SOL', name: 'Solana', sym: 'SOLUSDT', cat: 'Альта', color: '#123456', kind: 'market' },
+      ],
       report: [{ file: 'март.xlsx' }, { file: 'год.xlsx', summary: true }],
     });
     expect(doc.baseline).toMatchObject({ d: '2024-03-02', q: { BTC: 1 }, flow: 10 });
@@ -32,9 +35,16 @@ describe('importing reports', () => {
   });
 
   it('replaces the days that it brings again, and those that the app closed up to its end', () => {
-    const doc = diary({ days: [report('2024-02-29', 1), report('2024-03-01', 1), closed('2024-03-02', {}), closed('2024-03-03', {})] });
+    const doc = diary({
+      days: [report('2024-02-29', 1), report('2024-03-01', 1), closed('2024-03-02', {}), closed('2024-03-03', {})],
+    });
     imported(doc, { days: [report('2024-03-01', 5), report('2024-03-02', 6)] });
-    expect(doc.days.map((day) => [day.d, day.usd])).toEqual([['2024-02-29', 1], ['2024-03-01', 5], ['2024-03-02', 6], ['2024-03-03', undefined]]);
+    expect(doc.days.map((day) => [day.d, day.usd])).toEqual([
+      ['2024-02-29', 1],
+      ['2024-03-01', 5],
+      ['2024-03-02', 6],
+      ['2024-03-03', undefined],
+    ]);
   });
 
   it('takes the plan of the newest reports only; a first import clears the plan of the others', () => {
@@ -51,7 +61,10 @@ describe('importing reports', () => {
 
   it('follows the new names of categories', () => {
     const doc = diary({ catAlias: { Крипта: 'BTC', Монеты: 'BTC' } });
-    const given = { days: [report('2024-03-01', 30, { cats: { Крипта: 10, Монеты: 20 } })], plan: { Крипта: 0.1, Монеты: 0.2 } };
+    const given = {
+      days: [report('2024-03-01', 30, { cats: { Крипта: 10, Монеты: 20 } })],
+      plan: { Крипта: 0.1, Монеты: 0.2 },
+    };
     imported(doc, given);
     expect(doc.days[0]?.cats).toEqual({ BTC: 30 });
     expect(doc.categories.find((one) => one.name === 'BTC')?.plan).toBeCloseTo(0.3, 12);

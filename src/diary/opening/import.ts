@@ -7,7 +7,10 @@ import { isReport } from '../days/day-views';
 import type { Amounts, Asset, Day, DayRecord, Diary, Ms, Op } from '../types';
 
 /** A day of a monthly report. */
-export type ReportDay = Pick<DayRecord, 'd' | 'usd' | 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx' | 'cats' | 'assets'>;
+export type ReportDay = Pick<
+  DayRecord,
+  'd' | 'usd' | 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx' | 'cats' | 'assets'
+>;
 
 /** What the reader of monthly reports makes of them; a history shipped with the app has the same form. */
 export interface ImportResult {
@@ -41,8 +44,9 @@ function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
     days: result.days.map((day) => (day.cats ? { ...day, cats: addedUp(day.cats) } : day)),
     assets: result.assets.map((asset) => ({ ...asset, cat: catAlias(doc, asset.cat) })),
     plan: result.plan && addedUp(result.plan),
-    subPlans: result.subPlans
-      && Object.fromEntries(Object.entries(result.subPlans).map(([cat, plan]) => [catAlias(doc, cat), plan])),
+    subPlans:
+      result.subPlans &&
+      Object.fromEntries(Object.entries(result.subPlans).map(([cat, plan]) => [catAlias(doc, cat), plan])),
   };
 }
 
@@ -85,7 +89,11 @@ function convertPseudoAsset(doc: Diary, op: Op): void {
   if (cat !== null) {
     delete op.asset;
     if (op.type === 'valuation') op.cat = cat;
-    else Object.assign(op, { type: 'note', note: [op.note, T('операция с «{c}» из версии 1.0', { c: cat })].filter(Boolean).join(' · ') });
+    else
+      Object.assign(op, {
+        type: 'note',
+        note: [op.note, T('операция с «{c}» из версии 1.0', { c: cat })].filter(Boolean).join(' · '),
+      });
   }
   const toCat = pseudoCategory(op.toAsset);
   if (toCat === null || op.type !== 'transfer') return;

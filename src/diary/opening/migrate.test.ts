@@ -22,28 +22,65 @@ describe('opening a stored diary', () => {
   it('leaves a new one as it is, and changes nothing the second time', () => {
     const doc = opened(newDb());
     expect(doc.categories).toEqual([{ name: 'Валютный фонд', plan: 0, color: '#26A17B', fund: true }]);
-    expect(doc.settings).toMatchObject({ setup: 'new', skin: 'standard', m180time: true, m180bot: true, m181t: true, periodAnalytics: 'YTD' });
+    expect(doc.settings).toMatchObject({
+      setup: 'new',
+      skin: 'standard',
+      m180time: true,
+      m180bot: true,
+      m181t: true,
+      periodAnalytics: 'YTD',
+    });
     expect(opened(doc)).toEqual(doc);
   });
 
-  it('keeps every key that it doesn\'t know', () => {
+  it("keeps every key that it doesn't know", () => {
     const doc = opened({
-      ...newDb(), later: { made: 'by a newer version' }, ops: [{ ...op('2024-03-01', 'buy'), later: 1 }],
-      settings: { paper: { cash: 5 } }, baseline: { d: '2024-03-01', flow: 0, later: 2 },
+      ...newDb(),
+      later: { made: 'by a newer version' },
+      ops: [{ ...op('2024-03-01', 'buy'), later: 1 }],
+      settings: { paper: { cash: 5 } },
+      baseline: { d: '2024-03-01', flow: 0, later: 2 },
     });
-    expect(doc).toMatchObject({ later: { made: 'by a newer version' }, settings: { paper: { cash: 5 }, pollSec: 5 }, baseline: { later: 2, q: {}, alloc: {} } });
+    expect(doc).toMatchObject({
+      later: { made: 'by a newer version' },
+      settings: { paper: { cash: 5 }, pollSec: 5 },
+      baseline: { later: 2, q: {}, alloc: {} },
+    });
     expect(doc.ops[0]).toMatchObject({ later: 1 });
   });
 
   it.each<[name: string, stored: object, expected: object]>([
-    ['lists that are none', { ops: null, days: {}, assets: 'x', stakes: null, alerts: 5 }, { ops: [], days: [], assets: [], stakes: [], alerts: [] }],
+    [
+      'lists that are none',
+      { ops: null, days: {}, assets: 'x', stakes: null, alerts: 5 },
+      { ops: [], days: [], assets: [], stakes: [], alerts: [] },
+    ],
     ['holes in lists', { ops: [null, { id: 'a' }], days: [7] }, { ops: [{ id: 'a' }], days: [] }],
-    ['records that are none', { subPlans: null, catAlias: [], baseline: 'x', live: [], settings: null },
-      { subPlans: {}, catAlias: {}, baseline: null, live: null, settings: { pollSec: 5 } }],
+    [
+      'records that are none',
+      { subPlans: null, catAlias: [], baseline: 'x', live: [], settings: null },
+      { subPlans: {}, catAlias: {}, baseline: null, live: null, settings: { pollSec: 5 } },
+    ],
     ['no categories', { categories: [] }, { categories: [{ name: 'Валютный фонд', fund: true }] }],
-    ['categories from before their flags',
-      { categories: [{ name: 'Валютный фонд', fund: null }, { name: 'Трейдинг' }, { name: 'Торговый бот', manual: false }, { name: 'Альта' }] },
-      { categories: [{ name: 'Валютный фонд', fund: true }, { name: 'Трейдинг', manual: true }, { name: 'Торговый бот', manual: false }, { name: 'Альта' }] }],
+    [
+      'categories from before their flags',
+      {
+        categories: [
+          { name: 'Валютный фонд', fund: null },
+          { name: 'Трейдинг' },
+          { name: 'Торговый бот', manual: false },
+          { name: 'Альта' },
+        ],
+      },
+      {
+        categories: [
+          { name: 'Валютный фонд', fund: true },
+          { name: 'Трейдинг', manual: true },
+          { name: 'Торговый бот', manual: false },
+          { name: 'Альта' },
+        ],
+      },
+    ],
   ])('mends %s', (_, stored, expected) => {
     expect(opened({ ...newDb(), ...stored })).toMatchObject(expected);
   });
@@ -66,14 +103,18 @@ describe('opening a stored diary', () => {
 
   it('gives operations their time once, and a typed time the end of its minute', () => {
     const ops = [
-      one({ t: at('14:05') + 7000 }), one({ t: at('00:00'), type: 'note', imported: true }),
-      one({ t: at('09:30'), time: '09:30' }), one({ t: at('09:30') + 5, time: '09:30' }),
+      one({ t: at('14:05') + 7000 }),
+      one({ t: at('00:00'), type: 'note', imported: true }),
+      one({ t: at('09:30'), time: '09:30' }),
+      one({ t: at('09:30') + 5, time: '09:30' }),
       one({ t: momentOf('2024-03-02', '10:00') }),
     ];
     const doc = opened({ ...newDb(), ops });
     expect(doc.ops.map(({ time, t }) => [time, t - at('00:00')])).toEqual([
-      ['14:05', at('14:05') + 7000 - at('00:00')], [undefined, 0],
-      ['09:30', at('09:30') + 59_999 - at('00:00')], ['09:30', at('09:30') + 5 - at('00:00')],
+      ['14:05', at('14:05') + 7000 - at('00:00')],
+      [undefined, 0],
+      ['09:30', at('09:30') + 59_999 - at('00:00')],
+      ['09:30', at('09:30') + 5 - at('00:00')],
       [undefined, momentOf('2024-03-02', '10:00') - at('00:00')],
     ]);
     delete doc.ops[0]?.time;
@@ -81,27 +122,71 @@ describe('opening a stored diary', () => {
   });
 
   it('counts what a trading bot won as its own result', () => {
-    const doc = opened({ ...newDb(), ops: [compose('Мой БОТ'), compose('Альта'), compose('bot', { source: 'ext' }), compose('bot', { auto: true })] });
-    expect(doc.ops.map(({ source, m180 }) => [source, m180])).toEqual([['income', 'fund'], [undefined, undefined], ['ext', undefined], [undefined, undefined]]);
+    const doc = opened({
+      ...newDb(),
+      ops: [compose('Мой БОТ'), compose('Альта'), compose('bot', { source: 'ext' }), compose('bot', { auto: true })],
+    });
+    expect(doc.ops.map(({ source, m180 }) => [source, m180])).toEqual([
+      ['income', 'fund'],
+      [undefined, undefined],
+      ['ext', undefined],
+      [undefined, undefined],
+    ]);
   });
 
   it('takes the compositions and the last report of the second version into the ledger', () => {
     const doc = opened({
-      ...newDb(), schema: 2, assets: [coin('USDT', { kind: 'cash', cat: 'Валютный фонд' }), coin('ETH', { cat: 'Альта' })],
-      categories: [{ name: 'Валютный фонд', fund: true }, {
-        name: 'Альта', partsHist: [{ d: '2024-03-04', parts: [{ asset: 'ETH', q: 2 }, { asset: 'ETH', q: 1 }, { asset: 'BTC', q: 0 }], ref: { ETH: 10 } }, { d: '2024-03-05', parts: [] }],
-      }],
+      ...newDb(),
+      schema: 2,
+      assets: [coin('USDT', { kind: 'cash', cat: 'Валютный фонд' }), coin('ETH', { cat: 'Альта' })],
+      categories: [
+        { name: 'Валютный фонд', fund: true },
+        {
+          name: 'Альта',
+          partsHist: [
+            {
+              d: '2024-03-04',
+              parts: [
+                { asset: 'ETH', q: 2 },
+                { asset: 'ETH', q: 1 },
+                { asset: 'BTC', q: 0 },
+              ],
+              ref: { ETH: 10 },
+            },
+            { d: '2024-03-05', parts: [] },
+          ],
+        },
+      ],
       days: [
-        { d: '2024-03-02', src: 'excel', usd: 600, cats: { Трейдинг: 200 }, assets: { USDT: { q: 500, p: 1 }, ETH: { q: 11, p: 10 }, BTC: { q: 0, p: 5 } } },
+        {
+          d: '2024-03-02',
+          src: 'excel',
+          usd: 600,
+          cats: { Трейдинг: 200 },
+          assets: { USDT: { q: 500, p: 1 }, ETH: { q: 11, p: 10 }, BTC: { q: 0, p: 5 } },
+        },
         closed('2024-03-03', { ETH: 11 }),
       ],
     });
     expect(doc).toMatchObject({
       schema: 3,
-      ops: [{ d: '2024-03-04', type: 'compose', cat: 'Альта', parts: { ETH: 3 }, keepValue: true, prices: { ETH: 10 }, source: 'fund', auto: true }],
+      ops: [
+        {
+          d: '2024-03-04',
+          type: 'compose',
+          cat: 'Альта',
+          parts: { ETH: 3 },
+          keepValue: true,
+          prices: { ETH: 10 },
+          source: 'fund',
+          auto: true,
+        },
+      ],
       // The sub-account's 200 are part of the 500; the units are worth 610, the report said 600.
       baseline: {
-        d: '2024-03-02', q: { USDT: 500, ETH: 11, BTC: 0 }, flow: 10,
+        d: '2024-03-02',
+        q: { USDT: 500, ETH: 11, BTC: 0 },
+        flow: 10,
         alloc: { 'Валютный фонд': { a: { USDT: 300 } }, Трейдинг: { a: { USDT: 200 } }, Альта: { a: { ETH: 11 } } },
       },
     });
@@ -109,7 +194,13 @@ describe('opening a stored diary', () => {
     expect(JSON.stringify(doc)).not.toContain('partsHist');
   });
 
-  it.each([[null, true], [0, true], [1, true], [undefined, undefined], [3, undefined]])('wants the reports of schema %s again: %s', (schema, expected) => {
+  it.each([
+    [null, true],
+    [0, true],
+    [1, true],
+    [undefined, undefined],
+    [3, undefined],
+  ])('wants the reports of schema %s again: %s', (schema, expected) => {
     expect(opened({ ...newDb(), schema })).toMatchObject({ schema: 3, ...(expected && { needsReimport: true }) });
     expect(opened({ ...newDb(), schema }).needsReimport).toBe(expected);
   });

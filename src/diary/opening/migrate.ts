@@ -20,7 +20,9 @@ function bare<V>(record: Record<string, V>): Record<string, V> {
 /** Gives a stored record what it lacks, and its own form back to a list or record that is none. Other keys stay. */
 function complete(stored: Loose, defaults: Loose): void {
   for (const [key, value] of Object.entries(defaults)) {
-    const misformed = Array.isArray(value) ? !Array.isArray(stored[key]) : util.isRecord(value) && !util.isRecord(stored[key]);
+    const misformed = Array.isArray(value)
+      ? !Array.isArray(stored[key])
+      : util.isRecord(value) && !util.isRecord(stored[key]);
     if (misformed || !(key in stored)) stored[key] = value;
   }
 }
@@ -86,17 +88,26 @@ function tidyCurrencies(settings: Settings): void {
 
 /** Steps that run once for a document: each with the flag in its settings that says so. */
 const ONCE: readonly [flag: string, mend: (op: Op) => void][] = [
-  ['m180time', (op) => {
-    if (!op.time && !op.imported && !op.auto && op.t && util.isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
-  }],
-  ['m180bot', (op) => {
-    if (op.type !== 'compose' || op.auto || (op.source ?? 'fund') !== 'fund' || !isBotName(op.cat)) return;
-    op.source = 'income';
-    op.m180 = 'fund';
-  }],
-  ['m181t', (op) => {
-    if (op.time && op.t === momentOf(op.d, op.time)) op.t += REST_OF_MINUTE;
-  }],
+  [
+    'm180time',
+    (op) => {
+      if (!op.time && !op.imported && !op.auto && op.t && util.isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
+    },
+  ],
+  [
+    'm180bot',
+    (op) => {
+      if (op.type !== 'compose' || op.auto || (op.source ?? 'fund') !== 'fund' || !isBotName(op.cat)) return;
+      op.source = 'income';
+      op.m180 = 'fund';
+    },
+  ],
+  [
+    'm181t',
+    (op) => {
+      if (op.time && op.t === momentOf(op.d, op.time)) op.t += REST_OF_MINUTE;
+    },
+  ],
 ];
 
 /** Settings that tell what was done to this very document: they stay with it when another portfolio opens. */
@@ -113,14 +124,24 @@ interface OldComposition {
 function compositionOps(category: Category & { partsHist?: OldComposition[] }): Op[] {
   const history = Array.isArray(category.partsHist) ? category.partsHist : [];
   delete category.partsHist;
-  return history.filter(({ parts }) => parts && parts.length > 0).map(({ d, t, parts = [], ref }): Op => {
-    const units = bare<number>({});
-    for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
-    return {
-      id: util.uid(), d, t: t || util.dayStartMs(d), type: 'compose', cat: category.name,
-      parts: units, keepValue: true, prices: ref ?? {}, source: 'fund', auto: true,
-    };
-  });
+  return history
+    .filter(({ parts }) => parts && parts.length > 0)
+    .map(({ d, t, parts = [], ref }): Op => {
+      const units = bare<number>({});
+      for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
+      return {
+        id: util.uid(),
+        d,
+        t: t || util.dayStartMs(d),
+        type: 'compose',
+        cat: category.name,
+        parts: units,
+        keepValue: true,
+        prices: ref ?? {},
+        source: 'fund',
+        auto: true,
+      };
+    });
 }
 
 function upgradeTo3(doc: Diary): void {

@@ -8,7 +8,10 @@ export type Bound<Subject, Ops extends Operations<Subject>> = {
 };
 
 /** The same operations without that argument: each call asks for the subject of the moment. */
-export function withSubject<Subject, Ops extends Operations<Subject>>(subject: () => Subject, ops: Ops): Bound<Subject, Ops> {
+export function withSubject<Subject, Ops extends Operations<Subject>>(
+  subject: () => Subject,
+  ops: Ops,
+): Bound<Subject, Ops> {
   const entries = Object.entries(ops).map(([name, op]) => [name, (...rest: never[]) => op(subject(), ...rest)]);
   return Object.fromEntries(entries) as Bound<Subject, Ops>;
 }

@@ -7,7 +7,20 @@ import { newDb } from '../document/document';
 import { get } from '../opening/open';
 import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
 import {
-  clearRegistry, count, current, entry, entryOf, FIRST, FIRST_NAME, forget, freshId, kindOf, registry, setCurrent, setRegistry, stamp,
+  clearRegistry,
+  count,
+  current,
+  entry,
+  entryOf,
+  FIRST,
+  FIRST_NAME,
+  forget,
+  freshId,
+  kindOf,
+  registry,
+  setCurrent,
+  setRegistry,
+  stamp,
   writeRegistry,
 } from '../registry/registry';
 import { dropRestore } from './restore';

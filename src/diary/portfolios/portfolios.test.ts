@@ -35,7 +35,10 @@ async function start(files: Disk, refused: (name: string) => boolean = () => fal
   const write = (name: string, text: string): boolean => !refused(name) && Boolean(files.set(name, text));
   vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer: { writeFile: write } }).bridge);
   const [{ engine }, { pf }, { sumpf }, { store }] = await Promise.all([
-    import('../engine'), import('../pf'), import('../sumpf'), import('../../foundation/store'),
+    import('../engine'),
+    import('../pf'),
+    import('../sumpf'),
+    import('../../foundation/store'),
   ]);
   engine.set(store.load() ?? engine.newDb());
   pf.init();
@@ -49,7 +52,16 @@ async function start(files: Disk, refused: (name: string) => boolean = () => fal
     const docs = [{ name: doc().settings.portfolioName, db: doc() }, ...pf.others()];
     return Object.fromEntries(docs.map(({ name, db }) => [name, db.ops.map((op) => op.note ?? '')]));
   };
-  return { engine, pf, sumpf, store, doc, note, all, toasts: () => [...document.querySelectorAll('.toast')].map((one) => one.textContent?.trim()) };
+  return {
+    engine,
+    pf,
+    sumpf,
+    store,
+    doc,
+    note,
+    all,
+    toasts: () => [...document.querySelectorAll('.toast')].map((one) => one.textContent?.trim()),
+  };
 }
 type App = Awaited<ReturnType<typeof start>>;
 
@@ -65,7 +77,10 @@ async function three(): Promise<Disk> {
   const files = new Disk();
   const app = await start(files);
   app.note('a');
-  for (const [name, text] of [['Second', 'b'], ['Third', 'c']] as const) {
+  for (const [name, text] of [
+    ['Second', 'b'],
+    ['Third', 'c'],
+  ] as const) {
     app.pf.create(name);
     app.note(text);
   }
@@ -74,8 +89,7 @@ async function three(): Promise<Disk> {
   return Disk.copy(files);
 }
 
-const THREE = { 'Основной': ['a'], 'Second': ['b'], 'Third': ['c'] };
-
+const THREE = { Основной: ['a'], Second: ['b'], Third: ['c'] };
 
 function stored(app: App, id: string, name: string, text: string): Diary {
   const made = app.engine.newDb();
@@ -104,44 +118,55 @@ function wipe({ pf, store, engine }: App): void {
   store.saveNow();
 }
 
-const NEW = { ...THREE, 'Основной': ['a', 'new'] };
-const COPY = { 'Основной': ['old a'], 'Second': ['old b'], 'Fourth': ['d'] };
+const NEW = { ...THREE, Основной: ['a', 'new'] };
+const COPY = { Основной: ['old a'], Second: ['old b'], Fourth: ['d'] };
 
 /** What may be found after a stop: nothing has happened, or all of it; the last list says what else makes sense. */
 const CHANGES: [name: string, act: (app: App) => unknown, done: object, halfway?: object][] = [
   ['another portfolio opens', (app) => app.pf.switchTo(idOf(app, 'Second')), NEW],
   ['a portfolio is made', (app) => app.pf.create('Fifth'), { ...NEW, Fifth: [] }],
-  ['a closed portfolio is deleted', (app) => app.pf.remove(idOf(app, 'Third')), { 'Основной': ['a', 'new'], 'Second': ['b'] }],
+  [
+    'a closed portfolio is deleted',
+    (app) => app.pf.remove(idOf(app, 'Third')),
+    { Основной: ['a', 'new'], Second: ['b'] },
+  ],
   ['the open portfolio is deleted', (app) => app.pf.remove('main'), { Second: ['b'], Third: ['c'] }],
   ['a copy is merged in', (app) => app.pf.restoreSet(copyOf(app)), { ...COPY, Third: ['c'] }],
   ['a copy replaces the set', (app) => app.pf.restoreSet(copyOf(app), { replace: true }), COPY],
-  ['a copy replaces the set, the open one stays open', (app) => app.pf.restoreSet(copyOf(app), { replace: true, preserveCurrent: true }), COPY],
-  ['everything is wiped', wipe, { 'Основной': [] }, { 'Основной': ['a', 'new'] }],
+  [
+    'a copy replaces the set, the open one stays open',
+    (app) => app.pf.restoreSet(copyOf(app), { replace: true, preserveCurrent: true }),
+    COPY,
+  ],
+  ['everything is wiped', wipe, { Основной: [] }, { Основной: ['a', 'new'] }],
 ];
 
-test.each(CHANGES)('%s: stopped after any write, the next start finds every entry', async (_, act, done, halfway = done) => {
-  const files = await three();
-  const app = await start(files);
-  app.note('new');
-  act(app);
-  expect(app.all()).toEqual(done);
+test.each(CHANGES)(
+  '%s: stopped after any write, the next start finds every entry',
+  async (_, act, done, halfway = done) => {
+    const files = await three();
+    const app = await start(files);
+    app.note('new');
+    act(app);
+    expect(app.all()).toEqual(done);
 
-  const cuts = [...files.cuts, files];
-  for (const cut of cuts) {
-    const again = await start(cut);
-    const found = again.all();
-    expect([NEW, halfway, done]).toContainEqual(found);
-    // Every portfolio opens, and what is written into it stays.
-    for (const { id } of again.pf.list()) {
-      expect(again.pf.switchTo(id)).toBe(true);
-      again.note('later');
+    const cuts = [...files.cuts, files];
+    for (const cut of cuts) {
+      const again = await start(cut);
+      const found = again.all();
+      expect([NEW, halfway, done]).toContainEqual(found);
+      // Every portfolio opens, and what is written into it stays.
+      for (const { id } of again.pf.list()) {
+        expect(again.pf.switchTo(id)).toBe(true);
+        again.note('later');
+      }
+      again.store.flush();
+      const later = Object.fromEntries(Object.entries(found).map(([name, notes]) => [name, [...notes, 'later']]));
+      expect((await start(cut)).all()).toEqual(later);
     }
-    again.store.flush();
-    const later = Object.fromEntries(Object.entries(found).map(([name, notes]) => [name, [...notes, 'later']]));
-    expect((await start(cut)).all()).toEqual(later);
-  }
-  expect(cuts.length).toBeGreaterThan(2);
-});
+    expect(cuts.length).toBeGreaterThan(2);
+  },
+);
 
 test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or not at all', async (_, act, done) => {
   const files = await three();
@@ -186,32 +211,59 @@ test('an open sum: stopped after any write, the next start puts it together from
 
 const MAIN = 'qz-diary.json';
 const REGISTRY = 'portfolios.json';
-const without = (text: string | undefined, key: string): string => JSON.stringify({ ...JSON.parse(text ?? '{}') as object, [key]: undefined });
+const without = (text: string | undefined, key: string): string =>
+  JSON.stringify({ ...(JSON.parse(text ?? '{}') as object), [key]: undefined });
 
 test.each<[name: string, damage: (files: Disk) => void, found: object]>([
-  ['the main file is damaged', (files) => files.set(MAIN, '{"ops":['), { ...THREE, 'Основной': [] }],
-  ['it is damaged, and a copy of its portfolio is there', (files) => {
-    files.set('pf-main.json', files.get(MAIN) ?? '');
-    files.set(MAIN, '{"ops":[');
-  }, THREE],
-  ['it is damaged, the registry too, and the first portfolio was closed', (files) => {
-    files.set('pf-main.json', files.get(MAIN) ?? '');
-    files.set(MAIN, '');
-    files.set(REGISTRY, '{');
-  }, { 'Основной': ['a'] }],
-  ['the main file doesn’t say whose it is, and its place is taken', (files) => {
-    files.set('pf-main.json', files.get(MAIN) ?? '');
-    files.set(MAIN, without(files.get(MAIN), 'pfId').replaceAll('Основной', 'Old').replace('"note":"a"', '"note":"old"'));
-  }, { ...THREE, Old: ['old'] }],
-  ['the registry doesn’t know the open portfolio', (files) => {
-    files.set(REGISTRY, (files.get(REGISTRY) ?? '').replace('"id":"main"', '"id":"gone"').replace('Основной', 'Gone'));
-  }, THREE],
-  ['the registry is gone, and another portfolio than the first is open', (files) => {
-    const second = [...files.keys()].find((name) => files.get(name)?.includes('"b"')) ?? '';
-    files.set('pf-main.json', files.get(MAIN) ?? '');
-    files.set(MAIN, files.get(second) ?? '');
-    files.delete(REGISTRY);
-  }, { 'Основной': ['a'], Second: ['b'] }],
+  ['the main file is damaged', (files) => files.set(MAIN, '{"ops":['), { ...THREE, Основной: [] }],
+  [
+    'it is damaged, and a copy of its portfolio is there',
+    (files) => {
+      files.set('pf-main.json', files.get(MAIN) ?? '');
+      files.set(MAIN, '{"ops":[');
+    },
+    THREE,
+  ],
+  [
+    'it is damaged, the registry too, and the first portfolio was closed',
+    (files) => {
+      files.set('pf-main.json', files.get(MAIN) ?? '');
+      files.set(MAIN, '');
+      files.set(REGISTRY, '{');
+    },
+    { Основной: ['a'] },
+  ],
+  [
+    'the main file doesn’t say whose it is, and its place is taken',
+    (files) => {
+      files.set('pf-main.json', files.get(MAIN) ?? '');
+      files.set(
+        MAIN,
+        without(files.get(MAIN), 'pfId').replaceAll('Основной', 'Old').replace('"note":"a"', '"note":"old"'),
+      );
+    },
+    { ...THREE, Old: ['old'] },
+  ],
+  [
+    'the registry doesn’t know the open portfolio',
+    (files) => {
+      files.set(
+        REGISTRY,
+        (files.get(REGISTRY) ?? '').replace('"id":"main"', '"id":"gone"').replace('Основной', 'Gone'),
+      );
+    },
+    THREE,
+  ],
+  [
+    'the registry is gone, and another portfolio than the first is open',
+    (files) => {
+      const second = [...files.keys()].find((name) => files.get(name)?.includes('"b"')) ?? '';
+      files.set('pf-main.json', files.get(MAIN) ?? '');
+      files.set(MAIN, files.get(second) ?? '');
+      files.delete(REGISTRY);
+    },
+    { Основной: ['a'], Second: ['b'] },
+  ],
 ])('a start on what is left: %s', async (_, damage, found) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const files = await three();
@@ -222,7 +274,9 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
   app.note('new');
   app.store.flush();
   for (const { id } of app.pf.list()) app.pf.switchTo(id);
-  const notes = Object.values((await start(files)).all()).flat().toSorted();
+  const notes = Object.values((await start(files)).all())
+    .flat()
+    .toSorted();
   expect(notes).toEqual([...Object.values(found).flat(), 'new'].toSorted());
 });
 
@@ -238,12 +292,14 @@ test('a copy from outside: damaged entries delete nothing, ids are safe as names
       { id: idOf(app, 'Third'), name: 'Third', db: { days: 'lost' } },
       { id: 'main', name: 'Twin', db: stored(app, 'main', 'Twin', 'twin') },
       { id: '../../etc', name: 'Odd', db: stored(app, '../../etc', 'Odd', 'odd') },
-      sum, null, 7,
+      sum,
+      null,
+      7,
     ],
   };
   const text = JSON.stringify(copy);
   app.pf.restoreSet(copy, { replace: true });
-  expect(app.all()).toEqual({ 'Основной': ['old a'], Second: ['old b'], Third: ['c'], Odd: ['odd'], Sum: ['sum'] });
+  expect(app.all()).toEqual({ Основной: ['old a'], Second: ['old b'], Third: ['c'], Odd: ['odd'], Sum: ['sum'] });
   expect([...files.keys()].filter((name) => !/^[\w-]+\.json$/.test(name))).toEqual([]);
   expect(app.pf.others().find(({ name }) => name === 'Sum')?.db.sum?.members).toEqual(['main', idOf(app, 'Odd')]);
   expect(JSON.stringify(copy)).toBe(text);
@@ -281,20 +337,32 @@ test('names: the default one keeps its meaning, the last portfolio stays', async
 
 test('a device that stops again and again in the midst of something loses nothing', async () => {
   const files = await three();
-  const step = fc.record({ change: fc.constantFrom(...CHANGES.slice(0, -1)), stop: fc.double({ min: 0, max: 1, noNaN: true }) });
-  await fc.assert(fc.asyncProperty(fc.array(step, { minLength: 8, maxLength: 8 }), async (steps) => {
-    let disk = files;
-    for (const [i, { change: [, act], stop }] of steps.entries()) {
-      disk = Disk.copy(disk);
-      const app = await start(disk);
-      app.note(`${i}`);
-      app.store.flush();
-      const before = app.all();
-      disk.cuts = [Disk.copy(disk)];
-      act(app);
-      const after = app.all();
-      disk = disk.cuts[Math.round(stop * (disk.cuts.length - 1))] ?? disk;
-      expect([before, after]).toContainEqual((await start(disk)).all());
-    }
-  }), { numRuns: 8 });
+  const step = fc.record({
+    change: fc.constantFrom(...CHANGES.slice(0, -1)),
+    stop: fc.double({ min: 0, max: 1, noNaN: true }),
+  });
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { minLength: 8, maxLength: 8 }), async (steps) => {
+      let disk = files;
+      for (const [
+        i,
+        {
+          change: [, act],
+          stop,
+        },
+      ] of steps.entries()) {
+        disk = Disk.copy(disk);
+        const app = await start(disk);
+        app.note(`${i}`);
+        app.store.flush();
+        const before = app.all();
+        disk.cuts = [Disk.copy(disk)];
+        act(app);
+        const after = app.all();
+        disk = disk.cuts[Math.round(stop * (disk.cuts.length - 1))] ?? disk;
+        expect([before, after]).toContainEqual((await start(disk)).all());
+      }
+    }),
+    { numRuns: 8 },
+  );
 });

@@ -5,7 +5,16 @@ import { get } from '../opening/open';
 import { type Backup, type Incoming, readBackup } from '../registry/backup';
 import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
 import {
-  current, FIRST_NAME, kindOf, list, type PortfolioEntry, type Registry, registry, setRegistry, sweep, writeRegistry,
+  current,
+  FIRST_NAME,
+  kindOf,
+  list,
+  type PortfolioEntry,
+  type Registry,
+  registry,
+  setRegistry,
+  sweep,
+  writeRegistry,
 } from '../registry/registry';
 import { carry } from '../registry/shared-settings';
 import { putInPlace } from './switch';
@@ -36,9 +45,12 @@ export function dropRestore(): void {
 }
 
 function replacing(incoming: readonly Incoming[], unusable: readonly string[]): PortfolioEntry[] {
-  const entries = incoming.map(({ id, name, db }): PortfolioEntry => (
-    { id, name: db.settings.portfolioName || name || T('Портфель'), created: db.createdAt || Date.now(), ...kindOf(db) }
-  ));
+  const entries = incoming.map(({ id, name, db }): PortfolioEntry => ({
+    id,
+    name: db.settings.portfolioName || name || T('Портфель'),
+    created: db.createdAt || Date.now(),
+    ...kindOf(db),
+  }));
   // The copy knows of these, so they weren't deleted: they are only damaged in it.
   const damaged = unusable.filter((id) => !entries.some((one) => one.id === id));
   return [...entries, ...list().filter(({ id }) => damaged.includes(id))];
@@ -69,8 +81,17 @@ function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, o
   const docs = incoming.map(({ id, db }) => ({ id, db }));
   if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: filed(open) });
   return {
-    over: open.updatedAt, chosen: chosen.id, docs,
-    registry: { v: 1, current: chosen.id, list: entries, gone: list().map(({ id }) => id).filter((id) => !stays(id)) },
+    over: open.updatedAt,
+    chosen: chosen.id,
+    docs,
+    registry: {
+      v: 1,
+      current: chosen.id,
+      list: entries,
+      gone: list()
+        .map(({ id }) => id)
+        .filter((id) => !stays(id)),
+    },
   };
 }
 

@@ -2,7 +2,18 @@
 import { get, set } from '../opening/open';
 import { readPortfolio } from '../registry/files';
 import {
-  current, entry, entryOf, FIRST, followRegistry, freshId, registry, setCurrent, setRegistry, stamp, sweep, writeRegistry,
+  current,
+  entry,
+  entryOf,
+  FIRST,
+  followRegistry,
+  freshId,
+  registry,
+  setCurrent,
+  setRegistry,
+  stamp,
+  sweep,
+  writeRegistry,
 } from '../registry/registry';
 import { finishRestore } from './restore';
 import { openable } from '../sum/build';

@@ -9,13 +9,34 @@ import type { DayView, Settings } from '../types';
 
 function view(fields: Partial<DayView> = {}): DayView {
   return {
-    d: '2024-03-01', src: 'auto', fx: null, fxBuy: null, btcPx: null, fxs: null, ohlc: null,
-    usd: 1000, rub: null, btc: null, cats: null, flow: 0, pnl: 0, ret: 0, prevUsd: null, cur: {}, ...fields,
+    d: '2024-03-01',
+    src: 'auto',
+    fx: null,
+    fxBuy: null,
+    btcPx: null,
+    fxs: null,
+    ohlc: null,
+    usd: 1000,
+    rub: null,
+    btc: null,
+    cats: null,
+    flow: 0,
+    pnl: 0,
+    ret: 0,
+    prevUsd: null,
+    cur: {},
+    ...fields,
   };
 }
 
 function settings(fields: Partial<Settings> = {}): Settings {
-  return { curList: ['USD', 'RUB', 'BTC', 'KZT', 'USDC'], fxMode: 'bestchange', fxManual: 90, fiats: {}, ...fields } as Settings;
+  return {
+    curList: ['USD', 'RUB', 'BTC', 'KZT', 'USDC'],
+    fxMode: 'bestchange',
+    fxManual: 90,
+    fiats: {},
+    ...fields,
+  } as Settings;
 }
 
 function book(fields: Partial<Settings>, views: DayView[] = []): RateBook {
@@ -26,8 +47,16 @@ function book(fields: Partial<Settings>, views: DayView[] = []): RateBook {
 describe('the currencies of a diary', () => {
   it.each<[list: string[], codes: string[], fiats: string[]]>([
     [[], ['RUB', 'BTC'], ['RUB']],
-    [['USD', 'RUB', 'BTC', 'KZT', 'USDC'], ['RUB', 'BTC', 'KZT', 'USDC'], ['RUB', 'KZT']],
-    [['KZT', 'USDT', 'KZT'], ['RUB', 'BTC', 'KZT'], ['RUB', 'KZT']],
+    [
+      ['USD', 'RUB', 'BTC', 'KZT', 'USDC'],
+      ['RUB', 'BTC', 'KZT', 'USDC'],
+      ['RUB', 'KZT'],
+    ],
+    [
+      ['KZT', 'USDT', 'KZT'],
+      ['RUB', 'BTC', 'KZT'],
+      ['RUB', 'KZT'],
+    ],
   ])('%j', (list, codes, fiats) => {
     const own = settings({ curList: list });
     expect([curCodes(own), fiatCodes(own)]).toEqual([codes, fiats]);
@@ -35,7 +64,10 @@ describe('the currencies of a diary', () => {
 
   it('shows dollars when the list is missing, and dollar figures for codes that are not in it', () => {
     expect(curList({} as Settings)).toEqual(['USD']);
-    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((code) => ownCur(settings(), code))).toEqual(['KZT', 'RUB']);
+    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((code) => ownCur(settings(), code))).toEqual([
+      'KZT',
+      'RUB',
+    ]);
   });
 
   it('keeps what the ruble is counted by in its own keys', () => {
@@ -61,7 +93,16 @@ describe('the rate now', () => {
   const day = view({ fx: 88, btcPx: 50_000, fxs: { KZT: 440 } });
   const own: Partial<Settings> = { fiats: { KZT: { src: 'manual' } } };
 
-  it.each<[name: string, code: string, fields: Partial<Settings>, views: DayView[], market: MarketNow, expected: number | null]>([
+  it.each<
+    [
+      name: string,
+      code: string,
+      fields: Partial<Settings>,
+      views: DayView[],
+      market: MarketNow,
+      expected: number | null,
+    ]
+  >([
     ['of the ruble at its bank', 'RUB', { fxBest: { sell: { rate: 92 } } }, [day], NO_MARKET, 92],
     ['before a bank answered: the last day has it', 'RUB', {}, [day], NO_MARKET, 88],
     ['without any day: the own rate', 'RUB', { fxManual: 95 }, [], NO_MARKET, 95],
@@ -117,14 +158,29 @@ describe('a day in other currencies', () => {
     const day = view({ usd: 1500, rub: 135_000, fx: 90, flow: 500, pnl: 0 });
     curSteps(day, before, ['RUB']);
     expect(day.cur['RUB']).toEqual({ pnl: -10_000, ret: -10_000 / 145_000 });
-    expect([pnlIn(day, 'RUB'), retIn(day, 'RUB'), pnlIn(day, 'USD'), retIn(day, 'EUR')]).toEqual([-10_000, -10_000 / 145_000, 0, 0]);
+    expect([pnlIn(day, 'RUB'), retIn(day, 'RUB'), pnlIn(day, 'USD'), retIn(day, 'EUR')]).toEqual([
+      -10_000,
+      -10_000 / 145_000,
+      0,
+      0,
+    ]);
   });
 
   it.each<[name: string, day: Partial<DayView>, before: DayView | null, expected: object]>([
     ['the first day: the dollar figures', { pnl: 50, ret: 0.05, rub: 90_000, fx: 90 }, null, { pnl: 4500, ret: 0.05 }],
     ['after a gap', { gap: 60, rub: 90_000, fx: 90 }, view({ rub: 50_000 }), { pnl: 0, ret: 0 }],
-    ['nothing before, nothing brought in', { usd: 0, rub: 0, fx: 90 }, view({ usd: 0, rub: 0, fx: 80 }), { pnl: 0, ret: 0 }],
-    ['a debt paid off: no capital, no return', { usd: 0, rub: 0, fx: 90, flow: 10 }, view({ usd: -10, rub: -900, fx: 90 }), { pnl: 0, ret: 0 }],
+    [
+      'nothing before, nothing brought in',
+      { usd: 0, rub: 0, fx: 90 },
+      view({ usd: 0, rub: 0, fx: 80 }),
+      { pnl: 0, ret: 0 },
+    ],
+    [
+      'a debt paid off: no capital, no return',
+      { usd: 0, rub: 0, fx: 90, flow: 10 },
+      view({ usd: -10, rub: -900, fx: 90 }),
+      { pnl: 0, ret: 0 },
+    ],
   ])('%s', (_, fields, before, expected) => {
     const day = view(fields);
     curSteps(day, before, ['RUB']);
@@ -136,7 +192,12 @@ describe('a currency chosen later', () => {
   it('gives the days before its first rate that rate, and marks them', () => {
     const views = [view(), view({ fxs: { EUR: 0.9 } }), view({ fxs: { KZT: 450 } }), view({ fxs: { KZT: 460 } })];
     backFill(views, ['RUB', 'BTC', 'KZT'], () => 1);
-    expect(views.map((one) => [one.fxs?.['KZT'], one.fxGuess])).toEqual([[450, true], [450, true], [450, undefined], [460, undefined]]);
+    expect(views.map((one) => [one.fxs?.['KZT'], one.fxGuess])).toEqual([
+      [450, true],
+      [450, true],
+      [450, undefined],
+      [460, undefined],
+    ]);
     expect(views[1]?.fxs).toEqual({ EUR: 0.9, KZT: 450 });
   });
 

@@ -20,7 +20,10 @@ function ratio(part: number | null, whole: number): number | null {
  * Today's view asks `now` for a rate that it doesn't carry.
  */
 export function unitsAt(
-  view: DayView | null, code: string | null | undefined, cost = false, now?: RateNow,
+  view: DayView | null,
+  code: string | null | undefined,
+  cost = false,
+  now?: RateNow,
 ): number | null {
   if (!view) return null;
   if (isDollar(code) || !code) return 1;
@@ -28,14 +31,17 @@ export function unitsAt(
     const ruble = code === 'RUB';
     const byTotals = ratio(ruble ? view.rub : view.btc, view.usd);
     const stated = ruble ? view.fx || null : view.btcPx ? 1 / view.btcPx : null;
-    return cost ? stated ?? byTotals : byTotals ?? stated;
+    return cost ? (stated ?? byTotals) : (byTotals ?? stated);
   }
   return positive(view.fxs?.[code]) ?? (view.live && now ? now(code) : null);
 }
 
 /** A dollar amount of a view in a currency. */
 export function inCur(
-  view: DayView, amount: number | null | undefined, code: string | null | undefined, now?: RateNow,
+  view: DayView,
+  amount: number | null | undefined,
+  code: string | null | undefined,
+  now?: RateNow,
 ): number | null {
   if (amount == null) return null;
   const units = unitsAt(view, code, false, now);
@@ -83,7 +89,7 @@ export function pnlIn(view: DayView | null, code?: string | null, now?: RateNow)
 
 export function retIn(view: DayView | null, code?: string | null): number | null {
   if (!view) return null;
-  const own = code && code !== 'USD' ? view.cur?.[code]?.ret ?? null : null;
+  const own = code && code !== 'USD' ? (view.cur?.[code]?.ret ?? null) : null;
   return known(own) ? own : view.ret;
 }
 

@@ -16,7 +16,12 @@ export interface Incoming {
   db: Diary;
 }
 
-interface Named { id?: unknown; name?: unknown; db?: unknown; pfId?: unknown }
+interface Named {
+  id?: unknown;
+  name?: unknown;
+  db?: unknown;
+  pfId?: unknown;
+}
 
 const SAFE_ID = /^[\w-]{1,64}$/;
 
@@ -39,7 +44,7 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
   const backup = util.deepCopy(given);
   const opened = documentOf(backup);
   if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
-  const others = Array.isArray(backup.portfolios) ? backup.portfolios.filter(util.isRecord) as Named[] : [];
+  const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(util.isRecord) as Named[]) : [];
   const found = new Map<string, Incoming>([[idOf({ db: opened }), { id: '', db: opened }]]);
   const unusable: string[] = [];
   for (const one of others) {
@@ -52,7 +57,7 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
   const renamed = new Map<string, string>();
   for (const [wanted, one] of found) {
     one.id = SAFE_ID.test(wanted) ? wanted : freshId((id) => taken.has(id) || entry(id) !== null);
-    one.db.settings = util.isRecord(one.db.settings) ? one.db.settings : {} as Diary['settings'];
+    one.db.settings = util.isRecord(one.db.settings) ? one.db.settings : ({} as Diary['settings']);
     taken.add(one.id);
     renamed.set(wanted, one.id);
   }

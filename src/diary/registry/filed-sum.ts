@@ -7,12 +7,20 @@ export function isSum(doc: Diary | null): boolean {
 
 /** What is made from the members whenever the sum opens. */
 export function underived(): Pick<
-  Diary, 'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
-> & Required<Pick<Diary, 'inflowEdits'>> {
+  Diary,
+  'assets' | 'ops' | 'stakes' | 'categories' | 'subPlans' | 'catAlias' | 'baseline' | 'live'
+> &
+  Required<Pick<Diary, 'inflowEdits'>> {
   return {
-    assets: [], ops: [], stakes: [], categories: [],
-    subPlans: Object.create(null) as Diary['subPlans'], catAlias: Object.create(null) as Diary['catAlias'],
-    inflowEdits: { items: {}, extra: [] }, baseline: null, live: null,
+    assets: [],
+    ops: [],
+    stakes: [],
+    categories: [],
+    subPlans: Object.create(null) as Diary['subPlans'],
+    catAlias: Object.create(null) as Diary['catAlias'],
+    inflowEdits: { items: {}, extra: [] },
+    baseline: null,
+    live: null,
   };
 }
 

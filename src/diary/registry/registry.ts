@@ -135,7 +135,11 @@ export function sweep(): void {
 /** Takes portfolios out of the registry, then deletes their files. False when that couldn't be written: all are still there. */
 export function forget(ids: readonly string[]): boolean {
   const before = registry();
-  known = { ...before, list: before.list.filter(({ id }) => !ids.includes(id)), gone: [...before.gone ?? [], ...ids] };
+  known = {
+    ...before,
+    list: before.list.filter(({ id }) => !ids.includes(id)),
+    gone: [...(before.gone ?? []), ...ids],
+  };
   if (!writeRegistry()) {
     known = before;
     return false;

@@ -3,7 +3,14 @@ import type { Diary, Settings } from '../types';
 
 /** The settings that stay with a portfolio. Every other one belongs to the app. */
 export const OWN = [
-  'portfolioName', 'setup', 'useCats', 'kpiCat', 'catsShown', 'repair150', 'preloadSeen', 'pfKind',
+  'portfolioName',
+  'setup',
+  'useCats',
+  'kpiCat',
+  'catsShown',
+  'repair150',
+  'preloadSeen',
+  'pfKind',
 ] as const;
 
 const STAYING: ReadonlySet<string> = new Set([...OWN, ...DOCUMENT_FLAGS]);

@@ -16,9 +16,11 @@ import { memberIds, setMembers } from '../sum/open';
 export function pickHtml(selected: readonly string[], own?: string): Markup {
   const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
   if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
-  return html`${offered.map((one) => html`<button type="button" class="row pf" role="checkbox"
+  return html`${offered.map(
+    (one) => html`<button type="button" class="row pf" role="checkbox"
     aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
-    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`)}`;
+    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`,
+  )}`;
 }
 
 /** After a press on a row. One that is ticked again becomes the last. */
@@ -45,17 +47,21 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
   const sheet = ui.sheet({
     title: T('Состав общего портфеля'),
     body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows">${pickHtml(selected, id)}</div>`,
-    buttons: [{
-      text: T('Сохранить'), cls: 'primary', icon: 'check',
-      onClick: (self) => {
-        if (selected.length < 2) {
-          ui.toast(T('Выберите хотя бы два портфеля'), 'err');
-          return;
-        }
-        self.close();
-        whenLeading(() => save(id, selected, after));
+    buttons: [
+      {
+        text: T('Сохранить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: (self) => {
+          if (selected.length < 2) {
+            ui.toast(T('Выберите хотя бы два портфеля'), 'err');
+            return;
+          }
+          self.close();
+          whenLeading(() => save(id, selected, after));
+        },
       },
-    }],
+    ],
   });
   sheet.body.addEventListener('click', ({ target }) => {
     const row = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]') : null;

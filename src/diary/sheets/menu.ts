@@ -33,7 +33,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   const next = id === current() && other ? T(other.name) : null;
   const text = T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
   const opens = next === null ? '' : ` ${T('Он сейчас открыт — после удаления откроется «{n}».', { n: next })}`;
-  if (!await ui.confirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + opens, T('Удалить'), true)) return;
+  if (!(await ui.confirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + opens, T('Удалить'), true))) return;
   sheet.close();
   whenLeading(() => takeAway(id, next, after));
 }
@@ -49,15 +49,31 @@ export function menu(id: string, after?: () => void): void {
       <span class="in"><input value="${T(shown.name)}" autocomplete="off"></span></label>
       ${only && html`<p class="hint">${T('Это единственный портфель. Чтобы удалить его, сначала создайте другой.')}</p>`}</div>`,
     buttons: [
-      ...only ? [] : [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: (sheet: Sheet) => void askToDelete(sheet, shown, after) }],
-      ...shown.kind === 'sum' ? [{ text: T('Состав'), icon: 'layers', onClick: () => void membersSheet(id, after) }] : [],
-      ...id === current() ? [] : [{
-        text: T('Открыть'), icon: 'arrowR',
-        onClick: (sheet: Sheet) => {
-          sheet.close();
-          open(id, after);
-        },
-      }],
+      ...(only
+        ? []
+        : [
+            {
+              text: T('Удалить'),
+              cls: 'danger',
+              icon: 'trash',
+              onClick: (sheet: Sheet) => void askToDelete(sheet, shown, after),
+            },
+          ]),
+      ...(shown.kind === 'sum'
+        ? [{ text: T('Состав'), icon: 'layers', onClick: () => void membersSheet(id, after) }]
+        : []),
+      ...(id === current()
+        ? []
+        : [
+            {
+              text: T('Открыть'),
+              icon: 'arrowR',
+              onClick: (sheet: Sheet) => {
+                sheet.close();
+                open(id, after);
+              },
+            },
+          ]),
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (sheet: Sheet) => save(sheet, id, after) },
     ],
   });

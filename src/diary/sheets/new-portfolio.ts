@@ -28,23 +28,32 @@ interface KindCard {
 const KINDS: readonly KindCard[] = [
   { kind: 'hand', icon: 'edit', title: 'Обычный', about: 'Активы и операции вы добавляете сами', offered: () => true },
   {
-    kind: 'api', icon: 'zap', title: 'Через API биржи',
+    kind: 'api',
+    icon: 'zap',
+    title: 'Через API биржи',
     about: 'OKX и Binance (через брокера): счёт сам заполняет портфель, доступ только на чтение',
     offered: () => Boolean(QZ.api && QZ.apiui),
   },
   {
-    kind: 'wallet', icon: 'wallet', title: 'По адресу кошелька',
+    kind: 'wallet',
+    icon: 'wallet',
+    title: 'По адресу кошелька',
     about: 'Bitcoin, Ethereum и сети EVM, Tron, Solana, TON, Litecoin: баланс из блокчейна, без ключей',
     offered: () => Boolean(QZ.api && QZ.apiui && QZ.wallet),
   },
   {
-    kind: 'sum', icon: 'layers', title: 'Общий портфель', about: 'Сумма нескольких портфелей: активы, история и графики вместе',
+    kind: 'sum',
+    icon: 'layers',
+    title: 'Общий портфель',
+    about: 'Сумма нескольких портфелей: активы, история и графики вместе',
     offered: () => summable().length > 1,
   },
 ];
 
 function summable(): string[] {
-  return list().filter(({ kind }) => kind !== 'sum').map(({ id }) => id);
+  return list()
+    .filter(({ kind }) => kind !== 'sum')
+    .map(({ id }) => id);
 }
 
 interface Choice {
@@ -63,7 +72,8 @@ function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
 }
 
 function showKind(body: HTMLElement, kind: Kind): void {
-  for (const card of ui.$$('[data-pfkind]', body)) card.setAttribute('aria-checked', String(card.dataset['pfkind'] === kind));
+  for (const card of ui.$$('[data-pfkind]', body))
+    card.setAttribute('aria-checked', String(card.dataset['pfkind'] === kind));
   ui.$('#pf-new-members', body)?.toggleAttribute('hidden', kind !== 'sum');
 }
 
@@ -102,7 +112,8 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
   sheet.close();
   if (choice.kind === 'api') QZ.apiui?.connect({ name, after });
   else if (choice.kind === 'wallet') QZ.apiui?.wallet({ name, after });
-  else if (choice.kind === 'sum') make(name, { sum: choice.members }, T('Создан общий портфель «{n}»', { n: name }), after);
+  else if (choice.kind === 'sum')
+    make(name, { sum: choice.members }, T('Создан общий портфель «{n}»', { n: name }), after);
   else make(name, {}, T('Создан портфель «{n}»', { n: name }), after);
 }
 
@@ -119,12 +130,13 @@ export function createDialog(after?: After): void {
   });
   setTimeout(() => ui.$('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
   sheet.body.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pfhelp], [data-pfkind], [data-sumpick]') : null;
+    const pressed =
+      target instanceof Element ? target.closest<HTMLElement>('[data-pfhelp], [data-pfkind], [data-sumpick]') : null;
     const kind = pressed?.dataset['pfkind'] as Kind | undefined;
     if (pressed?.dataset['pfhelp'] !== undefined) help();
     else if (pressed) {
       ui.haptic();
-      if (kind) showKind(sheet.body, choice.kind = kind);
+      if (kind) showKind(sheet.body, (choice.kind = kind));
       else choice.members = ticked(pressed, choice.members);
     }
   });

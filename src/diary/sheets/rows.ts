@@ -27,7 +27,9 @@ function aboutEntry(one: PortfolioEntry): string {
     one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
     valueOf(one),
     !open && one.d ? T('обновлён {t}', { t: util.relTime(one.d) }) : null,
-  ].flatMap((part) => (part ? [part.replaceAll(' ', '\u00a0')] : [])).join(' · ');
+  ]
+    .flatMap((part) => (part ? [part.replaceAll(' ', '\u00a0')] : []))
+    .join(' · ');
 }
 
 function row(one: PortfolioEntry, withMenu: boolean): Markup {

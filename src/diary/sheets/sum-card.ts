@@ -19,14 +19,18 @@ function infoNow(): Partial<SumInfo> {
 export function handsOffText(): string {
   const names = (infoNow().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
   return names
-    ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', { list: names })
+    ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', {
+        list: names,
+      })
     : T('Это общий портфель: он складывает другие портфели. Операции и активы добавляются в них самих.');
 }
 
 function aboutMember(member: MemberInfo): string {
   const api = member.kind === 'api';
   const updated = member.lastOk ? T('обновлён {t}', { t: util.relTime(member.lastOk) }) : T('Ещё не обновлялся');
-  return [api ? sourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated].filter(Boolean).join(' · ');
+  return [api ? sourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 function row(member: MemberInfo): Markup {
@@ -41,7 +45,10 @@ function warning(text: string): Markup {
 export function cardHtml(): Markup {
   if (!isSum(get())) return html``;
   const { info = [], built, missing = [] } = infoNow();
-  const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: util.relTime(built) })];
+  const counted = [
+    T('Складывает портфели: {n}', { n: info.length }),
+    built && T('собран {t}', { t: util.relTime(built) }),
+  ];
   return html`<section class="card pf-sum" data-sumcard>
     <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
       <button type="button" class="btn sm" data-sumsync>${icon('refresh')}${T('Обновить')}</button></div>
@@ -67,7 +74,10 @@ export function redraw(): void {
 /** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */
 export function answerCards(choose: () => void): void {
   document.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-sumsync], [data-summembers], [data-sumopen]') : null;
+    const pressed =
+      target instanceof Element
+        ? target.closest<HTMLElement>('[data-sumsync], [data-summembers], [data-sumopen]')
+        : null;
     if (!pressed) return;
     ui.haptic();
     const { sumsync, sumopen } = pressed.dataset;

@@ -18,17 +18,35 @@ describe('staking in a diary', () => {
       days: [closed('2024-01-31', {}), closed('2024-02-01', {})],
     });
     putStake(doc, stake({ ex: 'okx' }), NOW);
-    expect(bookOf(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([[1000, 0], [1010, 10]]);
-    expect(stakeOps(doc, '2024-02-29')).toMatchObject([{
-      id: 'stk-s-1', d: '2024-02-01', t: new Date(2024, 1, 1).getTime() + 1, type: 'income', qty: 10, stake: 's', ex: 'okx', gen: true,
-    }]);
+    expect(bookOf(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([
+      [1000, 0],
+      [1010, 10],
+    ]);
+    expect(stakeOps(doc, '2024-02-29')).toMatchObject([
+      {
+        id: 'stk-s-1',
+        d: '2024-02-01',
+        t: new Date(2024, 1, 1).getTime() + 1,
+        type: 'income',
+        qty: 10,
+        stake: 's',
+        ex: 'okx',
+        gen: true,
+      },
+    ]);
     dropStake(doc, 's');
     expect(bookOf(doc, '2024-03-10').walk.final.q['USDT']).toBe(1000);
   });
 
-  it('counts what still lies there and what can\'t be moved', () => {
+  it("counts what still lies there and what can't be moved", () => {
     const doc = diary({
-      stakes: [stake({}), stake({ term: 90, qty: 50 }), stake({ term: 45, qty: 7 }), stake({ start: '2024-04-01', qty: 3 }), stake({ asset: 'BTC' })],
+      stakes: [
+        stake({}),
+        stake({ term: 90, qty: 50 }),
+        stake({ term: 45, qty: 7 }),
+        stake({ start: '2024-04-01', qty: 3 }),
+        stake({ asset: 'BTC' }),
+      ],
     });
     expect(stakedQty(doc, 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
   });
@@ -45,10 +63,24 @@ describe('staking in a diary', () => {
 
 describe('the journal of stakes', () => {
   it.each<[name: string, terms: Partial<Stake>, expected: object | null]>([
-    ['a term that is over', { term: 45, createdAt: new Date(2024, 0, 1, 9, 5).getTime() },
-      { id: 'stkend-s', d: '2024-02-15', time: '09:05', t: new Date(2024, 1, 15, 9, 5).getTime(), early: false, pays: 2, deposit: 1000 }],
-    ['closed before its term', { term: 45, ended: '2024-02-01', endedAt: new Date(2024, 1, 1, 18).getTime(), compound: true },
-      { d: '2024-02-01', time: '18:00', early: true, qty: 1010, earned: 10 }],
+    [
+      'a term that is over',
+      { term: 45, createdAt: new Date(2024, 0, 1, 9, 5).getTime() },
+      {
+        id: 'stkend-s',
+        d: '2024-02-15',
+        time: '09:05',
+        t: new Date(2024, 1, 15, 9, 5).getTime(),
+        early: false,
+        pays: 2,
+        deposit: 1000,
+      },
+    ],
+    [
+      'closed before its term',
+      { term: 45, ended: '2024-02-01', endedAt: new Date(2024, 1, 1, 18).getTime(), compound: true },
+      { d: '2024-02-01', time: '18:00', early: true, qty: 1010, earned: 10 },
+    ],
     ['an old one that knows neither moment', { term: 45 }, { d: '2024-02-15', time: '15:30' }],
     ['one that goes on', {}, null],
     ['one of an asset that is gone', { term: 45, asset: 'GONE' }, null],
@@ -60,11 +92,13 @@ describe('the journal of stakes', () => {
 
   it('shows every change of terms', () => {
     const log: Stake['log'] = [
-      { t: NOW, d: '2024-03-10', ch: [['apr', 12, 10]], auto: true }, { t: NOW, d: '2024-03-10', ch: [] },
+      { t: NOW, d: '2024-03-10', ch: [['apr', 12, 10]], auto: true },
+      { t: NOW, d: '2024-03-10', ch: [] },
       { t: 0, d: '2024-03-11', ch: [['qty', 1000, 1500]], fix: true },
     ];
     expect(stakeChanges(diary({ stakes: [stake({ log })] }))).toMatchObject([
-      { id: 'stkchg-s-0', time: hhmm(NOW), auto: true, fix: false }, { id: 'stkchg-s-2', time: null, auto: false, fix: true, ex: null },
+      { id: 'stkchg-s-0', time: hhmm(NOW), auto: true, fix: false },
+      { id: 'stkchg-s-2', time: null, auto: false, fix: true, ex: null },
     ]);
   });
 });

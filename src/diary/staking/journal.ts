@@ -52,7 +52,7 @@ function endedEarly(one: Stake, plan: StakePlan): boolean {
 /** The day a stake ended, null while it goes on. */
 export function stakeEndDay(one: Stake, plan: StakePlan): Day | null {
   if (plan.status !== 'ended') return null;
-  return endedEarly(one, plan) ? one.ended ?? null : plan.termEnd ?? one.ended ?? null;
+  return endedEarly(one, plan) ? (one.ended ?? null) : (plan.termEnd ?? one.ended ?? null);
 }
 
 /** When an end is shown: a term runs from the moment the stake was entered; older stakes knew neither moment. */
@@ -73,10 +73,25 @@ export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
     const early = endedEarly(one, plan);
     const time = hhmm(endMoment(one, early, now));
     ends.push({
-      id: `stkend-${one.id}`, type: 'stake-end', d, t: momentOf(d, time), time,
-      asset: one.asset, qty: plan.principal, deposit: one.qty, earned: plan.earned,
-      apr: one.apr, term: one.term, start: one.start, compound: Boolean(one.compound), payout: one.payout,
-      ex: one.ex || null, stake: one.id, pays: plan.pays.length, early, gen: true,
+      id: `stkend-${one.id}`,
+      type: 'stake-end',
+      d,
+      t: momentOf(d, time),
+      time,
+      asset: one.asset,
+      qty: plan.principal,
+      deposit: one.qty,
+      earned: plan.earned,
+      apr: one.apr,
+      term: one.term,
+      start: one.start,
+      compound: Boolean(one.compound),
+      payout: one.payout,
+      ex: one.ex || null,
+      stake: one.id,
+      pays: plan.pays.length,
+      early,
+      gen: true,
     });
   }
   return ends;
@@ -84,11 +99,26 @@ export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
 
 export function stakeChanges(doc: Diary): StakeChangeRecord[] {
   return liveStakes(doc).flatMap((one) =>
-    (one.log ?? []).flatMap((entry, i): StakeChangeRecord[] => (entry.ch?.length > 0 ? [{
-      id: `stkchg-${one.id}-${i}`, type: 'stake-change', d: entry.d, t: entry.t,
-      time: entry.t ? hhmm(entry.t) : null, asset: one.asset, stake: one.id, ch: entry.ch,
-      fix: Boolean(entry.fix), auto: Boolean(entry.auto), ex: one.ex || null, gen: true,
-    }] : [])),
+    (one.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
+      entry.ch?.length > 0
+        ? [
+            {
+              id: `stkchg-${one.id}-${i}`,
+              type: 'stake-change',
+              d: entry.d,
+              t: entry.t,
+              time: entry.t ? hhmm(entry.t) : null,
+              asset: one.asset,
+              stake: one.id,
+              ch: entry.ch,
+              fix: Boolean(entry.fix),
+              auto: Boolean(entry.auto),
+              ex: one.ex || null,
+              gen: true,
+            },
+          ]
+        : [],
+    ),
   );
 }
 

@@ -131,7 +131,14 @@ function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeV
 export function stakePlan(stake: Stake, until: Day): StakePlan {
   const deposit = Number(stake.qty) || 0;
   const plan: StakePlan = {
-    pays: [], earned: 0, principal: deposit, status: 'active', lockEnd: null, termEnd: null, next: null, cycles: 1,
+    pays: [],
+    earned: 0,
+    principal: deposit,
+    status: 'active',
+    lockEnd: null,
+    termEnd: null,
+    next: null,
+    cycles: 1,
   };
   const run: Run = { stake, until, plan, base: deposit, stepsLeft: MOST_PAYOUTS };
   const versions = stake.vers ?? [];

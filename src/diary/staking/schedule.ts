@@ -47,21 +47,31 @@ export function addMonthsIso(day: Day, months: number): Day {
 /** The k-th payout day after a start; counted from the start each time, so the 31st comes back after February. */
 export function payoutDay(terms: PayoutTerms, start: Day, k: number): Day {
   switch (terms.payout) {
-    case 'D': return util.addDays(start, k);
-    case 'W': return util.addDays(start, 7 * k);
-    case 'N': return util.addDays(start, stakeEvery(terms) * k);
-    case 'Y': return addMonthsIso(start, 12 * k);
-    default: return addMonthsIso(start, k);
+    case 'D':
+      return util.addDays(start, k);
+    case 'W':
+      return util.addDays(start, 7 * k);
+    case 'N':
+      return util.addDays(start, stakeEvery(terms) * k);
+    case 'Y':
+      return addMonthsIso(start, 12 * k);
+    default:
+      return addMonthsIso(start, k);
   }
 }
 
 export function payoutsPerYear(terms: PayoutTerms): number {
   switch (terms.payout) {
-    case 'D': return 365;
-    case 'W': return 365 / 7;
-    case 'N': return 365 / stakeEvery(terms);
-    case 'Y': return 1;
-    default: return 12;
+    case 'D':
+      return 365;
+    case 'W':
+      return 365 / 7;
+    case 'N':
+      return 365 / stakeEvery(terms);
+    case 'Y':
+      return 1;
+    default:
+      return 12;
   }
 }
 

@@ -16,22 +16,52 @@ function pays(terms: Partial<Stake>, until: string): string[] {
 
 describe('the payouts of a stake', () => {
   it.each<[name: string, terms: Partial<Stake>, until: string, expected: string[]]>([
-    ['monthly from the 31st: the day comes back after a short month',
-      { start: '2024-01-31' }, '2024-05-01', ['02-29 10', '03-31 10', '04-30 10']],
-    ['compound: rewards earn too',
-      { start: '2024-01-31', compound: true }, '2024-04-30', ['02-29 10', '03-31 10.1', '04-30 10.201']],
-    ['a term ends between two payouts: the cut period pays its part',
-      { term: 45 }, '2024-03-10', ['02-01 10', `02-15 ${Number((10 * 14 / 29).toFixed(4))}`]],
-    ['closed early between two payouts',
-      { ended: '2024-02-11' }, '2024-03-10', ['02-01 10', `02-11 ${Number((10 * 10 / 29).toFixed(4))}`]],
-    ['closed on a payout day: that reward is the last',
-      { payout: 'D', apr: 36.5, ended: '2024-01-03' }, '2024-03-10', ['01-02 1', '01-03 1']],
+    [
+      'monthly from the 31st: the day comes back after a short month',
+      { start: '2024-01-31' },
+      '2024-05-01',
+      ['02-29 10', '03-31 10', '04-30 10'],
+    ],
+    [
+      'compound: rewards earn too',
+      { start: '2024-01-31', compound: true },
+      '2024-04-30',
+      ['02-29 10', '03-31 10.1', '04-30 10.201'],
+    ],
+    [
+      'a term ends between two payouts: the cut period pays its part',
+      { term: 45 },
+      '2024-03-10',
+      ['02-01 10', `02-15 ${Number(((10 * 14) / 29).toFixed(4))}`],
+    ],
+    [
+      'closed early between two payouts',
+      { ended: '2024-02-11' },
+      '2024-03-10',
+      ['02-01 10', `02-11 ${Number(((10 * 10) / 29).toFixed(4))}`],
+    ],
+    [
+      'closed on a payout day: that reward is the last',
+      { payout: 'D', apr: 36.5, ended: '2024-01-03' },
+      '2024-03-10',
+      ['01-02 1', '01-03 1'],
+    ],
     ['every ten days', { payout: 'N', every: 10, apr: 36.5 }, '2024-01-25', ['01-11 10', '01-21 10']],
     ['every 0 days counts as daily', { payout: 'N', every: 0, apr: 36.5 }, '2024-01-02', ['01-02 1']],
     ['an unknown payout code is monthly', { payout: '?' }, '2024-02-01', ['02-01 10']],
-    ['a period pays the rate of its first day',
-      { rates: [{ d: '2024-01-01', apr: 12 }, { d: '2024-03-01', apr: 24 }] }, '2024-04-01', ['02-01 10', '03-01 10', '04-01 20']],
-    ['more money from a day on: the cut period at the old terms, then a schedule of its own',
+    [
+      'a period pays the rate of its first day',
+      {
+        rates: [
+          { d: '2024-01-01', apr: 12 },
+          { d: '2024-03-01', apr: 24 },
+        ],
+      },
+      '2024-04-01',
+      ['02-01 10', '03-01 10', '04-01 20'],
+    ],
+    [
+      'more money from a day on: the cut period at the old terms, then a schedule of its own',
       {
         qty: 1500,
         vers: [
@@ -39,7 +69,9 @@ describe('the payouts of a stake', () => {
           { d: '2024-03-15', qty: 1500, payout: 'M', every: null, compound: false, term: 0, autoRenew: false },
         ],
       },
-      '2024-05-20', ['02-01 10', '03-01 10', `03-15 ${Number((10 * 14 / 31).toFixed(4))}`, '04-15 15', '05-15 15']],
+      '2024-05-20',
+      ['02-01 10', '03-01 10', `03-15 ${Number(((10 * 14) / 31).toFixed(4))}`, '04-15 15', '05-15 15'],
+    ],
     ['no deposit', { qty: 0 }, '2024-05-01', []],
     ['no start', { start: '' }, '2024-05-01', []],
   ])('%s', (_, terms, until, expected) => {
@@ -64,10 +96,16 @@ describe('how a stake stands', () => {
     ['in its term', { term: 90 }, { status: 'locked', lockEnd: '2024-03-31', termEnd: '2024-03-31' }],
     ['over', { term: 45 }, { status: 'ended', termEnd: '2024-02-15', next: null, principal: 1000 }],
     ['closed early', { term: 90, ended: '2024-02-01' }, { status: 'ended', next: null }],
-    ['starts tomorrow', { start: '2024-03-11', term: 10, payout: 'D' },
-      { status: 'future', lockEnd: '2024-03-21', next: { d: '2024-03-12' }, pays: [], earned: 0 }],
-    ['the last, cut payout is still to come', { start: '2024-03-01', term: 15 },
-      { status: 'locked', next: { d: '2024-03-16', q: 10 * 15 / 31 } }],
+    [
+      'starts tomorrow',
+      { start: '2024-03-11', term: 10, payout: 'D' },
+      { status: 'future', lockEnd: '2024-03-21', next: { d: '2024-03-12' }, pays: [], earned: 0 },
+    ],
+    [
+      'the last, cut payout is still to come',
+      { start: '2024-03-01', term: 15 },
+      { status: 'locked', next: { d: '2024-03-16', q: (10 * 15) / 31 } },
+    ],
   ])('%s', (_, terms, expected) => {
     expect(stakePlan(stake(terms), '2024-03-10')).toMatchObject(expected);
   });
@@ -90,18 +128,25 @@ const anyStake = record({
 }).map(stake);
 
 it('asked later, a plan only adds payouts: none of the past ones changes', () => {
-  assert(property(anyStake, days, days, (one, a, b) => {
-    const [early, late] = a < b ? [a, b] : [b, a];
-    const before = stakePlan(one, early);
-    const after = stakePlan(one, late);
-    expect(after.pays.slice(0, before.pays.length)).toEqual(before.pays);
-    const following = after.pays[before.pays.length];
-    const due = before.next && before.next.d <= late ? before.next : null;
-    expect(following ? { d: following.d, q: following.q } : null).toEqual(due);
-    expect(after.pays.every((pay, i) => pay.d >= (after.pays[i - 1]?.d ?? one.start))).toBe(true);
-  }));
+  assert(
+    property(anyStake, days, days, (one, a, b) => {
+      const [early, late] = a < b ? [a, b] : [b, a];
+      const before = stakePlan(one, early);
+      const after = stakePlan(one, late);
+      expect(after.pays.slice(0, before.pays.length)).toEqual(before.pays);
+      const following = after.pays[before.pays.length];
+      const due = before.next && before.next.d <= late ? before.next : null;
+      expect(following ? { d: following.d, q: following.q } : null).toEqual(due);
+      expect(after.pays.every((pay, i) => pay.d >= (after.pays[i - 1]?.d ?? one.start))).toBe(true);
+    }),
+  );
 });
 
 it('moves by months over the ends of years', () => {
-  expect([-1, 1, 13, -14].map((n) => addMonthsIso('2024-01-31', n))).toEqual(['2023-12-31', '2024-02-29', '2025-02-28', '2022-11-30']);
+  expect([-1, 1, 13, -14].map((n) => addMonthsIso('2024-01-31', n))).toEqual([
+    '2023-12-31',
+    '2024-02-29',
+    '2025-02-28',
+    '2022-11-30',
+  ]);
 });

@@ -22,18 +22,20 @@ export function liveStakes(doc: Diary): Stake[] {
  */
 export function stakeOps(doc: Diary, until: Day): Op[] {
   return liveStakes(doc).flatMap((one) =>
-    stakePlan(one, until).pays.filter((pay) => pay.q > 0).map((pay): Op => ({
-      id: `stk-${one.id}-${pay.n}`,
-      d: pay.d,
-      t: util.dayStartMs(pay.d) + 1,
-      type: 'income',
-      asset: one.asset,
-      qty: pay.q,
-      stake: one.id,
-      ex: one.ex || null,
-      auto: true,
-      gen: true,
-    })),
+    stakePlan(one, until)
+      .pays.filter((pay) => pay.q > 0)
+      .map((pay): Op => ({
+        id: `stk-${one.id}-${pay.n}`,
+        d: pay.d,
+        t: util.dayStartMs(pay.d) + 1,
+        type: 'income',
+        asset: one.asset,
+        qty: pay.q,
+        stake: one.id,
+        ex: one.ex || null,
+        auto: true,
+        gen: true,
+      })),
   );
 }
 

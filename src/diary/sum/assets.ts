@@ -46,11 +46,19 @@ function freeId(wanted: string, taken: ReadonlySet<string>): string {
   return id;
 }
 
-function copyAs(id: string, { member, asset }: Held, group: readonly Held[], catIn: (member: Member) => (name: string) => string): Asset {
+function copyAs(
+  id: string,
+  { member, asset }: Held,
+  group: readonly Held[],
+  catIn: (member: Member) => (name: string) => string,
+): Asset {
   const apiPx = asset.apiPx ?? group.find((one) => one.asset.apiPx)?.asset.apiPx;
   const { entry, ...kept } = asset;
   return {
-    ...kept, id, cat: catIn(member)(asset.cat), archived: group.every((one) => one.asset.archived),
+    ...kept,
+    id,
+    cat: catIn(member)(asset.cat),
+    archived: group.every((one) => one.asset.archived),
     ...(apiPx && { apiPx }),
     // One's own average price was set for the units of one portfolio.
     ...(entry && group.length === 1 && { entry }),

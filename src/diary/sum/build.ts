@@ -13,23 +13,33 @@ export function build(sum: Diary, load?: Loader): Diary {
   const { members: found, missing, reported: start } = membersOf(sum, load);
   const { categories, catAlias, nameIn } = joinCategories(found);
   const { assets, idIn } = joinAssets(found, nameIn);
-  const members = found.map((member): NamedMember => ({ ...member, names: { asset: idIn(member), cat: nameIn(member) } }));
+  const members = found.map((member): NamedMember => ({
+    ...member,
+    names: { asset: idIn(member), cat: nameIn(member) },
+  }));
 
   const own = sum.days.filter(({ d, m }) => d && !m);
   const { needsReimport: _, ...kept } = sum;
   return {
-    ...kept, ...underived(),
+    ...kept,
+    ...underived(),
     settings: { ...sum.settings, pfKind: 'sum', setup: 'done' },
-    assets, categories, catAlias,
+    assets,
+    categories,
+    catAlias,
     subPlans: joinSubPlans(members),
     ops: members.flatMap((member) => opsOf(member, start)),
     stakes: members.flatMap(stakesOf),
     inflowEdits: joinInflowEdits(members),
     baseline: start ? joinBaselines(members, start) : null,
-    days: [...start ? summedDays(members, start) : [], ...closedDays(members, util.deepCopy(own), start)],
+    days: [...(start ? summedDays(members, start) : []), ...closedDays(members, util.deepCopy(own), start)],
     sum: {
-      created: sum.createdAt, ...sum.sum, members: [...sum.sum?.members ?? []],
-      built: Date.now(), missing, info: members.map(infoOf),
+      created: sum.createdAt,
+      ...sum.sum,
+      members: [...(sum.sum?.members ?? [])],
+      built: Date.now(),
+      missing,
+      info: members.map(infoOf),
     },
   };
 }

@@ -39,7 +39,7 @@ function summedDay(d: Day, members: readonly NamedMember[]): DayRecord {
   day.rub = total(({ rub }) => rub) ?? (day.fx ? day.usd * day.fx : null);
   day.btc = total(({ btc }) => btc) ?? (day.btcPx ? day.usd / day.btcPx : null);
   // Between two views of a member its change belongs to the later one.
-  day.pnl = util.sum(seen, ({ view }) => (view.d === d ? view.pnl ?? 0 : 0));
+  day.pnl = util.sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0));
   day.cats = amounts();
   for (const { view, names } of seen) addedUp(view.cats ?? {}, names.cat, day.cats);
   if (seen.every(({ view }) => view.a)) day.assets = heldOn(seen);
@@ -50,7 +50,7 @@ function heldOn(seen: readonly { view: DayView; names: Names }[]): NonNullable<D
   const held = Object.create(null) as Record<string, { q: number; p: number }>;
   for (const { view, names } of seen) {
     for (const [id, { q, p }] of Object.entries(view.a ?? {})) {
-      const one = held[names.asset(id)] ??= { q: 0, p };
+      const one = (held[names.asset(id)] ??= { q: 0, p });
       one.q += q;
     }
   }
@@ -72,10 +72,14 @@ function flowLeft(member: Member, day: Day): number {
 export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline {
   const q = amounts();
   const alloc = Object.create(null) as Allocation;
-  for (const { walk, names: { asset, cat } } of members) {
+  for (const {
+    walk,
+    names: { asset, cat },
+  } of members) {
     const state = stateAt(walk, d);
     addedUp(state.q, asset, q);
-    for (const [name, { a }] of Object.entries(state.alloc)) addedUp(a, asset, (alloc[cat(name)] ??= { a: amounts() }).a);
+    for (const [name, { a }] of Object.entries(state.alloc))
+      addedUp(a, asset, (alloc[cat(name)] ??= { a: amounts() }).a);
   }
   return { d, q, alloc, flow: util.sum(members, (member) => flowLeft(member, d)) };
 }
@@ -83,7 +87,7 @@ export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline
 type Prices = NonNullable<DayRecord['assets']>;
 
 function addPrices(day: DayRecord, from: DayRecord, nameOf: (id: string) => string): void {
-  const prices: Prices = day.assets ??= Object.create(null) as Prices;
+  const prices: Prices = (day.assets ??= Object.create(null) as Prices);
   for (const id in from.assets) {
     const p = from.assets[id]?.p;
     if (p) prices[nameOf(id)] ??= { p };
@@ -96,7 +100,10 @@ function addPrices(day: DayRecord, from: DayRecord, nameOf: (id: string) => stri
  */
 export function closedDays(members: readonly NamedMember[], own: readonly DayRecord[], after: Day): DayRecord[] {
   const days = new Map<Day, DayRecord>();
-  for (const { doc, names: { asset } } of members) {
+  for (const {
+    doc,
+    names: { asset },
+  } of members) {
     for (const closed of doc.days) {
       if (isReport(closed) || closed.d <= after) continue;
       const day: DayRecord = days.get(closed.d) ?? { d: closed.d, src: closed.src ?? 'close', m: 1 };

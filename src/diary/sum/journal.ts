@@ -25,9 +25,12 @@ const CAT_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'] as const;
 function movesIn({ flow, moves }: OpResult, { asset, cat }: Names): OpResult {
   return {
     flow,
-    moves: moves.map(({ id, units, from, to }): Move => (
-      { id: asset(id), units, from: from === null ? null : cat(from), to: to === null ? null : cat(to) }
-    )),
+    moves: moves.map(({ id, units, from, to }): Move => ({
+      id: asset(id),
+      units,
+      from: from === null ? null : cat(from),
+      to: to === null ? null : cat(to),
+    })),
   };
 }
 
@@ -41,7 +44,12 @@ export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day)
   return doc.ops.map((stored) => {
     const result = results.get(stored);
     // What a copy adds stands first: behind the rest it would take ten times as long.
-    const op: Op = { pf: member, ...(result && { did: movesIn(result, names) }), ...stored, id: `${member}~${stored.id}` };
+    const op: Op = {
+      pf: member,
+      ...(result && { did: movesIn(result, names) }),
+      ...stored,
+      id: `${member}~${stored.id}`,
+    };
     for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
     for (const field of CAT_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
     if (op.parts) op.parts = addedUp(op.parts, names.asset);
@@ -53,16 +61,22 @@ export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day)
 
 export function stakesOf({ id: member, doc, names }: NamedMember): Stake[] {
   return doc.stakes.map((stake) => ({
-    ...stake, id: `${member}~${stake.id}`, asset: names.asset(stake.asset), pf: member,
+    ...stake,
+    id: `${member}~${stake.id}`,
+    asset: names.asset(stake.asset),
+    pf: member,
   }));
 }
 
 /** Shares inside categories: those of the first member that has them. */
 export function joinSubPlans(members: readonly NamedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];
-  for (const { doc, names: { asset, cat } } of members) {
+  for (const {
+    doc,
+    names: { asset, cat },
+  } of members) {
     for (const [name, shares] of Object.entries(doc.subPlans)) {
-      const plan = plans[cat(name)] ??= amounts();
+      const plan = (plans[cat(name)] ??= amounts());
       for (const [id, share] of Object.entries(shares)) plan[asset(id)] ??= share;
     }
   }
@@ -72,7 +86,10 @@ export function joinSubPlans(members: readonly NamedMember[]): Diary['subPlans']
 /** Corrections of days and baselines belong to figures that the sum makes anew. */
 export function joinInflowEdits(members: readonly NamedMember[]): InflowEdits {
   const edits: InflowEdits = { items: {}, extra: [] };
-  for (const { id: member, doc: { inflowEdits } } of members) {
+  for (const {
+    id: member,
+    doc: { inflowEdits },
+  } of members) {
     for (const [key, value] of Object.entries(inflowEdits?.items ?? {})) {
       if (key.startsWith('op:')) edits.items[`op:${member}~${key.slice(3)}`] = value;
     }

@@ -66,7 +66,10 @@ function memberOf(id: string, doc: Diary, reported: Day): Member {
 export function membersOf(sum: Diary, load: Loader = readPortfolio): Members {
   const ids = sum.sum?.members ?? [];
   const found = ids.map((id) => ({ id, doc: id === sum.pfId ? null : attempt(id, () => usable(id, load)) }));
-  const reported = found.reduce((last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last), '');
+  const reported = found.reduce(
+    (last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last),
+    '',
+  );
   const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, reported))) ?? []);
   return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported };
 }
@@ -74,8 +77,14 @@ export function membersOf(sum: Diary, load: Loader = readPortfolio): Members {
 export function infoOf({ id, name, doc }: Member): MemberInfo {
   const api = doc.settings.pfKind === 'api' ? doc.api : undefined;
   return {
-    id, name, kind: api ? 'api' : 'hand',
-    ...(api?.ex && { ex: api.ex }), ...(api?.chain && { chain: api.chain }), ...(api?.lastOk && { lastOk: api.lastOk }),
-    n: doc.ops.length, base: doc.baseline !== null, ...(doc.updatedAt && { d: doc.updatedAt }),
+    id,
+    name,
+    kind: api ? 'api' : 'hand',
+    ...(api?.ex && { ex: api.ex }),
+    ...(api?.chain && { chain: api.chain }),
+    ...(api?.lastOk && { lastOk: api.lastOk }),
+    n: doc.ops.length,
+    base: doc.baseline !== null,
+    ...(doc.updatedAt && { d: doc.updatedAt }),
   };
 }

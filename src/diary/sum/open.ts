@@ -10,7 +10,7 @@ import { isSum } from '../registry/filed-sum';
 import type { Diary } from '../types';
 
 export function memberIds(doc: Diary | null = get()): string[] {
-  return isSum(doc) ? [...doc?.sum?.members ?? []] : [];
+  return isSum(doc) ? [...(doc?.sum?.members ?? [])] : [];
 }
 
 /** Puts the open sum together again. False when the open portfolio is none. */

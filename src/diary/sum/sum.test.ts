@@ -18,40 +18,70 @@ function sumOf(members: readonly Diary[], fields: Partial<Diary> = {}): Diary {
 }
 
 const report = (d: string, usd: number, pnl: number, units: Record<string, [q: number, p: number]>): DayRecord => ({
-  d, src: 'excel', usd, pnl, fx: 90, rub: usd * 90, btcPx: units['BTC']?.[1] ?? null,
+  d,
+  src: 'excel',
+  usd,
+  pnl,
+  fx: 90,
+  rub: usd * 90,
+  btcPx: units['BTC']?.[1] ?? null,
   assets: Object.fromEntries(Object.entries(units).map(([id, [q, p]]) => [id, { q, p }])),
 });
 
 /** A portfolio of one report, whose holdings are worth so much more than it says. */
-const reportedOn = (d: string, flow: number, fx: number): Diary => diary({
-  days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],
-  baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
-});
+const reportedOn = (d: string, flow: number, fx: number): Diary =>
+  diary({
+    days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],
+    baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
+  });
 
 const day = integer({ min: 1, max: 6 }).map((n) => `2024-03-0${n}`);
 const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = constantFrom(undefined, 'Валютный фонд', 'BTC', 'ETH', 'Трейдинг');
 const operation = record({
-  d: day, type: constantFrom(...Object.keys(OP_TYPES) as OpType[]), asset: constantFrom('USDT', 'BTC', 'ETH'), toAsset: constantFrom('BTC', 'ETH'),
-  qty: amount, toQty: amount, price: amount, value: amount, fund: constantFrom('USDT', 'ETH', 'ext'), cat, fromCat: cat, toCat: cat,
-  parts: record({ BTC: amount, USDT: amount }), source: constantFrom('fund' as const, 'income' as const, 'ext' as const),
-  asFlow: constantFrom(true, false), income: constantFrom(true, false),
+  d: day,
+  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
+  asset: constantFrom('USDT', 'BTC', 'ETH'),
+  toAsset: constantFrom('BTC', 'ETH'),
+  qty: amount,
+  toQty: amount,
+  price: amount,
+  value: amount,
+  fund: constantFrom('USDT', 'ETH', 'ext'),
+  cat,
+  fromCat: cat,
+  toCat: cat,
+  parts: record({ BTC: amount, USDT: amount }),
+  source: constantFrom('fund' as const, 'income' as const, 'ext' as const),
+  asFlow: constantFrom(true, false),
+  income: constantFrom(true, false),
 }).map((fields) => ({ ...fields, id: '', t: momentOf(fields.d) }));
 const ops = array(operation, { maxLength: 12 }).map((list) => list.map((one, i) => ({ ...one, id: `op${i}` })));
 
 describe('a sum of portfolios', () => {
   it('is worth what its members are worth, and took in what they took in, whatever their operations', () => {
     const days = [1, 2, 3, 4, 5, 6, 7].map((n) => closed(`2024-03-0${n}`, { BTC: 100 + 7 * n, ETH: 20 - n }));
-    assert(property(ops, ops, ops, (...lists) => {
-      const members = lists.map((list) => diary({ ops: list, days: structuredClone(days) }));
-      const books = members.map((member) => bookOf(structuredClone(member), TODAY));
-      const sum = bookOf(sumOf(members), TODAY);
-      const total = (of: (book: typeof sum) => number): number => books.reduce((all, book) => all + of(book), 0);
-      for (const { d, usd } of sum.views) expect(usd).toBeCloseTo(total((book) => book.viewByDate.get(d)?.usd ?? 0), 5);
-      for (const id of ['USDT', 'BTC', 'ETH']) expect(sum.walk.final.q[id] ?? 0).toBeCloseTo(total(({ walk }) => walk.final.q[id] ?? 0), 6);
-      const flow = ({ walk }: typeof sum): number => walk.steps.reduce((all, step) => all + step.flow, 0);
-      expect(flow(sum)).toBeCloseTo(total(flow), 5);
-    }), { numRuns: 200 });
+    assert(
+      property(ops, ops, ops, (...lists) => {
+        const members = lists.map((list) => diary({ ops: list, days: structuredClone(days) }));
+        const books = members.map((member) => bookOf(structuredClone(member), TODAY));
+        const sum = bookOf(sumOf(members), TODAY);
+        const total = (of: (book: typeof sum) => number): number => books.reduce((all, book) => all + of(book), 0);
+        for (const { d, usd } of sum.views)
+          expect(usd).toBeCloseTo(
+            total((book) => book.viewByDate.get(d)?.usd ?? 0),
+            5,
+          );
+        for (const id of ['USDT', 'BTC', 'ETH'])
+          expect(sum.walk.final.q[id] ?? 0).toBeCloseTo(
+            total(({ walk }) => walk.final.q[id] ?? 0),
+            6,
+          );
+        const flow = ({ walk }: typeof sum): number => walk.steps.reduce((all, step) => all + step.flow, 0);
+        expect(flow(sum)).toBeCloseTo(total(flow), 5);
+      }),
+      { numRuns: 200 },
+    );
   });
 
   it('joins a history of reports with a portfolio kept by hand', () => {
@@ -62,11 +92,19 @@ describe('a sum of portfolios', () => {
         report('2024-03-04', 1200, 50, { BTC: [1, 750], USDT: [450, 1] }),
         closed('2024-03-05', { BTC: 800 }),
       ],
-      baseline: { d: '2024-03-04', q: { BTC: 1, USDT: 450 }, alloc: { BTC: { a: { BTC: 1 } }, 'Валютный фонд': { a: { USDT: 450 } } }, flow: 0 },
+      baseline: {
+        d: '2024-03-04',
+        q: { BTC: 1, USDT: 450 },
+        alloc: { BTC: { a: { BTC: 1 } }, 'Валютный фонд': { a: { USDT: 450 } } },
+        flow: 0,
+      },
     });
     // 500 $ on the 2nd, and 300 $ on the 3rd, after its last closed day.
     const byHand = diary({
-      ops: [op('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }), op('2024-03-03', 'deposit', { asset: 'USDT', qty: 300 })],
+      ops: [
+        op('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
+        op('2024-03-03', 'deposit', { asset: 'USDT', qty: 300 }),
+      ],
       days: [closed('2024-03-02', { BTC: 700 }), closed('2024-03-05', { BTC: 800 })],
     });
     const { views } = bookOf(sumOf([reported, byHand]), TODAY);
@@ -78,7 +116,9 @@ describe('a sum of portfolios', () => {
       // 800 + 450 + 800; the 300 came in, 50 are income.
       ['2024-03-05', 2050, 300, 50],
     ]);
-    expect(views.map(({ ret }) => ret)).toEqual([0, 100 / 1500, 50 / 1650, 50 / 2000].map((ret) => expect.closeTo(ret, 12)));
+    expect(views.map(({ ret }) => ret)).toEqual(
+      [0, 100 / 1500, 50 / 1650, 50 / 2000].map((ret) => expect.closeTo(ret, 12)),
+    );
     expect(views[2]?.a?.['BTC']).toEqual({ q: 1, p: 750, v: 750 });
   });
 
@@ -86,32 +126,66 @@ describe('a sum of portfolios', () => {
     const sum = sumOf([reportedOn('2024-03-01', 5, 80), reportedOn('2024-03-02', 7, 90)]);
     // The older one's flow counted on the 2nd, of which it has no view: it is still to come.
     expect(sum.baseline).toMatchObject({ d: '2024-03-02', q: { USDT: 212 }, flow: 12 });
-    expect(sum.days.map(({ d, usd, fx }) => [d, usd, fx])).toEqual([['2024-03-01', 100, 80], ['2024-03-02', 200, 90]]);
+    expect(sum.days.map(({ d, usd, fx }) => [d, usd, fx])).toEqual([
+      ['2024-03-01', 100, 80],
+      ['2024-03-02', 200, 90],
+    ]);
   });
 
   it('makes one asset of the same one, and one category of those of one name', () => {
     const first = diary({
-      assets: [coin('USDT', { kind: 'cash', cat: 'Cash' }), coin('BTC', { api: { ex: 'okx', code: 'BTC' }, name: 'from the account' })],
-      categories: [{ name: 'Cash', plan: 0.1, color: '#111111', fund: true }, { name: 'BTC', plan: 0.9, color: '#222222' }],
+      assets: [
+        coin('USDT', { kind: 'cash', cat: 'Cash' }),
+        coin('BTC', { api: { ex: 'okx', code: 'BTC' }, name: 'from the account' }),
+      ],
+      categories: [
+        { name: 'Cash', plan: 0.1, color: '#111111', fund: true },
+        { name: 'BTC', plan: 0.9, color: '#222222' },
+      ],
     });
     const second = diary({
       assets: [
-        coin('BTC', { name: 'by hand', entry: { avg: 1, d: '2024-03-01', t: 0 } }), coin('tether', { ticker: 'usdt', cat: 'Валютный фонд' }),
-        coin('ETH', { source: 'tv', tv: 'NYSE:ETH' }), coin('ETH-2', { ticker: 'ETH' }),
+        coin('BTC', { name: 'by hand', entry: { avg: 1, d: '2024-03-01', t: 0 } }),
+        coin('tether', { ticker: 'usdt', cat: 'Валютный фонд' }),
+        coin('ETH', { source: 'tv', tv: 'NYSE:ETH' }),
+        coin('ETH-2', { ticker: 'ETH' }),
       ],
       subPlans: { BTC: { BTC: 1 } },
       ops: [
-        op('2024-03-01', 'buy', { id: 'x', asset: 'BTC', qty: 2, price: 100, fund: 'tether', cat: 'BTC', payCat: 'Валютный фонд', prices: { tether: 1 } }),
+        op('2024-03-01', 'buy', {
+          id: 'x',
+          asset: 'BTC',
+          qty: 2,
+          price: 100,
+          fund: 'tether',
+          cat: 'BTC',
+          payCat: 'Валютный фонд',
+          prices: { tether: 1 },
+        }),
         op('2024-03-01', 'buy', { id: 'y', asset: 'ETH-2', qty: 1, price: 10, fund: 'ext' }),
       ],
       inflowEdits: { items: { 'op:y': 12, baseline: 3 }, extra: [{ id: 'e', d: '2024-03-01', v: 1, note: '', t: 0 }] },
     });
     const sum = sumOf([first, second]);
     expect(sum.assets.map(({ id, name, cat, entry }) => [id, name, cat, entry])).toEqual([
-      ['USDT', 'USDT', 'Cash', undefined], ['BTC', 'by hand', 'BTC', undefined], ['ETH', 'ETH', 'ETH', undefined], ['ETH-2', 'ETH-2', 'ETH-2', undefined],
+      ['USDT', 'USDT', 'Cash', undefined],
+      ['BTC', 'by hand', 'BTC', undefined],
+      ['ETH', 'ETH', 'ETH', undefined],
+      ['ETH-2', 'ETH-2', 'ETH-2', undefined],
     ]);
-    expect(sum.categories.map(({ name, plan, fund }) => [name, plan, fund])).toEqual([['Cash', 0.1, true], ['BTC', 0.9, undefined], ['ETH', 0, undefined]]);
-    expect(sum.ops[0]).toMatchObject({ id: 'b~x', pf: 'b', asset: 'BTC', fund: 'USDT', payCat: 'Cash', prices: { USDT: 1 } });
+    expect(sum.categories.map(({ name, plan, fund }) => [name, plan, fund])).toEqual([
+      ['Cash', 0.1, true],
+      ['BTC', 0.9, undefined],
+      ['ETH', 0, undefined],
+    ]);
+    expect(sum.ops[0]).toMatchObject({
+      id: 'b~x',
+      pf: 'b',
+      asset: 'BTC',
+      fund: 'USDT',
+      payCat: 'Cash',
+      prices: { USDT: 1 },
+    });
     expect(sum.inflowEdits).toEqual({ items: { 'op:b~y': 12 }, extra: [expect.objectContaining({ id: 'b~e' })] });
     expect(sum.subPlans['BTC']).toMatchObject({ BTC: 1 });
     expect(bookOf(sum, TODAY).walk.final.q).toMatchObject({ BTC: 2, USDT: -200, 'ETH-2': 1 });
@@ -119,21 +193,33 @@ describe('a sum of portfolios', () => {
 
   it('adds up what is there: deleted members, itself and other sums are missing', () => {
     vi.spyOn(console, 'error').mockReturnValue();
-    const member = diary({ ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })], days: [closed('2024-03-02', { BTC: 1 })] });
+    const member = diary({
+      ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [closed('2024-03-02', { BTC: 1 })],
+    });
     const other = diary({ settings: { ...diary().settings, pfKind: 'sum' } });
     const sum = sumOf([member, other], { sum: { members: ['a', 'b', 'gone', 'sum'], created: 0 } });
-    expect(sum.sum).toMatchObject({ members: ['a', 'b', 'gone', 'sum'], missing: ['b', 'gone', 'sum'], info: [{ id: 'a', n: 1, kind: 'hand' }] });
+    expect(sum.sum).toMatchObject({
+      members: ['a', 'b', 'gone', 'sum'],
+      missing: ['b', 'gone', 'sum'],
+      info: [{ id: 'a', n: 1, kind: 'hand' }],
+    });
     expect(bookOf(sum, TODAY).views.map(({ usd }) => usd)).toEqual([5]);
 
     const empty = sumOf([], { days: [closed('2024-03-01', { BTC: 1 })] });
-    expect([empty.categories.map(({ name }) => name), empty.ops, empty.days.length]).toEqual([['Валютный фонд'], [], 1]);
+    expect([empty.categories.map(({ name }) => name), empty.ops, empty.days.length]).toEqual([
+      ['Валютный фонд'],
+      [],
+      1,
+    ]);
     const broken = { ...empty, days: null } as unknown as Diary;
     expect(openable(broken)).toBe(broken);
   });
 
   it('keeps the days that it closed itself, and lets its members know better', () => {
     const member = diary({
-      ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })], days: [closed('2024-03-01', { BTC: 10 }), closed('2024-03-03', { BTC: 30 })],
+      ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [closed('2024-03-01', { BTC: 10 }), closed('2024-03-03', { BTC: 30 })],
     });
     const opened = sumOf([member]);
     opened.days.push(closed('2024-03-02', { BTC: 21 }), closed('2024-03-03', { BTC: 31, ETH: 3 }));
@@ -141,7 +227,9 @@ describe('a sum of portfolios', () => {
     expect([file.ops, file.assets, file.days.map(({ d }) => d)]).toEqual([[], [], ['2024-03-02', '2024-03-03']]);
     const again = build(file, () => structuredClone(member));
     expect(again.days.map(({ d, m, assets }) => [d, m, assets?.['BTC']?.p, assets?.['ETH']?.p])).toEqual([
-      ['2024-03-01', 1, 10, undefined], ['2024-03-02', undefined, 21, undefined], ['2024-03-03', 1, 30, 3],
+      ['2024-03-01', 1, 10, undefined],
+      ['2024-03-02', undefined, 21, undefined],
+      ['2024-03-03', 1, 30, 3],
     ]);
   });
 });

@@ -51,7 +51,10 @@ export class AssetEditor {
   private readonly grounds: Grounds;
 
   constructor(
-    readonly element: HTMLElement, asset: Pending, private readonly isNew: boolean, withPosition: boolean,
+    readonly element: HTMLElement,
+    asset: Pending,
+    private readonly isNew: boolean,
+    withPosition: boolean,
     private readonly calls: AssetFormCalls,
   ) {
     this.asset = asset;
@@ -77,7 +80,15 @@ export class AssetEditor {
     this.search.choose(market);
     const { builtin, ...asset } = this.asset;
     this.marketPrice = null;
-    this.asset = { ...asset, kind: 'market', source: market === 'crypto' ? 'aggregate' : 'tv', sym: null, tv: undefined, ticker: '', name: '' };
+    this.asset = {
+      ...asset,
+      kind: 'market',
+      source: market === 'crypto' ? 'aggregate' : 'tv',
+      sym: null,
+      tv: undefined,
+      ticker: '',
+      name: '',
+    };
     if (builtin) this.entry.chooseType('buy');
     else if (this.entry.ownPrice) this.entry.setMarketPrice(null);
   }
@@ -106,7 +117,8 @@ export class AssetEditor {
   save(sheet: Sheet): void {
     const position = this.hasPosition ? this.positionView() : undefined;
     const asset = filed(asAsset(this.asset));
-    const problem = (position && positionProblem(position.draft, position.ground)) || assetProblem(asset, this.asset.builtin);
+    const problem =
+      (position && positionProblem(position.draft, position.ground)) || assetProblem(asset, this.asset.builtin);
     if (problem) {
       refuse(this, problem);
       return;
@@ -148,7 +160,11 @@ export class AssetEditor {
   private positionView(): FormView {
     const asset = filed(asAsset(this.asset));
     const ground = this.ground(asset);
-    const typed = { ...this.entry.draftAt(ground.price(asset.id)), asset: asset.id, cat: (ground.catsOn && asset.cat) || undefined };
+    const typed = {
+      ...this.entry.draftAt(ground.price(asset.id)),
+      asset: asset.id,
+      cat: (ground.catsOn && asset.cat) || undefined,
+    };
     const draft = fillIn(ground, typed.fund ? typed : { ...typed, ...nearestMoney(ground, typed) });
     return { ground, draft, order: this.entry.order, fresh: [], pays: payChoices(ground, draft), fields: this.fields };
   }
@@ -164,7 +180,10 @@ export class AssetEditor {
 
   /** The market's price; `fills`: it also goes into the field, unless quantity and sum give another one. */
   private takePrice(price: number | null, fills: boolean): void {
-    const { order, typed: { qty, sum, d } } = this.entry;
+    const {
+      order,
+      typed: { qty, sum, d },
+    } = this.entry;
     this.marketPrice = price;
     if (!fills || (derivedOf(order) === 'price' && qty && sum)) return;
     this.entry.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);

@@ -48,51 +48,91 @@ function rowOf(found: Found, asset: Pending): Row {
     case 'builtin': {
       const one = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
       const sub = `${one.name} · ${isHeld(one.ticker) ? T('уже в портфеле') : T('встроенный стейблкоин')}`;
-      return { badge: coin(one, 'sm'), name: one.ticker, sub, right: util.money(1, 'USD', { dec: 0 }), chosen: asset.builtin === one.id };
+      return {
+        badge: coin(one, 'sm'),
+        name: one.ticker,
+        sub,
+        right: util.money(1, 'USD', { dec: 0 }),
+        chosen: asset.builtin === one.id,
+      };
     }
     case 'pair': {
       const { base, sym, stock, p } = found.pair;
       const ticker = stock ? `${base.slice(0, -2).toUpperCase()}on` : base.toUpperCase();
       const badge = coin({ kind: 'market', ticker, color: KNOWN.get(ticker)?.color }, 'sm');
-      return { badge, name: base, sub: stock ? `${T('Токен акции')} · ${sym}` : sym, right: util.usd(p), chosen: asset.sym === sym };
+      return {
+        badge,
+        name: base,
+        sub: stock ? `${T('Токен акции')} · ${sym}` : sym,
+        right: util.usd(p),
+        chosen: asset.sym === sym,
+      };
     }
     case 'listed': {
       const { tv, symbol, name, exchange, type, cur, logo } = found.found;
       return {
-        badge: logos.badge({ src: 'tv', sym: tv, name: symbol, logo }), name: symbol, aside: html`<small>${exchange}</small>`, sub: name,
-        right: html`${typeName(type)}${cur && html`<small>${cur}</small>`}`, chosen: asset.tv === tv,
+        badge: logos.badge({ src: 'tv', sym: tv, name: symbol, logo }),
+        name: symbol,
+        aside: html`<small>${exchange}</small>`,
+        sub: name,
+        right: html`${typeName(type)}${cur && html`<small>${cur}</small>`}`,
+        chosen: asset.tv === tv,
       };
     }
     case 'money':
-      return { badge: logos.badge({ name: found.code }), name: found.code, sub: found.name, right: `${found.code}USD`, chosen: asset.ticker === found.code };
+      return {
+        badge: logos.badge({ name: found.code }),
+        name: found.code,
+        sub: found.name,
+        right: `${found.code}USD`,
+        chosen: asset.ticker === found.code,
+      };
   }
 }
 
 function resultList({ search, asset }: AssetView): Part {
   const { said } = search;
   const results = said && !said.failed ? [] : search.results();
-  return html`${results.length > 0 && html`<div class="rows picks">${results.map((found, place) => {
+  return html`${
+    results.length > 0 &&
+    html`<div class="rows picks">${results.map((found, place) => {
       const { badge, name, aside, sub, right, chosen } = rowOf(found, asset);
       return html`<button type="button" class="row as" data-pick="${place}" aria-pressed="${String(chosen)}">${badge}
         <span><span class="row-t"><span class="ell">${name}</span>${aside}</span><span class="row-s ell">${sub}</span></span>
         <span class="row-r num">${right}</span></button>`;
-    })}</div>`}
+    })}</div>`
+  }
     ${said && (said.failed ? html`<p class="warnbox" role="status">${icon('info')}<span>${said.text}</span></p>` : html`<p class="hint" role="status">${said.text}</p>`)}
     ${search.isEmpty && html`<p class="hint" role="status">${T('Ничего не найдено')}</p>`}`;
 }
 
-const MARKETS: readonly (readonly [Market, string])[] = [['crypto', 'Криптовалюты'], ['listed', 'Акции и другие'], ['money', 'Валюта']];
+const MARKETS: readonly (readonly [Market, string])[] = [
+  ['crypto', 'Криптовалюты'],
+  ['listed', 'Акции и другие'],
+  ['money', 'Валюта'],
+];
 
 const SEARCH: Record<Market, { label: string; hint?: string; placeholder: string; symbol: string; example: string }> = {
   crypto: {
-    label: 'Поиск инструмента', hint: 'криптовалюты, пары к USDT', placeholder: 'Например: TON, NVDA, TSLA',
-    symbol: 'Символ инструмента', example: 'BTCUSDT',
+    label: 'Поиск инструмента',
+    hint: 'криптовалюты, пары к USDT',
+    placeholder: 'Например: TON, NVDA, TSLA',
+    symbol: 'Символ инструмента',
+    example: 'BTCUSDT',
   },
   listed: {
-    label: 'Поиск на TradingView', hint: 'акции, индексы, металлы, облигации, валюты', placeholder: 'Например: AAPL, SBER, XAUUSD, SPX',
-    symbol: 'Символ TradingView', example: 'NASDAQ:AAPL',
+    label: 'Поиск на TradingView',
+    hint: 'акции, индексы, металлы, облигации, валюты',
+    placeholder: 'Например: AAPL, SBER, XAUUSD, SPX',
+    symbol: 'Символ TradingView',
+    example: 'NASDAQ:AAPL',
   },
-  money: { label: 'Валюта', placeholder: 'Например: EUR, рубль, юань', symbol: 'Символ TradingView', example: 'FX_IDC:EURUSD' },
+  money: {
+    label: 'Валюта',
+    placeholder: 'Например: EUR, рубль, юань',
+    symbol: 'Символ TradingView',
+    example: 'FX_IDC:EURUSD',
+  },
 };
 
 const CAPITALS = html`autocapitalize="characters" spellcheck="false"`;
@@ -103,11 +143,18 @@ function instrument(view: AssetView): Markup {
   const t = asset.ticker ?? '';
   const byHand = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
     ${fields.text(search.market === 'crypto' ? 'sym' : 'tv', T(symbol), (search.market === 'crypto' ? asset.sym : asset.tv) ?? '', example, CAPITALS)}</div>`;
-  return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${
-      ui.seg(MARKETS.map(([market, text]) => [market, T(text)] as const), search.market, 'market')}</div>
+  return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${ui.seg(
+    MARKETS.map(([market, text]) => [market, T(text)] as const),
+    search.market,
+    'market',
+  )}</div>
     ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
-    ${asset.builtin ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
-      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${util.money(1, 'USD', { dec: 0 })}</b></div>` : byHand}`;
+    ${
+      asset.builtin
+        ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
+      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${util.money(1, 'USD', { dec: 0 })}</b></div>`
+        : byHand
+    }`;
 }
 
 function categoryField({ asset, fields }: AssetView): Part {
@@ -118,8 +165,10 @@ function categoryField({ asset, fields }: AssetView): Part {
 }
 
 function colours({ asset }: AssetView): Markup {
-  return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${engine.PALETTE.map((color) =>
-    html`<button type="button" style="--c:${color}" data-color="${color}" aria-label="${color}" aria-pressed="${String(color === asset.color)}"></button>`)}</div></div>`;
+  return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${engine.PALETTE.map(
+    (color) =>
+      html`<button type="button" style="--c:${color}" data-color="${color}" aria-label="${color}" aria-pressed="${String(color === asset.color)}"></button>`,
+  )}</div></div>`;
 }
 
 function firstPosition({ asset, position, fields }: AssetView): Part {
@@ -144,8 +193,15 @@ export function assetFields(view: AssetView): Markup {
   return html`<div class="form">${onMarket && instrument(view)}
     ${category ? html`<div class="two">${name}${category}</div>` : name}
     ${colours(view)}
-    ${isNew
-      ? switchRow(position !== undefined, 'position', T('Сразу добавить позицию'), T('Актив появится в Обзоре и на графиках'))
-      : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'))}
+    ${
+      isNew
+        ? switchRow(
+            position !== undefined,
+            'position',
+            T('Сразу добавить позицию'),
+            T('Актив появится в Обзоре и на графиках'),
+          )
+        : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'))
+    }
     ${firstPosition(view)}</div>`;
 }

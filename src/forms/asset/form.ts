@@ -24,12 +24,26 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
   const color = engine.PALETTE[count % engine.PALETTE.length];
   const remove = stored && QZ.forms?.deleteAsset;
   const buttons: SheetButton[] = [
-    ...(remove ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: () => remove(stored.id, () => sheet.close()) }] : []),
-    { text: stored ? T('Сохранить') : T('Добавить актив'), cls: 'primary', icon: 'check', onClick: () => editor.save(sheet) },
+    ...(remove
+      ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: () => remove(stored.id, () => sheet.close()) }]
+      : []),
+    {
+      text: stored ? T('Сохранить') : T('Добавить актив'),
+      cls: 'primary',
+      icon: 'check',
+      onClick: () => editor.save(sheet),
+    },
   ];
-  const sheet = ui.sheet({ title: stored ? T('Актив {t}', { t: stored.ticker }) : T('Новый актив'), buttons, onClose: () => editor.leave() });
+  const sheet = ui.sheet({
+    title: stored ? T('Актив {t}', { t: stored.ticker }) : T('Новый актив'),
+    buttons,
+    onClose: () => editor.leave(),
+  });
   const asset = stored ? util.deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
-  const editor = new AssetEditor(sheet.body, asset, isNew, isNew && !noPosition, { created, close: () => sheet.close() });
+  const editor = new AssetEditor(sheet.body, asset, isNew, isNew && !noPosition, {
+    created,
+    close: () => sheet.close(),
+  });
   answerAssetForm(editor);
   editor.draw();
   if (isNew) editor.fields.begin(sheet.body, ['query']);

@@ -21,13 +21,17 @@ export function assetsManager(): void {
   const sheet = ui.sheet({
     title: T('Активы'),
     body: html`<div class="rows">${assets.map(row)}</div>`,
-    buttons: [{
-      text: T('Новый актив'), cls: 'primary', icon: 'plus',
-      onClick: (self) => {
-        self.close();
-        assetForm();
+    buttons: [
+      {
+        text: T('Новый актив'),
+        cls: 'primary',
+        icon: 'plus',
+        onClick: (self) => {
+          self.close();
+          assetForm();
+        },
       },
-    }],
+    ],
   });
   sheet.body.addEventListener('click', ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-asset]')?.dataset['asset'];

@@ -18,8 +18,17 @@ export type Pending = Partial<Asset> & {
 export function asAsset(pending: Pending): Asset {
   const ticker = pending.ticker?.trim() ?? '';
   return {
-    id: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false, ...pending,
-    ticker, name: pending.name?.trim() || ticker, sym: pending.sym?.trim() || null, tv: pending.tv?.trim(),
+    id: ticker,
+    cat: '',
+    color: '',
+    kind: 'market',
+    createdAt: 0,
+    archived: false,
+    ...pending,
+    ticker,
+    name: pending.name?.trim() || ticker,
+    sym: pending.sym?.trim() || null,
+    tv: pending.tv?.trim(),
   };
 }
 
@@ -41,8 +50,15 @@ function ofPair(pair: PairEntry): Pending {
   const ticker = pair.stock ? `${base}on` : base;
   const known = KNOWN.get(ticker);
   return {
-    source: 'aggregate', sym: pair.sym, tv: undefined, cur: undefined, tvType: undefined,
-    ticker, name: known?.name ?? base, ...(known && { color: known.color }), cat: guessCat(pairKind(pair)),
+    source: 'aggregate',
+    sym: pair.sym,
+    tv: undefined,
+    cur: undefined,
+    tvType: undefined,
+    ticker,
+    name: known?.name ?? base,
+    ...(known && { color: known.color }),
+    cat: guessCat(pairKind(pair)),
   };
 }
 
@@ -54,19 +70,48 @@ export function pickedAsset(found: Found): Pending {
     case 'builtin': {
       const coin = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
       const { ticker, name, color } = coin;
-      return { ...anew, kind: 'cash', builtin: found.id, ticker, name, color, sym: null, tv: undefined, cat: guessCat('stable') };
+      return {
+        ...anew,
+        kind: 'cash',
+        builtin: found.id,
+        ticker,
+        name,
+        color,
+        sym: null,
+        tv: undefined,
+        cat: guessCat('stable'),
+      };
     }
-    case 'pair': return { ...anew, ...ofPair(found.pair) };
+    case 'pair':
+      return { ...anew, ...ofPair(found.pair) };
     case 'listed': {
       const { tv: ticker, symbol, name, cur, type, logo } = found.found;
       return {
-        ...anew, source: 'tv', sym: null, tv: ticker, ticker: symbol, name, cur: cur || 'USD', tvType: type,
-        logo: logo ?? undefined, cat: guessCat(listedKind(found.found)),
+        ...anew,
+        source: 'tv',
+        sym: null,
+        tv: ticker,
+        ticker: symbol,
+        name,
+        cur: cur || 'USD',
+        tvType: type,
+        logo: logo ?? undefined,
+        cat: guessCat(listedKind(found.found)),
       };
     }
     case 'money': {
       const { code, name } = found;
-      return { ...anew, source: 'tv', sym: null, tv: tv.fxTicker(code), ticker: code, name, cur: 'USD', tvType: 'forex', cat: app.categoriesOn() ? 'Валюта' : undefined };
+      return {
+        ...anew,
+        source: 'tv',
+        sym: null,
+        tv: tv.fxTicker(code),
+        ticker: code,
+        name,
+        cur: 'USD',
+        tvType: 'forex',
+        cat: app.categoriesOn() ? 'Валюта' : undefined,
+      };
     }
   }
 }

@@ -49,7 +49,11 @@ function make(asset: Asset, builtin?: string): Asset {
   const coin = builtin ? engine.ensureBuiltin(builtin) : null;
   if (!coin) return engine.addAsset(written(asset));
   const { name, color, cat } = asset;
-  return Object.assign(coin, { name: name || coin.name, color: color || coin.color, cat: engine.ensureCategory(cat).name });
+  return Object.assign(coin, {
+    name: name || coin.name,
+    color: color || coin.color,
+    cat: engine.ensureCategory(cat).name,
+  });
 }
 
 /** Adds the asset and, when there is one, its first purchase. */

@@ -4,8 +4,17 @@ import { tv, type TvFound } from '../../market/tv';
 import { InstrumentSearch, type Market, matchingPairs } from './search-instrument';
 
 const pair = (base: string): PairEntry => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
-const listed = (symbol: string, type = 'stock'): TvFound =>
-  ({ tv: `X:${symbol}`, symbol, name: symbol, type, typespecs: '', exchange: 'X', cur: 'USD', country: 'US', logo: null });
+const listed = (symbol: string, type = 'stock'): TvFound => ({
+  tv: `X:${symbol}`,
+  symbol,
+  name: symbol,
+  type,
+  typespecs: '',
+  exchange: 'X',
+  cur: 'USD',
+  country: 'US',
+  logo: null,
+});
 
 /** What the open list shows, by ticker. */
 function shown(search: InstrumentSearch): string[] {
@@ -44,8 +53,11 @@ test('money is found by its code and its name', () => {
   expect(found).toEqual([['RUB', 'BYN'], ['EUR']]);
 });
 
-test('exchanges that didn\'t answer are asked again with the next letter', async () => {
-  const symbols = vi.spyOn(ex, 'symbols').mockResolvedValueOnce([]).mockResolvedValue([pair('USDE'), pair('USDT'), pair('USUAL')]);
+test("exchanges that didn't answer are asked again with the next letter", async () => {
+  const symbols = vi
+    .spyOn(ex, 'symbols')
+    .mockResolvedValueOnce([])
+    .mockResolvedValue([pair('USDE'), pair('USDT'), pair('USUAL')]);
   const search = searchOf('crypto');
   search.type('u');
   await vi.runAllTimersAsync();

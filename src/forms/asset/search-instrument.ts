@@ -33,9 +33,9 @@ export function matchingPairs(pairs: readonly PairEntry[], query: string): PairE
 
 function matchingMoney(query: string): Found[] {
   const wanted = query.trim().toLowerCase();
-  return currency.MONEY
-    .map(([code]) => ({ kind: 'money' as const, code, name: currency.name(code) }))
-    .filter(({ code, name }) => code.toLowerCase().startsWith(wanted) || name.toLowerCase().includes(wanted));
+  return currency.MONEY.map(([code]) => ({ kind: 'money' as const, code, name: currency.name(code) })).filter(
+    ({ code, name }) => code.toLowerCase().startsWith(wanted) || name.toLowerCase().includes(wanted),
+  );
 }
 
 export class InstrumentSearch {
@@ -48,7 +48,11 @@ export class InstrumentSearch {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   /** `builtins`: the stablecoins that need no quote are offered too. */
-  constructor(public market: Market, private readonly builtins: boolean, private readonly changed: () => void) {}
+  constructor(
+    public market: Market,
+    private readonly builtins: boolean,
+    private readonly changed: () => void,
+  ) {}
 
   choose(market: Market): void {
     this.market = market;
@@ -86,23 +90,26 @@ export class InstrumentSearch {
     if (this.market === 'listed') {
       return [...builtins, ...(this.listed ?? []).slice(0, MOST).map((found) => ({ kind: 'listed' as const, found }))];
     }
-    const pairs = matchingPairs(this.pairs ?? [], this.query)
-      .filter(({ base }) => builtins.length === 0 || !engine.BUILTIN.some(({ id }) => id === base));
+    const pairs = matchingPairs(this.pairs ?? [], this.query).filter(
+      ({ base }) => builtins.length === 0 || !engine.BUILTIN.some(({ id }) => id === base),
+    );
     return [...builtins, ...pairs.slice(0, MOST).map((pair) => ({ kind: 'pair' as const, pair }))];
   }
 
   /** Everything that was asked has answered, and nothing fits. */
   get isEmpty(): boolean {
-    const asked = this.market === 'money' || (this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null);
+    const asked =
+      this.market === 'money' ||
+      (this.query.trim() !== '' && (this.market === 'listed' ? this.listed : this.pairs) !== null);
     return this.isOpen && asked && !this.said && this.results().length === 0;
   }
 
   private matchingBuiltins(): Found[] {
     const wanted = this.query.trim().toUpperCase();
     if (!wanted || !this.builtins) return [];
-    return engine.BUILTIN
-      .filter(({ ticker, name }) => ticker.startsWith(wanted) || name.toUpperCase().startsWith(wanted))
-      .map(({ id }) => ({ kind: 'builtin', id }));
+    return engine.BUILTIN.filter(
+      ({ ticker, name }) => ticker.startsWith(wanted) || name.toUpperCase().startsWith(wanted),
+    ).map(({ id }) => ({ kind: 'builtin', id }));
   }
 
   private async askExchanges(): Promise<void> {

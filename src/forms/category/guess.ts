@@ -6,20 +6,22 @@ export type Kind = 'btc' | 'crypto' | 'stock' | 'bond' | 'gold' | 'stable';
 export const NO_CAT = 'Активы';
 
 /** What the names of fitting categories say, the best sign first. */
-const HINTS = new Map<string, readonly RegExp[]>(Object.entries({
-  // As written: pieces of the names that people give.
-  btc: [/биткоин|bitcoin|btc/i, /крипт|crypto/i],
-  // As written.
-  crypto: [/альт|alt|крипт|crypto|монет|coin|token|токен(?!.*акци)/i],
-  // As written.
-  stock: [/акци|stock|equit|share|etf|фонд(?!.*валют)|бирж/i],
-  // As written.
-  bond: [/облиг|bond|офз/i],
-  // As written.
-  gold: [/золот|gold|металл|metal/i],
-  // As written.
-  stable: [/валют|резерв|кэш|cash|reserve|стейбл|stable|usd/i],
-} satisfies Record<Kind, readonly RegExp[]>));
+const HINTS = new Map<string, readonly RegExp[]>(
+  Object.entries({
+    // As written: pieces of the names that people give.
+    btc: [/биткоин|bitcoin|btc/i, /крипт|crypto/i],
+    // As written.
+    crypto: [/альт|alt|крипт|crypto|монет|coin|token|токен(?!.*акци)/i],
+    // As written.
+    stock: [/акци|stock|equit|share|etf|фонд(?!.*валют)|бирж/i],
+    // As written.
+    bond: [/облиг|bond|офз/i],
+    // As written.
+    gold: [/золот|gold|металл|metal/i],
+    // As written.
+    stable: [/валют|резерв|кэш|cash|reserve|стейбл|stable|usd/i],
+  } satisfies Record<Kind, readonly RegExp[]>),
+);
 
 /** The category that fits a new instrument; an empty text when the user has to choose. */
 export function guessCat(kind: string): string {
@@ -31,5 +33,5 @@ export function guessCat(kind: string): string {
     if (fitting) return fitting;
   }
   if (kind === 'stable') return fund;
-  return own.length > 1 ? '' : own[0] ?? NO_CAT;
+  return own.length > 1 ? '' : (own[0] ?? NO_CAT);
 }

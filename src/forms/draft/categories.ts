@@ -14,7 +14,10 @@ export function holders({ doc, before }: Ground, id: string | null | undefined):
 
 export function richestCat(ground: Ground, id: string | null | undefined): string | null {
   const units = (cat: string): number => heldIn(ground.before, id, cat);
-  return holders(ground, id).reduce<string | null>((best, cat) => (best === null || units(cat) > units(best) ? cat : best), null);
+  return holders(ground, id).reduce<string | null>(
+    (best, cat) => (best === null || units(cat) > units(best) ? cat : best),
+    null,
+  );
 }
 
 function isLater(a: Pick<Op, 'd' | 't'>, b: Pick<Op, 'd' | 't'>): boolean {

@@ -28,7 +28,8 @@ function positive(field: AmountKey, text: string): Check {
   return (draft) => !above(draft[field]) && { text, field };
 }
 
-const known: Check = ({ asset }, ground) => !isBuiltin(asset) && !assetOf(ground, asset) && { text: 'Выберите актив', field: 'asset' };
+const known: Check = ({ asset }, ground) =>
+  !isBuiltin(asset) && !assetOf(ground, asset) && { text: 'Выберите актив', field: 'asset' };
 const quantity = positive('qty', 'Укажите количество');
 const fee = readable('fee', 'Укажите комиссию');
 const price = readable('price', 'Укажите цену');
@@ -37,14 +38,20 @@ const value: Check = (draft) => !notNegative(draft.value) && { text: 'Укажи
 
 const trade: Check[] = [
   // One of the three that can't be read leaves another one empty.
-  known, price, sum, quantity, positive('price', 'Укажите цену'), fee,
+  known,
+  price,
+  sum,
+  quantity,
+  positive('price', 'Укажите цену'),
+  fee,
   (draft, ground) => paidInCoins(draft) && !fundPx(ground, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
 const nationalDeposit: Check[] = [
   ({ rub, cur }) => !above(rub) && { text: cur === 'RUB' ? 'Укажите сумму в рублях' : 'Укажите сумму', field: 'rub' },
   readable('rubFee', 'Укажите комиссию'),
-  ({ rub, rubFee }) => above(rubFee) && above(rub) && rubFee >= rub && { text: 'Комиссия не может быть больше суммы', field: 'rubFee' },
+  ({ rub, rubFee }) =>
+    above(rubFee) && above(rub) && rubFee >= rub && { text: 'Комиссия не может быть больше суммы', field: 'rubFee' },
   readable('qty', 'Укажите количество'),
   positive('rubRate', 'Укажите курс или сколько получено'),
 ];
@@ -55,13 +62,17 @@ const transfer: Check[] = [
   known,
   quantity,
   ({ asset, toAsset }, ground) =>
-    (toAsset === asset || (!isBuiltin(toAsset) && !assetOf(ground, toAsset))) && { text: 'Выберите другой актив для зачисления', field: 'toAsset' },
+    (toAsset === asset || (!isBuiltin(toAsset) && !assetOf(ground, toAsset))) && {
+      text: 'Выберите другой актив для зачисления',
+      field: 'toAsset',
+    },
   readable('toQty', 'Укажите количество'),
   positive('toQty', NO_PRICE),
 ];
 
 const realloc: Check[] = [
-  ({ fromCat, toCat }) => (!fromCat || !toCat || fromCat === toCat) && { text: 'Выберите две разные категории', field: 'toCat' },
+  ({ fromCat, toCat }) =>
+    (!fromCat || !toCat || fromCat === toCat) && { text: 'Выберите две разные категории', field: 'toCat' },
   // A coin that was moved by its units may have no price.
   (draft) => !(draft.asset && draft.value == null) && !above(draft.value) && { text: 'Укажите сумму', field: 'value' },
 ];

@@ -16,10 +16,8 @@ export function isAmount(key: string): key is AmountKey {
 export type Amount = number | null | undefined;
 
 /** An operation as far as it is filled in. */
-export type Draft =
-  & Partial<Omit<Op, AmountKey | 'type' | 'd' | 'time'>>
-  & Partial<Record<AmountKey, Amount>>
-  & { type: OpType; d: Day; time: string };
+export type Draft = Partial<Omit<Op, AmountKey | 'type' | 'd' | 'time'>> &
+  Partial<Record<AmountKey, Amount>> & { type: OpType; d: Day; time: string };
 
 /** What an operation meets at its moment. */
 export interface Ground {
@@ -63,7 +61,11 @@ export function hasCategory({ doc }: Pick<Ground, 'doc'>, name: string | null | 
 }
 
 /** Units before the operation in a category; in the whole portfolio while categories are off. */
-export function held({ before, catsOn }: Ground, id: string | null | undefined, cat: string | null | undefined): number {
+export function held(
+  { before, catsOn }: Ground,
+  id: string | null | undefined,
+  cat: string | null | undefined,
+): number {
   return heldIn(before, id, catsOn ? cat : null);
 }
 
@@ -94,7 +96,20 @@ export function isReported({ doc }: Pick<Ground, 'doc'>, { d }: Pick<Draft, 'd'>
 
 /** What decides whether an edit changes anything that needs units or money. */
 const WEIGHTY = [
-  'type', 'asset', 'qty', 'price', 'fee', 'feeIn', 'fund', 'cat', 'payCat', 'toAsset', 'd', 'value', 'fromCat', 'asFlow',
+  'type',
+  'asset',
+  'qty',
+  'price',
+  'fee',
+  'feeIn',
+  'fund',
+  'cat',
+  'payCat',
+  'toAsset',
+  'd',
+  'value',
+  'fromCat',
+  'asFlow',
 ] as const satisfies readonly (keyof Draft)[];
 
 /** An edit of a comment never fails for want of units that were there once. */

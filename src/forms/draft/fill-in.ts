@@ -37,8 +37,10 @@ function firstMarket(ground: Ground, coinsOnly: boolean): string | undefined {
 }
 
 function usdt(ground: Ground): string | undefined {
-  return stableIds(ground).find((id) => assetOf(ground, id)?.ticker === 'USDT')
-    ?? ground.builtins.find((value) => value.endsWith('USDT'));
+  return (
+    stableIds(ground).find((id) => assetOf(ground, id)?.ticker === 'USDT') ??
+    ground.builtins.find((value) => value.endsWith('USDT'))
+  );
 }
 
 function moneyFirst(ground: Ground, type: OpType): string | undefined {
@@ -57,13 +59,18 @@ function assetFor(ground: Ground, draft: Draft): string | undefined {
   if (fits(ground, type, asset)) return asset;
   switch (type) {
     case 'buy':
-    case 'sell': return firstMarket(ground, true);
+    case 'sell':
+      return firstMarket(ground, true);
     case 'income':
-    case 'loss': return firstMarket(ground, false);
+    case 'loss':
+      return firstMarket(ground, false);
     case 'deposit':
-    case 'withdraw': return moneyFirst(ground, type);
-    case 'transfer': return firstHeld(ground, ground.catsOn ? cat : undefined);
-    default: return active(ground)[0]?.id;
+    case 'withdraw':
+      return moneyFirst(ground, type);
+    case 'transfer':
+      return firstHeld(ground, ground.catsOn ? cat : undefined);
+    default:
+      return active(ground)[0]?.id;
   }
 }
 
@@ -100,7 +107,9 @@ function adjustedCat(ground: Ground, { asset }: Draft): string {
 
 function largestIn(ground: Ground, cat: string): string | undefined {
   const worth = (id: string): number => heldIn(ground.before, id, cat) * (ground.price(id) ?? 0);
-  const inside = active(ground).map(({ id }) => id).filter((id) => heldIn(ground.before, id, cat) > DUST);
+  const inside = active(ground)
+    .map(({ id }) => id)
+    .filter((id) => heldIn(ground.before, id, cat) > DUST);
   return inside.toSorted((a, b) => worth(b) - worth(a))[0];
 }
 

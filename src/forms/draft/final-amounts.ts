@@ -26,7 +26,11 @@ export function withFinalAmounts(ground: Ground, draft: Draft): Draft {
   const { type, qty } = draft;
   if (fiatOf(draft)) {
     const rate = rateOf(draft);
-    return { ...draft, qty: typedOr(qty, () => unitsOf(draft)), rubRate: typedOr(draft.rubRate, () => rate && roundRate(rate)) };
+    return {
+      ...draft,
+      qty: typedOr(qty, () => unitsOf(draft)),
+      rubRate: typedOr(draft.rubRate, () => rate && roundRate(rate)),
+    };
   }
   const settled = { ...draft };
   if (takesOut(type) && above(qty) && !isUnchanged(ground, draft)) {
@@ -36,7 +40,7 @@ export function withFinalAmounts(ground: Ground, draft: Draft): Draft {
   if (type === 'transfer') {
     // A stored conversion that names no amount gave as many units as it took.
     const oneForOne = isUnchanged(ground, draft) && ground.edited?.stored.toQty == null;
-    settled.toQty = typedOr(draft.toQty, () => (oneForOne ? qty ?? null : converted(ground, settled)));
+    settled.toQty = typedOr(draft.toQty, () => (oneForOne ? (qty ?? null) : converted(ground, settled)));
   }
   return settled;
 }

@@ -12,7 +12,10 @@ export class Grounds {
   private key = '';
   private before: LedgerState | null = null;
 
-  constructor(private readonly opened: When & { t?: Ms }, private readonly edited?: Ground['edited']) {}
+  constructor(
+    private readonly opened: When & { t?: Ms },
+    private readonly edited?: Ground['edited'],
+  ) {}
 
   at(draft: Draft): Ground {
     const doc = engine.get();
@@ -21,7 +24,9 @@ export class Grounds {
     const d = isDay(draft.d) ? draft.d : util.today();
     const at = happensAt({ d, time: draft.time }, now, this.opened);
     return {
-      doc, now, at,
+      doc,
+      now,
+      at,
       fund: engine.fundName(),
       catsOn: app.categoriesOn(),
       builtins: missingBuiltins(),

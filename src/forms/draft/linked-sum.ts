@@ -21,9 +21,12 @@ export function derivedOf(order: Order): Linked {
 /** The trio with its derived field; empty when the others don't tell. */
 export function linked(order: Order, { qty, price, sum }: Trio): Trio {
   switch (derivedOf(order)) {
-    case 'sum': return { qty, price, sum: notNegative(qty) && above(price) ? qty * price : null };
-    case 'qty': return { qty: notNegative(sum) && above(price) ? sum / price : null, price, sum };
-    case 'price': return { qty, price: above(qty) && above(sum) ? sum / qty : null, sum };
+    case 'sum':
+      return { qty, price, sum: notNegative(qty) && above(price) ? qty * price : null };
+    case 'qty':
+      return { qty: notNegative(sum) && above(price) ? sum / price : null, price, sum };
+    case 'price':
+      return { qty, price: above(qty) && above(sum) ? sum / qty : null, sum };
   }
 }
 

@@ -36,36 +36,88 @@ function edit(stored: Op, changes: Partial<Draft>): object | string {
 }
 
 test.each<[name: string, typed: Draft, stored: Stored]>([
-  ['a purchase', draft('buy', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3 }),
-    { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3, fund: 'USDT', cat: 'BTC', payCat: FUND }],
-  ['a purchase of the first coin, with money from outside', draft('buy', { qty: 1, price: 10, fund: 'ext' }),
-    { asset: 'BTC', qty: 1, price: 10, fund: 'ext', cat: 'BTC' }],
-  ['a purchase paid in a coin with a price of its own', draft('buy', { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI' }),
-    { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI', fundPrice: 0.99, cat: 'BTC' }],
-  ['a sale', draft('sell', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset' }),
-    { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset', fund: 'USDT', cat: 'BTC' }],
-  ['a conversion at the prices of now', draft('transfer', { asset: 'BTC', toAsset: 'ETH', qty: 0.1 }),
-    { asset: 'BTC', toAsset: 'ETH', qty: 0.1, toQty: 3, cat: 'BTC' }],
-  ['a deposit of dollars, whatever price was typed', draft('deposit', { asset: 'USDT', qty: 100, price: 94 }),
-    { asset: 'USDT', qty: 100, price: 1, cat: FUND }],
-  ['a deposit of a coin that nobody quotes', draft('deposit', { asset: 'NEW', qty: 5 }), { asset: 'NEW', qty: 5, cat: 'ETH' }],
-  ['a deposit in rubles with the rate that it had', draft('deposit', { asset: 'USDT', cur: 'RUB', rub: 10_000, rubFee: 100, qty: 99 }),
-    { asset: 'USDT', qty: 99, price: 1, cat: FUND, cur: 'RUB', rub: 10_000, rubRate: 100, rubFee: 100 }],
-  ['a deposit in rubles with the units that it brought', draft('deposit', { asset: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000 }),
-    { asset: 'ETH', qty: 0.05, price: 2000, cat: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000, rubFee: 0 }],
-  ['a rate too small for six decimals', draft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
-    { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 1, rubRate: 1e-7, rubFee: 0 }],
+  [
+    'a purchase',
+    draft('buy', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3 }),
+    { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3, fund: 'USDT', cat: 'BTC', payCat: FUND },
+  ],
+  [
+    'a purchase of the first coin, with money from outside',
+    draft('buy', { qty: 1, price: 10, fund: 'ext' }),
+    { asset: 'BTC', qty: 1, price: 10, fund: 'ext', cat: 'BTC' },
+  ],
+  [
+    'a purchase paid in a coin with a price of its own',
+    draft('buy', { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI' }),
+    { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI', fundPrice: 0.99, cat: 'BTC' },
+  ],
+  [
+    'a sale',
+    draft('sell', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset' }),
+    { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset', fund: 'USDT', cat: 'BTC' },
+  ],
+  [
+    'a conversion at the prices of now',
+    draft('transfer', { asset: 'BTC', toAsset: 'ETH', qty: 0.1 }),
+    { asset: 'BTC', toAsset: 'ETH', qty: 0.1, toQty: 3, cat: 'BTC' },
+  ],
+  [
+    'a deposit of dollars, whatever price was typed',
+    draft('deposit', { asset: 'USDT', qty: 100, price: 94 }),
+    { asset: 'USDT', qty: 100, price: 1, cat: FUND },
+  ],
+  [
+    'a deposit of a coin that nobody quotes',
+    draft('deposit', { asset: 'NEW', qty: 5 }),
+    { asset: 'NEW', qty: 5, cat: 'ETH' },
+  ],
+  [
+    'a deposit in rubles with the rate that it had',
+    draft('deposit', { asset: 'USDT', cur: 'RUB', rub: 10_000, rubFee: 100, qty: 99 }),
+    { asset: 'USDT', qty: 99, price: 1, cat: FUND, cur: 'RUB', rub: 10_000, rubRate: 100, rubFee: 100 },
+  ],
+  [
+    'a deposit in rubles with the units that it brought',
+    draft('deposit', { asset: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000 }),
+    { asset: 'ETH', qty: 0.05, price: 2000, cat: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000, rubFee: 0 },
+  ],
+  [
+    'a rate too small for six decimals',
+    draft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
+    { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 1, rubRate: 1e-7, rubFee: 0 },
+  ],
   ['a withdrawal', draft('withdraw', { asset: 'ETH', qty: 1 }), { asset: 'ETH', qty: 1, price: 2000, cat: 'ETH' }],
   ['an income without a price', draft('income', { asset: 'ETH', qty: 0.1 }), { asset: 'ETH', qty: 0.1, cat: 'ETH' }],
-  ['a loss', draft('loss', { asset: 'ETH', qty: 0.1, note: ' бот ' }), { asset: 'ETH', qty: 0.1, price: 2000, cat: 'ETH', note: 'бот' }],
-  ['a value that moves, whatever a purchase was going to be', draft('realloc', { value: 100, asset: 'BTC', qty: 2 }),
-    { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } }],
-  ['a correction of what the category holds', draft('adjust', { asset: 'ETH', value: 1 }), { asset: 'ETH', cat: 'ETH', value: 1 }],
-  ['a correction that was money from outside', draft('adjust', { asset: 'ETH', value: 2, asFlow: true }),
-    { asset: 'ETH', cat: 'ETH', value: 2, asFlow: true, price: 2000 }],
-  ['a valuation', draft('valuation', { cat: 'ETH', value: 3000 }),
-    { cat: 'ETH', value: 3000, income: true, stable: 'USDT', stablePrice: 1, prices: { ETH: 2000, USDT: 1 } }],
-  ['a composition', draft('compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' }), { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' }],
+  [
+    'a loss',
+    draft('loss', { asset: 'ETH', qty: 0.1, note: ' бот ' }),
+    { asset: 'ETH', qty: 0.1, price: 2000, cat: 'ETH', note: 'бот' },
+  ],
+  [
+    'a value that moves, whatever a purchase was going to be',
+    draft('realloc', { value: 100, asset: 'BTC', qty: 2 }),
+    { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } },
+  ],
+  [
+    'a correction of what the category holds',
+    draft('adjust', { asset: 'ETH', value: 1 }),
+    { asset: 'ETH', cat: 'ETH', value: 1 },
+  ],
+  [
+    'a correction that was money from outside',
+    draft('adjust', { asset: 'ETH', value: 2, asFlow: true }),
+    { asset: 'ETH', cat: 'ETH', value: 2, asFlow: true, price: 2000 },
+  ],
+  [
+    'a valuation',
+    draft('valuation', { cat: 'ETH', value: 3000 }),
+    { cat: 'ETH', value: 3000, income: true, stable: 'USDT', stablePrice: 1, prices: { ETH: 2000, USDT: 1 } },
+  ],
+  [
+    'a composition',
+    draft('compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' }),
+    { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' },
+  ],
   ['a note', draft('note', { note: 'Хардфорк' }), { note: 'Хардфорк' }],
 ])('%s', (_, typed, stored) => {
   expect(outcome(typed)).toEqual(stored);
@@ -92,7 +144,11 @@ test.each<[text: string, typed: Draft, meeting?: Meeting]>([
   ['Укажите курс или сколько получено', draft('deposit', { cur: 'RUB', rub: 100 })],
   ['Укажите курс или сколько получено', draft('deposit', { cur: 'RUB', rub: 100, rubRate: NaN, qty: 1 })],
   ['Комиссия не может быть больше суммы', draft('deposit', { cur: 'RUB', rub: 100, rubFee: 100, rubRate: 1 })],
-  ['Выберите другой актив для зачисления', draft('transfer', { asset: 'BTC', qty: 1 }), { doc: { ...holdings(), assets: holdings().assets.slice(1, 2) } }],
+  [
+    'Выберите другой актив для зачисления',
+    draft('transfer', { asset: 'BTC', qty: 1 }),
+    { doc: { ...holdings(), assets: holdings().assets.slice(1, 2) } },
+  ],
   ['Нет котировки для этого актива', draft('transfer', { asset: 'BTC', toAsset: 'NEW', qty: 0.1 })],
   ['Выберите две разные категории', draft('realloc', { fromCat: 'ETH', toCat: 'ETH', value: 1 })],
   ['Укажите сумму', draft('realloc', { value: NaN })],
@@ -110,17 +166,32 @@ describe('an earlier day', () => {
     ['stores no price that nobody typed', back('withdraw', { asset: 'ETH', qty: 1 }), { cat: 'ETH' }],
     ['but that of cash', back('deposit', { asset: 'USDT', qty: 1 }), { price: 1, cat: FUND }],
     ['and the typed one', back('loss', { asset: 'ETH', qty: 1, price: 1800 }), { price: 1800, cat: 'ETH' }],
-    ['leaves the prices of what a category held to the diary', back('realloc', { value: 10 }), { value: 10, fromCat: FUND, toCat: 'Трейдинг' }],
-    ['and the price of the coin that paid', back('buy', { asset: 'BTC', qty: 0.1, price: 1, fund: 'DAI' }), { price: 1, fund: 'DAI', cat: 'BTC' }],
+    [
+      'leaves the prices of what a category held to the diary',
+      back('realloc', { value: 10 }),
+      { value: 10, fromCat: FUND, toCat: 'Трейдинг' },
+    ],
+    [
+      'and the price of the coin that paid',
+      back('buy', { asset: 'BTC', qty: 0.1, price: 1, fund: 'DAI' }),
+      { price: 1, fund: 'DAI', cat: 'BTC' },
+    ],
   ])('%s', (_, typed, kept) => {
     const { op: made } = makeOperation(typed, groundFor(typed, { doc: later }));
-    expect(made).toMatchObject({ t: momentOf('2026-03-05', '12:00') + 59_999, d: typed.d, time: '12:00', type: typed.type });
+    expect(made).toMatchObject({
+      t: momentOf('2026-03-05', '12:00') + 59_999,
+      d: typed.d,
+      time: '12:00',
+      type: typed.type,
+    });
     expect(without(made ?? {}, 't', 'd', 'time', 'type', 'asset', 'qty')).toEqual(kept);
   });
 
   it('sells from where the coin lay then, and today from where it was moved', () => {
     const sale = { asset: 'ETH', qty: 1, price: 1 };
-    const sold = [back('sell', sale), draft('sell', sale)].map((typed) => makeOperation(typed, groundFor(typed, { doc: later })).op?.cat);
+    const sold = [back('sell', sale), draft('sell', sale)].map(
+      (typed) => makeOperation(typed, groundFor(typed, { doc: later })).op?.cat,
+    );
     expect(sold).toEqual(['ETH', 'Трейдинг']);
   });
 });
@@ -139,8 +210,12 @@ describe('all of it', () => {
   });
 
   it('leaves room for a fee in the coin', () => {
-    expect(outcome(draft('sell', { asset: 'BTC', qty: 0.499, price: 1, fee: 0.001, feeIn: 'asset' }))).toMatchObject({ qty: 0.499 });
-    expect(outcome(draft('sell', { asset: 'BTC', qty: 0.4991, price: 1, fee: 0.001, feeIn: 'asset' }))).toBe('short: 0.5001 of 0.5 BTC');
+    expect(outcome(draft('sell', { asset: 'BTC', qty: 0.499, price: 1, fee: 0.001, feeIn: 'asset' }))).toMatchObject({
+      qty: 0.499,
+    });
+    expect(outcome(draft('sell', { asset: 'BTC', qty: 0.4991, price: 1, fee: 0.001, feeIn: 'asset' }))).toBe(
+      'short: 0.5001 of 0.5 BTC',
+    );
   });
 });
 
@@ -150,12 +225,29 @@ describe('money', () => {
     ['as far as it goes', fromEth(10_061), 'short: 10061 of 10060 USDT'],
     ['a new category has none: the fund pays', fromEth(50, { cat: 'Альта' }), { cat: 'Альта', payCat: FUND }],
     ['a category that was picked stays', fromEth(50, { payCat: FUND }), { cat: 'ETH', payCat: FUND }],
-    ['categories that are off hold nothing apart', fromEth(10_060, { cat: undefined }), { fund: 'USDT' }, { catsOn: false }],
-    ['a value beyond the category', draft('realloc', { fromCat: 'Трейдинг', toCat: FUND, value: 1 }), 'short: 1 of 0 $'],
-    ['a stablecoin is never sold for itself', draft('sell', { asset: 'DAI', qty: 1, price: 1 }), { fund: 'USDT' },
-      { doc: holdings([op('2026-03-05', 'deposit', { asset: 'DAI', qty: 20_000, price: 1 })]) }],
-    ['a portfolio without money is paid for from outside', draft('buy', { qty: 1, price: 1 }), { fund: 'ext' },
-      { doc: { ...holdings(), ops: [] } }],
+    [
+      'categories that are off hold nothing apart',
+      fromEth(10_060, { cat: undefined }),
+      { fund: 'USDT' },
+      { catsOn: false },
+    ],
+    [
+      'a value beyond the category',
+      draft('realloc', { fromCat: 'Трейдинг', toCat: FUND, value: 1 }),
+      'short: 1 of 0 $',
+    ],
+    [
+      'a stablecoin is never sold for itself',
+      draft('sell', { asset: 'DAI', qty: 1, price: 1 }),
+      { fund: 'USDT' },
+      { doc: holdings([op('2026-03-05', 'deposit', { asset: 'DAI', qty: 20_000, price: 1 })]) },
+    ],
+    [
+      'a portfolio without money is paid for from outside',
+      draft('buy', { qty: 1, price: 1 }),
+      { fund: 'ext' },
+      { doc: { ...holdings(), ops: [] } },
+    ],
   ])('%s', (_, typed, result, meeting) => {
     expect({ made: outcome(typed, meeting) }).toMatchObject({ made: result });
   });
@@ -164,24 +256,61 @@ describe('money', () => {
 describe('an edit', () => {
   it('changes nothing but what was changed', () => {
     const stored = [
-      op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'DAI', fundPrice: 0.98, cat: 'BTC', payCat: 'ETH', ex: 'okx', time: '09:05' }),
-      op('2026-03-05', 'valuation', { cat: 'Трейдинг', value: 5, income: false, stable: 'USDT', stablePrice: 1, prices: { ETH: 1900 } }),
+      op('2026-03-05', 'buy', {
+        asset: 'BTC',
+        qty: 0.001,
+        price: 50_000,
+        fund: 'DAI',
+        fundPrice: 0.98,
+        cat: 'BTC',
+        payCat: 'ETH',
+        ex: 'okx',
+        time: '09:05',
+      }),
+      op('2026-03-05', 'valuation', {
+        cat: 'Трейдинг',
+        value: 5,
+        income: false,
+        stable: 'USDT',
+        stablePrice: 1,
+        prices: { ETH: 1900 },
+      }),
       op('2026-03-05', 'realloc', { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } }),
       op('2026-03-05', 'realloc', { fromCat: 'ETH', toCat: 'Трейдинг', asset: 'ETH', qty: 0.2 }),
-      op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, toQty: 0.003, cat: 'ETH', prices: { ETH: 1800 } }),
+      op('2026-03-05', 'transfer', {
+        asset: 'ETH',
+        toAsset: 'BTC',
+        qty: 0.1,
+        toQty: 0.003,
+        cat: 'ETH',
+        prices: { ETH: 1800 },
+      }),
       op('2026-03-05', 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 1700 }),
       op(TODAY, 'withdraw', { asset: 'ETH', qty: 0.1, cat: 'ETH' }),
       op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, fund: 'ext', cat: 'BTC' }),
       op('2026-03-05', 'deposit', { asset: 'OLD', qty: 1, price: 3, cat: 'ETH', imported: true, api: 'move' }),
-      op('2026-03-05', 'deposit', { asset: 'ETH', qty: 0.05, price: 1900, cat: 'ETH', cur: 'RUB', rub: 9000, rubRate: 180_000, rubFee: 0 }),
+      op('2026-03-05', 'deposit', {
+        asset: 'ETH',
+        qty: 0.05,
+        price: 1900,
+        cat: 'ETH',
+        cur: 'RUB',
+        rub: 9000,
+        rubRate: 180_000,
+        rubFee: 0,
+      }),
       op('2026-03-05', 'compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext', keepValue: true }),
     ];
     expect(stored.map((one) => edit(one, { note: 'x' }))).toEqual(stored.map((one) => ({ ...one, note: 'x' })));
   });
 
   it('of what an old report left out says what the diary took for it', () => {
-    expect(edit(op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {})).toMatchObject({ fund: 'ext' });
-    expect(edit(op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, cat: 'ETH' }), {})).toMatchObject({ toQty: 0.1 });
+    expect(edit(op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {})).toMatchObject({
+      fund: 'ext',
+    });
+    expect(
+      edit(op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, cat: 'ETH' }), {}),
+    ).toMatchObject({ toQty: 0.1 });
   });
 
   it('of a comment leaves a purchase with the money of several categories as it is', () => {
@@ -197,14 +326,27 @@ describe('an edit', () => {
   });
 
   it('takes the price of another coin that pays, or of another category', () => {
-    const bought = op(TODAY, 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'USDT', cat: 'BTC', payCat: FUND });
+    const bought = op(TODAY, 'buy', {
+      asset: 'BTC',
+      qty: 0.001,
+      price: 50_000,
+      fund: 'USDT',
+      cat: 'BTC',
+      payCat: FUND,
+    });
     expect(edit(bought, { fund: 'DAI', payCat: 'BTC' })).toMatchObject({ fundPrice: 0.99 });
     const moved = op(TODAY, 'realloc', { fromCat: FUND, toCat: 'Трейдинг', value: 10, prices: { USDT: 1 } });
     expect(edit(moved, { fromCat: 'ETH' })).toMatchObject({ prices: { ETH: 2000, USDT: 1 } });
   });
 
   it('moves as many more units as the sum grew', () => {
-    const moved = op('2026-03-05', 'realloc', { fromCat: 'ETH', toCat: 'Трейдинг', asset: 'ETH', qty: 0.2, value: 200 });
+    const moved = op('2026-03-05', 'realloc', {
+      fromCat: 'ETH',
+      toCat: 'Трейдинг',
+      asset: 'ETH',
+      qty: 0.2,
+      value: 200,
+    });
     expect(edit(moved, { value: 300 })).toMatchObject({ asset: 'ETH', qty: 0.30000000000000004 });
   });
 });

@@ -12,8 +12,30 @@ import { withFinalAmounts } from './final-amounts';
 
 /** The keys that a form writes. Whatever else a stored operation has stays with it. */
 const WRITTEN: ReadonlySet<string> = new Set([
-  ...AMOUNTS, 'type', 'd', 't', 'time', 'note', 'ex', 'asset', 'feeIn', 'fund', 'fundPrice', 'cat', 'payCat', 'cur', 'toAsset',
-  'fromCat', 'toCat', 'asFlow', 'income', 'stable', 'stablePrice', 'source', 'parts', 'prices',
+  ...AMOUNTS,
+  'type',
+  'd',
+  't',
+  'time',
+  'note',
+  'ex',
+  'asset',
+  'feeIn',
+  'fund',
+  'fundPrice',
+  'cat',
+  'payCat',
+  'cur',
+  'toAsset',
+  'fromCat',
+  'toCat',
+  'asFlow',
+  'income',
+  'stable',
+  'stablePrice',
+  'source',
+  'parts',
+  'prices',
 ]);
 
 const ON_EXCHANGE: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
@@ -40,9 +62,13 @@ function trade(ground: Ground, draft: Draft): Keys {
   const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
   const onMarket = coins && assetOf(ground, fund)?.kind === 'market' && isToday(ground, d);
   // A purchase that names no category may be paid from several: it goes on so until something changes that counts.
-  const open = type === 'buy' && coins && edited && !edited.stored.cat && !edited.stored.payCat && isUnchanged(ground, draft);
+  const open =
+    type === 'buy' && coins && edited && !edited.stored.cat && !edited.stored.payCat && isUnchanged(ground, draft);
   return {
-    asset, qty, price, fund,
+    asset,
+    qty,
+    price,
+    fund,
     cat: open ? null : cat,
     fee: fee || null,
     feeIn: above(fee) ? feeIn : null,
@@ -78,7 +104,10 @@ function fixedPrices(ground: Ground, key: 'cat' | 'fromCat', draft: Draft): unkn
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
   if (!isToday(ground, draft.d)) return null;
   const inside = Object.keys(ground.before.alloc[draft[key] ?? '']?.a ?? {});
-  return pricesOf(inside.filter((id) => heldIn(ground.before, id, draft[key])), ground.price);
+  return pricesOf(
+    inside.filter((id) => heldIn(ground.before, id, draft[key])),
+    ground.price,
+  );
 }
 
 function realloc(ground: Ground, draft: Draft): Keys {
@@ -87,7 +116,14 @@ function realloc(ground: Ground, draft: Draft): Keys {
   if (!asset || !above(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
   // One coin was moved by its units: another sum moves as many more or fewer of them.
   const share = above(opened) && above(value) ? value / opened : 1;
-  return { fromCat, toCat, asset, qty: qty * share, value: ground.edited?.stored.value && value, prices: ground.edited?.stored.prices };
+  return {
+    fromCat,
+    toCat,
+    asset,
+    qty: qty * share,
+    value: ground.edited?.stored.value && value,
+    prices: ground.edited?.stored.prices,
+  };
 }
 
 const moved = ({ asset, qty, cat }: Draft): Keys => ({ asset, qty, cat });
@@ -103,7 +139,12 @@ const KEYS: Record<OpType, (ground: Ground, draft: Draft) => Keys> = {
   realloc,
   adjust,
   valuation: (ground, draft) => ({
-    cat: draft.cat, value: draft.value, income: draft.income, stable: 'USDT', stablePrice: 1, prices: fixedPrices(ground, 'cat', draft),
+    cat: draft.cat,
+    value: draft.value,
+    income: draft.income,
+    stable: 'USDT',
+    stablePrice: 1,
+    prices: fixedPrices(ground, 'cat', draft),
   }),
   compose: (_, { cat, parts, source }) => ({ cat, parts, source }),
   note: () => ({}),
@@ -119,7 +160,12 @@ function write(ground: Ground, draft: Draft): NewOp {
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
   // The prices of its moment belong to an operation as long as it is about the same asset.
   const prices = edited?.stored.asset === draft.asset ? edited?.stored.prices : null;
-  const keys: Keys = { prices, ...KEYS[type](ground, draft), note: note?.trim(), ex: ON_EXCHANGE.has(type) ? ex : null };
+  const keys: Keys = {
+    prices,
+    ...KEYS[type](ground, draft),
+    note: note?.trim(),
+    ex: ON_EXCHANGE.has(type) ? ex : null,
+  };
   return Object.assign(
     Object.fromEntries(stored),
     { type, d, t: at },
@@ -128,9 +174,7 @@ function write(ground: Ground, draft: Draft): NewOp {
   );
 }
 
-export type Outcome =
-  | { op: NewOp; problem?: undefined }
-  | { op?: undefined; problem: Problem };
+export type Outcome = { op: NewOp; problem?: undefined } | { op?: undefined; problem: Problem };
 
 /**
  * The operation to store, or the first thing that is wrong with it. The built-in stablecoins and the new categories

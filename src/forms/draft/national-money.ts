@@ -17,7 +17,7 @@ export function fiatOf({ type, cur }: Pick<Draft, 'type' | 'cur'>): string | nul
 /** The currency that a deposit in money is offered in. */
 export function depCur(): string {
   const shown = app.displayCur();
-  return engine.isFiat(shown) ? shown : engine.curList().find(engine.isFiat) ?? 'RUB';
+  return engine.isFiat(shown) ? shown : (engine.curList().find(engine.isFiat) ?? 'RUB');
 }
 
 export function depCurLabel(code: string): string {

@@ -30,7 +30,9 @@ export function payCatOf(ground: Ground, draft: Draft): string | undefined {
 function moneyFor(ground: Ground, { asset }: Draft, cat?: string): string[] {
   const inCat = (id: string): number => heldIn(ground.before, id, cat);
   const inAll = (id: string): number => heldIn(ground.before, id);
-  return stableIds(ground).filter((id) => id !== asset).toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
+  return stableIds(ground)
+    .filter((id) => id !== asset)
+    .toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
 }
 
 /** What pays, or receives the money, when the user didn't say. A portfolio without money is paid for from outside. */
@@ -73,8 +75,14 @@ export interface PayChoice {
 type Place = Omit<PayChoice, 'units'>;
 
 function payers(ground: Ground, draft: Draft): Place[] {
-  const cats = [draft.cat, ground.fund, ...ground.doc.categories.map(({ name }) => name)].filter((cat) => hasCategory(ground, cat));
-  const full = cats.flatMap((cat) => moneyFor(ground, draft, cat).filter((coin) => heldIn(ground.before, coin, cat) > DUST).map((coin) => ({ cat, coin })));
+  const cats = [draft.cat, ground.fund, ...ground.doc.categories.map(({ name }) => name)].filter((cat) =>
+    hasCategory(ground, cat),
+  );
+  const full = cats.flatMap((cat) =>
+    moneyFor(ground, draft, cat)
+      .filter((coin) => heldIn(ground.before, coin, cat) > DUST)
+      .map((coin) => ({ cat, coin })),
+  );
   const [coin] = moneyFor(ground, draft);
   // Nobody has money yet: it can still be said that one coin paid.
   return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
@@ -94,10 +102,15 @@ export function payChoices(ground: Ground, draft: Draft): PayChoice[] {
   const selling = draft.type === 'sell';
   const anywhere = [...moneyFor(ground, draft), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
   const places = catsOn ? (selling ? receivers : payers)(ground, draft) : anywhere;
-  if (draft.fund && draft.fund !== OUTSIDE) places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
+  if (draft.fund && draft.fund !== OUTSIDE)
+    places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
 
   const once = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
-  return [...once.values()].map(({ cat, coin }) => ({ cat, coin, units: isBuiltin(coin) ? 0 : held(ground, coin, cat) }));
+  return [...once.values()].map(({ cat, coin }) => ({
+    cat,
+    coin,
+    units: isBuiltin(coin) ? 0 : held(ground, coin, cat),
+  }));
 }
 
 /** The money for a purchase that lies nearest: in its own category, in the fund, anywhere; else it comes from outside. */

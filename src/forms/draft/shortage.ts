@@ -45,7 +45,7 @@ function moneyShort(ground: Ground, draft: Draft): Shortage | null {
 
 /** The worth of a category before the operation. */
 export function catWorth(ground: Ground, cat: string | undefined): number {
-  const price = (id: string): number => (id === 'USDT' ? 1 : ground.price(id) ?? 0);
+  const price = (id: string): number => (id === 'USDT' ? 1 : (ground.price(id) ?? 0));
   return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
 }
 

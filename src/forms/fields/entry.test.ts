@@ -8,7 +8,7 @@ function purchase(): Entry {
   return entry;
 }
 
-test('today\'s price says nothing of an earlier day', () => {
+test("today's price says nothing of an earlier day", () => {
   const entry = purchase();
   entry.set('qty', 2);
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });

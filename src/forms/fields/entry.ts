@@ -12,7 +12,10 @@ export class Entry {
   /** The price is the form's own: it follows the asset, and is none of an earlier day's. */
   ownPrice: boolean;
 
-  constructor(public typed: Draft, private typedLast: Order) {
+  constructor(
+    public typed: Draft,
+    private typedLast: Order,
+  ) {
     this.ownPrice = (isTrade(typed) || typed.type === 'loss') && typed.price == null;
   }
 

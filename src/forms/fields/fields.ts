@@ -49,8 +49,9 @@ export function writeNum(input: HTMLInputElement, value: Amount, format: Format)
 export function options(choices: readonly Choice[], value: string | null | undefined, own = value): Markup {
   const known = !value || choices.some((choice) => choice.value === value);
   const all = known ? choices : [{ value, text: own ?? value }, ...choices];
-  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${all.map((choice) =>
-    html`<option value="${choice.value}">${choice.text}</option>`)}`;
+  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${all.map(
+    (choice) => html`<option value="${choice.value}">${choice.text}</option>`,
+  )}`;
 }
 
 /** A small button in the label of a field. */
@@ -116,19 +117,34 @@ export class Fields {
 
   amount(key: string, label: string, value: Amount, given: AmountOptions = {}): Markup {
     this.writes.set(key, (field) => writeNum(field, value, given.format ?? fmtIn));
-    return this.field(key, label, html`<input ${this.attributes(key)} class="num" inputmode="decimal" autocomplete="off"
-      placeholder="${given.placeholder ?? '0'}">`, given, given.auto);
+    return this.field(
+      key,
+      label,
+      html`<input ${this.attributes(key)} class="num" inputmode="decimal" autocomplete="off"
+      placeholder="${given.placeholder ?? '0'}">`,
+      given,
+      given.auto,
+    );
   }
 
   text(key: string, label: string, value: string | undefined, placeholder = '', more: Part = ''): Markup {
     this.keep(key, value);
-    return this.field(key, label, html`<input ${this.attributes(key)} autocomplete="off" placeholder="${placeholder}" ${more}>`);
+    return this.field(
+      key,
+      label,
+      html`<input ${this.attributes(key)} autocomplete="off" placeholder="${placeholder}" ${more}>`,
+    );
   }
 
   search(label: string, query: string, placeholder: string, hint?: string): Markup {
     this.keep('query', query);
-    return this.field('query', label, html`${icon('search')}<input type="search" ${this.attributes('query')} autocomplete="off" autocapitalize="characters"
-      spellcheck="false" placeholder="${placeholder}">`, { hint });
+    return this.field(
+      'query',
+      label,
+      html`${icon('search')}<input type="search" ${this.attributes('query')} autocomplete="off" autocapitalize="characters"
+      spellcheck="false" placeholder="${placeholder}">`,
+      { hint },
+    );
   }
 
   area(key: string, label: string, value: string | undefined, placeholder: string): Markup {
@@ -147,8 +163,15 @@ export class Fields {
     this.keep('time', time);
     const late = d > util.today() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
     return [
-      this.field('d', T('Дата'), html`<input type="date" ${this.attributes('d')} max="${util.today()}">${icon('calendar')}`, { note: late }),
-      this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, { more: mini('now', T('сейчас')) }),
+      this.field(
+        'd',
+        T('Дата'),
+        html`<input type="date" ${this.attributes('d')} max="${util.today()}">${icon('calendar')}`,
+        { note: late },
+      ),
+      this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {
+        more: mini('now', T('сейчас')),
+      }),
     ];
   }
 

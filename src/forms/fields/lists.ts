@@ -28,7 +28,10 @@ export interface AssetList {
 }
 
 export function assetOptions({ assets, builtins = [], withNew }: AssetList, value: string | undefined): Markup {
-  const choices: Choice[] = [...assets.map(({ id }) => id), ...builtins].map((id) => ({ value: id, text: tickerOf(id) }));
+  const choices: Choice[] = [...assets.map(({ id }) => id), ...builtins].map((id) => ({
+    value: id,
+    text: tickerOf(id),
+  }));
   if (withNew) choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив…') });
   return options(choices, value, tickerOf(value));
 }
@@ -43,7 +46,11 @@ export interface CategoryList {
   withNew?: boolean;
 }
 
-export function categoryOptions(ground: Ground, value: string | undefined, { holding, units, fresh = [], withNew }: CategoryList = {}): Markup {
+export function categoryOptions(
+  ground: Ground,
+  value: string | undefined,
+  { holding, units, fresh = [], withNew }: CategoryList = {},
+): Markup {
   const where = holding ? holders(ground, holding) : [];
   const text = (name: string): string => {
     const amount = assetOf(ground, units) ? heldIn(ground.before, units, name) : 0;

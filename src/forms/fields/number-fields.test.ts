@@ -8,13 +8,22 @@ import { fmtIn, fmtPx } from './number-text';
 afterEach(() => i18n.set('ru'));
 
 test.each<[text: string, value: number | null, decimals?: number]>([
-  ['61563,3', 61563.3], ['0,3', 0.1 + 0.2], ['0,33333333', 1 / 3], ['12,35', 12.3456789, 2], ['0', 0.000012345, 2], ['0', -0.001, 2],
-  ['3', 2.5, 0], ['100', 100, 0], ['-2,5', -2.5], ['', null], ['', NaN],
+  ['61563,3', 61563.3],
+  ['0,3', 0.1 + 0.2],
+  ['0,33333333', 1 / 3],
+  ['12,35', 12.3456789, 2],
+  ['0', 0.000012345, 2],
+  ['0', -0.001, 2],
+  ['3', 2.5, 0],
+  ['100', 100, 0],
+  ['-2,5', -2.5],
+  ['', null],
+  ['', NaN],
 ])('%s', (text, value, decimals) => {
   expect(fmtIn(value, decimals)).toBe(text);
 });
 
-test('prices show as many decimals as they need, in the language\'s own mark', () => {
+test("prices show as many decimals as they need, in the language's own mark", () => {
   expect([61563.30000000001, 12.3456789, 0.000012345].map(fmtPx)).toEqual(['61563,3', '12,3457', '0,00001234']);
   i18n.set('en');
   expect(fmtPx(61563.3)).toBe('61563.3');
@@ -61,12 +70,44 @@ function type(...steps: [field: Linked, value: number | null][]): Trio {
 describe('quantity × price = sum', () => {
   test.each<[steps: [Linked, number | null][], trio: object]>([
     [[['qty', 4]], { qty: 4, price: 10, sum: 40, 'sum is auto': true }],
-    [[['qty', 4], ['sum', 50]], { qty: 4, price: 12.5, sum: 50, 'price is auto': true }],
-    [[['qty', 4], ['sum', 50], ['price', 5]], { qty: 10, price: 5, sum: 50, 'qty is auto': true }],
+    [
+      [
+        ['qty', 4],
+        ['sum', 50],
+      ],
+      { qty: 4, price: 12.5, sum: 50, 'price is auto': true },
+    ],
+    [
+      [
+        ['qty', 4],
+        ['sum', 50],
+        ['price', 5],
+      ],
+      { qty: 10, price: 5, sum: 50, 'qty is auto': true },
+    ],
     [[['sum', 50]], { qty: 5, price: 10, sum: 50, 'qty is auto': true }],
-    [[['qty', 4], ['qty', null]], { qty: null, price: 10, sum: null, 'sum is auto': true }],
-    [[['qty', 4], ['price', null], ['sum', 8]], { qty: 4, price: 2, sum: 8, 'price is auto': true }],
-    [[['qty', 4], ['price', 0]], { qty: 4, price: 0, sum: null, 'sum is auto': true }],
+    [
+      [
+        ['qty', 4],
+        ['qty', null],
+      ],
+      { qty: null, price: 10, sum: null, 'sum is auto': true },
+    ],
+    [
+      [
+        ['qty', 4],
+        ['price', null],
+        ['sum', 8],
+      ],
+      { qty: 4, price: 2, sum: 8, 'price is auto': true },
+    ],
+    [
+      [
+        ['qty', 4],
+        ['price', 0],
+      ],
+      { qty: 4, price: 0, sum: null, 'sum is auto': true },
+    ],
   ])('%j', (steps, trio) => {
     expect(type(...steps)).toEqual(trio);
   });

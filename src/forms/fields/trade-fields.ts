@@ -24,7 +24,12 @@ export function equation({ fields, draft, order }: FormView, { labels, more = {}
   const derived = derivedOf(order);
   const amount = (key: Linked, format: Format, placeholder?: string): Markup => {
     const auto = key === derived;
-    return fields.amount(key, labels[key], draft[key], { format, placeholder, auto, more: [more[key], autoMark(auto)] });
+    return fields.amount(key, labels[key], draft[key], {
+      format,
+      placeholder,
+      auto,
+      more: [more[key], autoMark(auto)],
+    });
   };
   return html`<div class="eq">${amount('qty', fmtIn)}<i>×</i>${amount('price', fmtPx, price)}<i>=</i>${amount('sum', decimals(2))}</div>`;
 }
@@ -33,9 +38,14 @@ export function equation({ fields, draft, order }: FormView, { labels, more = {}
 function unitSwitch(draft: Draft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
   const money = paidInCoins(draft) ? tickerOf(draft.fund) : '$';
-  const units = [['money', money, !inAsset], ['asset', ticker || T('актив'), inAsset]] as const;
-  return html`<span class="unit-sw" role="group">${units.map(([unit, text, on]) =>
-    html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-unit="${unit}">${text}</button>`)}</span>`;
+  const units = [
+    ['money', money, !inAsset],
+    ['asset', ticker || T('актив'), inAsset],
+  ] as const;
+  return html`<span class="unit-sw" role="group">${units.map(
+    ([unit, text, on]) =>
+      html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-unit="${unit}">${text}</button>`,
+  )}</span>`;
 }
 
 function moneyField({ fields, ground, draft, pays }: FormView, from: string): Markup {

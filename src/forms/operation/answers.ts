@@ -17,25 +17,28 @@ function nothingKnown(): void {
   ui.toast(T('Нет котировки для этого актива'), 'err');
 }
 
-const BUTTONS = new Map<string, (editor: OperationEditor) => void>(Object.entries({
-  market(editor: OperationEditor) {
-    const price = editor.ground().price(editor.shown().asset ?? '');
-    if (price) editor.entry.setMarketPrice(price);
-    else nothingKnown();
-  },
-  rate(editor: OperationEditor) {
-    const { asset, cur } = editor.shown();
-    const rate = marketRate(asset, cur ?? 'RUB');
-    if (rate) editor.entry.typed.rubRate = util.round(rate, 4) || rate;
-    else nothingKnown();
-  },
-  all(editor: OperationEditor) {
-    const draft = editor.shown();
-    const units = held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
-    if (units > 0) editor.entry.set('qty', units);
-  },
-  now: ({ entry }: OperationEditor) => entry.chooseNow(),
-}));
+const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
+  Object.entries({
+    market(editor: OperationEditor) {
+      const price = editor.ground().price(editor.shown().asset ?? '');
+      if (price) editor.entry.setMarketPrice(price);
+      else nothingKnown();
+    },
+    rate(editor: OperationEditor) {
+      const { asset, cur } = editor.shown();
+      const rate = marketRate(asset, cur ?? 'RUB');
+      if (rate) editor.entry.typed.rubRate = util.round(rate, 4) || rate;
+      else nothingKnown();
+    },
+    all(editor: OperationEditor) {
+      const draft = editor.shown();
+      const units =
+        held(editor.ground(), draft.asset, draft.cat) - (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
+      if (units > 0) editor.entry.set('qty', units);
+    },
+    now: ({ entry }: OperationEditor) => entry.chooseNow(),
+  }),
+);
 
 function press(editor: OperationEditor, button: HTMLElement): void {
   const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
@@ -63,11 +66,15 @@ async function nameCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Pro
 }
 
 function makeAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
-  QZ.forms?.assetForm?.(null, (asset) => {
-    editor.entry.typed[key] = asset.id;
-    if (key === 'asset') editor.priceAnother();
-    editor.draw();
-  }, { cat: editor.entry.typed.cat, noPosition: true });
+  QZ.forms?.assetForm?.(
+    null,
+    (asset) => {
+      editor.entry.typed[key] = asset.id;
+      if (key === 'asset') editor.priceAnother();
+      editor.draw();
+    },
+    { cat: editor.entry.typed.cat, noPosition: true },
+  );
 }
 
 /** A correction in another category is about something that lies there. */

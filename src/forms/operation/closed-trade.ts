@@ -16,6 +16,8 @@ export function closedTrade(op: Op): boolean {
   const { type, asset } = op;
   if (type !== 'sell' || !asset) return false;
   if (engine.tradeResult(op.id)?.pnl != null) return true;
-  const earlier = engine.get()?.ops.some((other) => other.id !== op.id && broughtIn(other, asset) && when(other) <= when(op));
+  const earlier = engine
+    .get()
+    ?.ops.some((other) => other.id !== op.id && broughtIn(other, asset) && when(other) <= when(op));
   return earlier || engine.avgPrice(asset) !== null;
 }

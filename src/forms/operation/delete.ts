@@ -32,16 +32,25 @@ function returnLine(row: Return): Markup {
 }
 
 function flowLine(flow: number): Markup | false {
-  return Math.abs(flow) > 0.005 && html`<div><dt>${T(flow > 0 ? 'Пополнение портфеля' : 'Вывод из портфеля')}</dt>
-    <dd class="num">${T('отменится')} (${util.money(Math.abs(flow))})</dd></div>`;
+  return (
+    Math.abs(flow) > 0.005 &&
+    html`<div><dt>${T(flow > 0 ? 'Пополнение портфеля' : 'Вывод из портфеля')}</dt>
+    <dd class="num">${T('отменится')} (${util.money(Math.abs(flow))})</dd></div>`
+  );
 }
 
 function whatReturns(op: Op, rows: readonly Return[], flow: number): Markup {
   if (rows.length === 0) {
-    return html`<p class="sub">${T(engine.opAffectsHistory(op)
-      ? 'Количества активов не изменятся.' : 'Операция из периода Excel-истории: количества не изменятся.')}</p>`;
+    return html`<p class="sub">${T(
+      engine.opAffectsHistory(op)
+        ? 'Количества активов не изменятся.'
+        : 'Операция из периода Excel-истории: количества не изменятся.',
+    )}</p>`;
   }
-  const short = rows.filter(isShort).map(({ cat, ticker }) => `«${cat}»: ${ticker}`).join(', ');
+  const short = rows
+    .filter(isShort)
+    .map(({ cat, ticker }) => `«${cat}»: ${ticker}`)
+    .join(', ');
   return html`<h3 class="field-l">${T('Вернётся как до операции')}</h3>
     <dl class="slip">${rows.map(returnLine)}${flowLine(flow)}</dl>
     ${short && html`<p class="warnbox">${icon('info')}${T('Эти монеты уже использованы в более поздних операциях — без этой операции их не хватит: {l}.', { l: short })}</p>`}`;
@@ -68,7 +77,9 @@ export function deleteOp(id: string, done?: () => void): void {
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
       {
-        text: T('Удалить'), cls: 'danger', icon: 'trash',
+        text: T('Удалить'),
+        cls: 'danger',
+        icon: 'trash',
         onClick: (sheet) => {
           engine.removeOp(id);
           sheet.close();

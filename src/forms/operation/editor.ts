@@ -36,7 +36,12 @@ export class OperationEditor {
   /** A copy: another tab may change the stored operation meanwhile. */
   private readonly opened?: Op;
 
-  constructor(readonly element: HTMLElement, draft: Draft, private readonly stored?: Op, private readonly keepsExchange = false) {
+  constructor(
+    readonly element: HTMLElement,
+    draft: Draft,
+    private readonly stored?: Op,
+    private readonly keepsExchange = false,
+  ) {
     this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
     if (stored) {
       this.entry.ownPrice = false;
@@ -66,7 +71,10 @@ export class OperationEditor {
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     this.watched.show([draft.asset, draft.toAsset, draft.fund]);
     const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
-    ui.renew(this.element, html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`);
+    ui.renew(
+      this.element,
+      html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,
+    );
     fields.write(this.element);
   }
 
@@ -107,6 +115,10 @@ export class OperationEditor {
   private refuse(problem: Problem, fund: string): void {
     const { short } = problem;
     if (!short) refuse(this, problem);
-    else void ui.alert(T('Операция недоступна'), `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`);
+    else
+      void ui.alert(
+        T('Операция недоступна'),
+        `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`,
+      );
   }
 }

@@ -20,12 +20,26 @@ import { tickerOf } from '../draft/tickers';
 import { equation, feeAndMoney } from '../fields/trade-fields';
 
 /** The tabs of a new operation. */
-const TABS: readonly OpType[] = ['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss', 'realloc', 'adjust'];
+const TABS: readonly OpType[] = [
+  'buy',
+  'sell',
+  'transfer',
+  'deposit',
+  'withdraw',
+  'income',
+  'loss',
+  'realloc',
+  'adjust',
+];
 
 export function tabs({ ground, draft }: FormView): Markup {
   if (ground.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
   const shown = TABS.filter((type) => ground.catsOn || type !== 'realloc');
-  return ui.chips(shown.map((type) => [type, T(engine.OP_TYPES[type])] as const), draft.type, 'tab');
+  return ui.chips(
+    shown.map((type) => [type, T(engine.OP_TYPES[type])] as const),
+    draft.type,
+    'tab',
+  );
 }
 
 const now = (v: string): Markup => html`<p class="hint">${T('Сейчас: {v}', { v })}</p>`;
@@ -48,7 +62,10 @@ function assetField(view: FormView, label: string, withNew = false): Markup {
 }
 
 function categoryField({ fields, ground, draft, fresh }: FormView, list: CategoryList = {}): Part {
-  return ground.catsOn && fields.select('cat', T('Категория'), categoryOptions(ground, draft.cat, { ...list, fresh }), draft.cat);
+  return (
+    ground.catsOn &&
+    fields.select('cat', T('Категория'), categoryOptions(ground, draft.cat, { ...list, fresh }), draft.cat)
+  );
 }
 
 /** Only where the asset lies, with its units there. */
@@ -90,9 +107,21 @@ function inCoins({ fields, ground, draft }: FormView): Markup {
 }
 
 /** An amount that is made from others until somebody writes it. */
-function computed(fields: Fields, key: AmountKey, label: string, value: Amount, result: string, given: AmountOptions = {}): Markup {
+function computed(
+  fields: Fields,
+  key: AmountKey,
+  label: string,
+  value: Amount,
+  result: string,
+  given: AmountOptions = {},
+): Markup {
   const open = value == null;
-  return fields.amount(key, label, value, { ...given, placeholder: result, auto: open, more: [given.more, autoMark(open)] });
+  return fields.amount(key, label, value, {
+    ...given,
+    placeholder: result,
+    auto: open,
+    more: [given.more, autoMark(open)],
+  });
 }
 
 function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
@@ -101,7 +130,11 @@ function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
   return html`<div class="two">
       ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: decimals(2), hint: T('всего списано') })}
       ${fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
-        format: decimals(4), placeholder: fmtIn(rate, 4) || '0', auto: rate !== null, more: [mini('rate', T('Рынок')), autoMark(rate !== null)] })}
+        format: decimals(4),
+        placeholder: fmtIn(rate, 4) || '0',
+        auto: rate !== null,
+        more: [mini('rate', T('Рынок')), autoMark(rate !== null)],
+      })}
       ${fields.amount('rubFee', T('Комиссия, {s}', names), draft.rubFee, { format: decimals(2) })}
       ${computed(fields, 'qty', T('Получено, {t}', names), draft.qty, fmtIn(unitsOf(draft), 6) || T('авто'))}</div>
     ${hint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
@@ -109,8 +142,14 @@ function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
 
 function depositKind({ draft }: FormView): Markup {
   const national = fiatOf(draft) ?? depCur();
-  return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${
-    ui.seg([['', T('Монетами')], [national, depCurLabel(national)]], fiatOf(draft) ?? '', 'cur')}</div>`;
+  return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${ui.seg(
+    [
+      ['', T('Монетами')],
+      [national, depCurLabel(national)],
+    ],
+    fiatOf(draft) ?? '',
+    'cur',
+  )}</div>`;
 }
 
 function moved(view: FormView): Markup {
@@ -135,12 +174,19 @@ function transfer(view: FormView): Markup {
 
 function realloc({ fields, ground, draft }: FormView): Markup {
   const { doc, before } = ground;
-  const full = doc.categories.filter(({ name }) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST));
+  const full = doc.categories.filter(
+    ({ name }) => name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > DUST),
+  );
   const list = (cats: typeof full, value: string | undefined): Markup =>
-    options(cats.map(({ name }) => ({ value: name, text: T(name) })), value, value && T(value));
+    options(
+      cats.map(({ name }) => ({ value: name, text: T(name) })),
+      value,
+      value && T(value),
+    );
   return html`${two(
-      fields.select('fromCat', T('Из категории'), list(full, draft.fromCat), draft.fromCat),
-      fields.select('toCat', T('В категорию'), list(doc.categories, draft.toCat), draft.toCat))}
+    fields.select('fromCat', T('Из категории'), list(full, draft.fromCat), draft.fromCat),
+    fields.select('toCat', T('В категорию'), list(doc.categories, draft.toCat), draft.toCat),
+  )}
     ${fields.amount('value', T('Сумма, $'), draft.value, { format: decimals(2) })}
     ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
 }
@@ -152,20 +198,37 @@ export function switchRow(on: boolean, name: string, label: string, text: string
 function adjust(view: FormView): Markup {
   const { fields, ground, draft } = view;
   const byCategory = ground.catsOn && !(ground.edited && !draft.cat);
-  const label = byCategory ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') }) : T('Фактическое количество');
+  const label = byCategory
+    ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') })
+    : T('Фактическое количество');
   return html`${two(byCategory && categoryField(view), assetField(view, T('Актив')))}
     ${fields.amount('value', label, draft.value, { note: now(`${util.fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
-    ${switchRow(!draft.asFlow, 'flow', T('Учитывать в доходности'), T(draft.asFlow
-      ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
-      : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.'))}`;
+    ${switchRow(
+      !draft.asFlow,
+      'flow',
+      T('Учитывать в доходности'),
+      T(
+        draft.asFlow
+          ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
+          : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.',
+      ),
+    )}`;
 }
 
 function valuation({ fields, ground, draft }: FormView): Markup {
-  const manual = ground.doc.categories.filter((category) => category.manual).map(({ name }) => ({ value: name, text: T(name) }));
+  const manual = ground.doc.categories
+    .filter((category) => category.manual)
+    .map(({ name }) => ({ value: name, text: T(name) }));
   return html`${fields.select('cat', T('Категория'), options(manual, draft.cat, draft.cat && T(draft.cat)), draft.cat)}
     ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(util.money(catWorth(ground, draft.cat))) })}
-    ${switchRow(draft.income !== false, 'income', T('Разница — это доход'),
-      T('Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.'))}`;
+    ${switchRow(
+      draft.income !== false,
+      'income',
+      T('Разница — это доход'),
+      T(
+        'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
+      ),
+    )}`;
 }
 
 const SOURCES = {
@@ -176,17 +239,35 @@ const SOURCES = {
 
 function compose({ draft }: FormView): Markup {
   const source = draft.source ?? 'fund';
-  return html`<dl class="slip">${Object.entries(draft.parts ?? {}).map(([id, units]) =>
-      html`<div><dt>${tickerOf(id)}</dt><dd class="num">${util.fmtQty(units)}</dd></div>`)}</dl>
-    <div class="field"><div class="field-l">${T('Откуда разница')}</div>${
-      ui.seg([['fund', T('Валютный фонд')], ['income', T('Доход')], ['ext', T('Внешние')]], source, 'source')}</div>
+  return html`<dl class="slip">${Object.entries(draft.parts ?? {}).map(
+    ([id, units]) => html`<div><dt>${tickerOf(id)}</dt><dd class="num">${util.fmtQty(units)}</dd></div>`,
+  )}</dl>
+    <div class="field"><div class="field-l">${T('Откуда разница')}</div>${ui.seg(
+      [
+        ['fund', T('Валютный фонд')],
+        ['income', T('Доход')],
+        ['ext', T('Внешние')],
+      ],
+      source,
+      'source',
+    )}</div>
     ${hint(T(SOURCES[source]))}
     ${hint(T('Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.', { c: T(draft.cat ?? '') }))}`;
 }
 
 const FIELDS: Record<OpType, (view: FormView) => Part> = {
-  buy: trade, sell: trade, transfer, deposit: moved, withdraw: moved, income: moved, loss: moved,
-  realloc, adjust, valuation, compose, note: () => null,
+  buy: trade,
+  sell: trade,
+  transfer,
+  deposit: moved,
+  withdraw: moved,
+  income: moved,
+  loss: moved,
+  realloc,
+  adjust,
+  valuation,
+  compose,
+  note: () => null,
 };
 
 export function operationFields(view: FormView): Markup {

@@ -67,14 +67,26 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
 
   const card = stored && closedTrade(stored) && QZ.forms?.tradeCard;
   const remove: SheetButton[] = stored
-    ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: (sheet) => deleteOp(stored.id, () => sheet.close()) }]
+    ? [
+        {
+          text: T('Удалить'),
+          cls: 'danger',
+          icon: 'trash',
+          onClick: (sheet) => deleteOp(stored.id, () => sheet.close()),
+        },
+      ]
     : [];
   const sheet = ui.sheet({
     title: stored ? T('Операция') : T('Новая операция'),
     headActions: card ? [{ icon: 'send', label: T('Карточка'), onClick: () => void card(stored.id) }] : [],
     buttons: [
       ...remove,
-      { text: stored ? T('Сохранить') : T('Добавить'), cls: 'primary', icon: 'check', onClick: () => editor.save(sheet) },
+      {
+        text: stored ? T('Сохранить') : T('Добавить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: () => editor.save(sheet),
+      },
     ],
     onClose: () => editor.leave(),
   });

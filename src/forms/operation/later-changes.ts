@@ -9,5 +9,5 @@ import { util } from '../../foundation/util';
 export function withLaterChanges(op: NewOp, opened: Op, stored: Op): Op {
   if (!changesBetween(opened, stored)) return op as Op;
   const typed = changesBetween(opened, op);
-  return typed ? applied(util.deepCopy(stored), typed) as Op : stored;
+  return typed ? (applied(util.deepCopy(stored), typed) as Op) : stored;
 }

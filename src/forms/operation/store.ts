@@ -15,7 +15,7 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
   // One that another tab has deleted meanwhile is written anew.
   const there = engine.get()?.ops.find(({ id }) => id === op.id);
   if (!there) return engine.addOp(op);
-  const edited = opened ? withLaterChanges(op, opened, there) : op as Op;
+  const edited = opened ? withLaterChanges(op, opened, there) : (op as Op);
   engine.updateOp(edited);
   return edited;
 }

@@ -1,4 +1,18 @@
-import { type Arbitrary, array, assert, boolean, constant, constantFrom, double, integer, oneof, option, property, record, tuple } from 'fast-check';
+import {
+  type Arbitrary,
+  array,
+  assert,
+  boolean,
+  constant,
+  constantFrom,
+  double,
+  integer,
+  oneof,
+  option,
+  property,
+  record,
+  tuple,
+} from 'fast-check';
 import { expect, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
@@ -16,8 +30,13 @@ const amount = double({ min: 0.001, max: 3, noNaN: true });
 
 const typed: Arbitrary<Draft> = oneof(
   record({
-    type: constantFrom('buy' as const, 'sell' as const), asset: coin, qty: amount, price: integer({ min: 1, max: 4000 }),
-    fee: option(integer({ min: 1, max: 30 })), fund: constantFrom('USDT', 'USDC'), payCat: option(cat, { nil: undefined }),
+    type: constantFrom('buy' as const, 'sell' as const),
+    asset: coin,
+    qty: amount,
+    price: integer({ min: 1, max: 4000 }),
+    fee: option(integer({ min: 1, max: 30 })),
+    fund: constantFrom('USDT', 'USDC'),
+    payCat: option(cat, { nil: undefined }),
   }),
   record({ type: constant('transfer' as const), asset: coin, toAsset: constantFrom('USDT', 'USDC'), qty: amount }),
   record({ type: constant('realloc' as const), fromCat: cat, toCat: cat, value: integer({ min: 1, max: 5000 }) }),
@@ -27,14 +46,20 @@ const typed: Arbitrary<Draft> = oneof(
 /** What a line of the summary speaks of, as the portfolio shows it now. */
 function shownNow(ground: Ground, label: string): string | undefined {
   const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
-  if (ticker) return util.num(place ? engine.catQty(place, ticker) : engine.qtyNow()[ticker] ?? 0);
+  if (ticker) return util.num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
   if (!CATS.includes(label)) return undefined;
   return util.money(engine.catValue(engine.allocNow()[label], (id) => ground.price(id) ?? 0));
 }
 
 /** Pairs of what the summary said and what the portfolio shows after saving, where it can be looked up. */
-function promises(entered: Draft, catsOn: boolean, money: readonly [place: string, qty: number][]): [label: string, said: unknown, shown: unknown][] {
-  const deposits = money.map(([place, qty]) => op('2026-03-05', 'deposit', { asset: 'USDT', qty, price: 1, cat: place }));
+function promises(
+  entered: Draft,
+  catsOn: boolean,
+  money: readonly [place: string, qty: number][],
+): [label: string, said: unknown, shown: unknown][] {
+  const deposits = money.map(([place, qty]) =>
+    op('2026-03-05', 'deposit', { asset: 'USDT', qty, price: 1, cat: place }),
+  );
   const ground = groundFor(entered, { doc: engine.set(holdings(deposits)), catsOn });
   const { lines, warnings } = summaryOf(ground, fillIn(ground, entered));
   const made = makeOperation(entered, ground);
@@ -45,7 +70,9 @@ function promises(entered: Draft, catsOn: boolean, money: readonly [place: strin
   const corrected = catsOn ? engine.catQty(made.op.cat ?? '', asset) : engine.qtyNow()[asset];
   return [
     ['no shortage is said', warnings.length, 0],
-    ...(type === 'adjust' ? [['the corrected quantity', util.fmtQty(value), util.fmtQty(corrected)] as [string, string, string]] : []),
+    ...(type === 'adjust'
+      ? [['the corrected quantity', util.fmtQty(value), util.fmtQty(corrected)] as [string, string, string]]
+      : []),
     ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
       const shown = shownNow(ground, label);
       // What a purchase lacks in its category comes from the fund, as the next line says.
@@ -57,9 +84,17 @@ function promises(entered: Draft, catsOn: boolean, money: readonly [place: strin
 
 test('what the summary promises is what the portfolio shows after saving', () => {
   let kept = 0;
-  assert(property(typed, boolean(), array(tuple(cat, integer({ min: 1, max: 9000 })), { maxLength: 3 }), (entered, catsOn, money) => {
-    const broken = promises(entered, catsOn, money).filter(([, said, shown]) => said !== shown || !++kept);
-    expect(broken).toEqual([]);
-  }), { numRuns: 300 });
+  assert(
+    property(
+      typed,
+      boolean(),
+      array(tuple(cat, integer({ min: 1, max: 9000 })), { maxLength: 3 }),
+      (entered, catsOn, money) => {
+        const broken = promises(entered, catsOn, money).filter(([, said, shown]) => said !== shown || !++kept);
+        expect(broken).toEqual([]);
+      },
+    ),
+    { numRuns: 300 },
+  );
   expect(kept).toBeGreaterThan(300);
 });

@@ -7,7 +7,18 @@ import { util } from '../../foundation/util';
 import { isBuiltin } from '../draft/built-in';
 import { autoCat } from '../draft/categories';
 import { feeTakesAll } from '../draft/check';
-import { above, type Amount, assetOf, type Draft, DUST, type Ground, held, heldIn, isReported, isUnchanged } from '../draft/draft';
+import {
+  above,
+  type Amount,
+  assetOf,
+  type Draft,
+  DUST,
+  type Ground,
+  held,
+  heldIn,
+  isReported,
+  isUnchanged,
+} from '../draft/draft';
 import { nationalPrice } from '../draft/make-operation';
 import { fiatOf, fxOf, rateOf } from '../draft/national-money';
 import { fundPx, paidInCoins, payCatOf } from '../draft/payment';
@@ -56,7 +67,10 @@ function afterwards(ground: Ground, draft: Draft, total: number | null): (Line |
   const lent = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
   return [
     { label, value: util.num(after), cls: after < -0.005 ? 'neg' : '' },
-    lent && { label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: util.num(-after), t, f: T(fund) }), value: '' },
+    lent && {
+      label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: util.num(-after), t, f: T(fund) }),
+      value: '',
+    },
   ];
 }
 
@@ -73,12 +87,20 @@ const trade: Lines = (ground, draft) => {
   const units = (value: number): string => `${util.fmtQty(value)} ${t}`;
   return [
     { label: T('Сумма сделки'), value: dollars(sum) },
-    Boolean(fee) && { label: T('Комиссия'), value: a ? [units(a), above(price) && ` · ${dollars(a * price)}`] : dollars(q) },
+    Boolean(fee) && {
+      label: T('Комиссия'),
+      value: a ? [units(a), above(price) && ` · ${dollars(a * price)}`] : dollars(q),
+    },
     { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
     a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(buying ? qty - a : qty + a) },
     ...afterwards(ground, draft, total),
-    market !== null && above(price) && { label: T('Рыночная цена'), value: [util.usd(market), deviation(price / market - 1)] },
-    !buying && ground.catsOn && { label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }), value: units(held(ground, asset, draft.cat)) },
+    market !== null &&
+      above(price) && { label: T('Рыночная цена'), value: [util.usd(market), deviation(price / market - 1)] },
+    !buying &&
+      ground.catsOn && {
+        label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }),
+        value: units(held(ground, asset, draft.cat)),
+      },
   ];
 };
 
@@ -86,12 +108,19 @@ const valuation: Lines = (ground, { cat, value, income }) => {
   if (value == null) return [];
   return [
     { label: T('Изменение'), ...change(value - catWorth(ground, cat), dollars), total: true },
-    { label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(ground.fund) }), value: income && '✓' },
+    {
+      label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(ground.fund) }),
+      value: income && '✓',
+    },
   ];
 };
 
 /** The average price after a correction; undefined when there is none to tell. */
-function averages(ground: Ground, { asset, asFlow }: Draft, units: number): [before: number, after: number] | undefined {
+function averages(
+  ground: Ground,
+  { asset, asFlow }: Draft,
+  units: number,
+): [before: number, after: number] | undefined {
   const costs = engine.costBasis()[asset ?? ''];
   const record = assetOf(ground, asset);
   if (!costs || !record || engine.isStable(record) || !(costs.q > DUST) || !(costs.cost > 0)) return undefined;
@@ -113,7 +142,10 @@ const adjust: Lines = (ground, draft) => {
     { label: T('Изменение'), ...change(units, (size) => `${util.fmtQty(size)} ${tickerOf(asset)}`), total: true },
     prices && {
       label: T('Средняя цена покупки'),
-      value: [util.usd(prices[0]), moved && html` → <span class="${rises ? 'neg' : 'pos'}">${util.usd(prices[1])}</span>`],
+      value: [
+        util.usd(prices[0]),
+        moved && html` → <span class="${rises ? 'neg' : 'pos'}">${util.usd(prices[1])}</span>`,
+      ],
     },
   ];
 };
@@ -126,14 +158,26 @@ const transfer: Lines = (ground, draft) => {
   const auto = converted(ground, draft);
   const drift = auto && above(toQty) ? toQty / auto - 1 : 0;
   return [
-    given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${util.fmtPrice(given / received)} ${b}` },
+    given !== null &&
+      received !== null && { label: T('Курс'), value: `1 ${a} = ${util.fmtPrice(given / received)} ${b}` },
     { label: T('Есть в «{c}»', { c }), value: `${util.fmtQty(held(ground, asset, cat))} ${a}` },
-    ...(above(qty) ? [
-      given !== null && { label: T('Сумма'), value: dollars(qty * given) },
-      above(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${util.MINUS}${util.fmtQty(qty)} ${a}` },
-      above(toQty) && { label: T('Зачислится в «{c}»', { c }), value: `+${util.fmtQty(toQty)} ${b}`, cls: 'pos', total: true as const },
-      Math.abs(drift) >= 0.0005 && { label: T('К рыночному курсу'), value: util.pct(drift), cls: util.signClass(drift) },
-    ] : []),
+    ...(above(qty)
+      ? [
+          given !== null && { label: T('Сумма'), value: dollars(qty * given) },
+          above(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${util.MINUS}${util.fmtQty(qty)} ${a}` },
+          above(toQty) && {
+            label: T('Зачислится в «{c}»', { c }),
+            value: `+${util.fmtQty(toQty)} ${b}`,
+            cls: 'pos',
+            total: true as const,
+          },
+          Math.abs(drift) >= 0.0005 && {
+            label: T('К рыночному курсу'),
+            value: util.pct(drift),
+            cls: util.signClass(drift),
+          },
+        ]
+      : []),
   ];
 };
 
@@ -148,7 +192,10 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
   const drift = usd && fx ? usd * fx - rub : null;
   return [
     { label: T('Получите'), value: `${util.fmtQty(qty)} ${tickerOf(asset)}`, total: true },
-    rate !== null && { label: T('Курс по сумме и полученному'), value: util.money(rate, cur, { dec: rate < 10 ? 4 : 2 }) },
+    rate !== null && {
+      label: T('Курс по сумме и полученному'),
+      value: util.money(rate, cur, { dec: rate < 10 ? 4 : 2 }),
+    },
     { label: T('В учёт, $'), value: dollars(usd) },
     above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${util.pct(rubFee / rub, 2, false)}` },
     Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: inCur(rub / (usd || 1)) },
@@ -163,16 +210,22 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
 
 /** The dollars that units coming in or going out count for. */
 function worth(ground: Ground, { qty, price, asset }: Draft): number | null {
-  const unit = isBuiltin(asset) || assetOf(ground, asset)?.kind === 'cash' ? 1 : above(price) ? price : ground.price(asset ?? '');
+  const unit =
+    isBuiltin(asset) || assetOf(ground, asset)?.kind === 'cash' ? 1 : above(price) ? price : ground.price(asset ?? '');
   return qty && unit ? qty * unit : null;
 }
 
-const moved: Lines = (ground, draft) => [above(draft.qty) && { label: T('Сумма'), value: dollars(worth(ground, draft)), total: true }];
+const moved: Lines = (ground, draft) => [
+  above(draft.qty) && { label: T('Сумма'), value: dollars(worth(ground, draft)), total: true },
+];
 
-const loss: Lines = (ground, draft) => (above(draft.qty) ? [
-  { label: T('Убыток'), value: dollars(-(worth(ground, draft) ?? NaN)), cls: 'neg', total: true },
-  { label: T('Войдёт в доходность дня'), value: '✓' },
-] : []);
+const loss: Lines = (ground, draft) =>
+  above(draft.qty)
+    ? [
+        { label: T('Убыток'), value: dollars(-(worth(ground, draft) ?? NaN)), cls: 'neg', total: true },
+        { label: T('Войдёт в доходность дня'), value: '✓' },
+      ]
+    : [];
 
 const realloc: Lines = (ground, { fromCat, toCat, value }) => {
   if (!above(value) || !fromCat || !toCat) return [];
@@ -201,12 +254,18 @@ function warnings(ground: Ground, draft: Draft): string[] {
   const { type, qty, rub, rubFee } = draft;
   const said: string[] = [];
   if (above(qty) && feeTakesAll(draft)) said.push(T('Комиссия больше количества'));
-  if (fiatOf(draft) && above(rub) && above(rubFee) && rubFee >= rub) said.push(T('Комиссия не может быть больше суммы'));
+  if (fiatOf(draft) && above(rub) && above(rubFee) && rubFee >= rub)
+    said.push(T('Комиссия не может быть больше суммы'));
   const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
   if (short) said.push(shortText(short, ground.fund));
   if (isReported(ground, draft) && type !== 'note') {
     const d = util.fmtDate(ground.doc.baseline?.d ?? '', 'num');
-    said.push(T('Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.', { d }));
+    said.push(
+      T(
+        'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.',
+        { d },
+      ),
+    );
   }
   return said;
 }
@@ -219,7 +278,9 @@ export function summaryOf(ground: Ground, typed: Draft): Summary {
 }
 
 export function summaryHtml({ lines, warnings }: Summary): Markup {
-  return html`<dl class="slip">${lines.map(({ label, value, cls, total }) =>
-      html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`)}</dl>
+  return html`<dl class="slip">${lines.map(
+    ({ label, value, cls, total }) =>
+      html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`,
+  )}</dl>
     ${warnings.map((text) => html`<p class="warnbox" role="status">${icon('info')}<span>${text}</span></p>`)}`;
 }

@@ -57,7 +57,10 @@ function plan(host: string, now: number): Plan {
   if (times.direct && (!times.server || times.server > times.direct)) {
     return { first: 'direct', delay: clamp(Math.round(2.5 * times.direct), 600, 2500) };
   }
-  return { first: 'server', delay: times.server ? clamp(Math.round(1.8 * times.server), 700, 2500) : hedgeMs('server') };
+  return {
+    first: 'server',
+    delay: times.server ? clamp(Math.round(1.8 * times.server), 700, 2500) : hedgeMs('server'),
+  };
 }
 
 export const route = {
@@ -74,7 +77,10 @@ export const route = {
   last: null as Way | null,
   lat: { server: 0, direct: 0 },
   hosts: new Map<string, HostTimes>(),
-  mode, relayBase, hedgeMs, plan,
+  mode,
+  relayBase,
+  hedgeMs,
+  plan,
   relayable: (url: string): boolean => mode() !== 'direct' && onTheList(url) && relayBase() !== null,
 };
 

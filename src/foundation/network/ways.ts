@@ -34,7 +34,10 @@ const ADDRESS_MS = 5000;
 
 /** The relay answered in place of the source. */
 class RelayFailure extends Error {
-  constructor(status: number, readonly ofSource: boolean) {
+  constructor(
+    status: number,
+    readonly ofSource: boolean,
+  ) {
     super(`${T('Сервер приложения не получил данные')} (${status})`);
   }
 }

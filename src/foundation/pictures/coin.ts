@@ -12,8 +12,21 @@ export interface CoinAsset extends LogoAsset {
 const NO_COLOR = '#5A6E96';
 
 const GLYPHS = new Map([
-  ['BTC', '₿'], ['ETH', 'Ξ'], ['USDT', '₮'], ['USDC', '$'], ['XAUT', 'Au'], ['SOL', '◎'], ['BNB', 'B'], ['XMR', 'ɱ'],
-  ['COINon', 'C'], ['MSTRon', 'M'], ['CRCLon', '◯'], ['TON', 'T'], ['XRP', 'X'], ['DOGE', 'Ð'], ['TRX', 'T'],
+  ['BTC', '₿'],
+  ['ETH', 'Ξ'],
+  ['USDT', '₮'],
+  ['USDC', '$'],
+  ['XAUT', 'Au'],
+  ['SOL', '◎'],
+  ['BNB', 'B'],
+  ['XMR', 'ɱ'],
+  ['COINon', 'C'],
+  ['MSTRon', 'M'],
+  ['CRCLon', '◯'],
+  ['TON', 'T'],
+  ['XRP', 'X'],
+  ['DOGE', 'Ð'],
+  ['TRX', 'T'],
 ]);
 
 /** For one, two and three letters, in small badges too: they have to be read. */
@@ -22,7 +35,10 @@ const SIZES = ['1rem', '.74rem', '.62rem'];
 function letters(ticker: string): string {
   const known = GLYPHS.get(ticker);
   if (known) return known;
-  return ticker.replace(/on$/, '').slice(0, ticker.length > 4 ? 2 : 3).toUpperCase();
+  return ticker
+    .replace(/on$/, '')
+    .slice(0, ticker.length > 4 ? 2 : 3)
+    .toUpperCase();
 }
 
 function manualIcon({ cat, name = '' }: CoinAsset): string {

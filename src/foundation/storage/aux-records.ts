@@ -19,7 +19,7 @@ function openElsewhere(name: string): Doc | null {
 }
 
 export function loadAux<Value = unknown>(name: string): Value | null {
-  return parsed<Value>(isSealed(name) ? readSealed(name) : readText(name)) ?? openElsewhere(name) as Value | null;
+  return parsed<Value>(isSealed(name) ? readSealed(name) : readText(name)) ?? (openElsewhere(name) as Value | null);
 }
 
 function told(): void {

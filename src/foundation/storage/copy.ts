@@ -46,14 +46,16 @@ function fill(texts: Texts): boolean {
 }
 
 async function copied(from: IDBDatabase): Promise<number> {
-  return await answerOf<number | undefined>(tableOf(from).get(CHANGE)) ?? 0;
+  return (await answerOf<number | undefined>(tableOf(from).get(CHANGE))) ?? 0;
 }
 
 /** What another tab has written arrives in this one a moment later, in order. */
 async function arrival(change: number, enough: () => boolean = () => false): Promise<void> {
   const end = performance.now() + PATIENCE_MS;
   while (lastChange() < change && !enough() && performance.now() < end) {
-    await new Promise((done) => { setTimeout(done, LOOK_MS); });
+    await new Promise((done) => {
+      setTimeout(done, LOOK_MS);
+    });
   }
 }
 

@@ -18,12 +18,21 @@ export async function openDatabase(name: string): Promise<IDBDatabase> {
   return database;
 }
 
-export function tableOf(database: IDBDatabase, mode: IDBTransactionMode = 'readonly', options?: IDBTransactionOptions): IDBObjectStore {
+export function tableOf(
+  database: IDBDatabase,
+  mode: IDBTransactionMode = 'readonly',
+  options?: IDBTransactionOptions,
+): IDBObjectStore {
   return database.transaction(TABLE, mode, options).objectStore(TABLE);
 }
 
 /** A database that is slow to open doesn't hold the start back for longer. */
 export async function patiently(job: Promise<void>, limitMs: number): Promise<void> {
   const noticed = job.catch((error: unknown) => console.warn('database', error));
-  await Promise.race([noticed, new Promise((done) => { setTimeout(done, limitMs); })]);
+  await Promise.race([
+    noticed,
+    new Promise((done) => {
+      setTimeout(done, limitMs);
+    }),
+  ]);
 }

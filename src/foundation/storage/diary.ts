@@ -38,10 +38,13 @@ function keepUnread(text: string): void {
   const name = putAside(text);
   unread = name === null ? text : null;
   if (name === null) return;
-  void QZ.ui?.alert(T('Портфель не читается'), T(
-    'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
-    { name },
-  ));
+  void QZ.ui?.alert(
+    T('Портфель не читается'),
+    T(
+      'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
+      { name },
+    ),
+  );
 }
 
 export function load(): Doc | null {
@@ -49,7 +52,7 @@ export function load(): Doc | null {
   missing = text === null && native.available;
   if (text === null) return null;
   try {
-    return native.available ? JSON.parse(text) as Doc : remembered(text);
+    return native.available ? (JSON.parse(text) as Doc) : remembered(text);
   } catch (error) {
     console.error('db parse', error);
     keepUnread(text);

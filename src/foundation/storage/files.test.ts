@@ -28,12 +28,22 @@ test('a file is saved, cancelled or refused with the host’s reason', async () 
 
 test.each<[string, HostOptions, object]>([
   ['into the gallery', { kind: 'android' }, { ok: true, name: 'card.png', gallery: true, folder: false }],
-  ['through the dialog when the host wants it', { kind: 'android', answer: { saveImage: says(-2), saveDocument: says(1, 'b.png') } }, { ok: true, name: 'b.png' }],
+  [
+    'through the dialog when the host wants it',
+    { kind: 'android', answer: { saveImage: says(-2), saveDocument: says(1, 'b.png') } },
+    { ok: true, name: 'b.png' },
+  ],
   ['through the dialog of an older host', { kind: 'android', lacks: ['saveImage'] }, { ok: true, name: 'card.png' }],
-  ['where the person chose', { kind: 'windows', answer: { saveImageAs: says(1, 'C:\\Users\\x\\Pictures\\mine.png') } },
-    { ok: true, path: 'C:\\Users\\x\\Pictures\\mine.png', name: 'mine.png', chosen: true }],
-  ['into the app’s folder of an older Windows program', { kind: 'windows', lacks: ['saveImageAs'] },
-    { ok: true, name: 'card.png', gallery: true, folder: true }],
+  [
+    'where the person chose',
+    { kind: 'windows', answer: { saveImageAs: says(1, 'C:\\Users\\x\\Pictures\\mine.png') } },
+    { ok: true, path: 'C:\\Users\\x\\Pictures\\mine.png', name: 'mine.png', chosen: true },
+  ],
+  [
+    'into the app’s folder of an older Windows program',
+    { kind: 'windows', lacks: ['saveImageAs'] },
+    { ok: true, name: 'card.png', gallery: true, folder: true },
+  ],
 ])('a picture goes %s', async (_, options, answer) => {
   const { saveImageAs } = await inside(options);
   expect(await saveImageAs('card.png', 'image/png', PICTURE)).toEqual(answer);
@@ -41,7 +51,10 @@ test.each<[string, HostOptions, object]>([
 
 test('a picture that can’t be copied says why, when the host does', async () => {
   const answers = [says(1), says(-1), says(-1, 'busy')];
-  const { canCopyImage, copyImage } = await inside({ kind: 'windows', answer: { copyImage: () => answers.shift()?.() } });
+  const { canCopyImage, copyImage } = await inside({
+    kind: 'windows',
+    answer: { copyImage: () => answers.shift()?.() },
+  });
   expect(canCopyImage()).toBe(true);
   expect(await copyImage(PICTURE)).toBe(true);
   await expect(copyImage(PICTURE)).rejects.toThrow(/^Не удалось скопировать картинку$/);
@@ -51,7 +64,10 @@ test('a picture that can’t be copied says why, when the host does', async () =
 
 test('picked files come with their bytes; only Windows takes a filter', async () => {
   const picked = JSON.stringify([{ name: 'a.png', data: 'iVBORw==' }]);
-  for (const [kind, args] of [['android', [false]], ['windows', [false, 'image/*']]] as const) {
+  for (const [kind, args] of [
+    ['android', [false]],
+    ['windows', [false, 'image/*']],
+  ] as const) {
     const log = vi.fn<(operation: string, args: readonly unknown[]) => void>();
     const answers = [says(1, picked), says(1, '[]'), says(0), says(-1, 'denied')];
     const { openFiles } = await inside({ kind, log, answer: { openDocuments: () => answers.shift()?.() } });

@@ -70,7 +70,12 @@ export async function saveImageAs(name: string, mime: string, bytes: Bytes): Pro
   if (status === 0) return CANCELLED;
   if (status !== 1) throw failure(T('Не удалось сохранить'), text);
   const path = text || name;
-  return { ok: true, path, name: path.slice(Math.max(path.lastIndexOf('\\'), path.lastIndexOf('/')) + 1), chosen: true };
+  return {
+    ok: true,
+    path,
+    name: path.slice(Math.max(path.lastIndexOf('\\'), path.lastIndexOf('/')) + 1),
+    chosen: true,
+  };
 }
 
 function clipboardTakesPictures(): boolean {
@@ -106,9 +111,12 @@ async function pickInBrowser(accept: string, several: boolean): Promise<PickedFi
       input.addEventListener('cancel', () => picked());
       input.click();
     });
-    return await Promise.all([...input.files ?? []].map(async (file) => (
-      { name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) }
-    )));
+    return await Promise.all(
+      [...(input.files ?? [])].map(async (file) => ({
+        name: file.name,
+        bytes: new Uint8Array(await file.arrayBuffer()),
+      })),
+    );
   } finally {
     input.remove();
   }

@@ -38,7 +38,7 @@ export function idOf(doc: Doc): string {
 
 export function parsed<Value>(text: string | null): Value | null {
   try {
-    return text === null ? null : JSON.parse(text) as Value;
+    return text === null ? null : (JSON.parse(text) as Value);
   } catch {
     return null;
   }
@@ -46,7 +46,9 @@ export function parsed<Value>(text: string | null): Value | null {
 
 function noteKeys(): string[] {
   try {
-    return Object.keys(localStorage).filter((key) => key.startsWith(NOTE_KEY)).toSorted();
+    return Object.keys(localStorage)
+      .filter((key) => key.startsWith(NOTE_KEY))
+      .toSorted();
   } catch {
     return [];
   }
@@ -64,7 +66,10 @@ function nextKey(): string {
 
 /** The forms of its lists and records, all of them empty. */
 function blank(doc: Doc): Doc {
-  const empty = Object.entries(doc).map(([key, value]) => [key, Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value]);
+  const empty = Object.entries(doc).map(([key, value]) => [
+    key,
+    Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value,
+  ]);
   return Object.fromEntries(empty) as Doc;
 }
 
@@ -110,7 +115,9 @@ export function hear(key: string, text: string, doc: Doc): boolean {
 
 /** Makes the changes of every note that is still there. */
 export function hearAll(doc: Doc): boolean {
-  return noteKeys().map((key) => hear(key, readKey(key) ?? '', doc)).includes(true);
+  return noteKeys()
+    .map((key) => hear(key, readKey(key) ?? '', doc))
+    .includes(true);
 }
 
 export function notesLeft(): boolean {
@@ -193,7 +200,9 @@ function fileAway({ pf, patch }: Note): boolean {
 
 /** Writes the diary's file; the notes that the files hold then are taken away. */
 export function withNotes(pf: string, write: () => boolean): boolean {
-  const notes = noteKeys().filter((key) => done.has(key)).map((key) => ({ key, text: readKey(key) ?? '' }));
+  const notes = noteKeys()
+    .filter((key) => done.has(key))
+    .map((key) => ({ key, text: readKey(key) ?? '' }));
   const held = notes.filter(({ text }) => {
     const note = parsed<Note>(text);
     return note && (note.pf === pf || fileAway(note));

@@ -7,42 +7,61 @@ const copy = <V>(value: V): V => JSON.parse(JSON.stringify(value)) as V;
 /** What one side changed, done to the other side's version. */
 function joined<Doc>(base: Doc, mine: Doc, theirs: Doc): Doc {
   const patch = changesBetween(base, mine);
-  return patch ? applied(copy(theirs), copy(patch)) as Doc : theirs;
+  return patch ? (applied(copy(theirs), copy(patch)) as Doc) : theirs;
 }
 
 const name = fc.constantFrom('BTC', 'constructor', '__proto__', 'a b');
 const leaf = fc.oneof(fc.integer(), fc.constantFrom('x', '', null, true));
-const record = fc.record({ id: fc.constantFrom('1', '2', '3', '4', '5'), v: leaf, tags: fc.array(leaf, { maxLength: 2 }) }, { requiredKeys: ['id'] });
-const doc = fc.record({
-  ops: fc.uniqueArray(record, { selector: ({ id }) => id }),
-  cats: fc.dictionary(name, fc.dictionary(name, leaf)),
-  mixed: fc.oneof(fc.array(fc.oneof(leaf, record)), leaf),
-}, { requiredKeys: [] });
+const record = fc.record(
+  { id: fc.constantFrom('1', '2', '3', '4', '5'), v: leaf, tags: fc.array(leaf, { maxLength: 2 }) },
+  { requiredKeys: ['id'] },
+);
+const doc = fc.record(
+  {
+    ops: fc.uniqueArray(record, { selector: ({ id }) => id }),
+    cats: fc.dictionary(name, fc.dictionary(name, leaf)),
+    mixed: fc.oneof(fc.array(fc.oneof(leaf, record)), leaf),
+  },
+  { requiredKeys: [] },
+);
 
 test('a patch turns the old version into the new one, in place', () => {
-  fc.assert(fc.property(doc, doc, (before, after) => {
-    const old = copy(before);
-    const now = copy(after);
-    const patch = changesBetween(old, now);
-    const patched = patch === null ? old : applied(old, copy(patch));
-    expect(JSON.stringify(sorted(patched))).toBe(JSON.stringify(sorted(now)));
-  }), { numRuns: 500 });
+  fc.assert(
+    fc.property(doc, doc, (before, after) => {
+      const old = copy(before);
+      const now = copy(after);
+      const patch = changesBetween(old, now);
+      const patched = patch === null ? old : applied(old, copy(patch));
+      expect(JSON.stringify(sorted(patched))).toBe(JSON.stringify(sorted(now)));
+    }),
+    { numRuns: 500 },
+  );
 });
 
 /** The order of a record's keys says nothing. */
 function sorted(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(sorted);
   if (value === null || typeof value !== 'object') return value;
-  return Object.entries(value).toSorted(([a], [b]) => (a < b ? -1 : 1)).map(([key, inner]) => [key, sorted(inner)]);
+  return Object.entries(value)
+    .toSorted(([a], [b]) => (a < b ? -1 : 1))
+    .map(([key, inner]) => [key, sorted(inner)]);
 }
 
 test('what two sides typed ends in the union', () => {
   const base = {
-    ops: [{ id: 'a', note: '' }, { id: 'b', note: '' }, { id: 'c', note: '' }],
+    ops: [
+      { id: 'a', note: '' },
+      { id: 'b', note: '' },
+      { id: 'c', note: '' },
+    ],
     settings: { theme: 'dark', fiats: { RUB: { bank: 1, src: 'cbr' } } },
   };
   const mine = copy(base);
-  mine.ops = [{ id: 'a', note: 'mine' }, { id: 'b', note: '' }, { id: 'new-1', note: '' }];
+  mine.ops = [
+    { id: 'a', note: 'mine' },
+    { id: 'b', note: '' },
+    { id: 'new-1', note: '' },
+  ];
   mine.settings.fiats.RUB.bank = 2;
   const theirs = copy(base);
   theirs.ops.push({ id: 'new-2', note: '' });

@@ -117,7 +117,10 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
   }
   if (drop.length > 0) {
     const gone = new Set<unknown>(drop);
-    refill(list, list.filter((record) => !gone.has(keyOf(record))));
+    refill(
+      list,
+      list.filter((record) => !gone.has(keyOf(record))),
+    );
   }
   const there = new Set(list.map(keyOf));
   for (const { record, after } of add) {
@@ -132,7 +135,10 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
   const places = new Map<unknown, number>(order.map((key, i) => [key, i]));
   let place = -1;
   const ranked = list.map((record) => ({ record, place: (place = places.get(keyOf(record)) ?? place) }));
-  refill(list, ranked.toSorted((a, b) => a.place - b.place).map(({ record }) => record));
+  refill(
+    list,
+    ranked.toSorted((a, b) => a.place - b.place).map(({ record }) => record),
+  );
 }
 
 /** Changes the value in place where it can and answers it; a replaced one is answered new. */

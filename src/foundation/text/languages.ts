@@ -31,8 +31,10 @@ const LANGUAGES = new Map<string, Language>([
 const AT_HAND = ['ru', 'en', 'zh'];
 
 /** Code and own name, in the order of the language menu. */
-export const LANGS: readonly (readonly [code: string, name: string])[] =
-  [...LANGUAGES].map(([code, language]) => [code, language.name]);
+export const LANGS: readonly (readonly [code: string, name: string])[] = [...LANGUAGES].map(([code, language]) => [
+  code,
+  language.name,
+]);
 
 /** Languages whose dictionary is a file of its own, read when the language is chosen. */
 export const LAZY: readonly string[] = [...LANGUAGES.keys()].filter((code) => !AT_HAND.includes(code));
@@ -57,5 +59,5 @@ export function serverLangOf(code: string): 'ru' | 'en' | 'zh' {
 
 /** The page's language attribute: the locale without its region and script. */
 export function pageLang(code: string): string {
-  return code === 'zh' ? 'zh-CN' : (LOCALE[code] ?? code).split('-')[0] ?? code;
+  return code === 'zh' ? 'zh-CN' : ((LOCALE[code] ?? code).split('-')[0] ?? code);
 }

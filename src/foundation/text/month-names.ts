@@ -10,7 +10,9 @@ function table(rows: Record<string, readonly string[]>): Names {
   return Object.assign(Object.create(null) as Names, rows);
 }
 
-const EN_FULL = list('January, February, March, April, May, June, July, August, September, October, November, December');
+const EN_FULL = list(
+  'January, February, March, April, May, June, July, August, September, October, November, December',
+);
 const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, Dec');
 
 /**
@@ -48,14 +50,20 @@ export const NAMES: Readonly<Record<NameKind, Names>> = {
 
 /** As written. */
 const FALLBACK_MONTHS = table({
-  be: list('студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня'),
+  be: list(
+    'студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня',
+  ),
   kk: list('қаңтар, ақпан, наурыз, сәуір, мамыр, маусым, шілде, тамыз, қыркүйек, қазан, қараша, желтоқсан'),
   uz: list('yanvar, fevral, mart, aprel, may, iyun, iyul, avgust, sentabr, oktabr, noyabr, dekabr'),
   ky: list('январь, февраль, март, апрель, май, июнь, июль, август, сентябрь, октябрь, ноябрь, декабрь'),
   tg: list('январ, феврал, март, апрел, май, июн, июл, август, сентябр, октябр, ноябр, декабр'),
-  hy: list('հունվարի, փետրվարի, մարտի, ապրիլի, մայիսի, հունիսի, հուլիսի, օգոստոսի, սեպտեմբերի, հոկտեմբերի, նոյեմբերի, դեկտեմբերի'),
+  hy: list(
+    'հունվարի, փետրվարի, մարտի, ապրիլի, մայիսի, հունիսի, հուլիսի, օգոստոսի, սեպտեմբերի, հոկտեմբերի, նոյեմբերի, դեկտեմբերի',
+  ),
   az: list('yanvar, fevral, mart, aprel, may, iyun, iyul, avqust, sentyabr, oktyabr, noyabr, dekabr'),
-  ka: list('იანვარი, თებერვალი, მარტი, აპრილი, მაისი, ივნისი, ივლისი, აგვისტო, სექტემბერი, ოქტომბერი, ნოემბერი, დეკემბერი'),
+  ka: list(
+    'იანვარი, თებერვალი, მარტი, აპრილი, მაისი, ივნისი, ივლისი, აგვისტო, სექტემბერი, ოქტომბერი, ნოემბერი, დეკემბერი',
+  ),
 });
 
 /** As written. */
@@ -85,8 +93,12 @@ export const FALLBACK: Readonly<Record<NameKind, Names>> = {
   }),
   MONTHS_NOM: table({
     ...Object.fromEntries(Object.entries(FALLBACK_MONTHS).map(([code, names]) => [code, names.map(capital)])),
-    be: list('Студзень, Люты, Сакавік, Красавік, Май, Чэрвень, Ліпень, Жнівень, Верасень, Кастрычнік, Лістапад, Снежань'),
-    hy: list('Հունվար, Փետրվար, Մարտ, Ապրիլ, Մայիս, Հունիս, Հուլիս, Օգոստոս, Սեպտեմբեր, Հոկտեմբեր, Նոյեմբեր, Դեկտեմբեր'),
+    be: list(
+      'Студзень, Люты, Сакавік, Красавік, Май, Чэрвень, Ліпень, Жнівень, Верасень, Кастрычнік, Лістапад, Снежань',
+    ),
+    hy: list(
+      'Հունվար, Փետրվար, Մարտ, Ապրիլ, Մայիս, Հունիս, Հուլիս, Օգոստոս, Սեպտեմբեր, Հոկտեմբեր, Նոյեմբեր, Դեկտեմբեր',
+    ),
   }),
   WEEKDAYS: table({
     be: list('нд, пн, аў, ср, чц, пт, сб'),

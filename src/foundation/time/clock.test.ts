@@ -9,7 +9,9 @@ function choose(zone: unknown): void {
   Object.assign(QZ, { engine: { get: () => ({ settings: { tz: zone } }) } });
 }
 
-beforeEach(() => { process.env['TZ'] = 'Europe/Berlin'; });
+beforeEach(() => {
+  process.env['TZ'] = 'Europe/Berlin';
+});
 afterEach(() => {
   QZ.engine = engine;
   if (device === undefined) delete process.env['TZ'];
@@ -18,15 +20,17 @@ afterEach(() => {
 
 const SUMMER = Date.UTC(2024, 6, 1, 12);
 
-test('the offset of a zone, and the device\'s where there is none', () => {
+test("the offset of a zone, and the device's where there is none", () => {
   choose('Europe/Moscow');
-  expect([tzOffset(SUMMER), tzOffset(SUMMER, 'America/New_York'), tzOffset(SUMMER, 'Asia/Kolkata')]).toEqual([180, -240, 330]);
+  expect([tzOffset(SUMMER), tzOffset(SUMMER, 'America/New_York'), tzOffset(SUMMER, 'Asia/Kolkata')]).toEqual([
+    180, -240, 330,
+  ]);
   expect([tzOffset(SUMMER, ''), tzOffset(SUMMER, 'No/Such_Zone')]).toEqual([120, 120]);
   choose(5);
   expect(tzOffset(SUMMER)).toBe(120);
 });
 
-test('clock times don\'t stumble over the device\'s own clock change', () => {
+test("clock times don't stumble over the device's own clock change", () => {
   choose('America/New_York');
   const night = Date.UTC(2024, 2, 31, 2);
   expect([fmtTime(night), isoAt(night), zd(night).getDay()]).toEqual(['22:00:00', '2024-03-30', 6]);

@@ -9,10 +9,50 @@ afterEach(() => {
 });
 
 test.each<[string, Record<DateStyle, string>]>([
-  ['ru', { short: '5 фев', num: '05.02.24', numfull: '05.02.2024', month: 'Февраль 2024', since: 'февраля 2024', long: '5 февраля 2024' }],
-  ['en', { short: 'Feb 5', num: '02/05/24', numfull: '02/05/2024', month: 'February 2024', since: 'February 2024', long: 'February 5, 2024' }],
-  ['zh', { short: '2月5日', num: '24/02/05', numfull: '2024/02/05', month: '2024年2月', since: '2024年2月', long: '2024年2月5日' }],
-  ['de', { short: '5. Feb.', num: '05.02.24', numfull: '05.02.2024', month: 'Februar 2024', since: 'Februar 2024', long: '5. Februar 2024' }],
+  [
+    'ru',
+    {
+      short: '5 фев',
+      num: '05.02.24',
+      numfull: '05.02.2024',
+      month: 'Февраль 2024',
+      since: 'февраля 2024',
+      long: '5 февраля 2024',
+    },
+  ],
+  [
+    'en',
+    {
+      short: 'Feb 5',
+      num: '02/05/24',
+      numfull: '02/05/2024',
+      month: 'February 2024',
+      since: 'February 2024',
+      long: 'February 5, 2024',
+    },
+  ],
+  [
+    'zh',
+    {
+      short: '2月5日',
+      num: '24/02/05',
+      numfull: '2024/02/05',
+      month: '2024年2月',
+      since: '2024年2月',
+      long: '2024年2月5日',
+    },
+  ],
+  [
+    'de',
+    {
+      short: '5. Feb.',
+      num: '05.02.24',
+      numfull: '05.02.2024',
+      month: 'Februar 2024',
+      since: 'Februar 2024',
+      long: '5. Februar 2024',
+    },
+  ],
 ])('a day in %s', (lang, texts) => {
   i18n.set(lang);
   for (const [style, text] of Object.entries(texts)) expect(fmtDate('2024-02-05', style as DateStyle)).toBe(text);
@@ -26,7 +66,14 @@ function ago(seconds: number): string {
 test('how long ago', () => {
   vi.useFakeTimers({ now: new Date(2024, 5, 10, 12) });
   expect([-60, 4, 59, 90, 3569, 3570, 84_540, 84_600].map(ago)).toEqual([
-    'только что', 'только что', '59 сек назад', '2 мин назад', '59 мин назад', '1 ч назад', '23 ч назад', '9 июн',
+    'только что',
+    'только что',
+    '59 сек назад',
+    '2 мин назад',
+    '59 мин назад',
+    '1 ч назад',
+    '23 ч назад',
+    '9 июн',
   ]);
   i18n.set('en');
   expect(ago(90)).toBe('2 min ago');

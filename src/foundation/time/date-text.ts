@@ -25,11 +25,17 @@ function byPlatform(day: string, style: DateStyle): string {
 function chinese(day: string, style: DateStyle): string {
   const [year, month, date] = day.split('-');
   switch (style) {
-    case 'short': return `${Number(month)}月${Number(date)}日`;
-    case 'num': return `${year?.slice(2)}/${month}/${date}`;
-    case 'numfull': return `${year}/${month}/${date}`;
-    case 'month': case 'since': return `${year}年${Number(month)}月`;
-    default: return `${year}年${Number(month)}月${Number(date)}日`;
+    case 'short':
+      return `${Number(month)}月${Number(date)}日`;
+    case 'num':
+      return `${year?.slice(2)}/${month}/${date}`;
+    case 'numfull':
+      return `${year}/${month}/${date}`;
+    case 'month':
+    case 'since':
+      return `${year}年${Number(month)}月`;
+    default:
+      return `${year}年${Number(month)}月${Number(date)}日`;
   }
 }
 
@@ -38,12 +44,18 @@ function byNames(day: string, style: DateStyle): string {
   const english = i18n.lang === 'en';
   const name = (kind: 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_NOM'): string => i18n.names(kind)[Number(month) - 1] ?? month;
   switch (style) {
-    case 'short': return english ? `${name('MONTHS_SHORT')} ${Number(date)}` : `${Number(date)} ${name('MONTHS_SHORT')}`;
-    case 'num': return english ? `${month}/${date}/${year.slice(2)}` : `${date}.${month}.${year.slice(2)}`;
-    case 'numfull': return english ? `${month}/${date}/${year}` : `${date}.${month}.${year}`;
-    case 'month': return `${name('MONTHS_NOM')} ${year}`;
-    case 'since': return `${name('MONTHS')} ${year}`;
-    default: return english ? `${name('MONTHS')} ${Number(date)}, ${year}` : `${Number(date)} ${name('MONTHS')} ${year}`;
+    case 'short':
+      return english ? `${name('MONTHS_SHORT')} ${Number(date)}` : `${Number(date)} ${name('MONTHS_SHORT')}`;
+    case 'num':
+      return english ? `${month}/${date}/${year.slice(2)}` : `${date}.${month}.${year.slice(2)}`;
+    case 'numfull':
+      return english ? `${month}/${date}/${year}` : `${date}.${month}.${year}`;
+    case 'month':
+      return `${name('MONTHS_NOM')} ${year}`;
+    case 'since':
+      return `${name('MONTHS')} ${year}`;
+    default:
+      return english ? `${name('MONTHS')} ${Number(date)}, ${year}` : `${Number(date)} ${name('MONTHS')} ${year}`;
   }
 }
 

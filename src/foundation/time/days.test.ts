@@ -1,6 +1,15 @@
 import { afterEach, expect, test } from 'vitest';
 import {
-  addDays, dayEndMs, dayStartMs, diffDays, excelSerialToIso, firstOfMonth, isoDate, isoToExcelSerial, lastOfMonth, monthKey,
+  addDays,
+  dayEndMs,
+  dayStartMs,
+  diffDays,
+  excelSerialToIso,
+  firstOfMonth,
+  isoDate,
+  isoToExcelSerial,
+  lastOfMonth,
+  monthKey,
 } from './days';
 
 const device = process.env['TZ'];
@@ -13,10 +22,18 @@ afterEach(() => {
 test.each(['UTC', 'Europe/Berlin', 'America/New_York', 'Pacific/Apia'])('a day is counted the same in %s', (zone) => {
   process.env['TZ'] = zone;
   expect([
-    addDays('2024-02-28', 1), addDays('2024-03-01', -1), addDays('2023-12-31', 1), addDays('2024-03-30', 2), addDays('2024-01-05', 0),
+    addDays('2024-02-28', 1),
+    addDays('2024-03-01', -1),
+    addDays('2023-12-31', 1),
+    addDays('2024-03-30', 2),
+    addDays('2024-01-05', 0),
   ]).toEqual(['2024-02-29', '2024-02-29', '2024-01-01', '2024-04-01', '2024-01-05']);
   expect([diffDays('2024-03-30', '2024-04-01'), diffDays('2024-11-05', '2024-11-01')]).toEqual([2, -4]);
-  expect([monthKey('2024-02-10'), firstOfMonth('2024-02-10'), lastOfMonth('2024-02-10')]).toEqual(['2024-02', '2024-02-01', '2024-02-29']);
+  expect([monthKey('2024-02-10'), firstOfMonth('2024-02-10'), lastOfMonth('2024-02-10')]).toEqual([
+    '2024-02',
+    '2024-02-01',
+    '2024-02-29',
+  ]);
 });
 
 test('a day of the device ends at its own midnight', async () => {
@@ -32,6 +49,10 @@ test('a day of the device ends at its own midnight', async () => {
 });
 
 test('spreadsheet serials', () => {
-  expect([excelSerialToIso(45000), excelSerialToIso(45000.75), excelSerialToIso(61)]).toEqual(['2023-03-15', '2023-03-15', '1900-03-01']);
+  expect([excelSerialToIso(45000), excelSerialToIso(45000.75), excelSerialToIso(61)]).toEqual([
+    '2023-03-15',
+    '2023-03-15',
+    '1900-03-01',
+  ]);
   expect([isoToExcelSerial('1970-01-01'), isoToExcelSerial('2023-03-15')]).toEqual([25569, 45000]);
 });

@@ -51,7 +51,9 @@ function zoneNow(): string {
 function checkZone(): void {
   if (zoneChecked) return;
   zoneChecked = true;
-  queueMicrotask(() => { zoneChecked = false; });
+  queueMicrotask(() => {
+    zoneChecked = false;
+  });
   const zone = zoneNow();
   if (zone !== deviceZone) midnights.clear();
   deviceZone = zone;

@@ -11,7 +11,8 @@ function choiceButtons(items: readonly Choice[], active: unknown, attr: string, 
   return items.map(([value, label, name]) => {
     const on = value === active;
     return html`<button type="button" class="${cls} ${on && 'active'}" aria-pressed="${String(on)}" data-${attr}="${value}">${
-      name && icon(name)}${label}</button>`;
+      name && icon(name)
+    }${label}</button>`;
   });
 }
 
@@ -27,7 +28,8 @@ export function chips(items: readonly Choice[], active: unknown, attr: string, c
 /** `label` names the switch for those who don't see the line that it stands in. */
 export function toggle(on: boolean, attr: string, label?: string): Markup {
   return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${
-    label && html`aria-label="${label}"`}></button>`;
+    label && html`aria-label="${label}"`
+  }></button>`;
 }
 
 /** Turns a switch over and gives its new state. */
@@ -41,18 +43,20 @@ export function flip(button: Element): boolean {
 export function pick(name: string, value: string, items: readonly MenuItem[]): Markup {
   const [key, label] = items.find(([key]) => key === value) ?? items[0] ?? ['', ''];
   return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${
-    label && T(label)}</span>${icon('chevD')}</button>`;
+    label && T(label)
+  }</span>${icon('chevD')}</button>`;
 }
 
 /** The button of the language list; its screen opens `langMenu` on a press. */
 export function langPick(active: string, attr: string): Markup {
   const [code, name] = i18n.LANGS.find(([code]) => code === active) ?? i18n.LANGS[0] ?? ['', ''];
-  return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${attr}"><span class="lang-code">${
-    code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${attr}"><span class="lang-code">${code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
 }
 
 /** All languages at once, each in its own name. */
 export function langGrid(active: string, attr: string): Markup {
-  return html`<div class="lang-grid" role="group">${i18n.LANGS.map(([code, name]) =>
-    html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${attr}="${code}" lang="${code}">${name}</button>`)}</div>`;
+  return html`<div class="lang-grid" role="group">${i18n.LANGS.map(
+    ([code, name]) =>
+      html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${attr}="${code}" lang="${code}">${name}</button>`,
+  )}</div>`;
 }

@@ -66,7 +66,11 @@ test('it makes room while the page scrolls', async () => {
 
 test('a slow theme gets fewer frames, never fewer than three', async () => {
   const ui = await kit();
-  for (const [key, ms] of [['slow', 90], ['fair', 12]] as const) ui.frameCost(key, ms);
+  for (const [key, ms] of [
+    ['slow', 90],
+    ['fair', 12],
+  ] as const)
+    ui.frameCost(key, ms);
   expect([ui.animGate(60, 12, 'slow'), ui.animGate(60, 12, 'fair')]).toEqual([3, 15]);
   ui.frameCost('fair', 112);
   expect(ui.frameCostOf('fair')).toBeCloseTo(27);
@@ -77,7 +81,11 @@ test('a hidden window draws nothing, and wakes the themes when it shows', async 
   const { QZ } = await import('../qz');
   const wake = vi.fn<() => void>();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  QZ.wx = { wake: () => { throw new Error('asleep'); } } as typeof QZ.wx;
+  QZ.wx = {
+    wake: () => {
+      throw new Error('asleep');
+    },
+  } as typeof QZ.wx;
   QZ.bull = { wake } as unknown as typeof QZ.bull;
   ui.setHiddenWin(true);
   expect(ui.animGate(60)).toBe(0);

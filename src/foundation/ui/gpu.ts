@@ -7,7 +7,8 @@ interface Told {
 function drawsInSoftware(): boolean {
   const canvas = document.createElement('canvas');
   const refuse = { failIfMajorPerformanceCaveat: true };
-  const gl = (canvas.getContext('webgl', refuse) ?? canvas.getContext('experimental-webgl', refuse)) as WebGLRenderingContext | null;
+  const gl = (canvas.getContext('webgl', refuse) ??
+    canvas.getContext('experimental-webgl', refuse)) as WebGLRenderingContext | null;
   if (!gl) return true;
   const names = gl.getExtension('WEBGL_debug_renderer_info');
   const renderer = String(gl.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : gl.RENDERER));

@@ -17,7 +17,9 @@ export function said(piece: string): string | null {
 
 /** The attributes of an opening tag, its name as the first one. */
 function attributes(tag: string): Map<string, string> {
-  return new Map(Array.from(tag.matchAll(/([^\s="<>/]+)(?:="([^"]*)")?/g), ([, name = '', value = '']) => [name, value]));
+  return new Map(
+    Array.from(tag.matchAll(/([^\s="<>/]+)(?:="([^"]*)")?/g), ([, name = '', value = '']) => [name, value]),
+  );
 }
 
 /** What an element stands for is told by its id and its data: with others it is another one. */

@@ -19,8 +19,10 @@ test('elements that stay remain, with what the page did to them', () => {
   eth?.querySelector('img')?.classList.add('in');
   expect(renew(host, html`${row('BTC', '3', html`<i>new</i>`)}${row('ETH', '4')}`)).toBe(true);
   expect([host.children[0], host.children[1]]).toEqual([btc, eth]);
-  expect(host.innerHTML).toBe('<button data-asset="BTC" class="wide"><b>3</b><i>new</i></button>'
-    + '<button data-asset="ETH" class=""><img src="ETH.png" class="in"><b>4</b></button>');
+  expect(host.innerHTML).toBe(
+    '<button data-asset="BTC" class="wide"><b>3</b><i>new</i></button>' +
+      '<button data-asset="ETH" class=""><img src="ETH.png" class="in"><b>4</b></button>',
+  );
 });
 
 test('an element that stands for something else is another one', () => {
@@ -36,22 +38,35 @@ const { part } = fc.letrec<{ part: Markup }>((tie) => ({
   part: fc.oneof(
     { maxDepth: 4 },
     fc.constantFrom('', 'a', '<b> & "c"', ' ').map((text) => html`${text}`),
-    fc.record({ id: fc.nat(2), cls: fc.constantFrom('', 'pos', '<'), inside: fc.array(tie('part'), { maxLength: 4 }), row: fc.boolean() })
-      .map(({ id, cls, inside, row }) => (row ? html`<div data-id="${id}" class="${cls}">${inside}</div>` : html`<b ${cls && html`title="${cls}"`}>${inside}</b>`)),
+    fc
+      .record({
+        id: fc.nat(2),
+        cls: fc.constantFrom('', 'pos', '<'),
+        inside: fc.array(tie('part'), { maxLength: 4 }),
+        row: fc.boolean(),
+      })
+      .map(({ id, cls, inside, row }) =>
+        row
+          ? html`<div data-id="${id}" class="${cls}">${inside}</div>`
+          : html`<b ${cls && html`title="${cls}"`}>${inside}</b>`,
+      ),
   ),
 }));
 
 test('whatever comes after whatever, the page shows the latest', () => {
-  fc.assert(fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
-    const place = document.createElement('div');
-    const expected = document.createElement('div');
-    for (const state of states) {
-      renew(place, state);
-      put(expected, state);
-      expect(place.innerHTML).toBe(expected.innerHTML);
-      expect(renew(place, state)).toBe(false);
-    }
-  }), { numRuns: 2000 });
+  fc.assert(
+    fc.property(fc.array(part, { minLength: 2, maxLength: 6 }), (states) => {
+      const place = document.createElement('div');
+      const expected = document.createElement('div');
+      for (const state of states) {
+        renew(place, state);
+        put(expected, state);
+        expect(place.innerHTML).toBe(expected.innerHTML);
+        expect(renew(place, state)).toBe(false);
+      }
+    }),
+    { numRuns: 2000 },
+  );
 });
 
 const cell = (name: string, price: string, cls: string): Markup =>

@@ -41,7 +41,12 @@ function apply(changes: Changes, element: Element): void {
 
 function pair(shape: Node, live: ChildNode): void {
   shown.set(shape, live);
-  for (let one = shape.firstChild, other = live.firstChild; one && other; one = one.nextSibling, other = other.nextSibling) pair(one, other);
+  for (
+    let one = shape.firstChild, other = live.firstChild;
+    one && other;
+    one = one.nextSibling, other = other.nextSibling
+  )
+    pair(one, other);
 }
 
 function fresh(shape: Node): ChildNode {

@@ -22,10 +22,14 @@ function markSheet(scrolled: EventTarget | null): void {
 
 export function watchScroll(): void {
   const quietly = { capture: true, passive: true };
-  document.addEventListener('scroll', (event) => {
-    stampScroll();
-    sparkTipHide();
-    markSheet(event.target);
-  }, quietly);
+  document.addEventListener(
+    'scroll',
+    (event) => {
+      stampScroll();
+      sparkTipHide();
+      markSheet(event.target);
+    },
+    quietly,
+  );
   document.addEventListener('touchmove', stampScroll, quietly);
 }

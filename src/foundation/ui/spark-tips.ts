@@ -56,7 +56,9 @@ function show(canvas: SparkCanvas, clientX: number): void {
   dot.style.left = `${x}px`;
   dot.style.top = `${y}px`;
   dot.style.background = record.color;
-  const tip = el(html`<div class="bar-tip spark-tip" role="tooltip"><small>${info.t}</small><b class="${info.s}">${info.v}</b></div>`);
+  const tip = el(
+    html`<div class="bar-tip spark-tip" role="tooltip"><small>${info.t}</small><b class="${info.s}">${info.v}</b></div>`,
+  );
   shown = [dot, tip];
   document.body.append(...shown);
   const over = y - 12 - tip.offsetHeight;

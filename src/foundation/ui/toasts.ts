@@ -10,8 +10,11 @@ const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 /** The short answer to an action; it goes by itself. Its place on the page is a live region, so it is read out. */
 export function toast(message: string, kind: ToastKind = '', ms = 2600): void {
   const name = ICONS[kind];
-  const element = el(html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${
-    name && icon(name)}<span>${message}</span></div>`);
+  const element = el(
+    html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${
+      name && icon(name)
+    }<span>${message}</span></div>`,
+  );
   $('#toast-root')?.append(element);
   setTimeout(() => {
     element.classList.add('out');

@@ -10,7 +10,8 @@ export default {
 
   'Не удалось сохранить портфель': 'Couldn’t save the portfolio',
   'Портфель не читается': 'The portfolio can’t be read',
-  'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.': 'Its file is damaged and didn’t open. It is kept separately as “{name}”, nothing in it was deleted. If you have a backup, restore the portfolio from it.',
+  'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.':
+    'Its file is damaged and didn’t open. It is kept separately as “{name}”, nothing in it was deleted. If you have a backup, restore the portfolio from it.',
   'Не удалось сохранить файл': 'Couldn’t save the file',
   'Не удалось сохранить в галерею': 'Couldn’t save to the gallery',
   'Не удалось сохранить': 'Couldn’t save',

@@ -12,4 +12,5 @@ import portfolios from './portfolios';
 import themes from './themes';
 import views from './views';
 
-for (const area of [account, app, common, currencies, diary, forms, foundation, market, portfolios, themes, views]) i18n.add('en', area);
+for (const area of [account, app, common, currencies, diary, forms, foundation, market, portfolios, themes, views])
+  i18n.add('en', area);

@@ -1,6 +1,7 @@
 /** The main screens. */
 export default {
-  'Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.': 'The portfolio is still empty. Set categories and a plan, add assets — from then on the app counts the value, the income and the deviation from the plan by itself, from live quotes.',
+  'Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.':
+    'The portfolio is still empty. Set categories and a plan, add assets — from then on the app counts the value, the income and the deviation from the plan by itself, from live quotes.',
   'Категории и план': 'Categories and plan',
   'Настроить портфель': 'Set up the portfolio',
   'Добавить актив': 'Add an asset',
@@ -9,39 +10,40 @@ export default {
 
   'Общая стоимость портфеля': 'Total portfolio value',
   'Сменить валюту': 'Change currency',
-  'Период': 'Period',
-  'День': 'Day',
-  'Неделя': 'Week',
-  'Месяц': 'Month',
-  'Год': 'Year',
-  'Всё': 'All',
+  Период: 'Period',
+  День: 'Day',
+  Неделя: 'Week',
+  Месяц: 'Month',
+  Год: 'Year',
+  Всё: 'All',
   'за день': 'today',
   'за неделю': 'past week',
   'с начала месяца': 'month to date',
   'с начала года': 'year to date',
   'за всё время': 'all time',
   'За 30 дней': 'In 30 days',
-  'Пусто': 'Empty',
+  Пусто: 'Empty',
   'Выбрать категорию': 'Choose a category',
   'Карточка в «Обзоре»': 'Card on the “Overview”',
   'Какую категорию показывать рядом с доходностью.': 'Which category to show beside the return.',
 
   'Динамика портфеля': 'Portfolio over time',
   'Структура портфеля': 'Portfolio structure',
-  'Детализация': 'Details',
+  Детализация: 'Details',
   'Все активы': 'All assets',
   'Показать все активы ({n})': 'Show all assets ({n})',
   'Последние операции': 'Latest operations',
-  'Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.': 'No new operations yet. Buys, sells and deposits from the “Operations” tab will appear here.',
+  'Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.':
+    'No new operations yet. Buys, sells and deposits from the “Operations” tab will appear here.',
 
   'Поиск по активам…': 'Search assets…',
   'Стоимость активов': 'Value of the assets',
   'Активов пока нет': 'No assets yet',
   'Добавьте первый актив кнопкой «Актив» выше.': 'Add the first one with the “Asset” button above.',
 
-  'Все': 'All',
-  'Показывать': 'Show',
-  'Группировка': 'Grouping',
+  Все: 'All',
+  Показывать: 'Show',
+  Группировка: 'Grouping',
   'По дням': 'By day',
   'По типу': 'By type',
   'По активу': 'By asset',
@@ -50,9 +52,10 @@ export default {
   'Изменения стейкинга': 'Staking changes',
   'Состав категорий': 'Category composition',
   'Операций нет': 'No operations',
-  'Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.': 'Add a buy, a sell or a deposit — the portfolio and the charts follow at once.',
+  'Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.':
+    'Add a buy, a sell or a deposit — the portfolio and the charts follow at once.',
   'Поиск: тикер, заметка…': 'Search: ticker, note…',
-  'Тип': 'Type',
+  Тип: 'Type',
   '{n} шт.': '{n} pcs.',
 
   'Группы и порядок операций': 'Groups and order of operations',
@@ -60,21 +63,28 @@ export default {
   'Добавить группу': 'Add a group',
   'Новая группа операций': 'New group of operations',
   'Название группы': 'Group name',
-  'Переименовать': 'Rename',
+  Переименовать: 'Rename',
   'Удалить группу': 'Delete the group',
 
   'Покупка и продажа.': 'Buying and selling.',
-  'Актив покупается за стейблкоины категории (или «Валютного фонда») либо за внешние деньги; при продаже деньги зачисляются туда же или выводятся.': 'An asset is bought with stablecoins of its category (or of the “Currency fund”) or with money from outside; the money of a sale goes back there or is withdrawn.',
+  'Актив покупается за стейблкоины категории (или «Валютного фонда») либо за внешние деньги; при продаже деньги зачисляются туда же или выводятся.':
+    'An asset is bought with stablecoins of its category (or of the “Currency fund”) or with money from outside; the money of a sale goes back there or is withdrawn.',
   'Пополнение и вывод.': 'Money in and out.',
-  'Деньги или монеты пришли извне либо ушли из портфеля. Это не доход и не убыток: доходность их не учитывает.': 'Money or coins came from outside or left the portfolio. That is neither income nor loss: the return doesn’t count them.',
+  'Деньги или монеты пришли извне либо ушли из портфеля. Это не доход и не убыток: доходность их не учитывает.':
+    'Money or coins came from outside or left the portfolio. That is neither income nor loss: the return doesn’t count them.',
   'Конвертация.': 'Conversion.',
-  'Один актив меняется на другой одной операцией, например BTC → USDT.': 'One asset becomes another in one operation, for example BTC → USDT.',
+  'Один актив меняется на другой одной операцией, например BTC → USDT.':
+    'One asset becomes another in one operation, for example BTC → USDT.',
   'Доход.': 'Income of any kind.',
-  'Стейкинг, проценты, дивиденды, airdrop: количество растёт, сумма входит в доходность.': 'Staking, interest, dividends, an airdrop: the quantity grows and the sum counts in the return.',
+  'Стейкинг, проценты, дивиденды, airdrop: количество растёт, сумма входит в доходность.':
+    'Staking, interest, dividends, an airdrop: the quantity grows and the sum counts in the return.',
   'Корректировка и перераспределение.': 'Adjustment and reallocation.',
-  'Корректировка задаёт фактическое количество актива в категории. Перераспределение переносит сумму из одной категории в другую.': 'An adjustment sets the actual quantity of an asset in a category. A reallocation moves a sum from one category to another.',
+  'Корректировка задаёт фактическое количество актива в категории. Перераспределение переносит сумму из одной категории в другую.':
+    'An adjustment sets the actual quantity of an asset in a category. A reallocation moves a sum from one category to another.',
   'Порядок.': 'Arrangement.',
-  'Удерживайте плитку и перетащите её, чтобы поменять порядок операций.': 'Hold a tile and drag it to change the order of the operations.',
+  'Удерживайте плитку и перетащите её, чтобы поменять порядок операций.':
+    'Hold a tile and drag it to change the order of the operations.',
   'Комментарий.': 'Comment.',
-  'У каждой операции есть поле «Комментарий» — туда можно записать всё, что хотите запомнить.': 'Every operation has a “Comment” field for whatever you want to remember.',
+  'У каждой операции есть поле «Комментарий» — туда можно записать всё, что хотите запомнить.':
+    'Every operation has a “Comment” field for whatever you want to remember.',
 };

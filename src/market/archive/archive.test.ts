@@ -53,7 +53,9 @@ describe('storing candles', () => {
     archive.merge(KEY, '1m', [[at('2024-03-05T00:00'), 2, 2, 2, 2, '' as unknown as null]]);
     archive.flush();
     expect(disk.writes).toEqual([
-      'qz-c-aggregate_BTCUSDT-1m-20240304', 'qz-c-aggregate_BTCUSDT-1m-20240305', 'qz-cidx',
+      'qz-c-aggregate_BTCUSDT-1m-20240304',
+      'qz-c-aggregate_BTCUSDT-1m-20240305',
+      'qz-cidx',
     ]);
 
     const again = new Archive(disk);
@@ -61,7 +63,11 @@ describe('storing candles', () => {
     expect(again.rows(KEY, '1m', at('2024-03-05T00:00'), at('2024-03-05T00:01'))).toEqual([
       [at('2024-03-05T00:00'), 2, 2, 2, 2, null],
     ]);
-    expect(again.series(KEY, '1m')).toMatchObject({ n: 4, first: at('2024-03-04T23:58'), last: at('2024-03-05T00:01') });
+    expect(again.series(KEY, '1m')).toMatchObject({
+      n: 4,
+      first: at('2024-03-04T23:58'),
+      last: at('2024-03-05T00:01'),
+    });
     expect(again.stats()).toMatchObject({ instruments: 1, candles: 4 });
   });
 
@@ -97,7 +103,9 @@ describe('storing candles', () => {
     archive.merge(KEY, '1m', rows(now - 3 * DAY + MINUTE, 1));
     vi.advanceTimersByTime(80);
     expect(disk.writes.slice(3)).toEqual([
-      'qz-c-aggregate_BTCUSDT-1m-20240305', 'qz-c-aggregate_BTCUSDT-1m-20240302', 'qz-cidx',
+      'qz-c-aggregate_BTCUSDT-1m-20240305',
+      'qz-c-aggregate_BTCUSDT-1m-20240302',
+      'qz-cidx',
     ]);
   });
 

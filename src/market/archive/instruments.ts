@@ -53,7 +53,11 @@ function ofQuote(item: QuoteItem, quote: number): Candidate | null {
   const named = { name: item.tr ? T(item.name) : item.name, quote };
   if (item.src === TRADINGVIEW) {
     const ofTv: Candidate = {
-      ...named, src: TRADINGVIEW, sym: item.sym, alt: item.alt ?? [], yf: item.yf ?? yahooSymbol(item.sym),
+      ...named,
+      src: TRADINGVIEW,
+      sym: item.sym,
+      alt: item.alt ?? [],
+      yf: item.yf ?? yahooSymbol(item.sym),
     };
     if (item.type) ofTv.type = item.type;
     return ofTv;

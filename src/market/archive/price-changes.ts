@@ -91,7 +91,14 @@ function referencePrice(tails: Tails, period: number, now: number): number | nul
 const RSI_ROWS = 4000;
 const RSI_CANDLES = 120;
 
-function strength(inst: Instrument, code: MtfCode, period: number, tails: Tails, price: number, now: number): number | null {
+function strength(
+  inst: Instrument,
+  code: MtfCode,
+  period: number,
+  tails: Tails,
+  price: number,
+  now: number,
+): number | null {
   const base = period < HOUR ? '1m' : period < DAY ? '1h' : '1D';
   const rows = tails[base].slice(-Math.min(RSI_ROWS, Math.ceil(((RSI_CANDLES + 2) * period) / TF[base].ms) + 2));
   const closes = aggregate(rows, code);
@@ -112,8 +119,13 @@ export function analyze(inst: Instrument, withRsi = false): PriceChanges {
   };
   const p = livePrice(inst) ?? tails['1m'].at(-1)?.[4] ?? tails['1h'].at(-1)?.[4] ?? null;
   const signature = [
-    p, tails['1m'].length, tails['1m'].at(-1)?.[0], tails['1h'].length, tails['1D'].length,
-    Math.floor(now / MINUTE), withRsi,
+    p,
+    tails['1m'].length,
+    tails['1m'].at(-1)?.[0],
+    tails['1h'].length,
+    tails['1D'].length,
+    Math.floor(now / MINUTE),
+    withRsi,
   ].join(' ');
   const known = kept.get(inst.key);
   if (known?.signature === signature) return known.row;

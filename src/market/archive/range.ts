@@ -121,7 +121,11 @@ async function withEarlierBars(wanted: Wanted, have: Candle[], count: number): P
 
 /** Fails only when the source does and the archive has nothing of the period. */
 export async function range(
-  inst: Instrument, tf: ChartTimeframe, from: number, end?: number | null, options: DirectOptions = {},
+  inst: Instrument,
+  tf: ChartTimeframe,
+  from: number,
+  end?: number | null,
+  options: DirectOptions = {},
 ): Promise<Candles> {
   const now = Date.now();
   const to = end ?? now + 1;

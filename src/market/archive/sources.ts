@@ -52,7 +52,11 @@ function firstVenue(onFirst: CandleOptions['onFirst'], from: number, to: number)
 }
 
 export async function exRows(
-  inst: Instrument, tf: ChartTimeframe, from: number, to: number, options: CandleOptions = {},
+  inst: Instrument,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+  options: CandleOptions = {},
 ): Promise<Rows> {
   const kept = await keptByServer(inst, tf, from, to);
   if (kept) return kept;
@@ -66,7 +70,11 @@ export async function exRows(
 
 /** The average stands in for an exchange that refuses this place. */
 async function exOrAverage(
-  inst: Instrument, tf: ChartTimeframe, from: number, to: number, options: CandleOptions = {},
+  inst: Instrument,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+  options: CandleOptions = {},
 ): Promise<Rows> {
   const pair = inst.src === AVERAGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);
   const average = (sym: string): Promise<Rows> => {
@@ -104,7 +112,13 @@ async function yahooRows(symbol: string, tf: ChartTimeframe, from: number, to: n
   return tf === '4h' ? partialAs<Rows>(aggregate(rows, tf).map(toRow), rows) : rows;
 }
 
-export async function tvRows(inst: Instrument, tf: ChartTimeframe, from: number, to: number, loose = false): Promise<Rows> {
+export async function tvRows(
+  inst: Instrument,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+  loose = false,
+): Promise<Rows> {
   let failure: unknown = new Error('TradingView');
   if (native.available) {
     const last = feedOf(inst);
@@ -139,7 +153,11 @@ async function seconds(inst: Instrument, from: number, to: number): Promise<Cand
 
 /** Candles straight from the source, never stored. */
 export async function direct(
-  inst: Instrument, tf: ChartTimeframe, from: number, to: number = Date.now() + 1, options: DirectOptions = {},
+  inst: Instrument,
+  tf: ChartTimeframe,
+  from: number,
+  to: number = Date.now() + 1,
+  options: DirectOptions = {},
 ): Promise<Candles> {
   if (tf === '1s') return seconds(inst, from, to);
   if (TF[tf].cal) {

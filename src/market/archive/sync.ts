@@ -131,7 +131,7 @@ async function pull({ inst, tf, from, to, back }: Job): Promise<Rows> {
   const candle = TF[tf].ms;
   const all: Rows = [];
   let failure: unknown = null;
-  for (let start = from; start < to; ) {
+  for (let start = from; start < to;) {
     const end = to - start < (PIECE + 1) * candle ? to : start + PIECE * candle;
     await calm();
     try {
@@ -213,9 +213,17 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
       QZ.emit('candles:progress', state);
     });
   const results = await Promise.all([
-    pool(jobs.filter(({ inst }) => !isTradingView(inst)), ex.srvOn() ? 3 : 2, counted),
+    pool(
+      jobs.filter(({ inst }) => !isTradingView(inst)),
+      ex.srvOn() ? 3 : 2,
+      counted,
+    ),
     // One connection of the host after the other.
-    pool(jobs.filter(({ inst }) => isTradingView(inst)), 1, counted),
+    pool(
+      jobs.filter(({ inst }) => isTradingView(inst)),
+      1,
+      counted,
+    ),
   ]);
   const failures = results.flat().filter(failed);
   const end = Date.now();
@@ -223,9 +231,7 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   progress = null;
   archive.synced(end);
   const first = failures[0]?.error;
-  lastError = failures.length > 0
-    ? `${failures.length} / ${jobs.length}: ${util.reasonOf(first)}`
-    : null;
+  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${util.reasonOf(first)}` : null;
   if (end - lastFlush > FLUSH_EVERY) {
     lastFlush = end;
     archive.flush();

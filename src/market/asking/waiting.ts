@@ -9,9 +9,11 @@ export function within<T>(jobs: readonly Promise<T>[], limitMs: number): Promise
       answer([...results]);
     };
     const timer = setTimeout(finish, limitMs);
-    void Promise.allSettled(jobs.map(async (job, place) => {
-      results[place] = await job;
-    })).then(finish);
+    void Promise.allSettled(
+      jobs.map(async (job, place) => {
+        results[place] = await job;
+      }),
+    ).then(finish);
   });
 }
 
@@ -21,7 +23,11 @@ const MOST = 0.6;
  * For jobs that give lists: once most of them gave something the rest get a last moment, and after the
  * limit any list is enough. A failed job's place holds null, that of a running one undefined.
  */
-export function settle<T>(jobs: readonly Promise<T>[], limitMs: number, graceMs = 1200): Promise<(T | null | undefined)[]> {
+export function settle<T>(
+  jobs: readonly Promise<T>[],
+  limitMs: number,
+  graceMs = 1200,
+): Promise<(T | null | undefined)[]> {
   return new Promise((answer) => {
     const results: (T | null | undefined)[] = jobs.map(() => undefined);
     const most = Math.max(1, Math.ceil(jobs.length * MOST));
@@ -48,6 +54,12 @@ export function settle<T>(jobs: readonly Promise<T>[], limitMs: number, graceMs 
       else if (full >= most) grace ??= setTimeout(finish, graceMs);
     };
     if (jobs.length === 0) finish();
-    jobs.forEach((job, place) => void job.then((result) => take(place, result), () => take(place, null)));
+    jobs.forEach(
+      (job, place) =>
+        void job.then(
+          (result) => take(place, result),
+          () => take(place, null),
+        ),
+    );
   });
 }

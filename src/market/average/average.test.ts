@@ -4,7 +4,14 @@ import type { Candle } from '../types';
 
 const quotes = (...prices: unknown[]) => prices.map((p, i) => ({ ex: `venue${i}`, p: p as number }));
 
-const candle = (t: number, price: number, v: number | null = 1): Candle => ({ t, o: price, h: price + 2, l: price - 2, c: price, v });
+const candle = (t: number, price: number, v: number | null = 1): Candle => ({
+  t,
+  o: price,
+  h: price + 2,
+  l: price - 2,
+  c: price,
+  v,
+});
 
 describe('meanQuotes', () => {
   it.each([
@@ -21,7 +28,10 @@ describe('meanQuotes', () => {
   });
 
   it('counts the change over the venues that know it, the open only when all do', () => {
-    const [a, b] = [{ ex: 'a', p: 99, open: 90 }, { ex: 'b', p: 101 }];
+    const [a, b] = [
+      { ex: 'a', p: 99, open: 90 },
+      { ex: 'b', p: 101 },
+    ];
     const partly = meanQuotes([a, b]);
     expect(partly.open).toBeNull();
     expect(partly.ch24).toBeCloseTo(0.1);
@@ -52,7 +62,10 @@ describe('meanCandles', () => {
     const [day, evening] = [86_400_000, 57_600_000];
     const usual = [candle(0, 100), candle(day, 101)];
     const shifted = [candle(evening, 100), candle(evening + day, 101)];
-    expect(meanCandles('1D', [usual, shifted, usual]).map(({ t, sources }) => [t, sources])).toEqual([[0, 2], [day, 2]]);
+    expect(meanCandles('1D', [usual, shifted, usual]).map(({ t, sources }) => [t, sources])).toEqual([
+      [0, 2],
+      [day, 2],
+    ]);
     expect(meanCandles('1D', [shifted, []])).toHaveLength(2);
   });
 });

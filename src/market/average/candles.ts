@@ -35,7 +35,13 @@ function serverCandles(pair: string, tf: string, range: Range, length: number, a
     return rows.map(([t, o, h, l, c, v, sources]) => ({ t, o, h, l, c, v, sources }));
   };
   const windows = cut(range, CANDLES_A_REQUEST * length);
-  return joinWindows(range, windows, age === undefined ? REQUESTS_AT_ONCE : 1, ask, (error) => codeOf(error) === 'source');
+  return joinWindows(
+    range,
+    windows,
+    age === undefined ? REQUESTS_AT_ONCE : 1,
+    ask,
+    (error) => codeOf(error) === 'source',
+  );
 }
 
 /** Nobody waits: a busy server is asked again, and the exchanges aren't flooded for a pair that it refuses. */
@@ -86,7 +92,11 @@ function racedCandles(pair: string, tf: string, range: Range, length: number, on
 
 /** Candles with from ≤ t < to; a missing end is now. */
 export async function klinesRange(
-  marketKey: MarketKey, tf: string, from: number, to?: number | null, { bg, onFirst }: CandleOptions = {},
+  marketKey: MarketKey,
+  tf: string,
+  from: number,
+  to?: number | null,
+  { bg, onFirst }: CandleOptions = {},
 ): Promise<Candles> {
   const market = parse(marketKey);
   const range = { from, to: to ?? Date.now() + 1 };
@@ -94,6 +104,9 @@ export async function klinesRange(
   if (!(range.from < range.to)) return [];
   const code = fromMexc(tf);
   const length = intervalMs(code);
-  if (!length || code === '1s' || !srvOn()) return deviceCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
-  return bg ? backgroundCandles(market.sym, code, range, length) : racedCandles(market.sym, code, range, length, onFirst);
+  if (!length || code === '1s' || !srvOn())
+    return deviceCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
+  return bg
+    ? backgroundCandles(market.sym, code, range, length)
+    : racedCandles(market.sym, code, range, length, onFirst);
 }

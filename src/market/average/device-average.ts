@@ -92,7 +92,10 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
 
 export async function deviceAverage(pair: string, hot: boolean): Promise<PricedAverage> {
   const { listings, failures } = await pairVenues(pair);
-  const answers = await within(listings.map((venue) => venueQuote(venue, pair, hot)), WAIT_MS);
+  const answers = await within(
+    listings.map((venue) => venueQuote(venue, pair, hot)),
+    WAIT_MS,
+  );
   const silent: ExchangeId[] = [];
   const rows = listings.map(({ ex, sym }, place) => {
     const answer = answers[place];

@@ -44,7 +44,10 @@ function someUnheard(pair: string, listings: readonly Venue[]): boolean {
 
 /** `quiet`: a time without trades is an empty answer, as it is to the server; a chart is told that there is nothing. */
 export async function deviceCandles(
-  pair: string, tf: string, range: Range, { quiet, onFirst }: { quiet?: boolean; onFirst?: DrawFirst | undefined } = {},
+  pair: string,
+  tf: string,
+  range: Range,
+  { quiet, onFirst }: { quiet?: boolean; onFirst?: DrawFirst | undefined } = {},
 ): Promise<Candles> {
   const { listings } = await pairVenues(pair);
   const venues = lightVenues(usable(pair, listings), fromMexc(tf), range, adapters);

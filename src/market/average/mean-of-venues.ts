@@ -18,7 +18,12 @@ const WAIT_MS = 7000;
 const LIGHT_REQUESTS = 12;
 const ENOUGH_LIGHT = 3;
 
-export function lightVenues<V extends Venue>(venues: readonly V[], tf: Timeframe, { from, to }: Range, adapters: Adapters): readonly V[] {
+export function lightVenues<V extends Venue>(
+  venues: readonly V[],
+  tf: Timeframe,
+  { from, to }: Range,
+  adapters: Adapters,
+): readonly V[] {
   const candles = (to - from) / (intervalMs(tf) ?? MINUTE);
   const light = venues.filter(({ ex }) => adapters[ex].latestOnly || candles / adapters[ex].max <= LIGHT_REQUESTS);
   return light.length >= ENOUGH_LIGHT ? light : venues;
@@ -32,10 +37,17 @@ function reach({ latestOnly, back, max }: Adapter, tf: Timeframe): number {
 
 /** Doesn't wait for the slowest. Empty when nobody gave a usable candle. */
 export async function candlesOfVenues<V extends Venue>(
-  venues: readonly V[], tf: Timeframe, { from }: Range, adapters: Adapters, ask: (venue: V) => Promise<Candles>,
+  venues: readonly V[],
+  tf: Timeframe,
+  { from }: Range,
+  adapters: Adapters,
+  ask: (venue: V) => Promise<Candles>,
 ): Promise<Candles> {
   const lists = await settle(venues.map(ask), WAIT_MS);
-  const candles: Candles = meanCandles(tf, lists.map((list) => list ?? []));
+  const candles: Candles = meanCandles(
+    tf,
+    lists.map((list) => list ?? []),
+  );
   // A gap says that nothing was traded only when somebody who reaches back so far answered in full,
   // and an empty answer only when all of them did: the coin may be new at the one that answered.
   const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);

@@ -14,30 +14,44 @@ const later = <T>(value: T, ms: number) => new Promise<T>((answer) => setTimeout
 async function start() {
   vi.resetModules();
   const [{ ex }, { mexc }, { QZ }, { store }, { net }] = await Promise.all([
-    import('../ex'), import('../mexc'), import('../../foundation/qz'), import('../../foundation/store'), import('../../foundation/net'),
+    import('../ex'),
+    import('../mexc'),
+    import('../../foundation/qz'),
+    import('../../foundation/store'),
+    import('../../foundation/net'),
   ]);
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   const saved = vi.spyOn(store, 'saveAux').mockReturnValue(true);
   delete QZ.server;
-  const venues = Object.fromEntries(ex.LIST.map(([id]) => {
-    const bases = ['BTC', ...Array.from({ length: 10 }, (_, i) => `C${i}`)];
-    const adapter = ex.adapters[id];
-    return [id, {
-      symbols: vi.spyOn(adapter, 'symbols').mockImplementation(async () => (
-        bases.map((base) => ({ sym: ex.symFor(id, base), p: 100 }))
-      )),
-      ticker: vi.spyOn(adapter, 'ticker').mockImplementation(async () => ({ p: 100, open: 80 })),
-      klines: vi.spyOn(adapter, 'klines').mockImplementation(async (_symbol, _tf, from, to) => minutes(from, to)),
-    }];
-  })) as Record<ExchangeId, Record<'symbols' | 'ticker' | 'klines', ReturnType<typeof vi.fn>>>;
+  const venues = Object.fromEntries(
+    ex.LIST.map(([id]) => {
+      const bases = ['BTC', ...Array.from({ length: 10 }, (_, i) => `C${i}`)];
+      const adapter = ex.adapters[id];
+      return [
+        id,
+        {
+          symbols: vi
+            .spyOn(adapter, 'symbols')
+            .mockImplementation(async () => bases.map((base) => ({ sym: ex.symFor(id, base), p: 100 }))),
+          ticker: vi.spyOn(adapter, 'ticker').mockImplementation(async () => ({ p: 100, open: 80 })),
+          klines: vi.spyOn(adapter, 'klines').mockImplementation(async (_symbol, _tf, from, to) => minutes(from, to)),
+        },
+      ];
+    }),
+  ) as Record<ExchangeId, Record<'symbols' | 'ticker' | 'klines', ReturnType<typeof vi.fn>>>;
   vi.spyOn(mexc, 'klinesRange').mockImplementation(async (_symbol, _tf, from, to) => minutes(from, to));
   return { ex, mexc, QZ, net, venues, saved };
 }
 
 function minutes(from: number, to: number, price = 100): Candle[] {
-  return Array.from({ length: Math.ceil((to - from) / MINUTE) }, (_, i) => (
-    { t: from + i * MINUTE, o: price, h: price, l: price, c: price, v: 1 }
-  ));
+  return Array.from({ length: Math.ceil((to - from) / MINUTE) }, (_, i) => ({
+    t: from + i * MINUTE,
+    o: price,
+    h: price,
+    l: price,
+    c: price,
+    v: 1,
+  }));
 }
 
 /** How long a promise took, by the fake clock, and what came of it. */
@@ -66,7 +80,11 @@ describe('the average made on the device', () => {
     expect(first.ms).toBe(6000);
     expect(first.value).toBeCloseTo((5 * 100 + 102) / 6);
     expect(ex.aggregateInfo('BTC-USDT')).toMatchObject({
-      excluded: ['htx'], failures: ['binance', 'gate'], open: 80, count: 6, currency: 'USDT',
+      excluded: ['htx'],
+      failures: ['binance', 'gate'],
+      open: 80,
+      count: 6,
+      currency: 'USDT',
     });
 
     venues.okx.ticker.mockResolvedValue({ p: 100, open: 80 });
@@ -124,7 +142,12 @@ describe('the average made on the device', () => {
     const quote = await ex.listings('binance', 'BTCUSDT');
     expect(quote).toMatchObject({ p: 100, count: 7, failures: ['bybit'] });
     expect(quote.listings.find(({ ex: id }) => id === 'okx')).toMatchObject({ p: null, included: false });
-    expect(await ex.listings('binance', 'BTCUSDC')).toEqual({ symbol: 'BTCUSDC', listings: [], failures: [], unsupported: true });
+    expect(await ex.listings('binance', 'BTCUSDC')).toEqual({
+      symbol: 'BTCUSDC',
+      listings: [],
+      failures: [],
+      unsupported: true,
+    });
     expect((await ex.symbols('aggregate'))[0]).toMatchObject({ sym: 'BTCUSDT', base: 'BTC', p: 100, stock: false });
   });
 });
@@ -133,9 +156,23 @@ function serve(QZ: { server?: ServerClient }, answers: Partial<ServerClient>) {
   const server = {
     enabled: () => true,
     hasAvg: () => true,
-    avgQuotes: vi.fn<ServerClient['avgQuotes']>(async (pairs) => Object.fromEntries(
-      pairs.map((pair) => [pair, { p: 7, open: 5, ch24: 0.4, v: [['mexc', pair, 7, true], ['elsewhere', pair, 9, true]], f: ['htx'] }]),
-    )),
+    avgQuotes: vi.fn<ServerClient['avgQuotes']>(async (pairs) =>
+      Object.fromEntries(
+        pairs.map((pair) => [
+          pair,
+          {
+            p: 7,
+            open: 5,
+            ch24: 0.4,
+            v: [
+              ['mexc', pair, 7, true],
+              ['elsewhere', pair, 9, true],
+            ],
+            f: ['htx'],
+          },
+        ]),
+      ),
+    ),
     ...answers,
   };
   QZ.server = server as unknown as ServerClient;
@@ -151,7 +188,11 @@ describe("the server's average", () => {
     expect(await ex.prefetch([...keys, keys[0] ?? '', 'BTCUSDC'])).toBe(250);
     expect(vi.mocked(avgQuotes).mock.calls.map(([pairs]) => pairs.length)).toEqual([100, 100, 50]);
     expect(await ex.ticker24('aggregate:X7USDT')).toMatchObject({
-      sym: 'aggregate:X7USDT', p: 7, ch24: 0.4, venues: ['mexc'], failures: ['htx'],
+      sym: 'aggregate:X7USDT',
+      p: 7,
+      ch24: 0.4,
+      venues: ['mexc'],
+      failures: ['htx'],
     });
     expect(avgQuotes).toHaveBeenCalledTimes(3);
     await vi.advanceTimersByTimeAsync(4000);
@@ -222,12 +263,18 @@ describe('candles of the average', () => {
     const { ex, QZ, venues } = await start();
     const avgCandles = vi.fn<ServerClient['avgCandles']>().mockRejectedValue(failure({ code: 'busy', status: 503 }));
     serve(QZ, { avgCandles });
-    expect(await timed(ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, { bg: true }))).toEqual({ ms: 9000, error: 'server' });
+    expect(await timed(ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, { bg: true }))).toEqual({
+      ms: 9000,
+      error: 'server',
+    });
     expect(avgCandles).toHaveBeenCalledTimes(4);
     expect(avgCandles).toHaveBeenLastCalledWith('BTCUSDT', '1m', from, NOW, 45_000);
     expect(venues.okx.klines).not.toHaveBeenCalled();
 
-    avgCandles.mockReset().mockRejectedValueOnce(failure({ code: 'source' })).mockResolvedValue(rows());
+    avgCandles
+      .mockReset()
+      .mockRejectedValueOnce(failure({ code: 'source' }))
+      .mockResolvedValue(rows());
     const long = NOW - 2505 * MINUTE;
     const holed = await ex.klinesRange('aggregate:BTCUSDT', '1m', long, NOW, { bg: true });
     expect([holed.length, holed.partial]).toEqual([10, true]);

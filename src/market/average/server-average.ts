@@ -32,7 +32,9 @@ export function srvOn(): boolean {
 }
 
 function field(error: unknown, name: 'code' | 'status'): unknown {
-  return typeof error === 'object' && error !== null && name in error ? (error as Record<string, unknown>)[name] : undefined;
+  return typeof error === 'object' && error !== null && name in error
+    ? (error as Record<string, unknown>)[name]
+    : undefined;
 }
 
 export function codeOf(error: unknown): unknown {
@@ -64,7 +66,12 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
     excluded: named(false),
     count: included.length,
   };
-  return keepAverage(pair, mean, f ?? [], venues.map(([ex, sym, one]) => ({ ex, sym, p: Number(one), at })));
+  return keepAverage(
+    pair,
+    mean,
+    f ?? [],
+    venues.map(([ex, sym, one]) => ({ ex, sym, p: Number(one), at })),
+  );
 }
 
 async function ask(server: Server, pairs: string[]): Promise<number> {

@@ -43,16 +43,35 @@ describe('building longer candles', () => {
   });
 
   it('keeps months and years to the calendar', () => {
-    const days = Array.from({ length: 366 + 365 }, (_, i): CandleRow => [day('2024-01-01') + i * 86_400_000, i, i, i, i, 1]);
-    expect(aggregate(days, 'M1').slice(0, 3).map(({ t, v }) => [t, v])).toEqual([
-      [day('2024-01-01'), 31], [day('2024-02-01'), 29], [day('2024-03-01'), 31],
+    const days = Array.from({ length: 366 + 365 }, (_, i): CandleRow => [
+      day('2024-01-01') + i * 86_400_000,
+      i,
+      i,
+      i,
+      i,
+      1,
+    ]);
+    expect(
+      aggregate(days, 'M1')
+        .slice(0, 3)
+        .map(({ t, v }) => [t, v]),
+    ).toEqual([
+      [day('2024-01-01'), 31],
+      [day('2024-02-01'), 29],
+      [day('2024-03-01'), 31],
     ]);
     expect(aggregate(days, 'Y1').map(({ v }) => v)).toEqual([366, 365]);
   });
 
-  it.each([[undefined, null], ['', null], [-1, null], ['abc', null], [Infinity, null], [0, 0], ['12', 12]])(
-    'reads the volume %j as %j', (from, to) => expect(volume(from)).toBe(to),
-  );
+  it.each([
+    [undefined, null],
+    ['', null],
+    [-1, null],
+    ['abc', null],
+    [Infinity, null],
+    [0, 0],
+    ['12', 12],
+  ])('reads the volume %j as %j', (from, to) => expect(volume(from)).toBe(to));
 });
 
 const row = (t: number, mark: string): [number, string] => [t, mark];
@@ -66,7 +85,10 @@ describe('joining rows', () => {
     ['into nothing', [], [2, 1], '1f 2f'],
   ])('fresh rows %s', (_, stored, fresh, result) => {
     const list = stored.map((t) => row(t, 's'));
-    mergeInto(list, fresh.map((t) => row(t, 'f')));
+    mergeInto(
+      list,
+      fresh.map((t) => row(t, 'f')),
+    );
     expect(list.map((one) => one.join('')).join(' ')).toBe(result);
   });
 

@@ -32,7 +32,10 @@ function candleAt(points: Points, length: number, t: number): number {
 
 /** Every candle's events, for those that fall into one. */
 function placed(
-  series: EventSeries | null | undefined, points: Points, length: number, each: (index: number, event: ChartEvent) => void,
+  series: EventSeries | null | undefined,
+  points: Points,
+  length: number,
+  each: (index: number, event: ChartEvent) => void,
 ): void {
   for (const event of series?.events ?? []) {
     const index = candleAt(points, length, event.t);
@@ -89,7 +92,8 @@ export type Totals = Record<Side | 'total', (number | null)[]>;
 /** Dollars of each candle; null where a part of it isn't known to be covered, never 0. */
 export function buckets(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): Totals {
   const length = candleLength(points, tfMs);
-  const known = series?.complete && series.from != null && series.to != null ? { from: series.from, to: series.to } : null;
+  const known =
+    series?.complete && series.from != null && series.to != null ? { from: series.from, to: series.to } : null;
   const total = points.map(({ t }, index): number | null => {
     const end = Math.min(t + length, points[index + 1]?.t ?? Infinity);
     return known && t >= known.from && end <= known.to ? 0 : null;

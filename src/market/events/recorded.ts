@@ -23,7 +23,11 @@ const MAX_PAGES = 5;
 
 const absentUntil = new Map<string, number>();
 
-async function ask(path: string, query: Record<string, string | number>, timeout: number): Promise<Record<string, unknown>> {
+async function ask(
+  path: string,
+  query: Record<string, string | number>,
+  timeout: number,
+): Promise<Record<string, unknown>> {
   const server = QZ.server;
   if (!server || (absentUntil.get(path) ?? 0) > Date.now()) throw new Error(path);
   try {
@@ -49,7 +53,10 @@ export interface RecordedTrades {
 
 /** Null when the server has none for this market. */
 export async function recordedTrades(
-  market: EventMarket, from: number, to: number, min: number,
+  market: EventMarket,
+  from: number,
+  to: number,
+  min: number,
 ): Promise<RecordedTrades | null> {
   const coin = coinOf(market.sym);
   if (!QZ.server?.enabled() || market.ex === 'tv' || !coin || !/^[A-Z0-9]{2,15}$/.test(coin)) return null;
@@ -59,7 +66,14 @@ export async function recordedTrades(
     if (!Array.isArray(answer.items)) return null;
     const events = (answer.items as [t: number, side: string, price: number, usd: number, n?: number][]).map(
       ([t, side, price, usd, n]): FoundEvent => ({
-        id: `f${t}${side}${usd}`, t, side, price, usd, ...(n ? { n } : {}), ex: FUTURES, sym: coin,
+        id: `f${t}${side}${usd}`,
+        t,
+        side,
+        price,
+        usd,
+        ...(n ? { n } : {}),
+        ex: FUTURES,
+        sym: coin,
       }),
     );
     return {
@@ -118,7 +132,14 @@ async function inBars(wish: LiquidationWish, coin: string, exchanges: string): P
   const answer = await ask('/liq/bars', { sym: coin, ex: exchanges, from, to, min: wish.min, tf: bar }, BARS_TIMEOUT);
   if (!Array.isArray(answer.bars)) throw new Error('Invalid liquidation bars');
   const found = (answer.bars as LiquidationBar[]).map(({ t, usd, price, side, n }): FoundEvent => ({
-    id: `b${t}${side}`, t, usd, price, side: forcedSide(side), ...(n ? { n } : {}), ex: exchanges, sym: coin,
+    id: `b${t}${side}`,
+    t,
+    usd,
+    price,
+    side: forcedSide(side),
+    ...(n ? { n } : {}),
+    ex: exchanges,
+    sym: coin,
   }));
   return {
     events: normalize(found, { from, to: wish.to }),

@@ -46,7 +46,8 @@ function named(exchanges: readonly string[], separator: string): string {
 
 /** The trades behind an average: those of every exchange that makes it and publishes a list. */
 export async function aggregateTrades(
-  sym: string, ask: (market: EventMarket) => Promise<EventSeries>,
+  sym: string,
+  ask: (market: EventMarket) => Promise<EventSeries>,
 ): Promise<EventSeries> {
   const pair = /^[A-Z0-9]+USDT$/i.test(sym) ? sym.toUpperCase() : null;
   if (!pair) return missing('unsupported');
@@ -80,6 +81,7 @@ export async function aggregateTrades(
     to: null,
     sources,
     failedSources,
-    message: failedSources.length > 0 ? T('Недоступные источники: {sources}', { sources: named(failedSources, ', ') }) : '',
+    message:
+      failedSources.length > 0 ? T('Недоступные источники: {sources}', { sources: named(failedSources, ', ') }) : '',
   };
 }

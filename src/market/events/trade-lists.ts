@@ -62,7 +62,11 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
       const failure = 'Invalid Bybit trades';
       const result = accepted(answer, 'retCode', 0, failure).result as Fields | null;
       return listOf(result?.list, failure).map((item) => ({
-        id: item.execId, t: item.time, side: String(item.side).toLowerCase(), price: item.price, qty: item.size,
+        id: item.execId,
+        t: item.time,
+        side: String(item.side).toLowerCase(),
+        price: item.price,
+        qty: item.size,
       }));
     },
   },
@@ -71,7 +75,11 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
     read: (answer) => {
       const failure = 'Invalid OKX trades';
       return listOf(accepted(answer, 'code', '0', failure).data, failure).map((item) => ({
-        id: item.tradeId, t: item.ts, side: String(item.side).toLowerCase(), price: item.px, qty: item.sz,
+        id: item.tradeId,
+        t: item.ts,
+        side: String(item.side).toLowerCase(),
+        price: item.px,
+        qty: item.sz,
       }));
     },
   },
@@ -80,6 +88,12 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
 /** Trades as events of the market where they were made. */
 export function eventsOf(trades: readonly Trade[], { ex, sym }: EventMarket): FoundEvent[] {
   return trades.map(({ id, t, side, price, qty }) => ({
-    id: String(id), t: Number(t), side, price: Number(price), usd: Number(price) * Number(qty), ex, sym,
+    id: String(id),
+    t: Number(t),
+    side,
+    price: Number(price),
+    usd: Number(price) * Number(qty),
+    ex,
+    sym,
   }));
 }

@@ -54,7 +54,10 @@ function addStored(all: Map<InstrumentKey, Tape>): void {
   const file = store.loadAux(FILE) as { v?: number; t?: Record<InstrumentKey, TapeRow[]> } | null;
   if (file?.v !== 1) return;
   for (const [key, rows] of Object.entries(file.t ?? {})) {
-    add(tapeFor(all, key), rows.map(([id, t, side, price, usd, ex, sym]) => ({ id, t, side, price, usd, ex, sym })));
+    add(
+      tapeFor(all, key),
+      rows.map(([id, t, side, price, usd, ex, sym]) => ({ id, t, side, price, usd, ex, sym })),
+    );
   }
 }
 
@@ -80,9 +83,17 @@ function save(): void {
   const t = Object.fromEntries(
     kept.map(([key, { events }]): [InstrumentKey, TapeRow[]] => [
       key,
-      events.slice(-STORED_EVENTS).map(({ id, t: at, side, price, usd, ex, sym }) => [
-        id, at, side, Number(price.toPrecision(10)), Math.round(usd), ex, sym,
-      ]),
+      events
+        .slice(-STORED_EVENTS)
+        .map(({ id, t: at, side, price, usd, ex, sym }) => [
+          id,
+          at,
+          side,
+          Number(price.toPrecision(10)),
+          Math.round(usd),
+          ex,
+          sym,
+        ]),
     ]),
   );
   store.saveAux(FILE, { v: 1, t });

@@ -4,13 +4,24 @@ import { migrateDrawings } from './drawing-keys';
 import { aggregateSymbol, baseOf, key, marketKey, parse, symFor } from './exchanges';
 
 it('reads and writes market keys', () => {
-  expect([
-    'BTCUSDT', 'mexc:BTCUSDT', 'okx:BTC-USDT', 'aggregate:ETHUSDT', 'tv:BINANCE:BTCUSDT', ':X', 'constructor:X',
-  ].map((text) => Object.values(parse(text)))).toEqual([
-    ['mexc', 'BTCUSDT'], ['mexc', 'BTCUSDT'], ['okx', 'BTC-USDT'], ['aggregate', 'ETHUSDT'],
-    ['mexc', 'tv:BINANCE:BTCUSDT'], ['mexc', ':X'], ['mexc', 'constructor:X'],
+  expect(
+    ['BTCUSDT', 'mexc:BTCUSDT', 'okx:BTC-USDT', 'aggregate:ETHUSDT', 'tv:BINANCE:BTCUSDT', ':X', 'constructor:X'].map(
+      (text) => Object.values(parse(text)),
+    ),
+  ).toEqual([
+    ['mexc', 'BTCUSDT'],
+    ['mexc', 'BTCUSDT'],
+    ['okx', 'BTC-USDT'],
+    ['aggregate', 'ETHUSDT'],
+    ['mexc', 'tv:BINANCE:BTCUSDT'],
+    ['mexc', ':X'],
+    ['mexc', 'constructor:X'],
   ]);
-  expect([key('mexc', 'BTCUSDT'), key(null, 'BTCUSDT'), key('aggregate', 'BTCUSDT')]).toEqual(['BTCUSDT', 'BTCUSDT', 'aggregate:BTCUSDT']);
+  expect([key('mexc', 'BTCUSDT'), key(null, 'BTCUSDT'), key('aggregate', 'BTCUSDT')]).toEqual([
+    'BTCUSDT',
+    'BTCUSDT',
+    'aggregate:BTCUSDT',
+  ]);
 });
 
 it.each([
@@ -28,13 +39,20 @@ it.each([
 });
 
 it('quotes as the average what can be averaged, the rest where it trades', () => {
-  expect([marketKey('mexc', 'BTCUSDT'), marketKey('okx', 'BTC-USDT')]).toEqual(['aggregate:BTCUSDT', 'aggregate:BTCUSDT']);
+  expect([marketKey('mexc', 'BTCUSDT'), marketKey('okx', 'BTC-USDT')]).toEqual([
+    'aggregate:BTCUSDT',
+    'aggregate:BTCUSDT',
+  ]);
   expect([marketKey('binance', 'ETHBTC'), marketKey(null, 'SOLUSDC')]).toEqual(['binance:ETHBTC', 'SOLUSDC']);
 });
 
 it('spells pairs as their exchange does and finds the coin in them', () => {
-  expect([symFor('htx', 'BTC'), symFor('gate', 'BTC', 'USDC'), symFor('okx', 'BTC'), symFor('bybit', 'BTC')])
-    .toEqual(['btcusdt', 'BTC_USDC', 'BTC-USDT', 'BTCUSDT']);
+  expect([symFor('htx', 'BTC'), symFor('gate', 'BTC', 'USDC'), symFor('okx', 'BTC'), symFor('bybit', 'BTC')]).toEqual([
+    'btcusdt',
+    'BTC_USDC',
+    'BTC-USDT',
+    'BTCUSDT',
+  ]);
   expect([baseOf('okx', 'BTC-USDT'), baseOf('htx', 'btcusdt'), baseOf('', 'ETHUSDC')]).toEqual(['BTC', 'BTC', 'ETH']);
 });
 

@@ -3,9 +3,15 @@ import { HOUR } from '../../foundation/time/durations';
 import type { Candle } from '../types';
 
 const NOW = Date.UTC(2025, 5, 2, 12);
-const hours = (from: number, to: number): Candle[] => Array.from(
-  { length: Math.ceil((to - from) / HOUR) }, (_, i) => ({ t: from + i * HOUR, o: 1, h: 1, l: 1, c: 1, v: 1 }),
-);
+const hours = (from: number, to: number): Candle[] =>
+  Array.from({ length: Math.ceil((to - from) / HOUR) }, (_, i) => ({
+    t: from + i * HOUR,
+    o: 1,
+    h: 1,
+    l: 1,
+    c: 1,
+    v: 1,
+  }));
 
 async function start() {
   vi.resetModules();
@@ -24,7 +30,8 @@ describe('candles over a range', () => {
 
   it('asks windows of one page and goes on where a page was cut short', async () => {
     const { ex } = await start();
-    const cut = vi.spyOn(ex.adapters.okx, 'klines')
+    const cut = vi
+      .spyOn(ex.adapters.okx, 'klines')
       .mockImplementation(async (_symbol, _tf, a, b) => hours(a, Math.min(b, a + 60 * HOUR)).toReversed());
     const candles = await ex.klinesRange('okx:BTC-USDT', '60m', from, NOW);
     expect(candles.map(({ t }) => t)).toEqual(hours(from, NOW).map(({ t }) => t));
@@ -97,7 +104,11 @@ describe('a refusal by place', () => {
     first.QZ.on('ex:blocked', heard);
     const refuse = Object.assign(new Error('Service unavailable'), { status: 451 });
     vi.spyOn(first.ex.adapters.binance, 'ticker').mockRejectedValue(refuse);
-    const words = { message: 'Binance не отдаёт данные в вашем регионе — это ограничение самой биржи', status: 451, geo: true };
+    const words = {
+      message: 'Binance не отдаёт данные в вашем регионе — это ограничение самой биржи',
+      status: 451,
+      geo: true,
+    };
     await expect(first.ex.price('binance:BTCUSDT')).rejects.toMatchObject(words);
     expect(heard).toHaveBeenCalledExactlyOnceWith('binance');
 
@@ -112,7 +123,14 @@ describe('a refusal by place', () => {
 
   it('is known by its status, its mark or its words', async () => {
     const { ex } = await start();
-    const errors = [{ status: 451 }, { geo: true }, new Error("according to 'B. ELIGIBILITY'"), { status: 403 }, null, 'x'];
+    const errors = [
+      { status: 451 },
+      { geo: true },
+      new Error("according to 'B. ELIGIBILITY'"),
+      { status: 403 },
+      null,
+      'x',
+    ];
     expect(errors.map(ex.geoErr)).toEqual([true, true, true, false, false, false]);
   });
 });

@@ -26,9 +26,11 @@ export async function exchangePrice(market: MarketName): Promise<number> {
 }
 
 export function exchangeCandles({ ex, sym }: MarketName, tf: string, from: number, to: number): Promise<Candles> {
-  return guarded(ex, async () => ex === DEFAULT_EXCHANGE
-    ? mexc.klinesRange(sym, toMexc(tf), from, to)
-    : venueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, fromMexc(tf), from, to));
+  return guarded(ex, async () =>
+    ex === DEFAULT_EXCHANGE
+      ? mexc.klinesRange(sym, toMexc(tf), from, to)
+      : venueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, fromMexc(tf), from, to),
+  );
 }
 
 /** The exchange's pairs against USDT. */

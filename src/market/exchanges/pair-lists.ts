@@ -55,7 +55,11 @@ function known(): Map<ExchangeId, PairList> {
   if (stored?.v !== 1 || typeof stored.x !== 'object') return lists;
   for (const [ex, entry] of Object.entries(stored.x ?? {})) {
     if (!isExchange(ex) || !Array.isArray(entry?.l)) continue;
-    const list = listOf(ex, Number(entry.at) || 0, entry.l.filter((sym) => typeof sym === 'string'));
+    const list = listOf(
+      ex,
+      Number(entry.at) || 0,
+      entry.l.filter((sym) => typeof sym === 'string'),
+    );
     if (list.symbols.size > 0) lists.set(ex, list);
   }
   return lists;
@@ -69,7 +73,14 @@ function write(): void {
 /** An exchange that answered without a usable pair keeps its old list. */
 function learn(ex: ExchangeId, rows: readonly SnapshotRow[]): void {
   if (rows.length === 0) return;
-  known().set(ex, listOf(ex, Date.now(), rows.map((row) => row.sym)));
+  known().set(
+    ex,
+    listOf(
+      ex,
+      Date.now(),
+      rows.map((row) => row.sym),
+    ),
+  );
   clearTimeout(writing);
   writing = setTimeout(write, WRITE_MS);
 }

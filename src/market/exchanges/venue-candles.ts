@@ -7,12 +7,18 @@ import { pagedCandles } from '../bars/windows';
 const WINDOWS_AT_ONCE = 6;
 
 export async function venueCandles(
-  adapter: Adapter, exchange: string, symbol: string, tf: string, from: number, to: number,
+  adapter: Adapter,
+  exchange: string,
+  symbol: string,
+  tf: string,
+  from: number,
+  to: number,
 ): Promise<Candles> {
   const length = intervalMs(tf);
   if (!length || !adapter.iv[tf]) throw new Error(`${exchange}: ${tf}`);
   if (!(from < to)) return [];
   if (adapter.latestOnly) return adapter.klines(symbol, tf, from, to);
-  return pagedCandles({ from, to }, { length, perPage: adapter.max, atOnce: WINDOWS_AT_ONCE },
-    (window) => adapter.klines(symbol, tf, window.from, window.to));
+  return pagedCandles({ from, to }, { length, perPage: adapter.max, atOnce: WINDOWS_AT_ONCE }, (window) =>
+    adapter.klines(symbol, tf, window.from, window.to),
+  );
 }

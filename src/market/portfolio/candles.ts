@@ -119,7 +119,12 @@ function fineCandles(tf: PortfolioTimeframe, rows: Rows, from: number, to: numbe
   return markLive(valuation(now).build(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
 }
 
-async function freshMinutes(tf: PortfolioTimeframe, interval: FineInterval, from: number, to: number): Promise<PortfolioCandles> {
+async function freshMinutes(
+  tf: PortfolioTimeframe,
+  interval: FineInterval,
+  from: number,
+  to: number,
+): Promise<PortfolioCandles> {
   const keys = marketKeys();
   const update = ensureHourly().catch(() => false);
   // The hours tell where a day starts; without any of them the candles wait a little.
@@ -213,7 +218,11 @@ export async function older(tf: PortfolioTimeframe, before: number): Promise<Por
 }
 
 /** The running candle with the live value as its close; null when the chart's last candle is newer. */
-export function liveCandle(tf: PortfolioTimeframe, last: PortfolioCandle | null | undefined, live: LiveView | null): PortfolioCandle | null {
+export function liveCandle(
+  tf: PortfolioTimeframe,
+  last: PortfolioCandle | null | undefined,
+  live: LiveView | null,
+): PortfolioCandle | null {
   if (!live) return null;
   const t = align(Date.now(), tf);
   if (last && last.t > t) return null;
@@ -221,7 +230,13 @@ export function liveCandle(tf: PortfolioTimeframe, last: PortfolioCandle | null 
   const running = last?.t === t ? last : null;
   const o = running?.o ?? last?.c ?? c;
   const candle: PortfolioCandle = {
-    t, o, h: Math.max(running?.h ?? o, c), l: Math.min(running?.l ?? o, c), c, d: live.d, live: true,
+    t,
+    o,
+    h: Math.max(running?.h ?? o, c),
+    l: Math.min(running?.l ?? o, c),
+    c,
+    d: live.d,
+    live: true,
   };
   const bar = tf === '1D' ? live.pnl : running?.b;
   if (bar !== undefined) candle.b = bar;

@@ -39,7 +39,10 @@ class BitcoinCourse {
   private readonly rows = bitcoinRows();
   private last: number | null = null;
 
-  constructor(private readonly live: LiveView | null, private readonly length: number) {}
+  constructor(
+    private readonly live: LiveView | null,
+    private readonly length: number,
+  ) {}
 
   private hourly(t: number): number | null {
     const running = Math.floor(Date.now() / HOUR) * HOUR;
@@ -64,7 +67,13 @@ function unitsOf(code: string, view: DayView | null, live: LiveView | null): num
   return engine.unitsAt(view, code) || engine.unitsAt(live, code) || engine.rate(code);
 }
 
-function bar(candle: PortfolioCandle, view: DayView | null, live: LiveView | null, code: string, units: number): number | null {
+function bar(
+  candle: PortfolioCandle,
+  view: DayView | null,
+  live: LiveView | null,
+  code: string,
+  units: number,
+): number | null {
   if (candle.b == null) return null;
   const counted = view?.cur ? view : candle.live && live?.cur ? live : null;
   return counted ? engine.pnlIn(counted, code) : candle.b * units;

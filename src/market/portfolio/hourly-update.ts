@@ -90,7 +90,10 @@ async function run(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
   await calm();
   const candles = await ex.klinesRange(key, '60m', from, to, { bg: true });
-  const changed = hourly.merge(key, candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]));
+  const changed = hourly.merge(
+    key,
+    candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
+  );
   if (changed.some(isClosedDay)) {
     repair.healed = true;
     if (!hourlyReady(key)) passedOver.add(key);

@@ -59,7 +59,10 @@ export async function fineRows(key: MarketKey, interval: FineInterval, from: num
   const now = Date.now();
   if (covers(held, from, to) && to < now - MINUTE) return between(held.rows, from - 1, to);
   const candles = await ex.klinesRange(key, interval, from, to);
-  mergeInto(held.rows, candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]));
+  mergeInto(
+    held.rows,
+    candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
+  );
   if (!candles.partial) addSpan(held, from, Math.min(to, now - UNSETTLED));
   const rows: FineRows = between(held.rows, from - 1, to);
   if (candles.partial) rows.partial = true;

@@ -25,7 +25,11 @@ export const TF: Readonly<Record<PortfolioTimeframe, PortfolioSpec>> = {
 export const TF_LIST: readonly PortfolioTimeframe[] = ['1m', '5m', '15m', '1h', '4h', '1D'];
 
 /** As written: short units that stand after a number. */
-const UNITS = { en: { m: 'm', h: 'h', D: 'D' }, ru: { m: 'м', h: 'ч', D: 'Д' }, zh: { m: '分', h: '时', D: '日' } } as const;
+const UNITS = {
+  en: { m: 'm', h: 'h', D: 'D' },
+  ru: { m: 'м', h: 'ч', D: 'Д' },
+  zh: { m: '分', h: '时', D: '日' },
+} as const;
 
 export function tfLabel(tf: PortfolioTimeframe): string {
   const units = UNITS[i18n.base()];

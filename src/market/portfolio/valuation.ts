@@ -70,7 +70,10 @@ class Cursor {
   /** The last close before the place reached; before the first candle, its open. */
   price: number | null;
 
-  constructor(private readonly rows: readonly StoredRow[], from: number) {
+  constructor(
+    private readonly rows: readonly StoredRow[],
+    from: number,
+  ) {
     this.next = firstAt(rows, from);
     this.price = rows[this.next - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
@@ -89,7 +92,10 @@ export class Valuation {
   private readonly today: Day;
   private readonly courses = new Map<Day, Course>();
 
-  constructor(private readonly diary: HeldDiary, private readonly market: MarketMoment) {
+  constructor(
+    private readonly diary: HeldDiary,
+    private readonly market: MarketMoment,
+  ) {
     this.today = util.isoDate(new Date(market.now));
   }
 
@@ -192,14 +198,23 @@ export class Valuation {
       if (!candle) continue;
       const anchor = this.anchor(course, end);
       const { o, h, l, c } = candle;
-      candles.push({ t, o: o + anchor, h: Math.max(h, o, c) + anchor, l: Math.min(l, o, c) + anchor, c: c + anchor, d: day });
+      candles.push({
+        t,
+        o: o + anchor,
+        h: Math.max(h, o, c) + anchor,
+        l: Math.min(l, o, c) + anchor,
+        c: c + anchor,
+        d: day,
+      });
     }
     return candles;
   }
 
   /** Null at a time without any candle; cash alone has a flat value. */
   private valueAt(
-    { cash, coins }: Holdings, cursors: ReadonlyMap<MarketKey, Cursor>, t: number,
+    { cash, coins }: Holdings,
+    cursors: ReadonlyMap<MarketKey, Cursor>,
+    t: number,
   ): { o: number; h: number; l: number; c: number } | null {
     const sum = { o: cash, h: cash, l: cash, c: cash };
     let traded = coins.length === 0 && cash > 0;

@@ -14,7 +14,9 @@ export function noRate(): Error {
 
 /** "1 234,5" → 1234.5 */
 export function number(value: unknown): number {
-  const text = String(value ?? '').replace(/\s/g, '').replace(',', '.');
+  const text = String(value ?? '')
+    .replace(/\s/g, '')
+    .replace(',', '.');
   return text === '' ? NaN : Number(text);
 }
 
@@ -47,8 +49,9 @@ export interface Element {
 }
 
 export function elements(xml: string, name: string): Element[] {
-  return [...xml.matchAll(new RegExp(`<${name}(\\s[^>]*)?>([\\s\\S]*?)</${name}>`, 'gi'))]
-    .map(([, attributes = '', inside = '']) => ({ attributes, inside }));
+  return [...xml.matchAll(new RegExp(`<${name}(\\s[^>]*)?>([\\s\\S]*?)</${name}>`, 'gi'))].map(
+    ([, attributes = '', inside = '']) => ({ attributes, inside }),
+  );
 }
 
 /** The text of the first element of that name that holds no further markup. */
@@ -65,6 +68,8 @@ export async function orElse<Value>(own: Promise<Value>, reserve: () => Promise<
   try {
     return await own;
   } catch (error) {
-    return reserve().catch(() => { throw error; });
+    return reserve().catch(() => {
+      throw error;
+    });
   }
 }

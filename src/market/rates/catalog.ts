@@ -62,8 +62,13 @@ const COUNTRIES: Row[] = [
 ];
 
 /** The money of countries. */
-export const FIATS: readonly CurrencyInfo[] =
-  COUNTRIES.map(([code, name, country, flag, cb]) => ({ code, name, country, flag: `country/${flag}`, cb }));
+export const FIATS: readonly CurrencyInfo[] = COUNTRIES.map(([code, name, country, flag, cb]) => ({
+  code,
+  name,
+  country,
+  flag: `country/${flag}`,
+  cb,
+}));
 
 /** The dollar that everything is counted in, and the coins. */
 export const BASE: readonly CurrencyInfo[] = [

@@ -23,8 +23,9 @@ function rows(answer: string): unknown[] {
 
 /** The form that several banks share: a `Valute` for each currency. */
 function valCurs(xml: string): Said | null {
-  const dollar = elements(xml, 'Valute').find(({ attributes, inside }) =>
-    (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD');
+  const dollar = elements(xml, 'Valute').find(
+    ({ attributes, inside }) => (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD',
+  );
   const date = attribute(/<ValCurs[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
   return dollar ? { value: tag(dollar.inside, 'Value'), nominal: tag(dollar.inside, 'Nominal'), date } : null;
 }
@@ -43,7 +44,8 @@ function perEuro(xml: string, code: string): Said | null {
 }
 
 const POLISH_DOLLAR = `https://${HOSTS.nbp}/api/exchangerates/rates/a/usd/`;
-const CZECH_FIXING = '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
+const CZECH_FIXING =
+  '/en/financial-markets/foreign-exchange-market/central-bank-exchange-rate-fixing/central-bank-exchange-rate-fixing/daily.txt';
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** "05 Jan 2024 #4", then a line for each currency: country|currency|amount|code|rate. */
@@ -72,13 +74,16 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     url: (day = today()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
     read(xml) {
       const dollar = elements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
-      return dollar ? { value: tag(dollar, 'description'), nominal: tag(dollar, 'quant'), date: tag(xml, 'date') } : null;
+      return dollar
+        ? { value: tag(dollar, 'description'), nominal: tag(dollar, 'quant'), date: tag(xml, 'date') }
+        : null;
     },
   },
   nbu: {
     name: 'Нацбанк Украины',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
+    url: (day = today()) =>
+      `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
       const dollar = rows(answer).find((row) => at(row, 'cc') === 'USD');
       return dollar ? { value: at(dollar, 'rate'), date: at(dollar, 'exchangedate') } : null;
@@ -108,13 +113,18 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbg: {
     name: 'Нацбанк Грузии',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
+    url: (day = today()) =>
+      `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
       const [day] = rows(answer);
       const currencies = at(day, 'currencies');
       const dollar = Array.isArray(currencies) ? currencies.find((row) => at(row, 'code') === 'USD') : null;
       if (!dollar) return null;
-      return { value: at(dollar, 'rate'), nominal: at(dollar, 'quantity'), date: at(day, 'date') || at(dollar, 'validFromDate') };
+      return {
+        value: at(dollar, 'rate'),
+        nominal: at(dollar, 'quantity'),
+        date: at(day, 'date') || at(dollar, 'validFromDate'),
+      };
     },
   },
   bnm: {
@@ -127,7 +137,9 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     name: 'Нацбанк Кыргызстана',
     url: () => `https://${HOSTS.nbkr}/XML/daily.xml`,
     read(xml) {
-      const dollar = elements(xml, 'Currency').find(({ attributes }) => attribute(attributes, 'ISOCode') === 'USD')?.inside;
+      const dollar = elements(xml, 'Currency').find(
+        ({ attributes }) => attribute(attributes, 'ISOCode') === 'USD',
+      )?.inside;
       const date = attribute(/<CurrencyRates[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
       return dollar ? { value: tag(dollar, 'Value'), nominal: tag(dollar, 'Nominal'), date } : null;
     },
@@ -137,7 +149,9 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     url: () => `https://${HOSTS.cba}/exchangerates.asmx/ExchangeRatesLatest`,
     read(xml) {
       const dollar = elements(xml, 'ExchangeRate').find(({ inside }) => tag(inside, 'ISO') === 'USD')?.inside;
-      return dollar ? { value: tag(dollar, 'Rate'), nominal: tag(dollar, 'Amount'), date: tag(xml, 'CurrentDate') } : null;
+      return dollar
+        ? { value: tag(dollar, 'Rate'), nominal: tag(dollar, 'Amount'), date: tag(xml, 'CurrentDate') }
+        : null;
     },
   },
   nbp: {
@@ -161,8 +175,12 @@ export const BANKS: Readonly<Record<string, Bank>> = {
     name: 'ЦБ Турции',
     url: () => `https://${HOSTS.tcmb}/kurlar/today.xml`,
     read(xml) {
-      const dollar = elements(xml, 'Currency').find(({ attributes }) => attribute(attributes, 'CurrencyCode') === 'USD')?.inside;
-      return dollar ? { value: tag(dollar, 'ForexBuying'), nominal: tag(dollar, 'Unit'), date: attribute(xml, 'Tarih') } : null;
+      const dollar = elements(xml, 'Currency').find(
+        ({ attributes }) => attribute(attributes, 'CurrencyCode') === 'USD',
+      )?.inside;
+      return dollar
+        ? { value: tag(dollar, 'ForexBuying'), nominal: tag(dollar, 'Unit'), date: attribute(xml, 'Tarih') }
+        : null;
     },
   },
   ecb: {

@@ -51,5 +51,23 @@ export const FX: readonly (readonly [ticker: string, short: string, name: string
 
 /** Currencies that an asset of the portfolio can be; its price is the TradingView ticker "FX_IDC:" + code + "USD". */
 export const MONEY: readonly (readonly [code: string, name: string])[] = [
-  'EUR', 'RUB', 'CNY', 'GBP', 'JPY', 'CHF', 'TRY', 'KZT', 'BYN', 'UAH', 'AED', 'GEL', 'AMD', 'UZS', 'INR', 'KRW', 'HKD', 'CAD', 'AUD',
+  'EUR',
+  'RUB',
+  'CNY',
+  'GBP',
+  'JPY',
+  'CHF',
+  'TRY',
+  'KZT',
+  'BYN',
+  'UAH',
+  'AED',
+  'GEL',
+  'AMD',
+  'UZS',
+  'INR',
+  'KRW',
+  'HKD',
+  'CAD',
+  'AUD',
 ].map((code) => [code, info(code).name]);

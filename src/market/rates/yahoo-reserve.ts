@@ -21,7 +21,8 @@ export function readCloses(answer: unknown): RateDay[] {
   for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
     const start = seconds(time);
     const close = num(at(result, 'indicators', 'quote', 0, 'close', i));
-    if (start !== null && close !== null && close > 0) closes.set(new Date(start + DAY / 2).toISOString().slice(0, 10), close);
+    if (start !== null && close !== null && close > 0)
+      closes.set(new Date(start + DAY / 2).toISOString().slice(0, 10), close);
   }
   if (closes.size === 0) throw noRate();
   return [...closes].map(([d, v]) => ({ d, v })).toSorted((a, b) => a.d.localeCompare(b.d));

@@ -15,7 +15,14 @@ export interface TvJob {
 }
 
 export const TF: Readonly<Record<string, string | undefined>> = {
-  '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': '1D', '1W': '1W',
+  '1m': '1',
+  '5m': '5',
+  '15m': '15',
+  '30m': '30',
+  '1h': '60',
+  '4h': '240',
+  '1D': '1D',
+  '1W': '1W',
 };
 const LIMIT_MS = 15_000;
 const FEWEST = 2;
@@ -27,9 +34,12 @@ function isRow(row: unknown): row is TvRow {
 
 export async function history(jobs: readonly TvJob[]): Promise<Record<string, TvRow[] | { error: string }>> {
   if (!native.has('tvHistory')) throw new Error(T('История TradingView доступна в приложении Android'));
-  const asked = jobs.map(({ key, sym, tf, bars }) => (
-    { key, sym, tf: TF[tf] ?? tf, bars: Math.min(MOST, Math.max(FEWEST, Math.round(bars))) }
-  ));
+  const asked = jobs.map(({ key, sym, tf, bars }) => ({
+    key,
+    sym,
+    tf: TF[tf] ?? tf,
+    bars: Math.min(MOST, Math.max(FEWEST, Math.round(bars))),
+  }));
   const result = await native.call('tvHistory', JSON.stringify(asked), LIMIT_MS);
   if (result.status < 0) throw new Error(result.text || 'TradingView');
   const answers = Object.create(null) as Record<string, TvRow[] | { error: string }>;

@@ -63,11 +63,20 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
   };
 
   const likely = new Set(tickers.map((ticker) => marketOf[ticker] ?? 'global'));
-  await Promise.all([...likely].map((market) => ask(market, tickers.filter((ticker) => (marketOf[ticker] ?? 'global') === market))));
+  await Promise.all(
+    [...likely].map((market) =>
+      ask(
+        market,
+        tickers.filter((ticker) => (marketOf[ticker] ?? 'global') === market),
+      ),
+    ),
+  );
   if (failed && Object.keys(found).length === 0) return found;
   for (const ticker of Object.keys(found)) delete notFound[ticker];
 
-  const sought = tickers.filter((ticker) => !(ticker in found) && Date.now() - (notFound[ticker] ?? -Infinity) > NOT_FOUND_TTL);
+  const sought = tickers.filter(
+    (ticker) => !(ticker in found) && Date.now() - (notFound[ticker] ?? -Infinity) > NOT_FOUND_TTL,
+  );
   for (const market of MARKETS) {
     const wanted = sought.filter((ticker) => !(ticker in found));
     if (wanted.length === 0) break;

@@ -45,8 +45,9 @@ function read(row: unknown): TvFound {
 }
 
 export async function search(words: string): Promise<TvFound[]> {
-  const query = `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}`
-    + '&search_type=undefined&domain=production&sort_by_country=US';
+  const query =
+    `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
+    '&search_type=undefined&domain=production&sort_by_country=US';
   const answer = await askTv(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
   const rows = Array.isArray(answer) ? answer : at(answer, 'symbols');
   const found = new Map<string, TvFound>();

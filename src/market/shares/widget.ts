@@ -41,18 +41,24 @@ function openWindow(host: HTMLElement, ticker: string, title: string, config: st
     put(host, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
     return;
   }
-  put(host, html`<div class="empty">
+  put(
+    host,
+    html`<div class="empty">
     <p>${T('График TradingView открыт отдельным окном')}</p>
     <button class="btn sm" type="button">${T('Открыть снова')}</button>
-  </div>`);
+  </div>`,
+  );
   host.querySelector('button')?.addEventListener('click', open);
   open();
 }
 
 function embed(host: HTMLElement, config: string): void {
-  put(host, html`<div class="tradingview-widget-container tv-embed">
+  put(
+    host,
+    html`<div class="tradingview-widget-container tv-embed">
     <div class="tradingview-widget-container__widget"></div>
-  </div>`);
+  </div>`,
+  );
   const script = document.createElement('script');
   script.async = true;
   script.src = EMBED_SCRIPT;
@@ -60,7 +66,11 @@ function embed(host: HTMLElement, config: string): void {
   host.querySelector('.tradingview-widget-container__widget')?.after(script);
 }
 
-export function widget(host: HTMLElement, ticker: string, { interval, title }: { interval?: string; title?: string } = {}): TvWidget {
+export function widget(
+  host: HTMLElement,
+  ticker: string,
+  { interval, title }: { interval?: string; title?: string } = {},
+): TvWidget {
   const config = JSON.stringify(configuration(ticker, interval));
   if (native.available) openWindow(host, ticker, title || ticker, config);
   else embed(host, config);

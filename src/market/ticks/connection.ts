@@ -49,15 +49,20 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
     }
   };
 
-  timers.push(setTimeout(() => {
-    if (!heardAt) end(false);
-  }, FIRST_MESSAGE_MS));
+  timers.push(
+    setTimeout(() => {
+      if (!heardAt) end(false);
+    }, FIRST_MESSAGE_MS),
+  );
   socket.addEventListener('open', () => {
     if (ended) return;
     socket.send(source.subscription(coin));
-    timers.push(setInterval(() => socket.send(source.ping), PING_MS), setInterval(() => {
-      if (heardAt && Date.now() - heardAt > WATCHDOG) end(true);
-    }, LOOK_MS));
+    timers.push(
+      setInterval(() => socket.send(source.ping), PING_MS),
+      setInterval(() => {
+        if (heardAt && Date.now() - heardAt > WATCHDOG) end(true);
+      }, LOOK_MS),
+    );
   });
   // Any message shows that the exchange is there, also an acknowledgement or a pong.
   socket.addEventListener('message', ({ data }) => {

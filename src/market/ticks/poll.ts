@@ -4,8 +4,15 @@ import type { LiveTrade } from './trades';
 const EVERY_MS = 1200;
 
 /** Asks for the last trades again and again; a source that fails gives way to the next. */
-export function poll(coin: string, exchange: string, hear: (batch: LiveTrade[], exchange: string) => void): { stop(): void } {
-  let place = Math.max(0, REST.findIndex(({ id }) => id === exchange));
+export function poll(
+  coin: string,
+  exchange: string,
+  hear: (batch: LiveTrade[], exchange: string) => void,
+): { stop(): void } {
+  let place = Math.max(
+    0,
+    REST.findIndex(({ id }) => id === exchange),
+  );
   let asking = false;
   let stopped = false;
   const ask = async () => {

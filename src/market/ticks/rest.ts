@@ -25,9 +25,10 @@ function okxRows(answer: unknown): unknown[] {
 export const REST: readonly TradeSource[] = [
   {
     id: 'okx',
-    trades: async (coin) => okxRows(await ask(
-      `https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`,
-    )).flatMap(okxTrade),
+    trades: async (coin) =>
+      okxRows(
+        await ask(`https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`),
+      ).flatMap(okxTrade),
   },
   {
     id: 'mexc',

@@ -25,16 +25,16 @@ export const WS: readonly TradeSocket[] = [
     address: () => 'wss://ws.okx.com:8443/ws/v5/public',
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ channel: 'trades', instId: `${coin}-USDT` }] }),
     ping: 'ping',
-    trades: (message) => (at(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(okxTrade) : null) ?? null,
+    trades: (message) =>
+      (at(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(okxTrade) : null) ?? null,
   },
   {
     id: 'bybit',
     address: () => 'wss://stream.bybit.com/v5/public/spot',
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [`publicTrade.${coin}USDT`] }),
     ping: JSON.stringify({ op: 'ping' }),
-    trades: (message) => (
-      text(at(message, 'topic')).startsWith('publicTrade.') ? rowsOf(message)?.flatMap(bybitTrade) : null
-    ) ?? null,
+    trades: (message) =>
+      (text(at(message, 'topic')).startsWith('publicTrade.') ? rowsOf(message)?.flatMap(bybitTrade) : null) ?? null,
   },
   {
     id: 'binance',
@@ -47,9 +47,11 @@ export const WS: readonly TradeSocket[] = [
   {
     id: 'bitget',
     address: () => 'wss://ws.bitget.com/v2/ws/public',
-    subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
+    subscription: (coin) =>
+      JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
     ping: 'ping',
-    trades: (message) => (at(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(bitgetTrade) : null) ?? null,
+    trades: (message) =>
+      (at(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(bitgetTrade) : null) ?? null,
   },
 ];
 

@@ -37,13 +37,31 @@ function reader(ex: string, fields: Fields) {
 }
 
 export const okxTrade = reader('okx', {
-  t: 'ts', p: 'px', q: 'sz', id: 'tradeId', buy: (row) => at(row, 'side') === 'buy',
+  t: 'ts',
+  p: 'px',
+  q: 'sz',
+  id: 'tradeId',
+  buy: (row) => at(row, 'side') === 'buy',
 });
 export const bybitTrade = reader('bybit', { t: 'T', p: 'p', q: 'v', id: 'i', buy: (row) => at(row, 'S') === 'Buy' });
-export const binanceTrade = reader('binance', { t: 'T', p: 'p', q: 'q', id: 'a', buy: (row) => at(row, 'm') === false });
+export const binanceTrade = reader('binance', {
+  t: 'T',
+  p: 'p',
+  q: 'q',
+  id: 'a',
+  buy: (row) => at(row, 'm') === false,
+});
 export const bitgetTrade = reader('bitget', {
-  t: 'ts', p: 'price', q: 'size', id: 'tradeId', buy: (row) => at(row, 'side') === 'buy',
+  t: 'ts',
+  p: 'price',
+  q: 'size',
+  id: 'tradeId',
+  buy: (row) => at(row, 'side') === 'buy',
 });
 export const mexcTrade = reader('mexc', {
-  t: 'time', p: 'price', q: 'qty', id: 'id', buy: (row) => at(row, 'isBuyerMaker') === false,
+  t: 'time',
+  p: 'price',
+  q: 'qty',
+  id: 'id',
+  buy: (row) => at(row, 'isBuyerMaker') === false,
 });

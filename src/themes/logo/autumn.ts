@@ -5,11 +5,37 @@ import './autumn.css';
 
 type Stops = readonly (readonly [offset: number, colour: string])[];
 
-const CHROME: Stops = [[0, '#f4f6f8'], [0.25, '#8f969e'], [0.45, '#e3e7eb'], [0.62, '#666d75'], [0.82, '#c9ced4'], [1, '#4c5259']];
-const COPPER: Stops = [[0, '#fff0dc'], [0.22, '#ffc58a'], [0.48, '#d9783a'], [0.62, '#6b3415'], [0.8, '#f0a468'], [1, '#ffe9cf']];
-const SCARF: Stops = [[0, '#ffa45a'], [0.6, '#e8662c'], [1, '#b9461b']];
-const ORANGE: Stops = [[0, '#ffb46e'], [0.55, '#ff8a3d'], [1, '#d4501e']];
-const GREY: Stops = [[0, '#8d939b'], [0.5, '#5a5f67'], [1, '#3a3d43']];
+const CHROME: Stops = [
+  [0, '#f4f6f8'],
+  [0.25, '#8f969e'],
+  [0.45, '#e3e7eb'],
+  [0.62, '#666d75'],
+  [0.82, '#c9ced4'],
+  [1, '#4c5259'],
+];
+const COPPER: Stops = [
+  [0, '#fff0dc'],
+  [0.22, '#ffc58a'],
+  [0.48, '#d9783a'],
+  [0.62, '#6b3415'],
+  [0.8, '#f0a468'],
+  [1, '#ffe9cf'],
+];
+const SCARF: Stops = [
+  [0, '#ffa45a'],
+  [0.6, '#e8662c'],
+  [1, '#b9461b'],
+];
+const ORANGE: Stops = [
+  [0, '#ffb46e'],
+  [0.55, '#ff8a3d'],
+  [1, '#d4501e'],
+];
+const GREY: Stops = [
+  [0, '#8d939b'],
+  [0.5, '#5a5f67'],
+  [1, '#3a3d43'],
+];
 
 /** From the apex down both sides, with four scallops along the rim. */
 const CANOPY = 'M100 26C54 26 20 54 18 92q20.5-14 41 0q20.5-14 41 0q20.5-14 41 0q20.5-14 41 0C180 54 146 26 100 26z';
@@ -93,6 +119,7 @@ function tilted(inside: Markup): Markup {
 
 export function autumnLogo({ animated = false, id: wanted }: { animated?: boolean; id?: string } = {}): Markup {
   const id = `a${wanted ?? ++copies}`;
-  return html`<svg xmlns="http://www.w3.org/2000/svg" class="lg-autumn${animated && ' lg-anim'}" viewBox="0 0 200 200" overflow="visible" aria-hidden="true">${
-    paints(id)}${tilted(shaft())}${coin(id)}${scarf(id)}${tilted(canopy(id))}${animated && DROPS}</svg>`;
+  return html`<svg xmlns="http://www.w3.org/2000/svg" class="lg-autumn${animated && ' lg-anim'}" viewBox="0 0 200 200" overflow="visible" aria-hidden="true">${paints(
+    id,
+  )}${tilted(shaft())}${coin(id)}${scarf(id)}${tilted(canopy(id))}${animated && DROPS}</svg>`;
 }

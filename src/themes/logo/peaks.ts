@@ -8,21 +8,24 @@ function round(count: number, draw: (angle: number) => Markup): Markup[] {
 }
 
 function flake(theme: LogoTheme, metal: string): Markup {
-  return html`<g transform="translate(57 38)"><g fill="none" stroke="${metal}" stroke-width="1.15" stroke-linecap="round">${
-    round(6, (angle) => html`<path transform="rotate(${angle})" d="M0 0V-6.2M-1.7-5.6 0-4.1 1.7-5.6"/>`)
-  }</g><circle r="1.4" fill="${theme.d2}"/></g>`;
+  return html`<g transform="translate(57 38)"><g fill="none" stroke="${metal}" stroke-width="1.15" stroke-linecap="round">${round(
+    6,
+    (angle) => html`<path transform="rotate(${angle})" d="M0 0V-6.2M-1.7-5.6 0-4.1 1.7-5.6"/>`,
+  )}</g><circle r="1.4" fill="${theme.d2}"/></g>`;
 }
 
 function blossom(metal: string): Markup {
-  return html`<g transform="translate(57 38)">${
-    round(5, (angle) => html`<ellipse transform="rotate(${angle})" cy="-3" rx="1.9" ry="2.8" fill="${metal}"/>`)
-  }<circle r="1.2" fill="#FFD36A"/></g>`;
+  return html`<g transform="translate(57 38)">${round(
+    5,
+    (angle) => html`<ellipse transform="rotate(${angle})" cy="-3" rx="1.9" ry="2.8" fill="${metal}"/>`,
+  )}<circle r="1.2" fill="#FFD36A"/></g>`;
 }
 
 function sun(theme: LogoTheme, metal: string): Markup {
-  return html`<g transform="translate(57 38)"><circle r="3.6" fill="${metal}"/><g stroke="${theme.d}" stroke-width="1.1" stroke-linecap="round">${
-    round(8, (angle) => html`<path transform="rotate(${angle})" d="M0-5.4V-7.2"/>`)
-  }</g></g>`;
+  return html`<g transform="translate(57 38)"><circle r="3.6" fill="${metal}"/><g stroke="${theme.d}" stroke-width="1.1" stroke-linecap="round">${round(
+    8,
+    (angle) => html`<path transform="rotate(${angle})" d="M0-5.4V-7.2"/>`,
+  )}</g></g>`;
 }
 
 function ball(): Markup {
@@ -32,7 +35,8 @@ function ball(): Markup {
 
 /** `metal` is the paint of the «D». */
 export function peak(theme: LogoTheme, metal: string): Markup {
-  if (theme.leaf) return html`<path fill="${metal}" transform="translate(57 38) rotate(-14) scale(.5) translate(-12 -12.5)" d="${MAPLE}"/>`;
+  if (theme.leaf)
+    return html`<path fill="${metal}" transform="translate(57 38) rotate(-14) scale(.5) translate(-12 -12.5)" d="${MAPLE}"/>`;
   if (theme.flake) return flake(theme, metal);
   if (theme.blossom) return blossom(metal);
   if (theme.sun) return sun(theme, metal);

@@ -7,7 +7,12 @@ function bars(at: readonly (readonly [number, number])[], middle: number): strin
   return at.map(([x, length]) => `M${x} ${middle - length / 2}v${length}`).join('');
 }
 
-const VOICE = [[14, 2.8], [18, 6.8], [22, 4.4], [26, 1.8]] as const;
+const VOICE = [
+  [14, 2.8],
+  [18, 6.8],
+  [22, 4.4],
+  [26, 1.8],
+] as const;
 
 export function voice(skin: string): Markup {
   const theme = logoTheme(skin);

@@ -26,8 +26,9 @@ function layout(): Markup {
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
       <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
-      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${
-        icon('search')}</label><div id="as-sort"></div></div>
+      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${icon(
+        'search',
+      )}</label><div id="as-sort"></div></div>
       <div id="as-list"></div>
     </section></div>
     <div id="as-staking"></div>`;
@@ -53,11 +54,14 @@ function head(rows: readonly AssetRow[], live: LiveView): Markup {
 
 function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string, live: LiveView): Markup {
   const total = util.sum(all, ({ v }) => v);
-  return vc.groupedBlock(byCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
-    rows: members,
-    head: html`<span class="grp-n"><i class="sw" style="background:${realColor(engine.catColor(cat), '#8FA1C4')}"></i><span class="ell">${T(cat)}</span>
+  return vc.groupedBlock(
+    byCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
+      rows: members,
+      head: html`<span class="grp-n"><i class="sw" style="background:${realColor(engine.catColor(cat), '#8FA1C4')}"></i><span class="ell">${T(cat)}</span>
       <b class="num">${vc.money(worth, live)}</b><span class="num">${util.pct(total ? worth / total : 0, 1, false)}</span></span>`,
-  })), live);
+    })),
+    live,
+  );
 }
 
 function list(all: readonly AssetRow[], live: LiveView): Markup {
@@ -114,7 +118,11 @@ views['assets'] = {
     const card = ui.$('#as-card', host);
     if (card) vc.bindSort(card, refresh);
     if (app.live) update(app.live);
-    else ui.renew(ui.$('#as-list', host), nothing(T('Активов пока нет'), T('Добавьте первый актив кнопкой «Актив» выше.')));
+    else
+      ui.renew(
+        ui.$('#as-list', host),
+        nothing(T('Активов пока нет'), T('Добавьте первый актив кнопкой «Актив» выше.')),
+      );
   },
   update,
   redraw: refresh,

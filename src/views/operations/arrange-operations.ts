@@ -12,7 +12,9 @@ function button(act: string, name: string, label: string, disabled: boolean): Ma
 }
 
 function row(action: string, i: number, group: ShortcutGroup, groups: readonly ShortcutGroup[]): Markup {
-  const options = groups.map(({ id, name }) => html`<option value="${id}" ${id === group.id && html`selected`}>${T(name)}</option>`);
+  const options = groups.map(
+    ({ id, name }) => html`<option value="${id}" ${id === group.id && html`selected`}>${T(name)}</option>`,
+  );
   return html`<div class="arr-r" data-item="${action}"><span class="ell">${labelOf(action)}</span>
     <span class="in"><select aria-label="${T('Группа операции')}">${options}</select>${icon('chevD')}</span>
     ${button('up', 'chevU', T('Выше'), i === 0)}${button('down', 'chevD', T('Ниже'), i === group.items.length - 1)}</div>`;
@@ -29,13 +31,13 @@ function section(group: ShortcutGroup, i: number, groups: readonly ShortcutGroup
 const ACTS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
   'group-up': ({ id }) => operationActions.moveGroup(id, -1),
   'group-down': ({ id }) => operationActions.moveGroup(id, 1),
-  'remove': ({ id }) => operationActions.remove(id),
-  'rename': async ({ id, name }) => {
+  remove: ({ id }) => operationActions.remove(id),
+  rename: async ({ id, name }) => {
     const given = await ui.prompt(T('Название группы'), T('Название'), name);
     if (given !== null) operationActions.rename(id, given);
   },
-  'up': ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) - 1),
-  'down': ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) + 1),
+  up: ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) - 1),
+  down: ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) + 1),
 };
 
 async function addGroup(): Promise<void> {

@@ -28,7 +28,21 @@ test.each([
 ])('of the type "%s", «%s» finds %s', (type, query, found) => {
   const doc = diary({ ops: [...OPS] });
   Object.assign(doc.assets.find(({ id }) => id === 'ETH') ?? {}, { name: 'Эфириум' });
-  if (type === 'stake') doc.stakes.push({ id: 's', asset: 'ETH', qty: 1, apr: 5, term: 30, start: '2025-01-01', payout: 'M', ended: '2025-01-20' });
+  if (type === 'stake')
+    doc.stakes.push({
+      id: 's',
+      asset: 'ETH',
+      qty: 1,
+      apr: 5,
+      term: 30,
+      start: '2025-01-01',
+      payout: 'M',
+      ended: '2025-01-20',
+    });
   engine.set(doc);
-  expect(filtered(wholeJournal(), { type, query }).map((record) => record.type).join(' ')).toBe(found);
+  expect(
+    filtered(wholeJournal(), { type, query })
+      .map((record) => record.type)
+      .join(' '),
+  ).toBe(found);
 });

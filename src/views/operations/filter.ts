@@ -24,12 +24,16 @@ function wordsFor(record: JournalRecord): string {
   const known = words.get(record);
   if (known !== undefined) return known;
   const note = 'note' in record ? record.note : '';
-  const made = [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' ').toLowerCase();
+  const made = [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)]
+    .join(' ')
+    .toLowerCase();
   words.set(record, made);
   return made;
 }
 
 export function filtered(records: readonly JournalRecord[], { type, query }: Filter): JournalRecord[] {
   const wanted = query.toLowerCase();
-  return records.filter((record) => (type === 'all' || vc.typeMatch(record, type)) && (!wanted || wordsFor(record).includes(wanted)));
+  return records.filter(
+    (record) => (type === 'all' || vc.typeMatch(record, type)) && (!wanted || wordsFor(record).includes(wanted)),
+  );
 }

@@ -5,9 +5,19 @@ export type Grouping = 'day' | 'type' | 'asset';
 
 /** In the order of their groups. */
 export const TYPES = [
-  ['buy', 'Покупки'], ['sell', 'Продажи'], ['deposit', 'Пополнения'], ['withdraw', 'Выводы'], ['transfer', 'Конвертации'],
-  ['income', 'Доходы'], ['loss', 'Убытки'], ['stake-end', 'Завершённый стейкинг'], ['stake-change', 'Изменения стейкинга'],
-  ['realloc', 'Перераспределения'], ['valuation', 'Оценки'], ['compose', 'Состав категорий'], ['adjust', 'Корректировки'],
+  ['buy', 'Покупки'],
+  ['sell', 'Продажи'],
+  ['deposit', 'Пополнения'],
+  ['withdraw', 'Выводы'],
+  ['transfer', 'Конвертации'],
+  ['income', 'Доходы'],
+  ['loss', 'Убытки'],
+  ['stake-end', 'Завершённый стейкинг'],
+  ['stake-change', 'Изменения стейкинга'],
+  ['realloc', 'Перераспределения'],
+  ['valuation', 'Оценки'],
+  ['compose', 'Состав категорий'],
+  ['adjust', 'Корректировки'],
   ['note', 'Заметки'],
 ] as const;
 
@@ -47,7 +57,12 @@ export function arrange(records: readonly JournalRecord[], by: Grouping): Journa
 }
 
 const SIGNS: ReadonlyMap<string, 1 | -1> = new Map([
-  ['buy', 1], ['deposit', 1], ['income', 1], ['sell', -1], ['withdraw', -1], ['loss', -1],
+  ['buy', 1],
+  ['deposit', 1],
+  ['income', 1],
+  ['sell', -1],
+  ['withdraw', -1],
+  ['loss', -1],
 ]);
 
 function units(value: unknown): number {

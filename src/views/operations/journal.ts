@@ -29,10 +29,15 @@ interface Head {
 function dayHead(day: string, members: readonly JournalRecord[]): Head {
   const today = util.today();
   const label = day === today ? T('Сегодня') : day === util.addDays(today, -1) ? T('Вчера') : util.fmtDate(day);
-  const outside = sumOf(members.filter(({ type }) => type === 'deposit' || type === 'withdraw'), (dollars) => dollars);
+  const outside = sumOf(
+    members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
+    (dollars) => dollars,
+  );
   return {
     label,
-    figure: Math.abs(outside) > NO_MONEY && html`<b class="num ${util.signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
+    figure:
+      Math.abs(outside) > NO_MONEY &&
+      html`<b class="num ${util.signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
   };
 }
 
@@ -54,8 +59,11 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
   const units = unitFlow(members, id);
   return {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
-    figure: Math.abs(units) > NO_UNITS && html`<b class="num ${util.signClass(units)}">${units > 0 ? '+' : util.MINUS}${
-      util.fmtQty(Math.abs(units))} ${ticker}</b>`,
+    figure:
+      Math.abs(units) > NO_UNITS &&
+      html`<b class="num ${util.signClass(units)}">${units > 0 ? '+' : util.MINUS}${util.fmtQty(
+        Math.abs(units),
+      )} ${ticker}</b>`,
   };
 }
 
@@ -70,11 +78,16 @@ function head(key: string, by: Grouping, members: readonly JournalRecord[]): Mar
 export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: Grouping): Markup {
   const groups = grouped(all, by);
   const pages = grouped(shown === all ? arrange(all, by) : shown, by);
-  return html`${[...pages].map(([key, records]) => html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${
-    records.map((record) => vc.opRow(record, by !== 'day'))}</div>`)}`;
+  return html`${[...pages].map(
+    ([key, records]) =>
+      html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${records.map((record) =>
+        vc.opRow(record, by !== 'day'),
+      )}</div>`,
+  )}`;
 }
 
 export function emptyJournal(): Markup {
-  return html`<div class="empty">${icon('operations')}<h3>${T('Операций нет')}</h3><p>${
-    T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.')}</p></div>`;
+  return html`<div class="empty">${icon('operations')}<h3>${T('Операций нет')}</h3><p>${T(
+    'Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.',
+  )}</p></div>`;
 }

@@ -31,7 +31,7 @@ function chosenCount(): (typeof COUNTS)[number] {
 /** In place of the tiles where nobody writes by hand. */
 function connection(): Markup | undefined {
   if (QZ.sumpf?.isSum()) return QZ.sumpf.cardHtml();
-  return QZ.api?.locked?.() ? QZ.apiui?.cardHtml?.() ?? html`` : undefined;
+  return QZ.api?.locked?.() ? (QZ.apiui?.cardHtml?.() ?? html``) : undefined;
 }
 
 function newEntry(): Markup {
@@ -49,8 +49,9 @@ function choices(): Markup {
 
 function layout(): Markup {
   return html`<div class="ops"><div class="win">${connection() ?? newEntry()}</div><div class="win"><section class="card" id="ops-recent">
-    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T('Все')}<span class="badge num" id="ops-total"></span>${
-      icon('chevR')}</button></div>
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T('Все')}<span class="badge num" id="ops-total"></span>${icon(
+      'chevR',
+    )}</button></div>
     <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
 }
@@ -89,7 +90,9 @@ function arrange(): Sheet {
 
 function press({ target }: Event): void {
   if (!(target instanceof Element)) return;
-  const pressed = target.closest<HTMLElement>('[data-help], [data-oparrange], [data-all], [data-count], [data-group], [data-action], .row');
+  const pressed = target.closest<HTMLElement>(
+    '[data-help], [data-oparrange], [data-all], [data-count], [data-group], [data-action], .row',
+  );
   if (!pressed) return;
   const { help, oparrange, all, count, group, action } = pressed.dataset;
   if (help !== undefined) helpWithOperations();

@@ -110,7 +110,10 @@ function carry(carried: Drag, pointer: Point): void {
   const grid = ui.$('.op-actions', section);
   if (!grid || (tile.parentElement === grid && isInside(pointer, tile.getBoundingClientRect()))) return;
   const others = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
-  const place = placeFor(pointer, others.map((other) => other.getBoundingClientRect()));
+  const place = placeFor(
+    pointer,
+    others.map((other) => other.getBoundingClientRect()),
+  );
   const beside = place && others[place.tile];
   if (!beside) grid.append(tile);
   else if (place.after) beside.after(tile);
@@ -144,7 +147,18 @@ function press(area: HTMLElement, target: EventTarget | null, { x, y }: Point, m
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-action]') : null;
   const grid = tile?.closest<HTMLElement>('.op-actions');
   if (drag || !tile || !grid) return;
-  drag = { area, tile, grid, x0: x, y0: y, mouse, timer: setTimeout(pickUp, HOLD_MS), on: false, moved: false, ghost: null };
+  drag = {
+    area,
+    tile,
+    grid,
+    x0: x,
+    y0: y,
+    mouse,
+    timer: setTimeout(pickUp, HOLD_MS),
+    on: false,
+    moved: false,
+    ghost: null,
+  };
 }
 
 function finger({ touches }: TouchEvent): Point | null {
@@ -165,12 +179,16 @@ function watchWindow(): void {
     if (drag?.mouse) release(event);
   });
   addEventListener('blur', cancelDrag);
-  addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || !drag) return;
-    event.preventDefault();
-    event.stopPropagation();
-    cancelDrag();
-  }, true);
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || !drag) return;
+      event.preventDefault();
+      event.stopPropagation();
+      cancelDrag();
+    },
+    true,
+  );
 }
 
 /** Lets the tiles of an area be carried. */
@@ -180,14 +198,22 @@ export function dragTiles(area: HTMLElement, told: DragAnswers): void {
   area.addEventListener('mousedown', (event) => {
     if (event.button === 0) press(area, event.target, { x: event.clientX, y: event.clientY }, true);
   });
-  area.addEventListener('touchstart', (event) => {
-    const point = finger(event);
-    if (point) press(area, event.target, point, false);
-  }, { passive: true });
-  area.addEventListener('touchmove', (event) => {
-    const point = finger(event);
-    if (point && drag && !drag.mouse) move(event, point);
-  }, { passive: false });
+  area.addEventListener(
+    'touchstart',
+    (event) => {
+      const point = finger(event);
+      if (point) press(area, event.target, point, false);
+    },
+    { passive: true },
+  );
+  area.addEventListener(
+    'touchmove',
+    (event) => {
+      const point = finger(event);
+      if (point && drag && !drag.mouse) move(event, point);
+    },
+    { passive: false },
+  );
   area.addEventListener('touchend', release);
   area.addEventListener('touchcancel', cancelDrag);
   area.addEventListener('contextmenu', (event) => {

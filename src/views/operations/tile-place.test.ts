@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import { placeFor } from './tile-place';
 
 /** Two rows of two: 0 1 over 2 3, each 100 px wide and 80 px high. */
-const TILES = [[0, 0], [100, 0], [0, 80], [100, 80]].map(([left = 0, top = 0]) => ({ left, top, width: 100, height: 80 }));
+const TILES = [
+  [0, 0],
+  [100, 0],
+  [0, 80],
+  [100, 80],
+].map(([left = 0, top = 0]) => ({ left, top, width: 100, height: 80 }));
 
 const CASES: [where: string, x: number, y: number, expected: [tile: number, after: boolean]][] = [
   ['left of a tile’s middle', 120, 30, [1, false]],

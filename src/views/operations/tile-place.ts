@@ -18,7 +18,9 @@ export function isInside({ x, y }: Point, { left, top, width, height }: Box): bo
 
 /** Beside which of the other tiles it goes, and on which side; null in an empty grid. */
 export function placeFor(pointer: Point, others: readonly Box[]): { tile: number; after: boolean } | null {
-  const away = others.map(({ left, top, width, height }) => Math.hypot(left + width / 2 - pointer.x, top + height / 2 - pointer.y));
+  const away = others.map(({ left, top, width, height }) =>
+    Math.hypot(left + width / 2 - pointer.x, top + height / 2 - pointer.y),
+  );
   const tile = away.indexOf(Math.min(...away));
   const box = others[tile];
   if (!box) return null;

@@ -8,11 +8,15 @@ let kept: { key: string; records: readonly JournalRecord[] } | null = null;
 /** Everything that happened, newest first. Put in order once for every change of the diary, and for a day on which a stake may end. */
 export function wholeJournal(): readonly JournalRecord[] {
   const key = `${engine.rev()} ${util.today()}`;
-  if (kept?.key !== key) kept = { key, records: sorted([...engine.get()?.ops ?? [], ...engine.stakeJournal()]) };
+  if (kept?.key !== key) kept = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
   return kept.records;
 }
 
-export const GROUPINGS = [['day', 'По дням'], ['type', 'По типу'], ['asset', 'По активу']] as const;
+export const GROUPINGS = [
+  ['day', 'По дням'],
+  ['type', 'По типу'],
+  ['asset', 'По активу'],
+] as const;
 
 export function chosenGrouping(): Grouping {
   const chosen = engine.get()?.settings['opsGroup'];

@@ -7,7 +7,15 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { categoryMix, categoryWorth, isFund, type MixPart, shownCategory, type WorthDay, worthByDay } from './category-worth';
+import {
+  categoryMix,
+  categoryWorth,
+  isFund,
+  type MixPart,
+  shownCategory,
+  type WorthDay,
+  worthByDay,
+} from './category-worth';
 import { lineOnce } from './line-once';
 
 const IN_BAR = 6;
@@ -18,12 +26,19 @@ function shareText(share: number): string {
 }
 
 function mix(parts: readonly MixPart[]): Markup {
-  const bar = parts.slice(0, IN_BAR).map(({ share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
-  const legend = parts.slice(0, IN_LEGEND).map(({ ticker, share, color }) =>
-    html`<span><i style="background:${color}"></i>${ticker} <b class="num">${shareText(share)}</b></span>`);
+  const bar = parts
+    .slice(0, IN_BAR)
+    .map(({ share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
+  const legend = parts
+    .slice(0, IN_LEGEND)
+    .map(
+      ({ ticker, share, color }) =>
+        html`<span><i style="background:${color}"></i>${ticker} <b class="num">${shareText(share)}</b></span>`,
+    );
   const more = parts.length - IN_LEGEND;
   return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${
-    parts.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`}${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
+    parts.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`
+  }${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
 }
 
 function change(days: readonly WorthDay[], live: LiveView, dec: number): Markup | false {
@@ -31,13 +46,18 @@ function change(days: readonly WorthDay[], live: LiveView, dec: number): Markup 
   if (!first || !last || days.length < 2) return false;
   const dollars = last.worth - first.worth;
   const sign = Math.abs(dollars) < 0.005 ? 0 : Math.sign(dollars);
-  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${util.signClass(sign)}">${
-    vc.money(dollars, live, undefined, { dec, sign: sign > 0 })}</b></p>`;
+  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${util.signClass(sign)}">${vc.money(
+    dollars,
+    live,
+    undefined,
+    { dec, sign: sign > 0 },
+  )}</b></p>`;
 }
 
 function card(category: Category, days: readonly WorthDay[], live: LiveView, dec: number): Markup {
-  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${
-    T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
+  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T(
+    'Выбрать категорию',
+  )}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${vc.money(categoryWorth(category, live), live, undefined, { dec })}</span></p>
     ${mix(categoryMix(category, live))}${change(days, live, dec)}`;
 }
@@ -59,6 +79,8 @@ export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string)
   ui.sparkTip(canvas, (i) => {
     const day = days[i];
     const dec = decimalsOf(cur);
-    return day ? { t: day.d ? util.fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) } : null;
+    return day
+      ? { t: day.d ? util.fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) }
+      : null;
   });
 }

@@ -34,6 +34,13 @@ test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
   const live = engine.liveView({ BTC: { p: 600 }, ETH: { p: 110 } });
   const category = shownCategory();
   expect([category.name, categoryWorth(category, live)]).toEqual([name, now]);
-  expect(worthByDay(category, live).map(({ d, worth }) => [d, worth])).toEqual([[yesterday, before], [null, now]]);
-  expect(categoryMix(category, live).map(({ ticker, share }) => `${ticker} ${share}`).join()).toBe(mix);
+  expect(worthByDay(category, live).map(({ d, worth }) => [d, worth])).toEqual([
+    [yesterday, before],
+    [null, now],
+  ]);
+  expect(
+    categoryMix(category, live)
+      .map(({ ticker, share }) => `${ticker} ${share}`)
+      .join(),
+  ).toBe(mix);
 });

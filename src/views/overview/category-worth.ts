@@ -51,7 +51,10 @@ let closed: { key: string; days: WorthDay[] } | null = null;
 export function worthByDay(category: Category, live: LiveView): WorthDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
   if (closed?.key !== key) {
-    const past = engine.allViews(live).slice(-DAYS).filter((view) => !view.live);
+    const past = engine
+      .allViews(live)
+      .slice(-DAYS)
+      .filter((view) => !view.live);
     closed = { key, days: past.map((view) => ({ d: view.d, view, worth: categoryWorth(category, view) })) };
   }
   const last = closed.days.at(-1)?.d ?? '';
@@ -72,9 +75,11 @@ export function categoryMix(category: Category, live: LiveView): MixPart[] {
     return worth > LEAST ? [{ id, asset, worth }] : [];
   });
   const total = util.sum(held, ({ worth }) => worth);
-  return held.toSorted((a, b) => b.worth - a.worth).map(({ id, asset, worth }, i) => ({
-    ticker: asset?.ticker || id,
-    color: realColor(asset?.color, COLORS[i % COLORS.length] ?? COLORS[0]),
-    share: worth / total,
-  }));
+  return held
+    .toSorted((a, b) => b.worth - a.worth)
+    .map(({ id, asset, worth }, i) => ({
+      ticker: asset?.ticker || id,
+      color: realColor(asset?.color, COLORS[i % COLORS.length] ?? COLORS[0]),
+      share: worth / total,
+    }));
 }

@@ -42,12 +42,16 @@ const ROOM = { under: 150, beside: 190 };
 
 /** Shows it until the answered function is called. */
 export function showFirstStep(host: HTMLElement): () => void {
-  ui.html(host, html`<div id="ov-banner"></div><div class="win onb"><section class="card">
+  ui.html(
+    host,
+    html`<div id="ov-banner"></div><div class="win onb"><section class="card">
     <div class="onb-t">${app.logo()}<h2 class="title">Jovimar</h2></div>
     <p>${T('Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.')}</p>
-    <div class="onb-b">${buttons()}</div></section></div>`);
+    <div class="onb-b">${buttons()}</div></section></div>`,
+  );
   host.addEventListener('click', ({ target }) => {
-    const action = target instanceof Element ? target.closest<HTMLElement>('[data-first]')?.dataset['first'] : undefined;
+    const action =
+      target instanceof Element ? target.closest<HTMLElement>('[data-first]')?.dataset['first'] : undefined;
     if (!action || !(action in ACTIONS)) return;
     ui.haptic();
     ACTIONS[action as Action]();

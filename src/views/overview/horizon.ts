@@ -18,7 +18,11 @@ interface Room {
 }
 
 /** Follows the card until the answered function is called. */
-export function followHorizon(host: HTMLElement, card: Element | null, { under, beside }: Room = { under: 0, beside: 0 }): () => void {
+export function followHorizon(
+  host: HTMLElement,
+  card: Element | null,
+  { under, beside }: Room = { under: 0, beside: 0 },
+): () => void {
   if (!card) return () => {};
   const place = (): void => {
     const { bottom, right, width } = card.getBoundingClientRect();

@@ -16,7 +16,14 @@ afterEach(() => {
 
 /** Ten bitcoins bought for 1000 dollars; a dollar cost 80 rubles until yesterday and costs 100 now. */
 function tenCoins(): LiveView {
-  const closes = { '2025-12-30': 100, '2025-12-31': 110, '2026-02-28': 120, '2026-03-01': 130, '2026-03-08': 150, '2026-03-09': 160 };
+  const closes = {
+    '2025-12-30': 100,
+    '2025-12-31': 110,
+    '2026-02-28': 120,
+    '2026-03-01': 130,
+    '2026-03-08': 150,
+    '2026-03-09': 160,
+  };
   const doc = diary({
     ops: [op('2025-12-30', 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' })],
     days: Object.entries(closes).map(([day, price]) => closed(day, { BTC: price }, { fx: 80 })),
@@ -51,7 +58,11 @@ describe('a period', () => {
     ['a quarter up all the time', 50, null],
   ])('tells the assets’ own return only where it says something else: %s', (_, first, own) => {
     const small = op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
-    const days = [closed('2026-03-01', { BTC: first }), closed('2026-03-04', { BTC: 50 }), closed('2026-03-05', { BTC: 50 })];
+    const days = [
+      closed('2026-03-01', { BTC: first }),
+      closed('2026-03-04', { BTC: 50 }),
+      closed('2026-03-05', { BTC: 50 }),
+    ];
     engine.set(diary({ ops: [small, op('2026-03-05', 'deposit', { asset: 'BTC', qty: 99, price: 50 })], days }));
     const figures = periodFigures('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
     expect(figures?.own).toBe(own);
@@ -72,5 +83,11 @@ test('a long line keeps its ends and 120 points', () => {
 });
 
 test('an amount too small to be shown is neither a gain nor a loss', () => {
-  expect([signOf(0.004, 'USD'), signOf(-0.005, 'USD'), signOf(-0.006, 'USD'), signOf(0.0000001, 'BTC'), signOf(null, 'USD')]).toEqual([0, 0, -1, 1, 0]);
+  expect([
+    signOf(0.004, 'USD'),
+    signOf(-0.005, 'USD'),
+    signOf(-0.006, 'USD'),
+    signOf(0.0000001, 'BTC'),
+    signOf(null, 'USD'),
+  ]).toEqual([0, 0, -1, 1, 0]);
 });

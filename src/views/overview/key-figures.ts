@@ -22,11 +22,16 @@ export function periodOf(code: unknown): (typeof PERIODS)[number] {
 
 function firstDay(code: PeriodCode, today: Day): Day | null {
   switch (code) {
-    case '1D': return today;
-    case '1W': return util.addDays(today, -6);
-    case 'MTD': return util.firstOfMonth(today);
-    case 'YTD': return `${today.slice(0, 4)}-01-01`;
-    case 'ALL': return null;
+    case '1D':
+      return today;
+    case '1W':
+      return util.addDays(today, -6);
+    case 'MTD':
+      return util.firstOfMonth(today);
+    case 'YTD':
+      return `${today.slice(0, 4)}-01-01`;
+    case 'ALL':
+      return null;
   }
 }
 
@@ -70,7 +75,7 @@ export function thinned(points: readonly number[], most = MOST_POINTS): number[]
 export function incomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
   const from = code === '1D' ? util.addDays(live.d, -29) : firstDay(code, live.d);
   let sum = 0;
-  const days = engine.rangeViews(from, null, live).map((view) => sum += engine.pnlIn(view, cur) ?? 0);
+  const days = engine.rangeViews(from, null, live).map((view) => (sum += engine.pnlIn(view, cur) ?? 0));
   return thinned([0, ...days]);
 }
 

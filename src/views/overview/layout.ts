@@ -26,7 +26,8 @@ const CATEGORY = html`<section class="card kpi" id="kpi-fund"><div id="kpi-fund-
 const TOTAL_WITH_RETURN = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>
   <div id="kpi-ret"><div id="kpi-ret-in"></div>${openLine('kpi-ret-spark')}</div></section>`;
 
-const tile = (id: string, page: string): Markup => html`<button type="button" class="card kpi tile" id="${id}" data-market="${page}"></button>`;
+const tile = (id: string, page: string): Markup =>
+  html`<button type="button" class="card kpi tile" id="${id}" data-market="${page}"></button>`;
 
 function figures(market: boolean): Markup {
   const row = html`<div class="kpis" id="ov-kpis">${market ? TOTAL_WITH_RETURN : TOTAL}
@@ -38,20 +39,37 @@ function figures(market: boolean): Markup {
 
 function structure(): Markup {
   const details = app.tabs().some(([id]) => id === 'portfolio') ? 'portfolio' : 'assets';
-  return card('Структура портфеля', headLink('Детализация', details), html`<div id="ov-struct"></div>`, 'ov-struct-card');
+  return card(
+    'Структура портфеля',
+    headLink('Детализация', details),
+    html`<div id="ov-struct"></div>`,
+    'ov-struct-card',
+  );
 }
 
 function assets(): Markup {
-  return card('Активы', headLink('Все активы', 'assets'), html`<div id="ov-sort"></div><div id="ov-assets"></div>`, 'ov-assets-card');
+  return card(
+    'Активы',
+    headLink('Все активы', 'assets'),
+    html`<div id="ov-sort"></div><div id="ov-assets"></div>`,
+    'ov-assets-card',
+  );
 }
 
 function quotes(): Markup {
-  const edit = QZ.forms?.quotesEditor !== undefined && html`<button type="button" class="link" data-quotes>${T('Изменить')}${icon('edit')}</button>`;
+  const edit =
+    QZ.forms?.quotesEditor !== undefined &&
+    html`<button type="button" class="link" data-quotes>${T('Изменить')}${icon('edit')}</button>`;
   return card('Котировки', edit, html`<div class="rows" id="ov-quotes"></div>`);
 }
 
 function operations(): Markup {
-  return card('Последние операции', headLink('Все операции', 'operations'), html`<div class="rows" id="ov-ops"></div>`, 'ov-ops-card');
+  return card(
+    'Последние операции',
+    headLink('Все операции', 'operations'),
+    html`<div class="rows" id="ov-ops"></div>`,
+    'ov-ops-card',
+  );
 }
 
 /** `market`: tiles of the market stand beside the portfolio. `chart`: there is one of the portfolio; without it the structure takes its place. */

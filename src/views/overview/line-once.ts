@@ -15,7 +15,11 @@ export interface LineLook {
 }
 
 /** Draws a line beside a figure, unless it would look as it does already. */
-export function lineOnce(canvas: HTMLCanvasElement | null, values: readonly number[], { color, decimals = 2, area = true }: LineLook): void {
+export function lineOnce(
+  canvas: HTMLCanvasElement | null,
+  values: readonly number[],
+  { color, decimals = 2, area = true }: LineLook,
+): void {
   if (!canvas) return;
   const seen = values.map((value) => Math.round(value * 10 ** decimals));
   const key = [seen.length, ...seen, color, canvas.clientWidth, canvas.clientHeight].join();

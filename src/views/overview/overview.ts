@@ -98,17 +98,23 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
   ['[data-retpick]', (button) => offerPeriods(button, redrawCards)],
   ['[data-market]', ({ dataset }) => openPage(dataset['market'] ?? '', { dir: 1 })],
   ['[data-quotes]', () => QZ.forms?.quotesEditor?.()],
-  ['[data-quote]', ({ dataset }) => {
-    const item = app.quoteList()[Number(dataset['quote'])];
-    if (item) vc.quoteSheet(item);
-  }],
+  [
+    '[data-quote]',
+    ({ dataset }) => {
+      const item = app.quoteList()[Number(dataset['quote'])];
+      if (item) vc.quoteSheet(item);
+    },
+  ],
   ['[data-asset]', ({ dataset }) => openAsset(dataset['asset'] ?? '')],
   ['[data-stakeend]', ({ dataset }) => QZ.staking?.detail?.(dataset['stakeend'] ?? '')],
   ['[data-op]', ({ dataset }) => QZ.forms?.opForm?.(null, dataset['op'])],
-  ['[data-kpipick]', () => {
-    ui.haptic();
-    pickCategory(redrawCards);
-  }],
+  [
+    '[data-kpipick]',
+    () => {
+      ui.haptic();
+      pickCategory(redrawCards);
+    },
+  ],
   ['#kpi-ret-spark', () => openPage('analytics')],
   ['[data-category], #kpi-fund-spark', openCategory],
 ];
@@ -140,7 +146,9 @@ function render(host: HTMLElement): void {
   const chart = QZ.vc?.PortfolioChart !== undefined;
   ui.html(host, layout({ market: market !== undefined, chart }));
   const structure = ui.$('#ov-struct', host);
-  const ring = structure && vc.StructDonut(structure, chart || !vc.wide() ? { size: 150, thick: 20 } : { size: 176, thick: 23, money: true });
+  const ring =
+    structure &&
+    vc.StructDonut(structure, chart || !vc.wide() ? { size: 150, thick: 20 } : { size: 176, thick: 23, money: true });
   shown = { host, ring, chart: makeChart(host), leave: [followHorizon(host, ui.$('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(market.start(host));

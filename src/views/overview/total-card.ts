@@ -31,7 +31,9 @@ export function trend(sign: number): Markup {
 function bigFigure(amount: number | null, cur: string): Markup {
   const text = util.money(amount, cur, { dec: decimalsOf(cur) });
   const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(util.latin() ? '.' : ',');
-  return at < 0 ? html`<span class="num">${text}</span>` : html`<span class="num">${text.slice(0, at)}<small>${text.slice(at)}</small></span>`;
+  return at < 0
+    ? html`<span class="num">${text}</span>`
+    : html`<span class="num">${text.slice(0, at)}<small>${text.slice(at)}</small></span>`;
 }
 
 function total(live: LiveView, cur: string): Markup {
@@ -42,8 +44,10 @@ function total(live: LiveView, cur: string): Markup {
 function day(live: LiveView, cur: string): Markup {
   const income = engine.pnlIn(live, cur);
   const sign = signOf(income, cur);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${
-    signedMoney(income, cur)} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${signedMoney(
+    income,
+    cur,
+  )} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
 }
 
 /** The word that the living theme has for the market's mood; the style sheet writes it into the place. */
@@ -72,7 +76,10 @@ export function writeTotal(host: HTMLElement, live: LiveView, cur: string, perio
   const card = ui.$('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
-  ui.renew(ui.$('#kpi-total-in', host), html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}</span>${period && trend(period.sign)}</p>
-    ${total(live, cur)}${!period && day(live, cur)}${score}`);
+  ui.renew(
+    ui.$('#kpi-total-in', host),
+    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}</span>${period && trend(period.sign)}</p>
+    ${total(live, cur)}${!period && day(live, cur)}${score}`,
+  );
   markMood(card);
 }

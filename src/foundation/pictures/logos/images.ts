@@ -23,7 +23,11 @@ const OKX = 'https://static.okx.com/cdn/oksupport/asset/currency/icon/';
 const COINCAP = 'https://assets.coincap.io/assets/icons/';
 
 const FLAGS = new Map([
-  ['USD', 'country/US'], ['RUB', 'country/RU'], ['EUR', 'country/EU'], ['CNY', 'country/CN'], ['JPY', 'country/JP'],
+  ['USD', 'country/US'],
+  ['RUB', 'country/RU'],
+  ['EUR', 'country/EU'],
+  ['CNY', 'country/CN'],
+  ['JPY', 'country/JP'],
 ]);
 
 /** Nothing but such an id is ever put into an image address. */
@@ -41,7 +45,7 @@ export function coinAlias(base: string): string {
 }
 
 export function coinBase({ ticker, id, sym, source }: LogoAsset): string {
-  const ofPair = sym ? QZ.ex?.baseOf(source ?? 'mexc', sym) ?? sym.replace(/USDT$/, '') : '';
+  const ofPair = sym ? (QZ.ex?.baseOf(source ?? 'mexc', sym) ?? sym.replace(/USDT$/, '')) : '';
   return coinAlias((ofPair || ticker || id || '').toUpperCase());
 }
 
@@ -78,13 +82,19 @@ export function urls(asset: LogoAsset | null | undefined): string[] {
 
 /** A coin without a picture is worth a search. */
 export function isCoin(asset: LogoAsset): boolean {
-  return asset.kind !== 'manual' && !asset.logo && !isTvPriced(asset)
-    && companyOf(asset.ticker) === null && !FLAGS.has(nameOf(asset));
+  return (
+    asset.kind !== 'manual' &&
+    !asset.logo &&
+    !isTvPriced(asset) &&
+    companyOf(asset.ticker) === null &&
+    !FLAGS.has(nameOf(asset))
+  );
 }
 
 /** A picture that tries its addresses in turn; the page's handler of failed pictures calls `logos.err`. */
 export function picture([first, ...others]: readonly string[], base?: string): Markup {
   if (!first) return html``;
-  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${
-    others.join('|')}" ${base && html`data-lgbase="${base}"`} data-err="logo">`;
+  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join(
+    '|',
+  )}" ${base && html`data-lgbase="${base}"`} data-err="logo">`;
 }

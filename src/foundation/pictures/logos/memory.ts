@@ -15,7 +15,7 @@ function fresh<Entry>(record: Record<string, Entry> | null, keep: (entry: Entry)
 }
 
 function failed(): Failures {
-  return failures ??= fresh(store.loadAux<Failures>('qz-logo-bad'), (at) => Date.now() - at < WEEK);
+  return (failures ??= fresh(store.loadAux<Failures>('qz-logo-bad'), (at) => Date.now() - at < WEEK));
 }
 
 /** An image that failed isn't asked for again for a week. Offline, every image fails: that says nothing. */
@@ -31,7 +31,7 @@ export function isBad(address: string): boolean {
 }
 
 function found(): Searches {
-  return searches ??= fresh(store.loadAux<Searches>('qz-tv-logos'), (entry) => typeof entry?.t === 'number');
+  return (searches ??= fresh(store.loadAux<Searches>('qz-tv-logos'), (entry) => typeof entry?.t === 'number'));
 }
 
 /** A found id holds for 30 days, "none" for 7; undefined: search. */

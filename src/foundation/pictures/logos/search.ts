@@ -29,7 +29,7 @@ function pump(): void {
 
 async function search(key: string, text: string, matches: (found: FoundSymbol) => boolean): Promise<void> {
   try {
-    const list = await QZ.tv?.search(text) ?? [];
+    const list = (await QZ.tv?.search(text)) ?? [];
     const logo = list.find((found) => found.logo && matches(found))?.logo ?? '';
     keepSearch(key, logo);
     if (!logo) return;
@@ -62,6 +62,12 @@ export function isBase(base: string): boolean {
 export function cryptoResolve(base: string): string {
   if (!isBase(base)) return '';
   const pair = `${base}USDT`;
-  return tvLogo(`c:${base}`, pair, (found) =>
-    found.symbol.toUpperCase() === pair && (found.logo ?? '').startsWith('crypto/') && QZ.tv?.isCrypto(found) === true);
+  return tvLogo(
+    `c:${base}`,
+    pair,
+    (found) =>
+      found.symbol.toUpperCase() === pair &&
+      (found.logo ?? '').startsWith('crypto/') &&
+      QZ.tv?.isCrypto(found) === true,
+  );
 }

@@ -30,7 +30,8 @@ export function langNames(): LanguageName[] {
     const other = nameIn(locale, code);
     const here = other.charAt(0).toUpperCase() + other.slice(1);
     return {
-      code, name,
+      code,
+      name,
       here: here && here.toLowerCase() !== name.toLowerCase() ? here : null,
       key: [code, name, other, nameIn('en', code)].join(' ').toLowerCase(),
     };
@@ -64,7 +65,7 @@ export function langMenu(anchor: HTMLElement, active: string, onPick: (code: str
     const searching = event.target === search;
     if (event.key === 'Enter' && searching) choose(shown()[0]);
     else if (event.key === 'ArrowDown') neighbour(shown(), 1)?.focus();
-    else if (event.key === 'ArrowUp') (searching ? search : neighbour(shown(), -1) ?? search).focus();
+    else if (event.key === 'ArrowUp') (searching ? search : (neighbour(shown(), -1) ?? search)).focus();
     else return;
     event.preventDefault();
     event.stopPropagation();

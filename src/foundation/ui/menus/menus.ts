@@ -45,7 +45,9 @@ function nameOf(anchor: HTMLElement): string {
 /** Null when the press only closed the list that was open on this anchor. */
 export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null {
   if (!popGate(anchor)) return null;
-  const element = el(html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox" aria-label="${nameOf(anchor)}">${shape.content}</div>`);
+  const element = el(
+    html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox" aria-label="${nameOf(anchor)}">${shape.content}</div>`,
+  );
   element.style.minWidth = `${(shape.box ?? anchor).offsetWidth}px`;
 
   const close = (): void => {
@@ -92,10 +94,16 @@ export function neighbour(items: readonly HTMLElement[], step: number): HTMLElem
 }
 
 function walk(event: KeyboardEvent, items: HTMLElement[]): void {
-  const to = event.key === 'ArrowDown' ? neighbour(items, 1)
-    : event.key === 'ArrowUp' ? neighbour(items, -1)
-      : event.key === 'Home' ? items[0]
-        : event.key === 'End' ? items.at(-1) : undefined;
+  const to =
+    event.key === 'ArrowDown'
+      ? neighbour(items, 1)
+      : event.key === 'ArrowUp'
+        ? neighbour(items, -1)
+        : event.key === 'Home'
+          ? items[0]
+          : event.key === 'End'
+            ? items.at(-1)
+            : undefined;
   if (to === undefined) return;
   event.preventDefault();
   event.stopPropagation();
@@ -139,14 +147,23 @@ export function itemMenu(anchor: HTMLElement, given: ItemMenu): HTMLElement | nu
     leaveTo(anchor, menu.element, menu.close);
     given.onPick(chosen.dataset['v'] ?? '');
   });
-  if (!given.keepFocus) (list().find((item) => item.classList.contains('on')) ?? list()[0])?.focus({ preventScroll: true });
+  if (!given.keepFocus)
+    (list().find((item) => item.classList.contains('on')) ?? list()[0])?.focus({ preventScroll: true });
   return menu.element;
 }
 
 /** A drop-down list under a button. `onPick` runs whether or not the value changed. */
 export function menu(
-  anchor: HTMLElement, items: readonly MenuItem[], value: string | null | undefined,
-  onPick: (value: string) => void, cls = '',
+  anchor: HTMLElement,
+  items: readonly MenuItem[],
+  value: string | null | undefined,
+  onPick: (value: string) => void,
+  cls = '',
 ): HTMLElement | null {
-  return itemMenu(anchor, { items: items.map(([key, label]) => [key, T(label)] as const), value: value ?? '', onPick, cls });
+  return itemMenu(anchor, {
+    items: items.map(([key, label]) => [key, T(label)] as const),
+    value: value ?? '',
+    onPick,
+    cls,
+  });
 }

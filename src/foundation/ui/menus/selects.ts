@@ -17,7 +17,11 @@ function openList(select: HTMLSelectElement): void {
     .filter((option) => !option.disabled && !option.hidden)
     .map((option) => [option.value, option.text] as const);
   const element = itemMenu(select, {
-    items, value: select.value, cls: 'ui-selmenu', box: boxOf(select), keepFocus: true,
+    items,
+    value: select.value,
+    cls: 'ui-selmenu',
+    box: boxOf(select),
+    keepFocus: true,
     onPick: (value) => {
       if (value === select.value) return;
       select.value = value;
@@ -32,12 +36,16 @@ function openList(select: HTMLSelectElement): void {
 
 /** On a computer the system's white list gives way to one in the app's colours; the keys stay the system's. */
 export function watchSelects(): void {
-  document.addEventListener('mousedown', (event) => {
-    const select = event.target instanceof Element ? event.target.closest('select') : null;
-    if (!select || event.button !== 0 || select.multiple || select.disabled) return;
-    if ('native' in select.dataset || !finePointer()) return;
-    event.preventDefault();
-    select.focus();
-    openList(select);
-  }, true);
+  document.addEventListener(
+    'mousedown',
+    (event) => {
+      const select = event.target instanceof Element ? event.target.closest('select') : null;
+      if (!select || event.button !== 0 || select.multiple || select.disabled) return;
+      if ('native' in select.dataset || !finePointer()) return;
+      event.preventDefault();
+      select.focus();
+      openList(select);
+    },
+    true,
+  );
 }

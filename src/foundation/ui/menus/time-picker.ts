@@ -23,8 +23,10 @@ export function closeTimePop(): void {
 
 function column(part: 'h' | 'm', count: number, current: string | undefined): Markup {
   const cells = Array.from({ length: count }, (_, i) => pad(i));
-  return html`<div class="time-col">${cells.map((cell) =>
-    html`<button type="button" tabindex="-1" class="${cell === current && 'on'}" data-${part}="${cell}">${cell}</button>`)}</div>`;
+  return html`<div class="time-col">${cells.map(
+    (cell) =>
+      html`<button type="button" tabindex="-1" class="${cell === current && 'on'}" data-${part}="${cell}">${cell}</button>`,
+  )}</div>`;
 }
 
 function place(element: HTMLElement, box: Element): void {
@@ -63,7 +65,9 @@ export function timePop(field: HTMLInputElement): void {
   if (open?.field === field) return;
   closeTimePop();
   const [hour, minute] = timeOf(field);
-  const element = el(html`<div class="time-pop" aria-hidden="true">${column('h', 24, hour)}${column('m', 60, minute)}</div>`);
+  const element = el(
+    html`<div class="time-pop" aria-hidden="true">${column('h', 24, hour)}${column('m', 60, minute)}</div>`,
+  );
   document.body.append(element);
   place(element, boxOf(field));
   for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
@@ -84,17 +88,25 @@ export function watchTimeFields(): void {
     const field = event.target instanceof Element ? event.target.closest<HTMLInputElement>('input[type="time"]') : null;
     if (field && !field.disabled && !field.readOnly && finePointer()) timePop(field);
   });
-  document.addEventListener('mousedown', (event) => {
-    const target = event.target as Node | null;
-    if (open && !open.element.contains(target) && !open.field.contains(target)) closeTimePop();
-  }, true);
-  document.addEventListener('keydown', (event) => {
-    if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
-    closeTimePop();
-    if (event.key === 'Enter') chosenAt = performance.now();
-    if (event.key === 'Escape') {
-      event.preventDefault();
-      event.stopPropagation();
-    }
-  }, true);
+  document.addEventListener(
+    'mousedown',
+    (event) => {
+      const target = event.target as Node | null;
+      if (open && !open.element.contains(target) && !open.field.contains(target)) closeTimePop();
+    },
+    true,
+  );
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
+      closeTimePop();
+      if (event.key === 'Enter') chosenAt = performance.now();
+      if (event.key === 'Escape') {
+        event.preventDefault();
+        event.stopPropagation();
+      }
+    },
+    true,
+  );
 }

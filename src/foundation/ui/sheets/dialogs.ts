@@ -10,10 +10,12 @@ function telling(text: string, options: SheetOptions): void {
 /** False however the sheet closes but by its confirming button. */
 export function confirm(title: string, text: string, okText = 'OK', danger = false): Promise<boolean> {
   return new Promise((answer) => {
-    const end = (yes: boolean) => (dialog: { close(silent?: boolean): void }): void => {
-      answer(yes);
-      dialog.close();
-    };
+    const end =
+      (yes: boolean) =>
+      (dialog: { close(silent?: boolean): void }): void => {
+        answer(yes);
+        dialog.close();
+      };
     telling(text, {
       title,
       cls: 'confirm-sheet',

@@ -12,9 +12,10 @@ const CONTROL = 'button, a, select, summary';
 /** The one button that Enter presses: never one of several, never a destructive one. */
 export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
   if (sheet.closed || !sheet.foot.isConnected) return null;
-  const buttons = [...sheet.foot.querySelectorAll<HTMLButtonElement>('.btn.primary:not(.danger)')]
-    .filter((button) => !button.disabled && !button.hidden && button.getClientRects().length > 0);
-  return buttons.length === 1 ? buttons[0] ?? null : null;
+  const buttons = [...sheet.foot.querySelectorAll<HTMLButtonElement>('.btn.primary:not(.danger)')].filter(
+    (button) => !button.disabled && !button.hidden && button.getClientRects().length > 0,
+  );
+  return buttons.length === 1 ? (buttons[0] ?? null) : null;
 }
 
 /** Reached with Tab, not clicked: such a control keeps Enter for itself. */
@@ -27,8 +28,15 @@ function showsFocus(control: Element): boolean {
 }
 
 function plainEnter(event: KeyboardEvent): boolean {
-  return !event.repeat && !event.isComposing && event.keyCode !== 229
-    && !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey;
+  return (
+    !event.repeat &&
+    !event.isComposing &&
+    event.keyCode !== 229 &&
+    !event.shiftKey &&
+    !event.ctrlKey &&
+    !event.altKey &&
+    !event.metaKey
+  );
 }
 
 function pressMain(event: KeyboardEvent, sheet: Sheet): void {

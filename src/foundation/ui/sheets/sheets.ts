@@ -108,8 +108,11 @@ function headButton(action: HeadAction): HTMLButtonElement {
 }
 
 function footButton(button: SheetButton): HTMLButtonElement {
-  return el(html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${
-    button.icon ? icon(button.icon) : ''}<span class="ell">${button.text}</span></button>`);
+  return el(
+    html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${
+      button.icon ? icon(button.icon) : ''
+    }<span class="ell">${button.text}</span></button>`,
+  );
 }
 
 /** A second tap on the button that opened a sheet replaces the sheet instead of piling a copy on it. */
@@ -141,8 +144,15 @@ export function sheet(options: SheetOptions): Sheet {
 
   const opener = document.activeElement;
   const handle: Sheet = {
-    el: element, body: bodyElement, foot, closed: false, title, cls, src,
-    live: options.live === true, modeless: options.modeless === true,
+    el: element,
+    body: bodyElement,
+    foot,
+    closed: false,
+    title,
+    cls,
+    src,
+    live: options.live === true,
+    modeless: options.modeless === true,
     close(silent = false) {
       if (handle.closed) return;
       handle.closed = true;
@@ -182,11 +192,13 @@ export function sheet(options: SheetOptions): Sheet {
   document.body.append(veil, element);
   enter(handle);
   if (!handle.modeless) takeFocus(element);
-  requestAnimationFrame(() => requestAnimationFrame(() => {
-    if (handle.closed) return;
-    veil.classList.add('show');
-    element.classList.add('show');
-  }));
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      if (handle.closed) return;
+      veil.classList.add('show');
+      element.classList.add('show');
+    }),
+  );
   if (options.onOpen) setTimeout(() => options.onOpen?.(handle), 30);
   return handle;
 }

@@ -40,10 +40,12 @@ type Query = Readonly<Record<string, string | number>>;
 
 /** The kinds of requests, each with its time limit; prices must not come from a store. */
 export function requests(ask: Ask, host: string) {
-  const get = (timeoutMs: number, options?: { fresh: true }) => (path: string, query: Query = {}) => {
-    const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-    return ask(`https://${host}${path}${pairs.length > 0 ? `?${pairs.join('&')}` : ''}`, timeoutMs, options);
-  };
+  const get =
+    (timeoutMs: number, options?: { fresh: true }) =>
+    (path: string, query: Query = {}) => {
+      const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+      return ask(`https://${host}${path}${pairs.length > 0 ? `?${pairs.join('&')}` : ''}`, timeoutMs, options);
+    };
   const fresh = { fresh: true } as const;
   return { price: get(8000, fresh), ticker: get(10_000, fresh), candles: get(15_000), list: get(20_000, fresh) };
 }

@@ -42,10 +42,20 @@ const CASES: Record<ExchangeId, Case> = {
     symbol: 'BTCUSDT',
     answers: {
       '/v5/market/tickers': {
-        retCode: 0, retMsg: 'OK', time: NOW,
-        result: { category: 'spot', list: [{ symbol: 'BTCUSDT', lastPrice: '11', prevPrice24h: '10', price24hPcnt: '0.1' }] },
+        retCode: 0,
+        retMsg: 'OK',
+        time: NOW,
+        result: {
+          category: 'spot',
+          list: [{ symbol: 'BTCUSDT', lastPrice: '11', prevPrice24h: '10', price24hPcnt: '0.1' }],
+        },
       },
-      '/v5/market/kline': { retCode: 0, retMsg: 'OK', time: NOW, result: { category: 'spot', symbol: 'BTCUSDT', list: [textRow] } },
+      '/v5/market/kline': {
+        retCode: 0,
+        retMsg: 'OK',
+        time: NOW,
+        result: { category: 'spot', symbol: 'BTCUSDT', list: [textRow] },
+      },
     },
     refusal: { retCode: 10001, retMsg: 'Not supported symbols', result: {}, time: NOW },
     asks: { category: 'spot', interval: '1', start: T, end: NOW - 1, limit: 1000 },
@@ -54,7 +64,10 @@ const CASES: Record<ExchangeId, Case> = {
     symbol: 'BTCUSDT',
     answers: {
       '/api/v2/spot/market/tickers': {
-        code: '00000', msg: 'success', requestTime: NOW, data: [{ symbol: 'BTCUSDT', lastPr: '11', open: '10', ts: String(NOW) }],
+        code: '00000',
+        msg: 'success',
+        requestTime: NOW,
+        data: [{ symbol: 'BTCUSDT', lastPr: '11', open: '10', ts: String(NOW) }],
       },
       '/api/v2/spot/market/candles': { code: '00000', msg: 'success', requestTime: NOW, data: [textRow] },
     },
@@ -64,9 +77,17 @@ const CASES: Record<ExchangeId, Case> = {
   okx: {
     symbol: 'BTC-USDT',
     answers: {
-      '/api/v5/market/ticker': { code: '0', msg: '', data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }] },
+      '/api/v5/market/ticker': {
+        code: '0',
+        msg: '',
+        data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }],
+      },
       '/api/v5/market/history-candles': { code: '0', msg: '', data: [[...textRow.slice(0, 6), '55', '55', '1']] },
-      '/api/v5/market/tickers': { code: '0', msg: '', data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }] },
+      '/api/v5/market/tickers': {
+        code: '0',
+        msg: '',
+        data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }],
+      },
     },
     refusal: { code: '50011', msg: 'Too Many Requests', data: [] },
     asks: { bar: '1m', after: NOW, before: T - 1, limit: 100 },
@@ -75,7 +96,9 @@ const CASES: Record<ExchangeId, Case> = {
     symbol: 'BTC-USDT',
     answers: {
       '/openApi/spot/v1/ticker/24hr': {
-        code: 0, timestamp: NOW, data: [{ symbol: 'BTC-USDT', lastPrice: 11, openPrice: 10, closeTime: NOW }],
+        code: 0,
+        timestamp: NOW,
+        data: [{ symbol: 'BTC-USDT', lastPrice: 11, openPrice: 10, closeTime: NOW }],
       },
       '/openApi/spot/v2/market/kline': { code: 0, timestamp: NOW, data: [row.map(Number)] },
     },
@@ -85,10 +108,14 @@ const CASES: Record<ExchangeId, Case> = {
   kucoin: {
     symbol: 'BTC-USDT',
     answers: {
-      '/api/v1/market/stats': { code: '200000', data: { symbol: 'BTC-USDT', last: '11', changePrice: '1', changeRate: '0.1', time: NOW } },
+      '/api/v1/market/stats': {
+        code: '200000',
+        data: { symbol: 'BTC-USDT', last: '11', changePrice: '1', changeRate: '0.1', time: NOW },
+      },
       '/api/v1/market/candles': { code: '200000', data: [[String(S), '10', '11', '12', '9', '5', '55']] },
       '/api/v1/market/allTickers': {
-        code: '200000', data: { time: NOW, ticker: [{ symbol: 'BTC-USDT', last: '11', changePrice: '1' }] },
+        code: '200000',
+        data: { time: NOW, ticker: [{ symbol: 'BTC-USDT', last: '11', changePrice: '1' }] },
       },
     },
     refusal: { code: '400100', msg: 'Unsupported trading pair' },
@@ -108,7 +135,11 @@ const CASES: Record<ExchangeId, Case> = {
     symbol: 'btcusdt',
     answers: {
       '/market/detail/merged': { status: 'ok', ts: NOW, tick: { close: 11, open: 10, amount: 5 } },
-      '/market/history/kline': { status: 'ok', ts: NOW, data: [{ id: S, open: 10, close: 11, low: 9, high: 12, amount: 5, vol: 55 }] },
+      '/market/history/kline': {
+        status: 'ok',
+        ts: NOW,
+        data: [{ id: S, open: 10, close: 11, low: 9, high: 12, amount: 5, vol: 55 }],
+      },
       '/market/tickers': { status: 'ok', ts: NOW, data: [{ symbol: 'btcusdt', close: 11, open: 10 }] },
     },
     refusal: { status: 'error', 'err-code': 'invalid-parameter', 'err-msg': 'invalid symbol', data: null },
@@ -127,36 +158,41 @@ function exchange(id: ExchangeId, answer: (path: string) => unknown) {
   return { adapter: adapters[id], asked };
 }
 
-describe.each(Object.entries(CASES) as [ExchangeId, Case][])('%s', (id, { symbol, answers, refusal, noOpen, noTime, asks }) => {
-  it('reads the ticker, the candles and the whole list', async () => {
-    const { adapter, asked } = exchange(id, (path) => answers[path]);
-    const { p, open } = await adapter.ticker(symbol);
-    expect(p).toBe(11);
-    expect(open).toBeCloseTo(10);
-    expect(Object.values(Object.fromEntries(asked[0]?.searchParams ?? []))).toContain(symbol);
+describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
+  '%s',
+  (id, { symbol, answers, refusal, noOpen, noTime, asks }) => {
+    it('reads the ticker, the candles and the whole list', async () => {
+      const { adapter, asked } = exchange(id, (path) => answers[path]);
+      const { p, open } = await adapter.ticker(symbol);
+      expect(p).toBe(11);
+      expect(open).toBeCloseTo(10);
+      expect(Object.values(Object.fromEntries(asked[0]?.searchParams ?? []))).toContain(symbol);
 
-    expect(await adapter.klines(symbol, '1m', T, NOW)).toEqual([{ t: T, o: 10, h: 12, l: 9, c: 11, v: 5 }]);
-    const query = Object.fromEntries(asked[1]?.searchParams ?? []);
-    expect(query).toMatchObject(Object.fromEntries(Object.entries(asks).map(([name, value]) => [name, String(value)])));
+      expect(await adapter.klines(symbol, '1m', T, NOW)).toEqual([{ t: T, o: 10, h: 12, l: 9, c: 11, v: 5 }]);
+      const query = Object.fromEntries(asked[1]?.searchParams ?? []);
+      expect(query).toMatchObject(
+        Object.fromEntries(Object.entries(asks).map(([name, value]) => [name, String(value)])),
+      );
 
-    const [pair, ...others] = await adapter.symbols();
-    expect(others).toEqual([]);
-    expect(pair).toMatchObject({ sym: symbol, p: 11, ...(noTime ? {} : { at: NOW }) });
-    expect(pair?.open?.toFixed(9)).toBe(noOpen ? undefined : '10.000000000');
-  });
+      const [pair, ...others] = await adapter.symbols();
+      expect(others).toEqual([]);
+      expect(pair).toMatchObject({ sym: symbol, p: 11, ...(noTime ? {} : { at: NOW }) });
+      expect(pair?.open?.toFixed(9)).toBe(noOpen ? undefined : '10.000000000');
+    });
 
-  it.each([
-    ['a refusal', refusal],
-    ['an empty record', {}],
-    ['a text', 'upstream error'],
-    ['a record with nonsense', { code: 0, data: 7, result: null, tick: [] }],
-  ])('fails on %s, which must not read as "nothing was traded"', async (_, answer) => {
-    const { adapter } = exchange(id, () => answer);
-    await expect(adapter.ticker(symbol)).rejects.toThrow(Error);
-    await expect(adapter.klines(symbol, '1m', T, NOW)).rejects.toThrow(Error);
-    await expect(adapter.symbols()).rejects.toThrow(Error);
-  });
-});
+    it.each([
+      ['a refusal', refusal],
+      ['an empty record', {}],
+      ['a text', 'upstream error'],
+      ['a record with nonsense', { code: 0, data: 7, result: null, tick: [] }],
+    ])('fails on %s, which must not read as "nothing was traded"', async (_, answer) => {
+      const { adapter } = exchange(id, () => answer);
+      await expect(adapter.ticker(symbol)).rejects.toThrow(Error);
+      await expect(adapter.klines(symbol, '1m', T, NOW)).rejects.toThrow(Error);
+      await expect(adapter.symbols()).rejects.toThrow(Error);
+    });
+  },
+);
 
 const read = (rows: unknown[]) => exchange('binance', () => rows).adapter.klines('BTCUSDT', '1m', 0, NOW);
 
@@ -167,8 +203,19 @@ describe('candle rows', () => {
   });
 
   it('drops rows that are no numbers and puts the rest in order', async () => {
-    const rows = [[3, 1, 1, 1, 1, 1], [1, 1, 1, 1, 1, 1], [2, 1, '', 1, 1, 1], [4, 1, 1, 1, 'x', 1], [3, 7, 7, 7, 7, 1], null, 'x'];
-    expect((await read(rows)).map(({ t, o }) => [t, o])).toEqual([[1, 1], [3, 7]]);
+    const rows = [
+      [3, 1, 1, 1, 1, 1],
+      [1, 1, 1, 1, 1, 1],
+      [2, 1, '', 1, 1, 1],
+      [4, 1, 1, 1, 'x', 1],
+      [3, 7, 7, 7, 7, 1],
+      null,
+      'x',
+    ];
+    expect((await read(rows)).map(({ t, o }) => [t, o])).toEqual([
+      [1, 1],
+      [3, 7],
+    ]);
   });
 });
 

@@ -2,7 +2,17 @@ import { HOSTS } from '../../../foundation/network/hosts';
 import { type Adapter, type Ask, at, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'Binance';
-const iv = { '1s': '1s', '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
+const iv = {
+  '1s': '1s',
+  '1m': '1m',
+  '5m': '5m',
+  '15m': '15m',
+  '30m': '30m',
+  '1h': '1h',
+  '4h': '4h',
+  '1D': '1d',
+  '1W': '1w',
+};
 
 export function binance(ask: Ask): Adapter {
   const get = requests(ask, HOSTS.binance);
@@ -17,7 +27,11 @@ export function binance(ask: Ask): Adapter {
 
     async klines(symbol, tf, from, to) {
       const query = {
-        symbol, interval: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.floor(to), limit: 1000,
+        symbol,
+        interval: interval(NAME, iv, tf),
+        startTime: Math.floor(from),
+        endTime: Math.floor(to),
+        limit: 1000,
       };
       return candles(list(NAME, await get.candles('/api/v3/klines', query)).map(plain));
     },

@@ -12,7 +12,12 @@ function now() {
 function candleRow(row: unknown): ReturnType<typeof plain> {
   if (Array.isArray(row)) return plain(row);
   return [
-    at(row, 'time') ?? at(row, 'openTime'), at(row, 'open'), at(row, 'high'), at(row, 'low'), at(row, 'close'), at(row, 'volume'),
+    at(row, 'time') ?? at(row, 'openTime'),
+    at(row, 'open'),
+    at(row, 'high'),
+    at(row, 'low'),
+    at(row, 'close'),
+    at(row, 'volume'),
   ];
 }
 
@@ -38,10 +43,15 @@ export function bingx(ask: Ask): Adapter {
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
       const query = {
-        symbol, interval: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.ceil(to) - 1, limit: 1000,
+        symbol,
+        interval: interval(NAME, iv, tf),
+        startTime: Math.floor(from),
+        endTime: Math.ceil(to) - 1,
+        limit: 1000,
       };
-      return candlesOf('/openApi/spot/v2/market/kline', query)
-        .catch(() => candlesOf('/openApi/spot/v1/market/kline', query));
+      return candlesOf('/openApi/spot/v2/market/kline', query).catch(() =>
+        candlesOf('/openApi/spot/v1/market/kline', query),
+      );
     },
 
     async symbols() {

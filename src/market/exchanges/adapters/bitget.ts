@@ -3,7 +3,14 @@ import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, re
 
 const NAME = 'Bitget';
 const iv = {
-  '1m': '1min', '5m': '5min', '15m': '15min', '30m': '30min', '1h': '1h', '4h': '4h', '1D': '1day', '1W': '1week',
+  '1m': '1min',
+  '5m': '5min',
+  '15m': '15min',
+  '30m': '30min',
+  '1h': '1h',
+  '4h': '4h',
+  '1D': '1day',
+  '1W': '1week',
 };
 const rows = envelope(NAME, 'code', '00000', 'msg');
 
@@ -21,7 +28,11 @@ export function bitget(ask: Ask): Adapter {
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
       const query = {
-        symbol, granularity: interval(NAME, iv, tf), startTime: Math.floor(from), endTime: Math.ceil(to) - 1, limit: 1000,
+        symbol,
+        granularity: interval(NAME, iv, tf),
+        startTime: Math.floor(from),
+        endTime: Math.ceil(to) - 1,
+        limit: 1000,
       };
       return candles(rows(await get.candles('/api/v2/spot/market/candles', query), 'data').map(plain));
     },

@@ -19,7 +19,12 @@ export function bybit(ask: Ask): Adapter {
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
       const query = {
-        category: 'spot', symbol, interval: interval(NAME, iv, tf), start: Math.floor(from), end: Math.ceil(to) - 1, limit: 1000,
+        category: 'spot',
+        symbol,
+        interval: interval(NAME, iv, tf),
+        start: Math.floor(from),
+        end: Math.ceil(to) - 1,
+        limit: 1000,
       };
       return candles(rows(await get.candles('/v5/market/kline', query), 'result', 'list').map(plain));
     },

@@ -36,7 +36,9 @@ export function gate(ask: Ask): Adapter {
         to: Math.floor((to - 1) / 1000),
       };
       const answer = list(NAME, await get.candles('/api/v4/spot/candlesticks', query));
-      return candles(answer.map((row) => [seconds(at(row, 0)), at(row, 5), at(row, 3), at(row, 4), at(row, 2), at(row, 6)]));
+      return candles(
+        answer.map((row) => [seconds(at(row, 0)), at(row, 5), at(row, 3), at(row, 4), at(row, 2), at(row, 6)]),
+      );
     },
 
     async symbols() {

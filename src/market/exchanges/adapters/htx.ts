@@ -1,10 +1,29 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { intervalMs } from '../../bars/intervals';
-import { type Adapter, type Ask, at, candles, envelope, interval, num, requests, seconds, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  at,
+  candles,
+  envelope,
+  interval,
+  num,
+  requests,
+  seconds,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'HTX';
 const iv = {
-  '1m': '1min', '5m': '5min', '15m': '15min', '30m': '30min', '1h': '60min', '4h': '4hour', '1D': '1day', '1W': '1week',
+  '1m': '1min',
+  '5m': '5min',
+  '15m': '15min',
+  '30m': '30min',
+  '1h': '60min',
+  '4h': '4hour',
+  '1D': '1day',
+  '1W': '1week',
 };
 const max = 2000;
 const rows = envelope(NAME, 'status', 'ok', 'err-msg');
@@ -26,9 +45,16 @@ export function htx(ask: Ask): Adapter {
       const age = Math.ceil((Date.now() - from) / (intervalMs(tf) ?? 1));
       const size = Math.max(1, Math.min(max, age + 2));
       const answer = rows(await get.candles('/market/history/kline', { symbol, period, size }), 'data');
-      return candles(answer.map((row) => [
-        seconds(at(row, 'id')), at(row, 'open'), at(row, 'high'), at(row, 'low'), at(row, 'close'), at(row, 'amount'),
-      ])).filter(({ t }) => t >= from && t < to);
+      return candles(
+        answer.map((row) => [
+          seconds(at(row, 'id')),
+          at(row, 'open'),
+          at(row, 'high'),
+          at(row, 'low'),
+          at(row, 'close'),
+          at(row, 'amount'),
+        ]),
+      ).filter(({ t }) => t >= from && t < to);
     },
 
     async symbols() {

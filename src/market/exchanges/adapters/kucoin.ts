@@ -1,9 +1,28 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { type Adapter, type Ask, at, candles, envelope, interval, num, requests, seconds, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  at,
+  candles,
+  envelope,
+  interval,
+  num,
+  requests,
+  seconds,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'KuCoin';
 const iv = {
-  '1m': '1min', '5m': '5min', '15m': '15min', '30m': '30min', '1h': '1hour', '4h': '4hour', '1D': '1day', '1W': '1week',
+  '1m': '1min',
+  '5m': '5min',
+  '15m': '15min',
+  '30m': '30min',
+  '1h': '1hour',
+  '4h': '4hour',
+  '1D': '1day',
+  '1W': '1week',
 };
 const rows = envelope(NAME, 'code', '200000', 'msg');
 
@@ -27,11 +46,16 @@ export function kucoin(ask: Ask): Adapter {
 
     async klines(symbol, tf, from, to) {
       const query = {
-        type: interval(NAME, iv, tf), symbol, startAt: Math.floor(from / 1000), endAt: Math.ceil(to / 1000),
+        type: interval(NAME, iv, tf),
+        symbol,
+        startAt: Math.floor(from / 1000),
+        endAt: Math.ceil(to / 1000),
       };
       const answer = rows(await get.candles('/api/v1/market/candles', query), 'data');
       // The close stands before the high and the low.
-      return candles(answer.map((row) => [seconds(at(row, 0)), at(row, 1), at(row, 3), at(row, 4), at(row, 2), at(row, 5)]));
+      return candles(
+        answer.map((row) => [seconds(at(row, 0)), at(row, 1), at(row, 3), at(row, 4), at(row, 2), at(row, 5)]),
+      );
     },
 
     async symbols() {

@@ -1,7 +1,19 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import type { Candle } from '../../types';
 import {
-  type Adapter, type Ask, at, candles, interval, list, type ListedPair, num, plain, requests, text, type Ticker, ticker,
+  type Adapter,
+  type Ask,
+  at,
+  candles,
+  interval,
+  list,
+  type ListedPair,
+  num,
+  plain,
+  requests,
+  text,
+  type Ticker,
+  ticker,
 } from './adapter';
 
 const NAME = 'MEXC';

@@ -19,7 +19,11 @@ export function okx(ask: Ask): Adapter {
     // "after" asks for what is older than a moment, "before" for what is newer.
     async klines(symbol, tf, from, to) {
       const query = {
-        instId: symbol, bar: interval(NAME, iv, tf), after: Math.floor(to), before: Math.floor(from) - 1, limit: 100,
+        instId: symbol,
+        bar: interval(NAME, iv, tf),
+        after: Math.floor(to),
+        before: Math.floor(from) - 1,
+        limit: 100,
       };
       return candles(rows(await get.candles('/api/v5/market/history-candles', query), 'data').map(plain));
     },
