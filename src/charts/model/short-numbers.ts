@@ -1,0 +1,23 @@
+/** Numbers as the tools of a chart write them. */
+import { num } from '../../foundation/text/numbers';
+
+const UNITS = [
+  [1e9, 'B'],
+  [1e6, 'M'],
+  [1e3, 'K'],
+] as const;
+
+/** A sum or a volume: 1.23K, 5.6M, 120. */
+export function compact(value: number): string {
+  const size = Math.abs(value);
+  const unit = Number.isFinite(value) ? UNITS.find(([least]) => size >= least) : undefined;
+  return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
+}
+
+/** A price fit for an input field. */
+export function roundPrice(price: unknown): number {
+  const value = Number(price);
+  if (!Number.isFinite(value)) return 0;
+  const size = Math.abs(value);
+  return Number(value.toFixed(size >= 1000 ? 2 : size >= 1 ? 4 : size >= 0.01 ? 6 : 8));
+}
