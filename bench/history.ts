@@ -7,7 +7,7 @@ const CATEGORIES = ['Крипта', 'Альта', 'Акции', 'Стейкин�
 
 export const DAYS = 3650;
 export const ASSETS = 50;
-export const OPS = 10_000;
+const OPS = 10_000;
 export const FIRST = '2015-01-01';
 
 /** The same numbers on every run. */
@@ -31,7 +31,7 @@ function operation(i: number, random: () => number): Op {
   return { ...op, type: 'transfer', qty: 0.1, toAsset: `C${1 + Math.floor(random() * (ASSETS - 1))}` };
 }
 
-export function closedDay(d: string, random: () => number): DayRecord {
+function closedDay(d: string, random: () => number): DayRecord {
   const assets: NonNullable<DayRecord['assets']> = {};
   for (let i = 1; i < ASSETS; i++) assets[`C${i}`] = { p: 10 + random() };
   return { d, src: 'auto', assets, fx: 80 + random(), btcPx: 40_000 };

@@ -4,7 +4,7 @@ import { readFileSync, rmSync } from 'node:fs';
 import { findChromium, installChromium } from './chromium';
 
 /** Names of scripts in package.json. */
-const TOGETHER = ['types', 'lint', 'layers', 'phrases', 'unit'];
+const TOGETHER = ['types', 'lint', 'formatted', 'layers', 'phrases', 'unused', 'unit'];
 const ALONE = 'browser';
 const TESTS = ['unit', 'browser'];
 

@@ -1,53 +1,71 @@
-/** Imports look down: a file imports from its own folder and from those that stand before it here. */
+/** Holds the rules of the house: imports look down, rooms make no knots, every style sheet names its layer. */
 import { readFileSync, readdirSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 
-const ORDER = [
-  'foundation',
-  'diary',
-  'market',
-  'app',
-  'charts',
-  'forms',
-  'views',
-  'alerts',
-  'account',
-  'linked',
-  'trading',
-  'workspace',
-  'settings',
-  'community',
-  'excel',
-  'themes',
-  'lang',
-];
+/** From the ground up: a file imports from its own floor and from those that stand before it here. */
+const FLOORS = (
+  'foundation diary market app charts forms views alerts account linked ' +
+  'trading workspace settings community excel themes lang'
+).split(' ');
 /** The directory of modules names every folder, by type only; the namespace object carries its type. */
 const DIRECTORY = join('src', 'modules.ts');
+/** The shell's rooms are one machine: a page starts a tick, and a tick draws the page. */
+const ONE_MACHINE = 'app';
 
 const IMPORT =
-  /(?:^|\n)\s*(?:import|export)\b[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
-const faults: string[] = [];
+  /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
+const LAYERED = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|touch|skins) \{/;
 
-for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
-  if (!name.endsWith('.ts') || name.endsWith('.test.ts')) continue;
-  const file = join('src', name);
-  const own = ORDER.indexOf(name.split(sep)[0] ?? '');
-  if (own < 0) continue;
-  for (const match of readFileSync(file, 'utf8').matchAll(IMPORT)) {
-    const wanted = match[1] ?? match[2] ?? '';
+const faults: string[] = [];
+/** For each room, the other rooms of its floor whose code it uses, with a file that does. */
+const needs = new Map<string, Map<string, string>>();
+
+/** "diary/ledger"; null for what stands in a floor's hall. */
+function roomOf(path: string): string | null {
+  const [, floor, room, inside] = path.split(sep);
+  return inside ? `${floor}/${room}` : null;
+}
+
+function floorOf(path: string): number {
+  return FLOORS.indexOf(path.split(sep)[1] ?? '');
+}
+
+function noteNeed(file: string, target: string): void {
+  const [own, other] = [roomOf(file), roomOf(target)];
+  if (!own || !other || own === other || own.startsWith(`${ONE_MACHINE}/`)) return;
+  needs.set(own, (needs.get(own) ?? new Map<string, string>()).set(other, file));
+}
+
+function checkImports(file: string): void {
+  for (const [, typeOnly, named, awaited] of readFileSync(file, 'utf8').matchAll(IMPORT)) {
+    const wanted = named ?? awaited ?? '';
     const target = relative('.', resolve(dirname(file), wanted));
     if (`${target}.ts` === DIRECTORY) {
       if (file !== join('src', 'foundation', 'qz.ts'))
         faults.push(`${file}: only qz.ts reads the directory of modules`);
-      continue;
-    }
-    const other = ORDER.indexOf(relative('src', target).split(sep)[0] ?? '');
-    if (target.startsWith('..') || !target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
-    else if (other < 0 && !target.startsWith(join('src', 'styles')))
-      faults.push(`${file}: imports ${wanted}, which belongs to no folder`);
-    else if (other > own) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);
+    } else if (!target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
+    else if (floorOf(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no floor`);
+    else if (floorOf(target) > floorOf(file)) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);
+    else if (floorOf(target) === floorOf(file) && !typeOnly) noteNeed(file, target);
   }
 }
+
+function checkKnots(): void {
+  for (const [room, others] of needs) {
+    for (const [other, file] of others) {
+      const back = needs.get(other)?.get(room);
+      if (back && room < other) faults.push(`${room} and ${other} need each other (${file}, ${back})`);
+    }
+  }
+}
+
+for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
+  const file = join('src', name);
+  if (floorOf(file) < 0 || name.endsWith('.test.ts')) continue;
+  if (name.endsWith('.ts')) checkImports(file);
+  else if (name.endsWith('.css') && !LAYERED.test(readFileSync(file, 'utf8'))) faults.push(`${file}: names no layer`);
+}
+checkKnots();
 
 for (const fault of faults) console.error(fault);
 process.exitCode = faults.length > 0 ? 1 : 0;

@@ -7,7 +7,7 @@ import type { Candle } from '../market/types';
 // Read before the first test begins: that takes longer than all tests together.
 import './app';
 
-export class SmallMarket {
+class SmallMarket {
   /** Dollars by coin; one that nobody lists is missing. */
   prices: Record<string, number> = { BTC: 50_000, ETH: 2000 };
   /** Added to every price with each hour since the epoch's last midnight: closes tell which hour they are of. */

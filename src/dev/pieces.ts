@@ -146,6 +146,13 @@ const answers = card(
 const bar = (day: string, value: string, sign: string, height: number): Markup =>
   html`<i class="${sign}" style="height:${height}%" data-bartip="${day}" data-barval="${value}" data-barsign="${sign}"></i>`;
 
+const bars = [
+  bar('22 дек', '+1 204,18 $', 'pos', 90),
+  bar('23 дек', '−318,40 $', 'neg', 30),
+  bar('24 дек', '+640,02 $', 'pos', 55),
+  bar('25 дек', '+88,10 $', 'pos', 12),
+];
+
 const live = card(
   'Живые части',
   row(
@@ -161,12 +168,7 @@ const live = card(
     button('Ошибка', 'sm', 'info', html`data-do="err"`),
     button('Сигнал', 'sm', 'bell', html`data-do="fired"`),
   ),
-  html`<div class="bars" style="height:60px;margin-top:16px">${[
-    bar('22 дек', '+1 204,18 $', 'pos', 90),
-    bar('23 дек', '−318,40 $', 'neg', 30),
-    bar('24 дек', '+640,02 $', 'pos', 55),
-    bar('25 дек', '+88,10 $', 'pos', 12),
-  ]}</div>`,
+  html`<div class="bars" style="height:60px;margin-top:16px">${bars}</div>`,
 );
 
 const skeleton = html`<div><i class="skeleton c"></i><span><i class="skeleton a"></i><i class="skeleton b"></i></span><i class="skeleton v"></i></div>`;

@@ -10,7 +10,7 @@ import type { DiaryForms } from './types';
 import { exSpread, marketListingHtml } from './asset/where-quoted';
 import './forms.css';
 
-export const forms: DiaryForms = {
+const forms: DiaryForms = {
   opForm,
   deleteOp,
   closedTrade,

@@ -36,11 +36,12 @@ export function T(phrase: string, values?: Values): string {
 /** Like `T`, for values that are markup: a bold sum, a link. */
 export function rich(phrase: string, values: Readonly<Record<string, Part>>): Markup {
   const pieces = translate(phrase).split(PLACEHOLDER);
-  return html`${pieces.map((piece, i) => {
+  const filled = pieces.map((piece, i) => {
     if (i % 2 === 0) return piece;
     const value = Object.hasOwn(values, piece) ? values[piece] : null;
     return value ?? `{${piece}}`;
-  })}`;
+  });
+  return html`${filled}`;
 }
 
 /** 32-bit FNV-1a over the text's UTF-16 units, as eight hexadecimal digits. */

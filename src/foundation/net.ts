@@ -5,8 +5,6 @@ import { forgetNetwork, forgetRests, hostOf, route, type Way } from './network/r
 import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
 
-export type { Headers, NetResult } from './network/ways';
-
 export interface GetOptions {
   /** The relay asks the source anew instead of answering from its store of a few seconds. */
   fresh?: boolean;

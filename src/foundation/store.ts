@@ -2,7 +2,7 @@
 import { native } from './native';
 import { QZ } from './qz';
 import { clearAux, loadAux, saveAux } from './storage/aux-records';
-import { clear, flush, load, save, saveNow } from './storage/diary';
+import { clear, flush, load, save, saveNow, written } from './storage/diary';
 import { openCaches } from './storage/caches';
 import { openCopy } from './storage/copy';
 import { leads } from './storage/lead';
@@ -30,6 +30,7 @@ export const store = {
   save,
   saveNow,
   flush,
+  written,
   clear,
   loadAux,
   saveAux,

@@ -30,7 +30,6 @@ export type { AverageQuote } from './average/average';
 export type { CandleOptions } from './average/candles';
 export type { PairEntry } from './mexc';
 export type { Ticker24 } from './average/quotes';
-export type { Unsupported } from './average/whole-lists';
 
 function name(source: string): string {
   return source === AVERAGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);

@@ -8,9 +8,7 @@ import { isCrypto, search } from './shares/search';
 import { widget } from './shares/widget';
 import type { TvQuote } from './types';
 
-export type { TvJob, TvRow } from './shares/history';
 export type { TvFound } from './shares/search';
-export type { TvWidget } from './shares/widget';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 

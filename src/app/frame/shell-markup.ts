@@ -47,10 +47,11 @@ function footer(): Markup {
 }
 
 function tabbar(tabs: readonly Tab[]): Markup {
-  return html`<nav class="tabbar" data-n="${tabs.length}">${tabs.map(
+  const buttons = tabs.map(
     ([id, label, name]) =>
       html`<button type="button" class="tab" data-nav="${id}">${icon(name)}<span class="ell">${T(label)}</span></button>`,
-  )}</nav>
+  );
+  return html`<nav class="tabbar" data-n="${tabs.length}">${buttons}</nav>
     <div class="swipe-dots" id="swipe-dots" aria-hidden="true">${tabs.map(() => html`<i></i>`)}</div>`;
 }
 

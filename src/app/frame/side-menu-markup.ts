@@ -45,9 +45,7 @@ function extra(item: MenuItem): Markup | null {
 
 function row(item: MenuItem): Markup {
   const shown = state.view !== null && topOf(state.view) === item.id;
-  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(
-    item.icon,
-  )}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
+  return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
 }
 
 export function menuMarkup(): Markup {

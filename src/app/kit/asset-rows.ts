@@ -25,10 +25,9 @@ function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
 
 export function assetListItem(row: AssetRow, live: LiveView): Markup {
   const [small, pill] = change(row, live);
+  const unquoted = !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`;
   return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${ruleLength(row.share)}">${coin(row.asset)}
-    <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${
-      !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`
-    }${stakedBadge(row.id)}</span>
+    <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${unquoted}${stakedBadge(row.id)}</span>
       <span class="row-s ell">${util.fmtQtyShort(row.q)} × ${price(row.p, live, true)}</span></span>
     <span class="row-r"><b class="num" data-fit="11">${money(row.v, live)}</b><small class="num">${small}</small> ${pill}</span></button>`;
 }

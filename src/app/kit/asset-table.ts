@@ -33,9 +33,7 @@ function head(key: string, label: string, attributes?: Markup): Markup {
   const sort = currentSort();
   const sorted = sort.key === key;
   const up = sort.dir === 'asc';
-  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}">${
-    label
-  }${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
+  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}">${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
 }
 
 function group(label: string): Markup {
@@ -44,11 +42,7 @@ function group(label: string): Markup {
 
 function heads(): Markup {
   const both = html`rowspan="2"`;
-  return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${head(
-    'price',
-    T('Курс'),
-    both,
-  )}${group(T('Изм. за день'))}${group(T('С покупки'))}${head('share', T('Доля'), both)}</tr>
+  return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${head('price', T('Курс'), both)}${group(T('Изм. за день'))}${group(T('С покупки'))}${head('share', T('Доля'), both)}</tr>
     <tr>${head('dayAbs', sym())}${head('dayPct', '%')}${head('gain', sym())}${head('gainPct', '%')}</tr></thead>`;
 }
 
@@ -67,11 +61,11 @@ function line(row: AssetRow, live: LiveView): Markup {
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
   const unquoted = !isQuoted(row) && T('нет котировки');
+  const underTicker =
+    (named || unquoted) &&
+    html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`;
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">
-    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${
-      (named || unquoted) &&
-      html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`
-    }</span></span></td>
+    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker}</span></span></td>
     <td class="q">${util.fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
     ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
 }
@@ -96,11 +90,11 @@ export function assetTable(
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
   const length = lengthOf([...shown.map(({ v }) => v), totals?.v ?? 0], live);
-  return html`<table class="tbl as-tbl ${length}">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${
+  const foot =
     totals &&
     html`<tfoot><tr>
-    <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`
-  }</table>`;
+    <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`;
+  return html`<table class="tbl as-tbl ${length}">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${foot}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */
@@ -109,10 +103,11 @@ export function groupedTable(groups: readonly AssetGroup[], live: LiveView): Mar
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
   );
-  return html`<table class="tbl as-tbl ${length}">${heads()}${groups.map(
+  const bodies = groups.map(
     ({ head: name, rows }) =>
       html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live))}</tbody>`,
-  )}</table>`;
+  );
+  return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }
 
 /** A row of a table isn't a button, yet the keyboard opens it like one. */

@@ -21,7 +21,8 @@ export function assetsBlock(
 /** The same with a head over each group. */
 export function groupedBlock(groups: readonly AssetGroup[], live: LiveView): Markup {
   if (wide()) return html`<div class="only-wide">${groupedTable(groups, live)}</div>`;
-  return html`<div class="only-narrow rows">${groups.map(
+  const lists = groups.map(
     ({ head, rows }) => html`<div class="grp-h">${head}</div>${rows.map((row) => assetListItem(row, live))}`,
-  )}</div>`;
+  );
+  return html`<div class="only-narrow rows">${lists}</div>`;
 }

@@ -29,8 +29,9 @@ export function typeOptions(records: readonly Typed[], selected?: string | null)
   const chosen = selected || 'all';
   const option = (key: string, label: string): Markup =>
     html`<option value="${key}" ${key === chosen && html`selected`}>${label}</option>`;
-  return html`${option('all', T('Все операции ({n})', { n: records.length }))}${TYPE_FILTER.map(([key, phrase]) => {
+  const choices = TYPE_FILTER.map(([key, phrase]) => {
     const count = records.filter((record) => typeMatch(record, key)).length;
     return (count > 0 || key === chosen) && option(key, `${T(phrase)} (${count})`);
-  })}`;
+  });
+  return html`${option('all', T('Все операции ({n})', { n: records.length }))}${choices}`;
 }

@@ -55,10 +55,9 @@ export function opRow(record: JournalRecord, withDate = false): Markup {
     .join(' · ');
   const tag = portfolioTag(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
+  const inReport = beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
   return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
-    <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${
-      beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`
-    }</span>
+    <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${inReport}</span>
       <span class="row-s">${words.replaceAll(' · ', DOT)}${tag && [DOT, tag]}</span></span>
     <span class="row-r">${amount && html`<b class="num ${amount.cls}">${amountText(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
 }

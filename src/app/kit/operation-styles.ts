@@ -1,5 +1,6 @@
 /** How each type of operation looks: an icon and a colour. */
 import { icon } from '../../foundation/icons';
+import { type Color, GREY } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { skin } from '../look/skins';
 
@@ -7,10 +8,10 @@ function table<Value>(entries: Readonly<Record<string, Value>>): Readonly<Record
   return Object.assign(Object.create(null) as Record<string, Value>, entries);
 }
 
-const NOTE = { icon: 'note', color: '#8FA1C4' };
+const NOTE = { icon: 'note', color: GREY };
 
 /** "stake-end" and "stake-change" are records of the staking journal. */
-export const OP_STYLE = table({
+export const OP_STYLE = table<{ icon: string; color: Color }>({
   buy: { icon: 'plus', color: '#2F80FF' },
   sell: { icon: 'minus', color: '#FF4D5E' },
   deposit: { icon: 'download', color: '#22C97A' },
@@ -28,7 +29,7 @@ export const OP_STYLE = table({
 });
 
 /** The same in the colours of the autumn skin; "new-asset" is the tile that adds an asset. */
-export const OP_AUTUMN = table({
+export const OP_AUTUMN = table<Color>({
   buy: '#FF8A3D',
   sell: '#EC4D63',
   deposit: '#A5C969',
@@ -46,7 +47,7 @@ export const OP_AUTUMN = table({
   'new-asset': '#FF8A3D',
 });
 
-export function opColor(type: string): string {
+export function opColor(type: string): Color {
   const autumn = skin().id === 'autumn' ? OP_AUTUMN[type] : undefined;
   return autumn ?? OP_STYLE[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);
 }

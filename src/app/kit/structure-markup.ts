@@ -1,6 +1,7 @@
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
@@ -24,15 +25,10 @@ function sum(usd: number, live: LiveView): string {
   return money(usd, live, undefined, { dec: util.curSmall(displayCur()) ? 0 : 2 });
 }
 
-function swatch(color: string): Markup {
-  return html`<i class="sw" style="background:${color}"></i>`;
-}
-
 function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = part;
-  const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${
-    inMoney && html`<b class="num">${sum(value, live)}</b>`
-  }<span class="num">${util.pct(share, 1, false)}</span>`;
+  const worth = inMoney && html`<b class="num">${sum(value, live)}</b>`;
+  const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${worth}<span class="num">${util.pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
     ? html`<li><p>${inner}</p></li>`
@@ -41,9 +37,8 @@ function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
 
 function centre({ total, inside }: RingView, live: LiveView, inMoney: boolean): Markup {
   const cur = displayCur();
-  return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${
-    inMoney ? sum(total, live) : util.compact(conv(total, live), cur)
-  }</b></div>`;
+  const figure = inMoney ? sum(total, live) : util.compact(conv(total, live), cur);
+  return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 
 export function ringMarkup(ring: RingView, live: LiveView, look: RingLook): Markup {
@@ -52,13 +47,9 @@ export function ringMarkup(ring: RingView, live: LiveView, look: RingLook): Mark
   const grow = opens ? Math.max(4, Math.round(thick * 0.25)) : 0;
   const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
   const classes = ['struct', look.stack && 'stack', look.money && 'sums', inside && 'inside'].filter(Boolean).join(' ');
-  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${
-    opens && html`title="${hint}"`
-  }>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
-    <ul class="struct-l">${
-      inside &&
-      html`<li><button type="button" data-sdback>${icon('chevL')}${swatch(inside.color)}<span class="ell">${T(
-        inside.cat,
-      )}</span></button></li>`
-    }${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
+  const wayBack =
+    inside &&
+    html`<li><button type="button" data-sdback>${icon('chevL')}${swatch(inside.color)}<span class="ell">${T(inside.cat)}</span></button></li>`;
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
+    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
 }

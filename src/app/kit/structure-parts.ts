@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { type Color, GREY, realColor } from '../../foundation/pictures/colors';
 import { util } from '../../foundation/util';
 import { categoriesOn } from '../pages/tabs';
 import { displayCur } from '../rates/display-currency';
@@ -15,7 +16,7 @@ export interface RingPart {
   /** An asset's name beside its ticker. */
   sub?: string;
   value: number;
-  color: string;
+  color: Color;
   /** Of the whole ring. */
   share: number;
 }
@@ -25,11 +26,11 @@ export interface RingView {
   /** Dollars. */
   total: number;
   /** The category that the ring shows from inside. */
-  inside: { cat: string; color: string } | null;
+  inside: { cat: string; color: Color } | null;
 }
 
 /** For assets without a colour of their own, by their place. */
-const MIX = [
+const MIX: readonly Color[] = [
   '#2F80FF',
   '#26A17B',
   '#F7931A',
@@ -41,7 +42,6 @@ const MIX = [
   '#FF6FB5',
   '#3DDC97',
 ];
-const GREY = '#8FA1C4';
 const LARGEST = 6;
 /** Less than half a cent is nothing. */
 const LEAST = 0.004;
@@ -54,8 +54,8 @@ function largestAssets(live: LiveView): RingView {
     .filter(({ v }) => v > 0)
     .toSorted((a, b) => b.v - a.v);
   const sum = util.sum(rows, ({ v }) => v);
-  const part = (name: string, color: string, value: number): RingPart => ({ name, color, value, share: value / sum });
-  const parts = rows.slice(0, LARGEST).map(({ asset, id, v }) => part(asset.ticker || id, asset.color || GREY, v));
+  const part = (name: string, color: Color, value: number): RingPart => ({ name, color, value, share: value / sum });
+  const parts = rows.slice(0, LARGEST).map(({ asset, id, v }) => part(asset.ticker || id, realColor(asset.color), v));
   const rest = util.sum(rows.slice(LARGEST), ({ v }) => v);
   if (rest > 0) parts.push(part(T('Прочее'), GREY, rest));
   return { parts, total: engine.allocation(live).total, inside: null };
@@ -75,11 +75,11 @@ function assetsOf(cat: string, live: LiveView): RingView | null {
       name,
       ...sub,
       value: v,
-      color: asset?.color || (MIX[i % MIX.length] ?? GREY),
+      color: realColor(asset?.color, MIX[i % MIX.length]),
       share: v / total,
     };
   });
-  return { parts, total, inside: { cat, color: engine.catColor(cat) } };
+  return { parts, total, inside: { cat, color: realColor(engine.catColor(cat)) } };
 }
 
 function categories(live: LiveView): RingView {
@@ -91,7 +91,7 @@ function categories(live: LiveView): RingView {
       cat: name,
       name: T(name),
       value,
-      color,
+      color: realColor(color),
       share,
     }));
   return { parts: parts.toSorted(byValue), total, inside: null };

@@ -8,7 +8,7 @@ import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/day-opens';
 import { rerender } from '../pages/go';
 import { quietly } from '../bounded-wait';
-import { save } from '../save';
+import { saveChange } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
 import { symbolsToPoll } from './market-keys';
@@ -35,9 +35,18 @@ async function introduce(keys: readonly MarketKey[]): Promise<void> {
   await pullDayOpens(keys);
 }
 
-export function afterDataChange(): void {
-  save();
+/**
+ * After a change by the person: the diary is written at once, and figures and screens follow before this returns.
+ * `done` is shown as a toast only once the write has succeeded; a failure is told every time, and not by the caller.
+ *
+ *     sheet.close();
+ *     void app.afterDataChange(T('Актив сохранён'));
+ *
+ * Whoever has more to do on success awaits the answer: `if (await app.afterDataChange()) showCard()`.
+ */
+export function afterDataChange(done?: string): Promise<boolean> {
   syncSources();
+  const written = saveChange(done);
   mapPrices();
   refreshLive({ noView: true });
   rerender();
@@ -47,4 +56,5 @@ export function afterDataChange(): void {
   QZ.emit('data:changed');
   clearTimeout(timer);
   timer = setTimeout(() => quietly(candles.sync()), CANDLES_IN);
+  return written;
 }

@@ -17,7 +17,7 @@ import { fxError } from '../rates/fx-errors';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
 import { refreshCbr } from '../rates/refresh-dollar';
-import { save } from '../save';
+import { save, saveChange } from '../save';
 import { state } from '../state';
 import { background } from './background';
 import { afterDataChange, syncSources } from './data-change';
@@ -100,6 +100,7 @@ export const loop = {
   netHtml,
   updateServerDot,
   save,
+  saveChange,
   syncSources,
   afterDataChange,
   displayCur,

@@ -26,7 +26,7 @@ let drawnWide: boolean | null = null;
 let slides = 0;
 
 /** The id itself when its page may be shown now, else the overview. */
-export function validView(id: string): string {
+function validView(id: string): string {
   return views[id] && tabVisible(id) && featureOk(id) ? id : 'overview';
 }
 

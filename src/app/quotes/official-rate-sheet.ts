@@ -28,9 +28,7 @@ function unavailable(reason: string): string {
 function change(v: number, prev: number, prevDate: string | null): Markup {
   const by = v - prev;
   const sign = by > 0 ? '+' : by < 0 ? util.MINUS : '';
-  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T(
-    'изменение',
-  )} <b class="num ${util.signClass(util.round(by, 4))}">${sign}${rubles(Math.abs(by))}</b></p>`;
+  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T('изменение')} <b class="num ${util.signClass(util.round(by, 4))}">${sign}${rubles(Math.abs(by))}</b></p>`;
 }
 
 function head(): Markup {

@@ -39,10 +39,7 @@ function dayRange(item: QuoteItem): Markup | null {
   const quote = tvQuoteOf(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
-  return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${priceText(
-    item,
-    hi,
-  )}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
+  return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${priceText(item, hi)}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
 }
 
 function head(item: QuoteItem): Markup {

@@ -11,7 +11,7 @@ import { slowTick } from '../live/slow-loop';
 import { tvTick } from '../live/tv-loop';
 import { rerender } from '../pages/go';
 import { refreshCbr } from '../rates/refresh-dollar';
-import { save } from '../save';
+import { saveChange } from '../save';
 import { instrumentSearch } from './instrument-search';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
 import { quoteName } from './quote-rows';
@@ -30,21 +30,20 @@ function row(item: QuoteItem, i: number): Markup {
     ([action, label, name]) =>
       html`<button type="button" class="icon-btn" data-act="${action}" data-i="${i}" aria-label="${T(label)}" title="${T(label)}">${icon(name)}</button>`,
   );
-  return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${
-    item.src === 'cbr' ? T(sub) : sub
-  }</span></span><span class="edit-b">${buttons}</span></div>`;
+  const subtitle = item.src === 'cbr' ? T(sub) : sub;
+  return html`<div class="row edit-r"><span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${subtitle}</span></span><span class="edit-b">${buttons}</span></div>`;
 }
 
 function rows(list: readonly QuoteItem[]): Markup {
-  return html`${list.length > 0 && html`<div class="rows">${list.map(row)}</div>`}<div class="edit-links">${
+  const addBank =
     !list.some(({ src }) => src === 'cbr') &&
-    html`<button type="button" class="link" data-act="bank">${icon('plus')}${T('Официальный курс USD/RUB (ЦБ РФ)')}</button>`
-  }
+    html`<button type="button" class="link" data-act="bank">${icon('plus')}${T('Официальный курс USD/RUB (ЦБ РФ)')}</button>`;
+  return html`${list.length > 0 && html`<div class="rows">${list.map(row)}</div>`}<div class="edit-links">${addBank}
     <button type="button" class="link" data-act="reset">${icon('refresh')}${T('Вернуть список по умолчанию')}</button></div>`;
 }
 
 /** Changes the list in place; answers where the entry stands then. */
-export function edit(list: QuoteItem[], action: Action, i: number): number {
+function edit(list: QuoteItem[], action: Action, i: number): number {
   const to = action === 'up' ? i - 1 : i + 1;
   const [item, other] = [list[i], list[to]];
   switch (action) {
@@ -70,15 +69,14 @@ function keep(list: QuoteItem[]): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.quotes = list;
-  save();
+  void saveChange(T('Котировки сохранены'));
   void tvTick();
   slowTick(true);
   void refreshCbr();
   rerender();
-  ui.toast(T('Котировки сохранены'), 'ok');
 }
 
-export function quotesEditor(): void {
+function quotesEditor(): void {
   const list = util.deepCopy(quoteList());
   const sheet = ui.sheet({
     title: T('Котировки'),

@@ -96,8 +96,9 @@ export async function applyPreload(): Promise<boolean> {
   }
   takeIn(shipped);
   for (const id of Object.keys(state.prices)) delete state.prices[id];
-  loop.afterDataChange();
+  const written = loop.afterDataChange();
   go('overview');
+  if (!(await written)) return false;
   ui.toast(T(LOADED, span(shipped.days)), 'ok', 4200);
   return true;
 }

@@ -31,7 +31,7 @@ const LEAST_ROOM = 56;
 const EVEN_ROOM = 120;
 const MARGIN = 20;
 
-export function spacing(points: readonly { readonly t: number }[]): number {
+function spacing(points: readonly { readonly t: number }[]): number {
   const first = points[0];
   const last = points.at(-1);
   return first && last && points.length > 1 ? (last.t - first.t) / (points.length - 1) : DAY;

@@ -1,9 +1,10 @@
+import type { Color } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 
 export interface DonutPart {
   value: number;
-  color: string;
+  color: Color;
   name: string;
   /** Tells the screen which part was pressed. */
   key?: string | null;
@@ -29,11 +30,7 @@ export function donut(parts: readonly DonutPart[], size: number, thick: number, 
     const drawn = Math.max(LEAST, parts.length > 1 ? length - gap : length);
     const offset = before && -before;
     before += length;
-    return html`<circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="${color}" stroke-width="${thick}" stroke-dasharray="${drawn.toFixed(
-      2,
-    )} ${(around - drawn).toFixed(2)}" stroke-dashoffset="${offset.toFixed(2)}" transform="rotate(-90 ${centre} ${centre})" data-name="${
-      name
-    }"${key != null && html` data-key="${key}"`}><title>${name}</title></circle>`;
+    return html`<circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="${color}" stroke-width="${thick}" stroke-dasharray="${drawn.toFixed(2)} ${(around - drawn).toFixed(2)}" stroke-dashoffset="${offset.toFixed(2)}" transform="rotate(-90 ${centre} ${centre})" data-name="${name}"${key != null && html` data-key="${key}"`}><title>${name}</title></circle>`;
   });
   return html`<svg class="donut" aria-hidden="true" viewBox="0 0 ${size} ${size}" width="100%" height="100%"${more > 0 && html` style="--donut-hover:${thick + more}px"`}>
     <circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="var(--track)" stroke-width="${thick}"/>${arcs}</svg>`;

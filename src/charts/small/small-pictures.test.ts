@@ -60,9 +60,9 @@ describe('a ring', () => {
   });
 
   it('takes any name, key and colour, and makes room for a part that grows', () => {
-    const markup = String(donut([{ ...part(1, '"><b>'), key: 'c:"', color: '"x' }], 100, 10, 2.5, 4));
+    const markup = String(donut([{ ...part(1, '"><b>'), key: 'c:"', color: '#"x' }], 100, 10, 2.5, 4));
     expect(markup).toContain('data-name="&quot;&gt;&lt;b&gt;" data-key="c:&quot;"');
-    expect(markup).toContain('stroke="&quot;x"');
+    expect(markup).toContain('stroke=""');
     expect(markup).toContain('--donut-hover:14px');
     expect(markup).toContain('r="43"');
   });

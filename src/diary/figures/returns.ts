@@ -44,7 +44,7 @@ export interface PeriodStats extends MoneyReturn {
 }
 
 /** Sample standard deviation. */
-export function stdev(values: readonly number[]): number {
+function stdev(values: readonly number[]): number {
   if (values.length < 2) return 0;
   const mean = util.sum(values) / values.length;
   return Math.sqrt(util.sum(values, (value) => (value - mean) ** 2) / (values.length - 1));

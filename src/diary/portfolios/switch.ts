@@ -46,7 +46,7 @@ function show(id: string): void {
     for (const asset of Object.keys(app.prices)) delete app.prices[asset];
     app.live = null;
     app.renderShell();
-    app.afterDataChange();
+    void app.afterDataChange();
   }
   QZ.emit('portfolio:changed', id);
 }

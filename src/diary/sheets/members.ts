@@ -16,11 +16,12 @@ import { memberIds, setMembers } from '../sum/open';
 export function pickHtml(selected: readonly string[], own?: string): Markup {
   const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
   if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
-  return html`${offered.map(
+  const choices = offered.map(
     (one) => html`<button type="button" class="row pf" role="checkbox"
     aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
     <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`,
-  )}`;
+  );
+  return html`${choices}`;
 }
 
 /** After a press on a row. One that is ticked again becomes the last. */

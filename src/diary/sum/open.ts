@@ -1,7 +1,6 @@
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { get, set } from '../opening/open';
 import { readPortfolio, writePortfolio } from '../registry/files';
 import { current } from '../registry/registry';
@@ -18,8 +17,7 @@ export function refresh(quiet = false): boolean {
   const doc = get();
   if (!doc || !isSum(doc)) return false;
   set(openable(doc));
-  QZ.app?.afterDataChange();
-  if (!quiet) ui.toast(T('Общий портфель обновлён'), 'ok');
+  void QZ.app?.afterDataChange(quiet ? undefined : T('Общий портфель обновлён'));
   return true;
 }
 

@@ -145,8 +145,7 @@ export class AssetEditor {
 
   private end(sheet: Sheet, text: string): void {
     sheet.close();
-    app.afterDataChange();
-    ui.toast(text, 'ok');
+    void app.afterDataChange(text);
   }
 
   /** The diary as it will be: the purchase is about an asset that it doesn't have yet. */

@@ -93,15 +93,14 @@ function rowOf(found: Found, asset: Pending): Row {
 function resultList({ search, asset }: AssetView): Part {
   const { said } = search;
   const results = said && !said.failed ? [] : search.results();
-  return html`${
-    results.length > 0 &&
-    html`<div class="rows picks">${results.map((found, place) => {
-      const { badge, name, aside, sub, right, chosen } = rowOf(found, asset);
-      return html`<button type="button" class="row as" data-pick="${place}" aria-pressed="${String(chosen)}">${badge}
+  const rows = results.map((found, place) => {
+    const { badge, name, aside, sub, right, chosen } = rowOf(found, asset);
+    return html`<button type="button" class="row as" data-pick="${place}" aria-pressed="${String(chosen)}">${badge}
         <span><span class="row-t"><span class="ell">${name}</span>${aside}</span><span class="row-s ell">${sub}</span></span>
         <span class="row-r num">${right}</span></button>`;
-    })}</div>`
-  }
+  });
+  const found = results.length > 0 && html`<div class="rows picks">${rows}</div>`;
+  return html`${found}
     ${said && (said.failed ? html`<p class="warnbox" role="status">${icon('info')}<span>${said.text}</span></p>` : html`<p class="hint" role="status">${said.text}</p>`)}
     ${search.isEmpty && html`<p class="hint" role="status">${T('Ничего не найдено')}</p>`}`;
 }
@@ -143,18 +142,18 @@ function instrument(view: AssetView): Markup {
   const t = asset.ticker ?? '';
   const byHand = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
     ${fields.text(search.market === 'crypto' ? 'sym' : 'tv', T(symbol), (search.market === 'crypto' ? asset.sym : asset.tv) ?? '', example, CAPITALS)}</div>`;
-  return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${ui.seg(
+  const markets = ui.seg(
     MARKETS.map(([market, text]) => [market, T(text)] as const),
     search.market,
     'market',
-  )}</div>
-    ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
-    ${
-      asset.builtin
-        ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
+  );
+  const details = asset.builtin
+    ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
       <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${util.money(1, 'USD', { dec: 0 })}</b></div>`
-        : byHand
-    }`;
+    : byHand;
+  return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${markets}</div>
+    ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
+    ${details}`;
 }
 
 function categoryField({ asset, fields }: AssetView): Part {
@@ -165,10 +164,11 @@ function categoryField({ asset, fields }: AssetView): Part {
 }
 
 function colours({ asset }: AssetView): Markup {
-  return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${engine.PALETTE.map(
+  const swatches = engine.PALETTE.map(
     (color) =>
       html`<button type="button" style="--c:${color}" data-color="${color}" aria-label="${color}" aria-pressed="${String(color === asset.color)}"></button>`,
-  )}</div></div>`;
+  );
+  return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${swatches}</div></div>`;
 }
 
 function firstPosition({ asset, position, fields }: AssetView): Part {
@@ -190,18 +190,17 @@ export function assetFields(view: AssetView): Markup {
   const onMarket = asset.kind === 'market' || (isNew && asset.builtin !== undefined);
   const category = categoryField(view);
   const name = fields.text('name', T('Название'), asset.name, T('Например, Toncoin'));
+  const lastSwitch = isNew
+    ? switchRow(
+        position !== undefined,
+        'position',
+        T('Сразу добавить позицию'),
+        T('Актив появится в Обзоре и на графиках'),
+      )
+    : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'));
   return html`<div class="form">${onMarket && instrument(view)}
     ${category ? html`<div class="two">${name}${category}</div>` : name}
     ${colours(view)}
-    ${
-      isNew
-        ? switchRow(
-            position !== undefined,
-            'position',
-            T('Сразу добавить позицию'),
-            T('Актив появится в Обзоре и на графиках'),
-          )
-        : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'))
-    }
+    ${lastSwitch}
     ${firstPosition(view)}</div>`;
 }

@@ -15,10 +15,11 @@ export function exSpread(asset: Asset): Markup {
   const rows = engine.exHoldings(asset.id);
   if (rows.length < 2 || !rows.some((row) => row.ex)) return html``;
   const price = pxOf(asset.id);
-  return html`<dl class="slip">${rows.map(
+  const places = rows.map(
     (row) => html`<div><dt>${row.ex ? ex.name(row.ex) : T('Биржа не указана')}</dt>
     <dd class="num">${util.fmtQty(row.q)} ${asset.ticker}${price > 0 && ` · ${vc.money(row.q * price, app.live)}`}</dd></div>`,
-  )}</dl>`;
+  );
+  return html`<dl class="slip">${places}</dl>`;
 }
 
 /** `info` is null until the exchanges have answered. */

@@ -2,7 +2,7 @@ import type { Op } from '../../diary/types';
 import { above, assetOf, DUST, type Draft, type Ground, hasCategory, heldIn, takesOut } from './draft';
 
 /** The category that an asset belongs to by itself, else the fund. */
-export function homeCat(ground: Ground, id: string | null | undefined): string {
+function homeCat(ground: Ground, id: string | null | undefined): string {
   const cat = assetOf(ground, id)?.cat;
   return cat && hasCategory(ground, cat) ? cat : ground.fund;
 }

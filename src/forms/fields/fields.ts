@@ -49,9 +49,8 @@ export function writeNum(input: HTMLInputElement, value: Amount, format: Format)
 export function options(choices: readonly Choice[], value: string | null | undefined, own = value): Markup {
   const known = !value || choices.some((choice) => choice.value === value);
   const all = known ? choices : [{ value, text: own ?? value }, ...choices];
-  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${all.map(
-    (choice) => html`<option value="${choice.value}">${choice.text}</option>`,
-  )}`;
+  const written = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
+  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${written}`;
 }
 
 /** A small button in the label of a field. */

@@ -42,10 +42,11 @@ function unitSwitch(draft: Draft, ticker: string): Markup {
     ['money', money, !inAsset],
     ['asset', ticker || T('актив'), inAsset],
   ] as const;
-  return html`<span class="unit-sw" role="group">${units.map(
+  const buttons = units.map(
     ([unit, text, on]) =>
       html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-unit="${unit}">${text}</button>`,
-  )}</span>`;
+  );
+  return html`<span class="unit-sw" role="group">${buttons}</span>`;
 }
 
 function moneyField({ fields, ground, draft, pays }: FormView, from: string): Markup {

@@ -41,11 +41,12 @@ function flowLine(flow: number): Markup | false {
 
 function whatReturns(op: Op, rows: readonly Return[], flow: number): Markup {
   if (rows.length === 0) {
-    return html`<p class="sub">${T(
+    const effect = T(
       engine.opAffectsHistory(op)
         ? 'Количества активов не изменятся.'
         : 'Операция из периода Excel-истории: количества не изменятся.',
-    )}</p>`;
+    );
+    return html`<p class="sub">${effect}</p>`;
   }
   const short = rows
     .filter(isShort)
@@ -83,8 +84,9 @@ export function deleteOp(id: string, done?: () => void): void {
         onClick: (sheet) => {
           engine.removeOp(id);
           sheet.close();
-          app.afterDataChange();
-          ui.toast(T(rows.length > 0 ? 'Операция удалена — всё вернулось как до неё' : 'Операция удалена'), 'ok');
+          void app.afterDataChange(
+            T(rows.length > 0 ? 'Операция удалена — всё вернулось как до неё' : 'Операция удалена'),
+          );
           done?.();
         },
       },

@@ -104,7 +104,7 @@ export class OperationEditor {
     }
     const saved = storeOperation(op, this.fresh, this.opened);
     sheet.close();
-    tellStored(saved, !this.stored);
+    void tellStored(saved, !this.stored);
   }
 
   leave(): void {

@@ -127,14 +127,15 @@ function computed(
 function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
   const names = { s: util.curSym(cur), t: tickerOf(draft.asset) };
   const rate = rateOf(draft);
+  const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
+    format: decimals(4),
+    placeholder: fmtIn(rate, 4) || '0',
+    auto: rate !== null,
+    more: [mini('rate', T('Рынок')), autoMark(rate !== null)],
+  });
   return html`<div class="two">
       ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: decimals(2), hint: T('всего списано') })}
-      ${fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
-        format: decimals(4),
-        placeholder: fmtIn(rate, 4) || '0',
-        auto: rate !== null,
-        more: [mini('rate', T('Рынок')), autoMark(rate !== null)],
-      })}
+      ${rateField}
       ${fields.amount('rubFee', T('Комиссия, {s}', names), draft.rubFee, { format: decimals(2) })}
       ${computed(fields, 'qty', T('Получено, {t}', names), draft.qty, fmtIn(unitsOf(draft), 6) || T('авто'))}</div>
     ${hint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
@@ -142,14 +143,15 @@ function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
 
 function depositKind({ draft }: FormView): Markup {
   const national = fiatOf(draft) ?? depCur();
-  return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${ui.seg(
+  const paidIn = ui.seg(
     [
       ['', T('Монетами')],
       [national, depCurLabel(national)],
     ],
     fiatOf(draft) ?? '',
     'cur',
-  )}</div>`;
+  );
+  return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${paidIn}</div>`;
 }
 
 function moved(view: FormView): Markup {
@@ -183,10 +185,11 @@ function realloc({ fields, ground, draft }: FormView): Markup {
       value,
       value && T(value),
     );
-  return html`${two(
+  const fromAndTo = two(
     fields.select('fromCat', T('Из категории'), list(full, draft.fromCat), draft.fromCat),
     fields.select('toCat', T('В категорию'), list(doc.categories, draft.toCat), draft.toCat),
-  )}
+  );
+  return html`${fromAndTo}
     ${fields.amount('value', T('Сумма, $'), draft.value, { format: decimals(2) })}
     ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
 }
@@ -201,34 +204,36 @@ function adjust(view: FormView): Markup {
   const label = byCategory
     ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') })
     : T('Фактическое количество');
+  const inReturn = switchRow(
+    !draft.asFlow,
+    'flow',
+    T('Учитывать в доходности'),
+    T(
+      draft.asFlow
+        ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
+        : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.',
+    ),
+  );
   return html`${two(byCategory && categoryField(view), assetField(view, T('Актив')))}
     ${fields.amount('value', label, draft.value, { note: now(`${util.fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
-    ${switchRow(
-      !draft.asFlow,
-      'flow',
-      T('Учитывать в доходности'),
-      T(
-        draft.asFlow
-          ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
-          : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.',
-      ),
-    )}`;
+    ${inReturn}`;
 }
 
 function valuation({ fields, ground, draft }: FormView): Markup {
   const manual = ground.doc.categories
     .filter((category) => category.manual)
     .map(({ name }) => ({ value: name, text: T(name) }));
+  const asIncome = switchRow(
+    draft.income !== false,
+    'income',
+    T('Разница — это доход'),
+    T(
+      'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
+    ),
+  );
   return html`${fields.select('cat', T('Категория'), options(manual, draft.cat, draft.cat && T(draft.cat)), draft.cat)}
     ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(util.money(catWorth(ground, draft.cat))) })}
-    ${switchRow(
-      draft.income !== false,
-      'income',
-      T('Разница — это доход'),
-      T(
-        'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
-      ),
-    )}`;
+    ${asIncome}`;
 }
 
 const SOURCES = {
@@ -239,18 +244,20 @@ const SOURCES = {
 
 function compose({ draft }: FormView): Markup {
   const source = draft.source ?? 'fund';
-  return html`<dl class="slip">${Object.entries(draft.parts ?? {}).map(
+  const partRows = Object.entries(draft.parts ?? {}).map(
     ([id, units]) => html`<div><dt>${tickerOf(id)}</dt><dd class="num">${util.fmtQty(units)}</dd></div>`,
-  )}</dl>
-    <div class="field"><div class="field-l">${T('Откуда разница')}</div>${ui.seg(
-      [
-        ['fund', T('Валютный фонд')],
-        ['income', T('Доход')],
-        ['ext', T('Внешние')],
-      ],
-      source,
-      'source',
-    )}</div>
+  );
+  const sources = ui.seg(
+    [
+      ['fund', T('Валютный фонд')],
+      ['income', T('Доход')],
+      ['ext', T('Внешние')],
+    ],
+    source,
+    'source',
+  );
+  return html`<dl class="slip">${partRows}</dl>
+    <div class="field"><div class="field-l">${T('Откуда разница')}</div>${sources}</div>
     ${hint(T(SOURCES[source]))}
     ${hint(T('Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.', { c: T(draft.cat ?? '') }))}`;
 }

@@ -21,8 +21,8 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
 }
 
 /** A new sale answers with its card, everything else with a short word. */
-export function tellStored(op: Op, isNew: boolean): void {
-  app.afterDataChange();
+export async function tellStored(op: Op, isNew: boolean): Promise<void> {
+  if (!(await app.afterDataChange())) return;
   const card = QZ.forms?.tradeCard;
   if (isNew && op.type === 'sell' && card?.(op.id, { fresh: true })) return;
   const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');

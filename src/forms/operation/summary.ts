@@ -278,9 +278,10 @@ export function summaryOf(ground: Ground, typed: Draft): Summary {
 }
 
 export function summaryHtml({ lines, warnings }: Summary): Markup {
-  return html`<dl class="slip">${lines.map(
+  const rows = lines.map(
     ({ label, value, cls, total }) =>
       html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`,
-  )}</dl>
+  );
+  return html`<dl class="slip">${rows}</dl>
     ${warnings.map((text) => html`<p class="warnbox" role="status">${icon('info')}<span>${text}</span></p>`)}`;
 }

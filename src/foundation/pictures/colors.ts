@@ -1,3 +1,13 @@
+import { html, type Markup } from '../text/markup';
+
+declare const CHECKED: unique symbol;
+
+/** Plainly a colour: written out in the code, or checked by `realColor`. What a diary or a file holds is only a `string`. */
+export type Color = `#${string}` | (string & { readonly [CHECKED]: true });
+
+/** For whatever has no colour of its own. */
+export const GREY: Color = '#8FA1C4';
+
 type Channels = readonly [red: number, green: number, blue: number];
 
 const HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i;
@@ -12,9 +22,17 @@ function channels(color: string): Channels | null {
   return found ? [Number(found[1]), Number(found[2]), Number(found[3])] : null;
 }
 
-/** Colours come from files and from people too: only what is plainly one may enter a style. */
-export function realColor(color: string | null | undefined, fallback: string): string {
-  return color && channels(color.trim()) ? color.trim() : fallback;
+/**
+ * Colours come from files and from people too. The one way into a style is through this check and a hole of the `html`
+ * template: `style="--c:${realColor(category.color)}"`. Whatever draws with a colour takes a `Color`.
+ */
+export function realColor(color: unknown, fallback: Color = GREY): Color {
+  return typeof color === 'string' && channels(color.trim()) ? (color.trim() as Color) : fallback;
+}
+
+/** The small mark that stands for a category, an asset or a kind of operation before its name. */
+export function swatch(color: Color): Markup {
+  return html`<i class="sw" style="background:${color}"></i>`;
 }
 
 /** The colour with this opacity; without a colour black. */

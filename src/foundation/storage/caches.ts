@@ -7,26 +7,25 @@
 import { answerOf, openDatabase, patiently, tableOf } from './database';
 import { QZ } from '../qz';
 
-const REMAKEABLE = new RegExp(
-  `^qz-(?:${[
-    'c-.*',
-    'cidx',
-    'chartmem',
-    'mkt-1h',
-    'btc-1d',
-    'pairs',
-    'bigtape',
-    'fxbanks',
-    'cbr',
-    'tvspark',
-    'jump',
-    'lib',
-    'tv-logos',
-    'logo-bad',
-    'liq-(?!seen).*',
-    'mk-(?!seen).*',
-  ].join('|')})$`,
-);
+const REMAKEABLE_NAMES = [
+  'c-.*',
+  'cidx',
+  'chartmem',
+  'mkt-1h',
+  'btc-1d',
+  'pairs',
+  'bigtape',
+  'fxbanks',
+  'cbr',
+  'tvspark',
+  'jump',
+  'lib',
+  'tv-logos',
+  'logo-bad',
+  'liq-(?!seen).*',
+  'mk-(?!seen).*',
+].join('|');
+const REMAKEABLE = new RegExp(`^qz-(?:${REMAKEABLE_NAMES})$`);
 const PATIENCE_MS = 1500;
 
 const texts = new Map<string, string>();

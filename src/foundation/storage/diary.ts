@@ -87,10 +87,10 @@ function write(doc: Doc, quiet: boolean): boolean {
 }
 
 /** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
-function report(written: boolean, asked: boolean): void {
-  if (!written && globalThis.document?.getElementById('splash')) return;
+function report(ok: boolean, asked: boolean): void {
+  if (!ok && globalThis.document?.getElementById('splash')) return;
   const now = performance.now();
-  if (written) toldAt = null;
+  if (ok) toldAt = null;
   else if (toldAt === null || (asked && now - toldAt > AGAIN_MS)) {
     toldAt = now;
     QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
@@ -105,12 +105,12 @@ function attempt(asked: boolean): boolean {
   timer = undefined;
   doc.updatedAt = Date.now();
   QZ.pf?.stamp(doc);
-  const written = write(QZ.sumpf?.filed(doc) ?? doc, quiet);
-  owed = !written;
-  quietOnly = written || quiet;
-  report(written, asked);
-  if (written && !quiet) QZ.cloud?.changed();
-  return written;
+  const ok = write(QZ.sumpf?.filed(doc) ?? doc, quiet);
+  owed = !ok;
+  quietOnly = ok || quiet;
+  report(ok, asked);
+  if (ok && !quiet) QZ.cloud?.changed();
+  return ok;
 }
 
 export function saveNow(): boolean {
@@ -119,6 +119,15 @@ export function saveNow(): boolean {
 
 export function flush(): boolean {
   return owed ? saveNow() : true;
+}
+
+/**
+ * Writes what is owed at once, and answers when the diary would outlive a kill: true, or false when it couldn't be
+ * written. The person is told of that every time.
+ */
+export function written(): Promise<boolean> {
+  toldAt = null;
+  return Promise.resolve(flush());
 }
 
 /** What was still to be written belongs to the diary that goes. */

@@ -10,9 +10,7 @@ export type Choice = readonly [value: string | number, label: Part, icon?: strin
 function choiceButtons(items: readonly Choice[], active: unknown, attr: string, cls: string): Markup[] {
   return items.map(([value, label, name]) => {
     const on = value === active;
-    return html`<button type="button" class="${cls} ${on && 'active'}" aria-pressed="${String(on)}" data-${attr}="${value}">${
-      name && icon(name)
-    }${label}</button>`;
+    return html`<button type="button" class="${cls} ${on && 'active'}" aria-pressed="${String(on)}" data-${attr}="${value}">${name && icon(name)}${label}</button>`;
   });
 }
 
@@ -27,9 +25,7 @@ export function chips(items: readonly Choice[], active: unknown, attr: string, c
 
 /** `label` names the switch for those who don't see the line that it stands in. */
 export function toggle(on: boolean, attr: string, label?: string): Markup {
-  return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${
-    label && html`aria-label="${label}"`
-  }></button>`;
+  return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${label && html`aria-label="${label}"`}></button>`;
 }
 
 /** Turns a switch over and gives its new state. */
@@ -42,9 +38,7 @@ export function flip(button: Element): boolean {
 /** The button of a drop-down list; its screen opens `menu` on a press. */
 export function pick(name: string, value: string, items: readonly MenuItem[]): Markup {
   const [key, label] = items.find(([key]) => key === value) ?? items[0] ?? ['', ''];
-  return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${
-    label && T(label)
-  }</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick" aria-haspopup="listbox" aria-expanded="false" data-uipick="${name}" data-value="${key}"><span>${label && T(label)}</span>${icon('chevD')}</button>`;
 }
 
 /** The button of the language list; its screen opens `langMenu` on a press. */
@@ -55,8 +49,9 @@ export function langPick(active: string, attr: string): Markup {
 
 /** All languages at once, each in its own name. */
 export function langGrid(active: string, attr: string): Markup {
-  return html`<div class="lang-grid" role="group">${i18n.LANGS.map(
+  const buttons = i18n.LANGS.map(
     ([code, name]) =>
       html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${attr}="${code}" lang="${code}">${name}</button>`,
-  )}</div>`;
+  );
+  return html`<div class="lang-grid" role="group">${buttons}</div>`;
 }

@@ -11,9 +11,7 @@ const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 export function toast(message: string, kind: ToastKind = '', ms = 2600): void {
   const name = ICONS[kind];
   const element = el(
-    html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${
-      name && icon(name)
-    }<span>${message}</span></div>`,
+    html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${name && icon(name)}<span>${message}</span></div>`,
   );
   $('#toast-root')?.append(element);
   setTimeout(() => {

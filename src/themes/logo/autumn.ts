@@ -119,7 +119,5 @@ function tilted(inside: Markup): Markup {
 
 export function autumnLogo({ animated = false, id: wanted }: { animated?: boolean; id?: string } = {}): Markup {
   const id = `a${wanted ?? ++copies}`;
-  return html`<svg xmlns="http://www.w3.org/2000/svg" class="lg-autumn${animated && ' lg-anim'}" viewBox="0 0 200 200" overflow="visible" aria-hidden="true">${paints(
-    id,
-  )}${tilted(shaft())}${coin(id)}${scarf(id)}${tilted(canopy(id))}${animated && DROPS}</svg>`;
+  return html`<svg xmlns="http://www.w3.org/2000/svg" class="lg-autumn${animated && ' lg-anim'}" viewBox="0 0 200 200" overflow="visible" aria-hidden="true">${paints(id)}${tilted(shaft())}${coin(id)}${scarf(id)}${tilted(canopy(id))}${animated && DROPS}</svg>`;
 }

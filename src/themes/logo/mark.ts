@@ -56,12 +56,10 @@ export function mark(skin: string, { animated = false, id: wanted, tile = true }
   const theme = logoTheme(skin);
   const id = `jv-${wanted || skin || 'x'}`;
   const metal = `url(#${id}-d)`;
-  return html`<svg xmlns="http://www.w3.org/2000/svg" class="jv-logo" viewBox="0 0 100 100" role="img" aria-label="Jovimar">${paints(theme, id)}${
-    animated && motion(id)
-  }${tile && tileOf(theme, id)}${
+  const pitch =
     theme.ball &&
-    html`<g fill="none" stroke="${theme.grid}" stroke-width=".8"><circle cx="50" cy="50" r="13"/><path d="M50 5v90"/></g>`
-  }
+    html`<g fill="none" stroke="${theme.grid}" stroke-width=".8"><circle cx="50" cy="50" r="13"/><path d="M50 5v90"/></g>`;
+  return html`<svg xmlns="http://www.w3.org/2000/svg" class="jv-logo" viewBox="0 0 100 100" role="img" aria-label="Jovimar">${paints(theme, id)}${animated && motion(id)}${tile && tileOf(theme, id)}${pitch}
     <path stroke="${theme.grid}" d="M33 40.8h36M33 50h39M33 59.2h36"/>
     <path stroke="${theme.inner}" stroke-width=".9" d="M35.5 31v38"/>
     <path class="${id}-d" fill="none" stroke="${metal}" stroke-width="2.4" stroke-linejoin="round" pathLength="159" d="M29.5 50V26.85H52a23.15 23.15 0 0 1 0 46.3H29.5z"/>

@@ -8,24 +8,21 @@ function round(count: number, draw: (angle: number) => Markup): Markup[] {
 }
 
 function flake(theme: LogoTheme, metal: string): Markup {
-  return html`<g transform="translate(57 38)"><g fill="none" stroke="${metal}" stroke-width="1.15" stroke-linecap="round">${round(
-    6,
-    (angle) => html`<path transform="rotate(${angle})" d="M0 0V-6.2M-1.7-5.6 0-4.1 1.7-5.6"/>`,
-  )}</g><circle r="1.4" fill="${theme.d2}"/></g>`;
+  const arms = round(6, (angle) => html`<path transform="rotate(${angle})" d="M0 0V-6.2M-1.7-5.6 0-4.1 1.7-5.6"/>`);
+  return html`<g transform="translate(57 38)"><g fill="none" stroke="${metal}" stroke-width="1.15" stroke-linecap="round">${arms}</g><circle r="1.4" fill="${theme.d2}"/></g>`;
 }
 
 function blossom(metal: string): Markup {
-  return html`<g transform="translate(57 38)">${round(
+  const petals = round(
     5,
     (angle) => html`<ellipse transform="rotate(${angle})" cy="-3" rx="1.9" ry="2.8" fill="${metal}"/>`,
-  )}<circle r="1.2" fill="#FFD36A"/></g>`;
+  );
+  return html`<g transform="translate(57 38)">${petals}<circle r="1.2" fill="#FFD36A"/></g>`;
 }
 
 function sun(theme: LogoTheme, metal: string): Markup {
-  return html`<g transform="translate(57 38)"><circle r="3.6" fill="${metal}"/><g stroke="${theme.d}" stroke-width="1.1" stroke-linecap="round">${round(
-    8,
-    (angle) => html`<path transform="rotate(${angle})" d="M0-5.4V-7.2"/>`,
-  )}</g></g>`;
+  const rays = round(8, (angle) => html`<path transform="rotate(${angle})" d="M0-5.4V-7.2"/>`);
+  return html`<g transform="translate(57 38)"><circle r="3.6" fill="${metal}"/><g stroke="${theme.d}" stroke-width="1.1" stroke-linecap="round">${rays}</g></g>`;
 }
 
 function ball(): Markup {

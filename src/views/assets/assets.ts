@@ -6,7 +6,7 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
-import { realColor } from '../../foundation/pictures/colors';
+import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -26,9 +26,7 @@ function layout(): Markup {
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
       <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
-      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${icon(
-        'search',
-      )}</label><div id="as-sort"></div></div>
+      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${icon('search')}</label><div id="as-sort"></div></div>
       <div id="as-list"></div>
     </section></div>
     <div id="as-staking"></div>`;
@@ -57,7 +55,7 @@ function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string
   return vc.groupedBlock(
     byCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
       rows: members,
-      head: html`<span class="grp-n"><i class="sw" style="background:${realColor(engine.catColor(cat), '#8FA1C4')}"></i><span class="ell">${T(cat)}</span>
+      head: html`<span class="grp-n">${swatch(realColor(engine.catColor(cat)))}<span class="ell">${T(cat)}</span>
       <b class="num">${vc.money(worth, live)}</b><span class="num">${util.pct(total ? worth / total : 0, 1, false)}</span></span>`,
     })),
     live,

@@ -6,6 +6,7 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { arrange, grouped, type Grouping, TYPES, unitFlow } from './groups';
@@ -45,7 +46,7 @@ function typeHead(type: string, members: readonly JournalRecord[]): Head {
   const name = TYPES.find(([known]) => known === type)?.[1] ?? 'Заметки';
   const turnover = sumOf(members, Math.abs);
   return {
-    label: html`<i class="sw" style="background:${vc.opColor(type)}"></i>${T(name)}`,
+    label: html`${swatch(vc.opColor(type))}${T(name)}`,
     figure: turnover > NO_MONEY && html`<b class="num">${moneyIn(app.displayCur(), turnover)}</b>`,
   };
 }
@@ -61,9 +62,7 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:
       Math.abs(units) > NO_UNITS &&
-      html`<b class="num ${util.signClass(units)}">${units > 0 ? '+' : util.MINUS}${util.fmtQty(
-        Math.abs(units),
-      )} ${ticker}</b>`,
+      html`<b class="num ${util.signClass(units)}">${units > 0 ? '+' : util.MINUS}${util.fmtQty(Math.abs(units))} ${ticker}</b>`,
   };
 }
 
@@ -78,16 +77,14 @@ function head(key: string, by: Grouping, members: readonly JournalRecord[]): Mar
 export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: Grouping): Markup {
   const groups = grouped(all, by);
   const pages = grouped(shown === all ? arrange(all, by) : shown, by);
-  return html`${[...pages].map(
+  const lists = [...pages].map(
     ([key, records]) =>
-      html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${records.map((record) =>
-        vc.opRow(record, by !== 'day'),
-      )}</div>`,
-  )}`;
+      html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${records.map((record) => vc.opRow(record, by !== 'day'))}</div>`,
+  );
+  return html`${lists}`;
 }
 
 export function emptyJournal(): Markup {
-  return html`<div class="empty">${icon('operations')}<h3>${T('Операций нет')}</h3><p>${T(
-    'Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.',
-  )}</p></div>`;
+  const invitation = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
+  return html`<div class="empty">${icon('operations')}<h3>${T('Операций нет')}</h3><p>${invitation}</p></div>`;
 }

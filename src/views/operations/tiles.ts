@@ -27,23 +27,17 @@ function offered(action: string): boolean {
 function tile(action: string): Markup {
   const color = action === 'stake' ? QZ.charts?.theme().accent : vc.opColor(action);
   const name = action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : (vc.OP_STYLE[action]?.icon ?? 'plus');
-  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(
-    name,
-  )}</span><span>${vc.shy(labelOf(action))}</span></button>`;
+  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span>${vc.shy(labelOf(action))}</span></button>`;
 }
 
 export function drawTiles(area: HTMLElement): void {
   cancelDrag();
   const groups = operationActions.groups();
-  put(
-    area,
-    html`${groups.map(
-      ({ id, name, items }) =>
-        html`<section class="op-group" data-group-id="${id}">${
-          groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`
-        }<div class="op-actions no-swipe">${items.filter(offered).map(tile)}</div></section>`,
-    )}`,
-  );
+  const sections = groups.map(({ id, name, items }) => {
+    const heading = groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`;
+    return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions no-swipe">${items.filter(offered).map(tile)}</div></section>`;
+  });
+  put(area, html`${sections}`);
 }
 
 /** The order on screen becomes the stored one; tiles that aren't offered stay in their groups, at the end. */

@@ -36,9 +36,8 @@ function mix(parts: readonly MixPart[]): Markup {
         html`<span><i style="background:${color}"></i>${ticker} <b class="num">${shareText(share)}</b></span>`,
     );
   const more = parts.length - IN_LEGEND;
-  return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${
-    parts.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`
-  }${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
+  const named = parts.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`;
+  return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${named}${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
 }
 
 function change(days: readonly WorthDay[], live: LiveView, dec: number): Markup | false {
@@ -46,18 +45,12 @@ function change(days: readonly WorthDay[], live: LiveView, dec: number): Markup 
   if (!first || !last || days.length < 2) return false;
   const dollars = last.worth - first.worth;
   const sign = Math.abs(dollars) < 0.005 ? 0 : Math.sign(dollars);
-  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${util.signClass(sign)}">${vc.money(
-    dollars,
-    live,
-    undefined,
-    { dec, sign: sign > 0 },
-  )}</b></p>`;
+  const amount = vc.money(dollars, live, undefined, { dec, sign: sign > 0 });
+  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${util.signClass(sign)}">${amount}</b></p>`;
 }
 
 function card(category: Category, days: readonly WorthDay[], live: LiveView, dec: number): Markup {
-  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T(
-    'Выбрать категорию',
-  )}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
+  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${vc.money(categoryWorth(category, live), live, undefined, { dec })}</span></p>
     ${mix(categoryMix(category, live))}${change(days, live, dec)}`;
 }

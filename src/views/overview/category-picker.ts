@@ -2,18 +2,16 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Category } from '../../diary/types';
-import { realColor } from '../../foundation/pictures/colors';
+import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { categoryWorth, isFund, shownCategory } from './category-worth';
 
-const GREY = '#8FA1C4';
-
 function row(category: Category, place: number, shown: boolean): Markup {
   const { live } = app;
-  return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}"><i class="sw" style="background:${realColor(category.color, GREY)}"></i>
+  return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}">${swatch(realColor(category.color))}
     <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(categoryWorth(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
 }
 

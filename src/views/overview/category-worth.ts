@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
-import { realColor } from '../../foundation/pictures/colors';
+import { type Color, realColor } from '../../foundation/pictures/colors';
 import { util } from '../../foundation/util';
 
 const DAYS = 31;
@@ -63,7 +63,7 @@ export function worthByDay(category: Category, live: LiveView): WorthDay[] {
 
 export interface MixPart {
   ticker: string;
-  color: string;
+  color: Color;
   share: number;
 }
 
@@ -79,7 +79,7 @@ export function categoryMix(category: Category, live: LiveView): MixPart[] {
     .toSorted((a, b) => b.worth - a.worth)
     .map(({ id, asset, worth }, i) => ({
       ticker: asset?.ticker || id,
-      color: realColor(asset?.color, COLORS[i % COLORS.length] ?? COLORS[0]),
+      color: realColor(asset?.color, COLORS[i % COLORS.length]),
       share: worth / total,
     }));
 }

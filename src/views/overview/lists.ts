@@ -22,12 +22,11 @@ export function writeAssets(host: HTMLElement, live: LiveView, rows: number): vo
   const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
   const bar = ui.$('#ov-sort', host);
   if (ui.renew(bar, held.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(bar);
+  const showAll = T('Показать все активы ({n})', { n: held.length });
   const all =
     !vc.wide() &&
     held.length > ON_PHONE &&
-    html`<button type="button" class="link more" data-nav="assets">${T('Показать все активы ({n})', {
-      n: held.length,
-    })}${icon('chevR')}</button>`;
+    html`<button type="button" class="link more" data-nav="assets">${showAll}${icon('chevR')}</button>`;
   const list =
     held.length > 0 ? vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows) : hint(T('Активов пока нет'));
   ui.renew(ui.$('#ov-assets', host), html`${list}${all}`);

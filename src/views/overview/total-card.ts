@@ -44,10 +44,7 @@ function total(live: LiveView, cur: string): Markup {
 function day(live: LiveView, cur: string): Markup {
   const income = engine.pnlIn(live, cur);
   const sign = signOf(income, cur);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${signedMoney(
-    income,
-    cur,
-  )} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${signedMoney(income, cur)} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
 }
 
 /** The word that the living theme has for the market's mood; the style sheet writes it into the place. */

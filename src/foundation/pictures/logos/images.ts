@@ -94,7 +94,5 @@ export function isCoin(asset: LogoAsset): boolean {
 /** A picture that tries its addresses in turn; the page's handler of failed pictures calls `logos.err`. */
 export function picture([first, ...others]: readonly string[], base?: string): Markup {
   if (!first) return html``;
-  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join(
-    '|',
-  )}" ${base && html`data-lgbase="${base}"`} data-err="logo">`;
+  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join('|')}" ${base && html`data-lgbase="${base}"`} data-err="logo">`;
 }

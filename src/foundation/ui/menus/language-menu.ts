@@ -24,7 +24,7 @@ function nameIn(locale: string, code: string): string {
   }
 }
 
-export function langNames(): LanguageName[] {
+function langNames(): LanguageName[] {
   const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
   return i18n.LANGS.map(([code, name]) => {
     const other = nameIn(locale, code);

@@ -23,10 +23,11 @@ export function closeTimePop(): void {
 
 function column(part: 'h' | 'm', count: number, current: string | undefined): Markup {
   const cells = Array.from({ length: count }, (_, i) => pad(i));
-  return html`<div class="time-col">${cells.map(
+  const buttons = cells.map(
     (cell) =>
       html`<button type="button" tabindex="-1" class="${cell === current && 'on'}" data-${part}="${cell}">${cell}</button>`,
-  )}</div>`;
+  );
+  return html`<div class="time-col">${buttons}</div>`;
 }
 
 function place(element: HTMLElement, box: Element): void {
