@@ -1,5 +1,6 @@
 import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
+import { compressPage } from './compress';
 
 const SOURCES = ['index.html', 'vite.config.ts', 'package-lock.json', 'public', 'src'];
 const PAGE = 'dist';
@@ -21,6 +22,7 @@ function isCurrent(): boolean {
 export async function makePage(folder: string): Promise<void> {
   const { build } = await import('vite');
   await build({ logLevel: 'warn', build: { outDir: folder, emptyOutDir: true } });
+  await compressPage(folder);
 }
 
 /** The new page takes the old one's place whole: a server that runs meanwhile never serves half of each. */

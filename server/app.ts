@@ -1,9 +1,9 @@
 import { join } from 'node:path';
+import rateLimit from '@fastify/rate-limit';
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
 import { health } from './health';
-import { limited } from './limits';
 import { marketData } from './market';
 import { askOver } from './market/ask';
 import { bigTrades } from './market/big-trades';
@@ -71,7 +71,8 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       api.addHook('onReady', async () => void market.abilities());
       await api.register(health(market));
       await api.register(async (shared) => {
-        shared.addHook('onRequest', limited(settings.marketRate));
+        // Counted over two seconds, so that a start may ask twice as much at once.
+        await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });
         await shared.register(relay(source));
         await shared.register(market.routes);
         await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
@@ -81,6 +82,6 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
     { prefix: PREFIX },
   );
 
-  if (settings.pageDir) await server.register(page(settings.pageDir));
+  if (settings.pageDir) await server.register(page(settings.pageDir, settings.simulated));
   return server;
 }

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import files from '@fastify/static';
 import type { FastifyPluginAsync } from 'fastify';
+import { hostByHand } from './host-by-hand';
 
 const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
@@ -12,19 +13,24 @@ export async function policyOf(pageDir: string): Promise<string> {
   return `${policy.replace(/\s+/g, ' ').trim()}; frame-ancestors 'self'`;
 }
 
-export function page(pageDir: string): FastifyPluginAsync {
+export function page(pageDir: string, simulated: boolean): FastifyPluginAsync {
   return async (server) => {
-    const policy = await policyOf(pageDir);
+    const headers = {
+      'Cache-Control': 'no-cache',
+      'Content-Security-Policy': await policyOf(pageDir),
+      'X-Content-Type-Options': 'nosniff',
+    };
     // The builder names these files after their content.
     const forGood = join(pageDir, 'assets') + sep;
     await server.register(files, {
       root: pageDir,
       cacheControl: false,
+      preCompressed: true,
       setHeaders(reply, path) {
-        reply.header('Cache-Control', path.startsWith(forGood) ? 'public, max-age=31536000, immutable' : 'no-cache');
-        reply.header('Content-Security-Policy', policy);
-        reply.header('X-Content-Type-Options', 'nosniff');
+        reply.headers(headers);
+        if (path.startsWith(forGood)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
       },
     });
+    if (simulated) await server.register(hostByHand(pageDir, headers));
   };
 }

@@ -3,7 +3,6 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { Namespace } from '../src/foundation/qz';
 import type { Kind } from './standins/host';
-import { hostScript } from './standins/host-script';
 
 declare const QZ: Required<Namespace>;
 
@@ -115,8 +114,6 @@ export async function open(
     // In a browser without a graphics chip the app would draw its scenes at a few frames a second.
     globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: false, ...look.globals },
   });
-
-  if (look.host) await context.addInitScript({ content: await hostScript() });
 
   const errors: string[] = [];
   const note = (text: string) => {

@@ -1,0 +1,46 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { brotliDecompressSync, gunzipSync } from 'node:zlib';
+import Fastify, { type FastifyInstance } from 'fastify';
+import { expect, onTestFinished, test } from 'vitest';
+import { compressPage } from '../scripts/compress';
+import { page } from './page';
+
+const PAGE = `<meta http-equiv="Content-Security-Policy" content="default-src 'self'"><script src="assets/a.js"></script>`;
+const SCRIPT = 'console.log("page");'.repeat(100);
+
+async function serve(simulated: boolean): Promise<FastifyInstance> {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-page-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  mkdirSync(join(folder, 'assets'));
+  writeFileSync(join(folder, 'index.html'), PAGE);
+  writeFileSync(join(folder, 'assets', 'a.js'), SCRIPT);
+  await compressPage(folder);
+  const server = Fastify();
+  await server.register(page(folder, simulated));
+  return server;
+}
+
+test.each([
+  ['gzip, br', 'br', brotliDecompressSync],
+  ['gzip', 'gzip', gunzipSync],
+  ['identity', undefined, (bytes: Buffer) => bytes],
+])('a browser that takes "%s" gets a script that it can read', async (takes, encoding, unpack) => {
+  const answer = await (await serve(false)).inject({ url: '/assets/a.js', headers: { 'accept-encoding': takes } });
+  expect(answer.headers['content-encoding']).toBe(encoding);
+  expect(answer.headers['content-type']).toContain('javascript');
+  expect(answer.headers['cache-control']).toContain('immutable');
+  expect(String(answer.headers['vary'])).toMatch(/accept-encoding/i);
+  expect(unpack(answer.rawPayload).toString()).toBe(SCRIPT);
+});
+
+test('only the simulated market brings the stand-in of a host, and only when it is asked for', async () => {
+  const [live, simulated] = [await serve(false), await serve(true)];
+  const hosted = await simulated.inject('/?host=android');
+  expect(hosted.body).toContain('host.js');
+  expect(hosted.headers['content-security-policy']).toContain("default-src 'self'");
+  expect((await simulated.inject('/')).body).toBe(PAGE);
+  expect((await live.inject('/?host=android')).body).toBe(PAGE);
+  expect((await live.inject('/host.js')).statusCode).toBe(404);
+});
