@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
@@ -14,14 +15,14 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-function server() {
+function server(marketRate = 1000) {
   return createServer({
     port: 0,
     host: '127.0.0.1',
     dataDir: folder,
     pageDir: null,
     simulated: true,
-    marketRate: 1000,
+    marketRate,
   });
 }
 
@@ -48,6 +49,48 @@ test('a body that is too large is refused in words', async () => {
     payload: 'x'.repeat(300_000),
   });
   expect([answer.statusCode, answer.json().code]).toEqual([413, 'too_large']);
+});
+
+test.each([
+  '/v1/avg/quotes?s=BTCUSDT&s=ETHUSDT',
+  '/v1/avg/candles?s=BTCUSDT&tf=1h&tf=1m',
+  '/v1/candles?s=BTCUSDT&tf=1h&limit=-5',
+  '/v1/liq?ex=okx&ex=htx',
+  '/v1/liq?offset=1e9',
+  '/v1/liq/bars?sym=BTC&from=-Infinity',
+  '/v1/bigtrades?sym=BTC&min=much',
+  '/v1/fx/banks?cur=RUB&cur=KZT',
+  '/v1/service?rev=a&rev=b',
+])('a query that means nothing is refused: %s', async (url) => {
+  const answer = await (await server()).inject(url);
+  expect(answer.statusCode).toBe(400);
+  expect(answer.json().code).toMatch(/^bad_/);
+});
+
+test('others are served while a long record is searched', async () => {
+  const app = await server();
+  await app.inject('/v1/config');
+  const answered: string[] = [];
+  const long = app.inject('/v1/liq?sym=BTC&from=0&min=5000000000').then(() => answered.push('long'));
+  for (let turn = 0; turn < 20; turn++) await setImmediate();
+  await app.inject('/v1/fx/banks').then(() => answered.push('short'));
+  await long;
+  expect(answered).toEqual(['short', 'long']);
+});
+
+test('an address that keeps asking too often still gets its share of every second', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const app = await server(5);
+  const statuses: number[] = [];
+  for (let asked = 0; asked < 120; asked++) {
+    statuses.push((await app.inject(asked % 2 ? '/v1/fx/banks' : '/v1/fx/rate?bank=42')).statusCode);
+    vi.setSystemTime(Date.now() + 50);
+  }
+  expect(statuses.filter((status) => status === 200)).toHaveLength(30);
+  vi.setSystemTime(Date.now() - 1);
+  expect((await app.inject('/v1/fx/banks')).json()).toMatchObject({ code: 'too_many' });
+  expect((await app.inject({ url: '/v1/fx/banks', remoteAddress: '10.0.0.2' })).statusCode).toBe(200);
+  expect((await app.inject('/v1/health')).statusCode).toBe(200);
 });
 
 test('the owner’s conditions reach the devices, and a maintenance closes the rest', async () => {

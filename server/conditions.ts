@@ -1,7 +1,10 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FastifyPluginAsync, onRequestAsyncHookHandler } from 'fastify';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import type { onRequestAsyncHookHandler } from 'fastify';
+import { Type } from 'typebox';
+import { asked } from './query';
 
 /** What the server's owner may write into `conditions.json` of the data folder; every part may be missing. */
 interface Conditions {
@@ -66,7 +69,7 @@ function answersOf(held: Partial<Conditions>, at: number) {
   return { config: { rev: cond, at, ...owners, service }, service };
 }
 
-export function conditions(dataDir: string): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsync } {
+export function conditions(dataDir: string): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
   const read = conditionsFile(dataDir);
   return {
     /** Closes every other path to users while a maintenance is on. */
@@ -78,7 +81,7 @@ export function conditions(dataDir: string): { guard: onRequestAsyncHookHandler;
     },
     routes: async (api) => {
       api.get('/config', async () => answersOf(await read(), Date.now()).config);
-      api.get<{ Querystring: { rev?: string } }>('/service', async (request) => {
+      api.get('/service', asked({ rev: Type.Optional(Type.String()) }), async (request) => {
         const { service } = answersOf(await read(), Date.now());
         return request.query.rev === service.rev ? { same: true } : service;
       });

@@ -1,6 +1,5 @@
 import Fastify from 'fastify';
 import { describe, expect, test } from 'vitest';
-import { limited } from './limits';
 import { relay } from './relay';
 import type { SourceAnswer, SourceRequest } from './source';
 
@@ -120,12 +119,4 @@ test('gives an answer again for a moment, unless it was bad or a new one is want
   await bad.get(TICKER);
   await bad.get(TICKER);
   expect(bad.asked).toHaveLength(2);
-});
-
-test('one address can’t send more than its share', async () => {
-  const { server, get } = relayOver();
-  server.addHook('onRequest', limited(5));
-  const answers = await Promise.all(Array.from({ length: 14 }, () => get(TICKER)));
-  expect(answers.filter(({ statusCode }) => statusCode === 200)).toHaveLength(10);
-  expect(answers.at(-1)?.json()).toMatchObject({ code: 'too_many' });
 });

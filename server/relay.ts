@@ -1,5 +1,8 @@
-import type { FastifyPluginAsync, FastifyRequest } from 'fastify';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import type { FastifyRequest } from 'fastify';
+import { Type } from 'typebox';
 import { isListed } from './outside';
+import { asked } from './query';
 import { Recent } from './recent';
 import { withTimeLimit } from './time-limit';
 import type { Source, SourceAnswer } from './source';
@@ -32,40 +35,38 @@ function headersFor(request: FastifyRequest): Record<string, string> | null {
   }
 }
 
-interface Query {
-  u?: string | string[];
-  fresh?: string;
-}
+const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
-export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAsync {
+export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAsyncTypebox {
   return async (api) => {
     const recent = new Recent<SourceAnswer>(STORE_MS, STORE_SIZE, ({ status }) => status === 200);
     api.removeAllContentTypeParsers();
     api.addContentTypeParser('*', { parseAs: 'string' }, async (_request: FastifyRequest, body: string) => body);
 
-    api.route<{ Querystring: Query; Body: string | undefined }>({
+    api.route({
+      ...asked(QUERY),
       method: ['GET', 'POST'],
       url: '/relay',
       exposeHeadRoute: false,
       handler: async (request, reply) => {
         const { u: url, fresh } = request.query;
         const headers = headersFor(request);
-        if (typeof url !== 'string' || !isListed(url)) {
+        if (!url || !isListed(url)) {
           return reply.code(400).send({ error: 'The relay does not serve this address', code: 'bad_address' });
         }
         if (!headers)
           return reply.code(400).send({ error: 'X-Relay-Headers is not a JSON record', code: 'bad_request' });
 
-        const asked =
+        const asking =
           request.method === 'POST'
-            ? source({ method: 'POST', url, headers, body: request.body ?? '' })
+            ? source({ method: 'POST', url, headers, body: String(request.body ?? '') })
             : recent.get(
                 JSON.stringify([url, headers]),
                 () => source({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,
               );
-        const answer = await withTimeLimit(asked, patienceMs).catch(() => null);
+        const answer = await withTimeLimit(asking, patienceMs).catch(() => null);
         if (!answer) return reply.code(502).send({ error: 'The source did not answer', code: 'source' });
         const { status, type, body } = answer;
         if (NOT_PASSED_ON.has(status)) {

@@ -1,6 +1,7 @@
-import type { FastifyPluginAsync } from 'fastify';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { Amount, asked, Coin, Moment } from '../query';
 import { Refusal } from '../refusal';
-import { coinOf, number, type Query } from './query';
 
 /** One large taker order: time, side, mean price, dollars, fills. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];
@@ -17,6 +18,8 @@ export interface TradeRecord {
   trades(coin: string, from: number, to: number): readonly BigTrade[] | Promise<readonly BigTrade[]>;
 }
 
+const QUERY = { sym: Coin, from: Type.Optional(Moment), to: Type.Optional(Moment), min: Type.Optional(Amount) };
+
 /** More than a chart can show. */
 const MOST = 5000;
 
@@ -27,12 +30,11 @@ function largest(trades: readonly BigTrade[], min: number): { items: readonly Bi
   return least === undefined ? { items, min } : { items: items.filter(([, , , usd]) => usd > least), min: least + 1 };
 }
 
-export function bigTrades(record: TradeRecord): FastifyPluginAsync {
+export function bigTrades(record: TradeRecord): FastifyPluginAsyncTypebox {
   return async (api) => {
-    api.get<{ Querystring: Query }>('/bigtrades', async ({ query }) => {
-      const coin = coinOf(query);
-      const [from, to] = [number(query['from'], 0), number(query['to'], Infinity)];
-      const min = Math.max(record.smallest, number(query['min'], 0));
+    api.get('/bigtrades', asked(QUERY), async ({ query }) => {
+      const { sym: coin, from = 0, to = Infinity } = query;
+      const min = Math.max(record.smallest, query.min ?? 0);
       const since = await Promise.resolve(record.since(coin)).catch(() => {
         throw new Refusal(502, 'source', 'The exchange did not answer');
       });

@@ -1,4 +1,6 @@
-import type { FastifyPluginAsync } from 'fastify';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { asked } from '../query';
 import { Refusal } from '../refusal';
 
 export interface Bank {
@@ -33,10 +35,10 @@ export interface Exchangers {
 }
 
 /** Without exchangers no currency has a bank, and a rate that is asked for all the same is a failure, never empty. */
-export function bankRates(exchangers: Exchangers | null): FastifyPluginAsync {
+export function bankRates(exchangers: Exchangers | null): FastifyPluginAsyncTypebox {
   const banks = exchangers?.banks ?? [];
   return async (api) => {
-    api.get<{ Querystring: { cur?: string } }>('/fx/banks', async ({ query: { cur } }) => {
+    api.get('/fx/banks', asked({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
       if (cur === undefined) {
         const codes = [...new Set(banks.map((bank) => bank.cur))];
         return {
@@ -50,8 +52,8 @@ export function bankRates(exchangers: Exchangers | null): FastifyPluginAsync {
       };
     });
 
-    api.get<{ Querystring: { bank?: string } }>('/fx/rate', async ({ query }) => {
-      const bank = banks.find(({ id }) => String(id) === query.bank);
+    api.get('/fx/rate', asked({ bank: Type.Integer() }), async ({ query }) => {
+      const bank = banks.find(({ id }) => id === query.bank);
       if (!exchangers || !bank) throw new Refusal(502, 'source', 'Nobody tells the rate of this bank');
       const offers = await exchangers.offers(bank).catch(() => {
         throw new Refusal(502, 'source', 'The exchangers did not answer');

@@ -1,9 +1,11 @@
-import type { FastifyPluginAsync } from 'fastify';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
 import { makeAdapters } from '../../src/market/exchanges/adapters';
 import { aggregateSymbol } from '../../src/market/exchanges/exchanges';
 import { lengthOf } from '../../src/market/bars/timeframes';
 import type { Candle, Timeframe } from '../../src/market/types';
 import { within } from '../../src/market/asking/waiting';
+import { Amount, asked, Moment } from '../query';
 import { Refusal } from '../refusal';
 import type { Source } from '../source';
 import { withTimeLimit } from '../time-limit';
@@ -12,7 +14,6 @@ import { CandleLists, type Wanted } from './candles';
 import { averages } from './quotes';
 import { Venues } from './venues';
 
-const TIMEFRAMES: readonly string[] = ['1m', '5m', '15m', '30m', '1h', '4h', '1D', '1W'] satisfies Timeframe[];
 const PAIRS_AT_ONCE = 100;
 const AVERAGE_CANDLES = 2500;
 const MEXC_CANDLES = 5000;
@@ -31,21 +32,23 @@ export interface Abilities {
   abilities(): Promise<Able>;
 }
 
-interface CandleQuery {
-  s?: string;
-  tf?: string;
-  from?: string;
-  to?: string;
-  age?: string;
-  limit?: string;
-}
+const SPAN = {
+  tf: Type.Enum(['1m', '5m', '15m', '30m', '1h', '4h', '1D', '1W']),
+  from: Type.Optional(Moment),
+  to: Type.Optional(Moment),
+};
+const OF_AVERAGE = { ...SPAN, s: Type.String(), age: Type.Optional(Amount) };
+const OF_MEXC = {
+  ...SPAN,
+  s: Type.String({ pattern: '^[A-Z0-9()]{2,25}$' }),
+  limit: Type.Optional(Type.Integer({ minimum: 1 })),
+};
 
 /** Without a beginning: the latest candles up to the end. */
-function wanted({ tf = '', from, to }: CandleQuery, most: number): Wanted {
-  if (!TIMEFRAMES.includes(tf)) throw new Refusal(400, 'bad_request', `No candles of "${tf}"`);
-  const length = lengthOf(tf as Timeframe);
-  const end = Math.min(Number(to) || Infinity, Date.now() + 1);
-  const range = { tf: tf as Timeframe, from: Number(from) || end - most * length, to: end };
+function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, most: number): Wanted {
+  const length = lengthOf(tf);
+  const end = Math.min(to || Infinity, Date.now() + 1);
+  const range = { tf, from: from || end - most * length, to: end };
   // A list that was cut short would tell the client that nothing was traded in the rest.
   if ((range.to - range.from) / length > most + 1) throw new Refusal(400, 'bad_request', `At most ${most} candles`);
   return range;
@@ -87,31 +90,28 @@ function row({ t, o, h, l, c, v }: Candle) {
 }
 
 /** The average of the exchanges and the candles of MEXC, made for every device at once. */
-export function marketData(source: Source): Abilities & { routes: FastifyPluginAsync } {
+export function marketData(source: Source): Abilities & { routes: FastifyPluginAsyncTypebox } {
   const venues = new Venues(makeAdapters(askOver(source)));
   const candles = new CandleLists(venues);
   return {
     abilities: abilitiesOf(venues),
     routes: async (api) => {
-      api.get<{ Querystring: { s?: string } }>('/avg/quotes', async ({ query }) => {
+      api.get('/avg/quotes', asked({ s: Type.Optional(Type.String()) }), async ({ query }) => {
         const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
         if (pairs.length > PAIRS_AT_ONCE) throw new Refusal(400, 'bad_request', `At most ${PAIRS_AT_ONCE} pairs`);
         return { quotes: await averages(venues, pairs) };
       });
 
-      api.get<{ Querystring: CandleQuery }>('/avg/candles', async ({ query }) => {
+      api.get('/avg/candles', asked(OF_AVERAGE), async ({ query }) => {
         const pair = aggregateSymbol(null, query.s);
         if (!pair || pair !== query.s) throw new Refusal(400, 'bad_symbol', 'This pair has no average');
-        const age = query.age === undefined ? undefined : Math.max(0, Number(query.age) || 0);
-        const list = await orSource(candles.average(pair, wanted(query, AVERAGE_CANDLES), age));
+        const list = await orSource(candles.average(pair, wanted(query, AVERAGE_CANDLES), query.age));
         return { candles: list.map((candle) => [...row(candle), candle.sources ?? 1]) };
       });
 
-      api.get<{ Querystring: CandleQuery }>('/candles', async ({ query }) => {
-        const symbol = query.s ?? '';
-        if (!/^[A-Z0-9()]{2,25}$/.test(symbol)) throw new Refusal(400, 'bad_symbol', 'This is no pair of MEXC');
-        const limit = Math.min(MEXC_CANDLES, Number(query.limit) || DEFAULT_CANDLES);
-        const list = await orSource(candles.mexc(symbol, wanted(query, limit)));
+      api.get('/candles', asked(OF_MEXC), async ({ query }) => {
+        const limit = Math.min(MEXC_CANDLES, query.limit ?? DEFAULT_CANDLES);
+        const list = await orSource(candles.mexc(query.s, wanted(query, limit)));
         if (list.partial) throw new Refusal(502, 'source', 'The exchange did not answer in full');
         return { candles: list.map(row) };
       });

@@ -1,7 +1,7 @@
-import type { FastifyPluginAsync } from 'fastify';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { type Static, type TObject, Type } from 'typebox';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { Refusal } from '../refusal';
-import { coinOf, number, type Query } from './query';
+import { Amount, asked, Coin, Moment } from '../query';
 
 export interface Liquidation {
   /** Rises in the order of recording. */
@@ -33,7 +33,8 @@ export interface Wanted {
 /** Liquidations are told only once: somebody has to write them down. */
 export interface LiquidationRecord {
   since(): number;
-  liquidations(wanted: Wanted): Iterable<Liquidation>;
+  /** A record that takes long to search lets others be served meanwhile. */
+  liquidations(wanted: Wanted): Iterable<Liquidation> | AsyncIterable<Liquidation>;
 }
 
 const PAGE = 200;
@@ -44,48 +45,60 @@ const LONGEST_BUCKET = DAY;
 /** A cursor further back than this is not walked up from; whoever holds it begins with the newest anew. */
 const WALK_MS = HOUR;
 
-function filters(query: Query): Pick<Wanted, 'exchanges' | 'side' | 'min'> {
-  return {
-    exchanges: query['ex'] ? query['ex'].split(',') : undefined,
-    side: query['side'] || undefined,
-    min: number(query['min'], 0),
-  };
+const FILTERS = {
+  ex: Type.Optional(Type.String()),
+  side: Type.Optional(Type.Enum(['long', 'short'])),
+  min: Type.Optional(Amount),
+  from: Type.Optional(Moment),
+  to: Type.Optional(Moment),
+};
+const FEED = {
+  ...FILTERS,
+  sym: Type.Optional(Type.String()),
+  after: Type.Optional(Amount),
+  before: Type.Optional(Amount),
+  offset: Type.Optional(Type.Integer({ minimum: 0, maximum: COUNTED_AT_MOST })),
+  limit: Type.Optional(Type.Integer({ minimum: 1 })),
+  count: Type.Optional(Type.String()),
+};
+const BARS = {
+  ...FILTERS,
+  sym: Coin,
+  tf: Type.Optional(Type.Number({ minimum: SHORTEST_BUCKET, maximum: LONGEST_BUCKET })),
+};
+
+/** No span reaches beyond what is on record. */
+function filters(record: LiquidationRecord, query: Static<TObject<typeof FILTERS>>) {
+  const { ex, side, min = 0, from = 0, to = Infinity } = query;
+  return { exchanges: ex?.split(','), side, min, from: Math.max(from, record.since()), to: Math.min(to, Date.now()) };
 }
 
-function first<T>(items: Iterable<T>): T | undefined {
-  for (const item of items) return item;
+async function first(record: LiquidationRecord, wanted: Wanted): Promise<Liquidation | undefined> {
+  for await (const event of record.liquidations(wanted)) return event;
   return undefined;
 }
 
-function isFarBehind(record: LiquidationRecord, after: number, now: number): boolean {
-  const reached = first(record.liquidations({ from: now - WALK_MS, to: now, newestFirst: false }));
+async function isFarBehind(record: LiquidationRecord, after: number, now: number): Promise<boolean> {
+  const reached = await first(record, { from: now - WALK_MS, to: now, newestFirst: false });
   return reached !== undefined && after < reached.id;
 }
 
 /** Newest first; from a cursor on, oldest first. */
-function feed(record: LiquidationRecord, query: Query) {
+async function feed(record: LiquidationRecord, query: Static<TObject<typeof FEED>>) {
   const now = Date.now();
-  const upwards = query['after'] !== undefined;
-  const newest = first(record.liquidations({ from: record.since(), to: now, newestFirst: true }));
+  const { after = 0, before = Infinity, offset = 0 } = query;
+  const upwards = query.after !== undefined;
+  const newest = await first(record, { from: record.since(), to: now, newestFirst: true });
   const last = newest?.id ?? 0;
-  if (upwards && isFarBehind(record, number(query['after'], 0), now)) return { items: [], last, more: true, gap: true };
+  if (upwards && (await isFarBehind(record, after, now))) return { items: [], last, more: true, gap: true };
 
-  const limit = Math.max(1, Math.min(PAGE, number(query['limit'], PAGE)));
-  const offset = number(query['offset'], 0);
-  const counting = query['count'] === '1';
+  const limit = Math.min(PAGE, query.limit ?? PAGE);
+  const counting = query.count === '1';
   const enough = counting ? COUNTED_AT_MOST : offset + limit + 1;
-  const wanted: Wanted = {
-    ...filters(query),
-    coin: query['sym'] || undefined,
-    from: number(query['from'], record.since()),
-    to: number(query['to'], now),
-    newestFirst: !upwards,
-    after: number(query['after'], 0),
-    before: number(query['before'], Infinity),
-  };
+  const wanted: Wanted = { ...filters(record, query), coin: query.sym, newestFirst: !upwards, after, before };
   const items: Liquidation[] = [];
   let total = 0;
-  for (const event of record.liquidations(wanted)) {
+  for await (const event of record.liquidations(wanted)) {
     total += 1;
     if (total > offset && items.length < limit) items.push(event);
     if (total >= enough) break;
@@ -101,13 +114,12 @@ interface Bucket {
   n: number;
 }
 
-function buckets(record: LiquidationRecord, query: Query): Bucket[] {
-  const length = number(query['tf'], SHORTEST_BUCKET);
-  if (!(length >= SHORTEST_BUCKET && length <= LONGEST_BUCKET)) throw new Refusal(400, 'bad_request', 'Which length?');
-  const to = Math.min(number(query['to'], Infinity), Date.now());
-  const from = Math.max(number(query['from'], 0), record.since(), to - BUCKETS * length);
+async function buckets(record: LiquidationRecord, query: Static<TObject<typeof BARS>>): Promise<Bucket[]> {
+  const { sym: coin, tf: length = SHORTEST_BUCKET } = query;
+  const wanted = filters(record, query);
+  const from = Math.max(wanted.from, wanted.to - BUCKETS * length);
   const found = new Map<string, Bucket>();
-  for (const event of record.liquidations({ ...filters(query), coin: coinOf(query), from, to, newestFirst: false })) {
+  for await (const event of record.liquidations({ ...wanted, coin, from, newestFirst: false })) {
     const t = Math.floor(event.at / length) * length;
     const key = `${t}/${event.side}`;
     const bucket = found.get(key) ?? { t, side: event.side, usd: 0, price: 0, n: 0 };
@@ -120,9 +132,9 @@ function buckets(record: LiquidationRecord, query: Query): Bucket[] {
   return [...found.values()];
 }
 
-export function liquidations(record: LiquidationRecord): FastifyPluginAsync {
+export function liquidations(record: LiquidationRecord): FastifyPluginAsyncTypebox {
   return async (api) => {
-    api.get<{ Querystring: Query }>('/liq', async ({ query }) => feed(record, query));
-    api.get<{ Querystring: Query }>('/liq/bars', async ({ query }) => ({ bars: buckets(record, query) }));
+    api.get('/liq', asked(FEED), async ({ query }) => feed(record, query));
+    api.get('/liq/bars', asked(BARS), async ({ query }) => ({ bars: await buckets(record, query) }));
   };
 }

@@ -2,6 +2,7 @@
 import { DAY } from '../../src/foundation/time/durations';
 import { CODES, officialRate } from './currencies';
 import { json, type Service, xml } from './form';
+import { BEGINNING } from './path';
 
 const iso = (time: number) => new Date(time).toISOString().slice(0, 10);
 /** "26.12.2026" or "26/12/2026" as "2026-12-26". */
@@ -19,7 +20,11 @@ export const cbr: Service = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
   const [from, to] = [isoOf(query.get('date_req1')), isoOf(query.get('date_req2'))];
   const records: string[] = [];
-  for (let at = Date.parse(from); at <= Math.min(Date.parse(to), Date.parse(newest(now))); at += DAY) {
+  for (
+    let at = Math.max(BEGINNING, Date.parse(from));
+    at <= Math.min(Date.parse(to), Date.parse(newest(now)));
+    at += DAY
+  ) {
     const { date, units } = officialRate('RUB', iso(at));
     if (date === iso(at))
       records.push(
@@ -35,6 +40,7 @@ export const cbrMirror: Service = ({ path, now }) => {
   const [, archived] = /^(?:\/archive\/(\d{4}\/\d\d\/\d\d))?\/daily_json\.js$/.exec(path) ?? [];
   if (archived === undefined && path !== '/daily_json.js') return undefined;
   const day = archived?.replaceAll('/', '-') ?? newest(now);
+  if (day > newest(now)) return undefined;
   const today = officialRate('RUB', day);
   const before = officialRate('RUB', iso(Date.parse(today.date) - DAY));
   return json({
@@ -65,7 +71,7 @@ function bank(
   return ({ path, query, now }) => {
     const day = dayOf(path, query);
     if (day === undefined) return undefined;
-    const asked = day || iso(now);
+    const asked = day && day <= iso(now + DAY) ? day : iso(now);
     return page(officialRate(code, asked), asked);
   };
 }

@@ -37,7 +37,8 @@ const LEVELS = [
   { ms: MINUTE, parts: 60 },
   { ms: SECOND, parts: 1 },
 ] as const;
-const FIRST_DAY = Date.UTC(2010, 0, 1) / DAY;
+export const BEGINNING = Date.UTC(2010, 0, 1);
+const FIRST_DAY = BEGINNING / DAY;
 const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
 const SPLITS_HELD = 300;
 
@@ -174,7 +175,7 @@ export class Path {
 
   /** What happened from one second up to another; before the first trade nothing did. */
   bar(from: number, to: number): Bar {
-    const start = Math.floor(Math.max(from, FIRST_DAY * DAY) / SECOND) * SECOND;
+    const start = Math.floor(Math.max(from, BEGINNING) / SECOND) * SECOND;
     const end = Math.floor(to / SECOND) * SECOND;
     let joined: Bar | null = null;
     for (let day = Math.floor(start / DAY); day * DAY < end; day++) {

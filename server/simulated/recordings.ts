@@ -1,4 +1,5 @@
 /** Large trades and liquidations as if somebody had written them down: they follow the moves of the price. */
+import { setImmediate } from 'node:timers/promises';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { BigTrade, TradeRecord } from '../market/big-trades';
 import type { Liquidation, LiquidationRecord, Wanted } from '../market/liquidations';
@@ -77,9 +78,13 @@ function tradesOf(future: Future, start: number): BigTrade[] {
     });
 }
 
-function* hours({ from, to, newestFirst }: Pick<Wanted, 'from' | 'to' | 'newestFirst'>): Generator<number> {
+/** Making up months takes seconds: after every hour of them the server's other requests have their turn. */
+async function* hours({ from, to, newestFirst }: Pick<Wanted, 'from' | 'to' | 'newestFirst'>): AsyncGenerator<number> {
   const [first, last] = [Math.floor(from / HOUR) * HOUR, Math.floor(to / HOUR) * HOUR];
-  for (let at = 0; at <= last - first; at += HOUR) yield newestFirst ? last - at : first + at;
+  for (let at = 0; at <= last - first; at += HOUR) {
+    yield newestFirst ? last - at : first + at;
+    await setImmediate();
+  }
 }
 
 export function simulatedRecordings(clock: () => number = Date.now): TradeRecord & LiquidationRecord {
@@ -89,17 +94,21 @@ export function simulatedRecordings(clock: () => number = Date.now): TradeRecord
     keepDays: KEEP_DAYS,
     source: 'Binance Futures',
     smallest: SMALLEST_TRADE,
-    trades(coin, from, to) {
+    async trades(coin, from, to) {
       const future = FUTURES.find(({ base }) => base === coin);
-      const starts = future ? [...hours({ from: Math.max(from, since()), to, newestFirst: false })] : [];
-      return starts.flatMap((start) => (future ? tradesOf(future, start) : [])).filter(([t]) => t >= from && t <= to);
+      if (!future) return [];
+      const found: BigTrade[] = [];
+      for await (const start of hours({ from: Math.max(from, since()), to, newestFirst: false })) {
+        found.push(...tradesOf(future, start));
+      }
+      return found.filter(([t]) => t >= from && t <= to);
     },
-    *liquidations(wanted) {
+    async *liquidations(wanted) {
       const { coin, newestFirst, after = 0, before = Infinity } = wanted;
       // An id tells its time.
       const from = Math.max(wanted.from, after / COINS_AT_MOST);
       const to = Math.min(wanted.to, before / COINS_AT_MOST, clock());
-      for (const hour of hours({ from, to, newestFirst })) {
+      for await (const hour of hours({ from, to, newestFirst })) {
         const events = FUTURES.flatMap((future, place) =>
           !coin || future.base === coin ? liquidationsOf(future, place, hour, wanted) : [],
         );

@@ -1,6 +1,6 @@
 /** Yahoo Finance's charts: candles of the sessions in which an instrument traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import type { Bar } from './path';
+import { type Bar, BEGINNING } from './path';
 import { json, number, type Service } from './form';
 import { byYahoo, type Instrument, quoteOf } from './instruments';
 import { latestSessions, type Session, sessions } from './sessions';
@@ -62,11 +62,17 @@ function weekly(rows: readonly Row[]): Row[] {
 }
 
 function rowsOf(instrument: Instrument, interval: string, from: number, to: number, now: number): Row[] {
-  const found = sessions(instrument.hours, from, Math.min(to, now));
+  const found = sessions(instrument.hours, Math.max(BEGINNING, from), Math.min(to, now));
   const minutes = INTRADAY[interval];
   if (minutes) return found.flatMap((session) => within(instrument, session, minutes * MINUTE, now));
   const days = found.flatMap((session) => within(instrument, session, session.end - session.start, now));
   return interval === '1wk' ? weekly(days) : days;
+}
+
+function daysAtOnce(interval: string): number {
+  const minutes = INTRADAY[interval];
+  if (!minutes) return Infinity;
+  return minutes === 1 ? 8 : minutes === 60 ? 730 : 60;
 }
 
 export const yahoo: Service = ({ path, query, now }) => {
@@ -89,6 +95,10 @@ export const yahoo: Service = ({ path, query, now }) => {
         : now - days * DAY
       : period * 1000;
   const to = (number(query.get('period2')) ?? now / 1000) * 1000;
+  if (Math.min(to, now) - from > daysAtOnce(interval) * DAY) {
+    const error = { code: 'Unprocessable Entity', description: `${interval} data not available for this range` };
+    return json({ chart: { result: null, error } }, 422);
+  }
   const rows = rowsOf(instrument, interval, from, to, now);
   const column = (read: (row: Row) => number) => rows.map(read);
   return json({
