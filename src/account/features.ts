@@ -1,4 +1,5 @@
 /** What the app's server says that it can do. */
+import { longAgo } from '../foundation/time/age';
 import { recall, remember } from '../foundation/storage/local';
 import { request } from './requests';
 import type { ServerFeatures } from './types';
@@ -28,7 +29,7 @@ async function ask(): Promise<ServerFeatures> {
 }
 
 function fresh(at: number): boolean {
-  return Date.now() - at < KEEP_MS;
+  return !longAgo(at, KEEP_MS);
 }
 
 export function features(): Promise<ServerFeatures> {

@@ -1,4 +1,6 @@
 /** The network: every request for market data and to the app's own server chooses its way here. */
+import { resting } from './time/age';
+import { HOUR, MINUTE } from './time/durations';
 import { T } from './i18n';
 import { native } from './native';
 import { forgetNetwork, forgetRests, hostOf, route, type Way } from './network/route';
@@ -84,8 +86,10 @@ async function routed(out: Outgoing, ms: number, directFirst = false): Promise<N
 
   const host = hostOf(out.url);
   const now = Date.now();
-  const directRests = (route.directDown.get(host) ?? 0) > now;
-  const relayRests = Math.max(route.relayDownUntil, route.pausedUntil, route.hostSkip.get(host) ?? 0) > now;
+  const directRests = resting(route.directDown.get(host), HOUR);
+  const relayRests =
+    [route.relayDownUntil, route.hostSkip.get(host)].some((until) => resting(until, 5 * MINUTE)) ||
+    route.pausedUntil > now;
   if (relayRests && !directRests) return inTurn(ways, 'direct', ms, ms);
   // Only a native host reaches the sources without a browser's limits.
   if (out.method === 'GET' && native.available && !directRests) {

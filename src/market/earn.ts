@@ -1,4 +1,5 @@
 /** Staking and savings products of the default exchange, from the list that its own site shows. */
+import { longAgo } from '../foundation/time/age';
 import { HOSTS } from '../foundation/network/hosts';
 import { round } from '../foundation/helpers';
 import { T } from '../foundation/i18n';
@@ -62,7 +63,7 @@ function parse(answer: { status: number; text: string | null }): unknown {
 }
 
 async function mexc(force = false): Promise<EarnProduct[]> {
-  if (!force && kept && Date.now() - kept.ts < KEPT_MS) return kept.list;
+  if (!force && kept && !longAgo(kept.ts, KEPT_MS)) return kept.list;
   const answer = await net.request('GET', LIST, HEADERS, '', 15_000);
   const body = parse(answer);
   const groups = at(body, 'data');

@@ -1,4 +1,5 @@
 /** The default exchange's public market data, and the app's one limiter of parallel work. */
+import { longAgo } from '../foundation/time/age';
 import { DAY, HOUR, MINUTE, WEEK } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { mexcSpot, PAGE } from './exchanges/adapters/mexc';
@@ -48,7 +49,7 @@ async function klinesRange(symbol: string, interval: string, start: number, end:
 
 /** Every pair against USDT. */
 async function symbols(): Promise<PairEntry[]> {
-  if (directory && Date.now() - directory.at < DIRECTORY_MS) return directory.pairs;
+  if (directory && !longAgo(directory.at, DIRECTORY_MS)) return directory.pairs;
   const pairs = Object.entries(await allPrices()).flatMap(([sym, p]) => {
     if (!sym.endsWith('USDT')) return [];
     const base = sym.slice(0, -4);

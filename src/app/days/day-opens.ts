@@ -1,5 +1,6 @@
 /** Finds the price that each market's day counts from: in the device's candles, else at the source. */
 import type { Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
@@ -8,7 +9,6 @@ import { mexc } from '../../market/mexc';
 import type { Instrument, MarketKey } from '../../market/types';
 import { mapPrices } from '../live/map-prices';
 import { refreshLive } from '../live/refresh-live';
-import { longAgo } from '../long-ago';
 import { quietly } from '../bounded-wait';
 import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
 

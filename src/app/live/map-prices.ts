@@ -1,6 +1,7 @@
 /** From the markets' quotes to a price of each asset. */
 import { engine } from '../../diary/engine';
-import type { Asset, Diary, Ms, PriceEntry } from '../../diary/types';
+import type { Asset, Diary, PriceEntry } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
@@ -67,6 +68,6 @@ export function mapPrices(): void {
 }
 
 /** After every market had its chance to answer: which prices have stopped coming. */
-export function markLate(now: Ms): void {
-  for (const price of Object.values(state.prices)) if (price && now - (price.ts ?? 0) > LATE) price.late = true;
+export function markLate(): void {
+  for (const price of Object.values(state.prices)) if (price && longAgo(price.ts, LATE)) price.late = true;
 }

@@ -1,8 +1,8 @@
 /** What TradingView said over the last day, one price for every five minutes: it has no small charts of its own. */
 import type { Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
-import { longAgo } from '../long-ago';
 import { state } from '../state';
 
 const FILE = 'qz-tvspark';

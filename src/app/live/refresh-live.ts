@@ -1,4 +1,5 @@
 /** Today's figures from the prices of now, and what shows them. */
+import { longAgo } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
@@ -7,7 +8,6 @@ import { util } from '../../foundation/util';
 import { attempt } from '../attempt';
 import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
-import { longAgo } from '../long-ago';
 import { updateSideQuotes } from '../quotes/side-quotes';
 import { state } from '../state';
 import { views } from '../views';

@@ -101,7 +101,7 @@ function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
     state.lastErr = (error instanceof Error && error.message) || T('Нет связи с биржей');
   }
   mapPrices();
-  markLate(now);
+  markLate();
 }
 
 async function prices(): Promise<void> {

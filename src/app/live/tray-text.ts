@@ -1,11 +1,11 @@
 /** The portfolio in a few words, for the icon in the tray of Windows. */
+import { longAgo } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { util } from '../../foundation/util';
 import { totalIn } from '../kit/money-shown';
-import { longAgo } from '../long-ago';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 

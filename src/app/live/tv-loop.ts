@@ -1,11 +1,11 @@
 /** Every half minute: what the exchanges don't quote, from TradingView and, where it is silent, from Yahoo Finance. */
+import { longAgo } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { tv } from '../../market/tv';
 import type { QuoteItem, TvQuote } from '../../market/types';
 import { yahoo } from '../../market/yahoo';
-import { longAgo } from '../long-ago';
 import { atMost } from '../bounded-wait';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';

@@ -1,6 +1,7 @@
 /** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
 /** Official, or of an exchanger. */
@@ -27,5 +28,5 @@ export function noteFxError(code: string, kind: RateKind, error: unknown): void 
 export function fxError(code: string, kind: RateKind): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && refusals(settings)[`${code}:${kind}`];
-  return refusal && Date.now() - refusal.ts < TOLD_FOR ? refusal.msg : null;
+  return refusal && !longAgo(refusal.ts, TOLD_FOR) ? refusal.msg : null;
 }

@@ -1,11 +1,11 @@
 /** Gives closed days the rates that they lack: of a currency chosen later, or of a day without a connection. */
 import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
 import { cb } from '../../market/cb';
 import { refreshLive } from '../live/refresh-live';
-import { longAgo } from '../long-ago';
 import { rerender } from '../pages/go';
 import { save } from '../save';
 import { ratesByDay } from './rates-by-day';

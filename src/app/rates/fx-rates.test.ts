@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { diary } from '../../diary/fixture';
+import { diary, op } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
-import { MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
 
 async function start(settings: object) {
@@ -59,11 +59,28 @@ it('keeps an exchanger’s rate while the next one is being asked for, and looks
   expect([await app.refreshFx(), engine.fxNow()]).toEqual([true, 96]);
 });
 
-it('counts a new diary by the official rate where nobody tells the exchangers’', async () => {
-  const known = await start({ fxMode: 'bestchange' });
-  await known.app.refreshFx();
-  expect(known.doc.settings.fxMode).toBe('bestchange');
-  const { app, doc, official } = await start({ fxMode: 'bestchange', setup: 'new' });
-  await app.refreshFx();
-  expect([doc.settings.fxMode, official.mock.calls]).toEqual(['cbr', [['RUB']]]);
+it('counts by the central bank while the exchangers have been silent for a day, now and in closings', async () => {
+  const { app, engine, doc, market, official, exchangers } = await start({ fxMode: 'bestchange' });
+  engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 100 }));
+  let dollar = 91;
+  official.mockImplementation(async () => ({ value: dollar, date: '', ts: Date.now(), src: 'cbr' }));
+  const after = async (hours: number) => {
+    vi.advanceTimersByTime(hours * HOUR);
+    await app.refreshFx();
+    await app.closeMissing();
+    return [engine.fxNow(), engine.fxBuyNow()];
+  };
+  exchangers.mockRejectedValue(new Error('none'));
+  expect(await after(0)).toEqual([91, null]);
+  market.rates = [{ d: '2024-03-06', v: 91.5 }];
+  dollar = 92;
+  expect(await after(24)).toEqual([92, null]);
+  expect(doc.days.map(({ fx }) => fx)).toEqual([91.5]);
+
+  exchangers.mockResolvedValueOnce(offer(95, { at: Date.now() + HOUR, buy: { rate: 96 } }));
+  expect(await after(1)).toEqual([95, 96]);
+  expect(await after(23)).toEqual([95, 96]);
+  dollar = 93;
+  expect(await after(2)).toEqual([93, null]);
+  expect(engine.fiatCfg('RUB').src).toBe('bestchange');
 });

@@ -1,6 +1,7 @@
 /** What a dollar costs now in each currency that money is shown in. */
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -9,7 +10,6 @@ import { cb } from '../../market/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/fx';
 import { refreshLive } from '../live/refresh-live';
-import { longAgo } from '../long-ago';
 import { noteFxError, type RateKind } from './fx-errors';
 
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
@@ -75,10 +75,7 @@ const ASK: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<b
   best: ofExchangers,
 };
 
-async function refresh(code: string, force: boolean): Promise<boolean> {
-  const source = engine.fxSrc(code);
-  if (source === 'manual') return false;
-  const kind = source === 'cbr' ? 'cb' : 'best';
+async function ask(kind: RateKind, code: string, force: boolean): Promise<boolean> {
   try {
     return await ASK[kind](code, force);
   } catch (error) {
@@ -87,18 +84,15 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   }
 }
 
-/** Nobody tells a page without a server and a host what exchangers ask: a new diary counts by the official rate there. */
-function chooseReachable(): void {
-  const settings = engine.get()?.settings;
-  if (settings?.setup === 'new' && settings.fxMode === 'bestchange' && !native.available && !QZ.server?.enabled()) {
-    settings.fxMode = 'cbr';
-  }
+/** The chosen source first: whether the central bank counts depends on its answer. */
+async function refresh(code: string, force: boolean): Promise<boolean> {
+  const offered = engine.fiatCfg(code).src === 'bestchange' && (await ask('best', code, force));
+  return (engine.fxSrc(code) === 'cbr' && (await ask('cb', code, force))) || offered;
 }
 
 /** True when any rate changed, else null. Never fails. */
 export async function refreshFx(force = false): Promise<true | null> {
   if (!engine.get()) return null;
-  chooseReachable();
   const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, force)));
   if (!changed.includes(true)) return null;
   store.save(undefined, true);

@@ -1,9 +1,9 @@
+import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
 import { cbr } from '../../market/cbr';
 import { refreshLive } from '../live/refresh-live';
-import { longAgo } from '../long-ago';
 import { quoteList } from '../quotes/quote-list';
 import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';
 

@@ -68,7 +68,7 @@ describe('the days to close', () => {
 describe('closing a day', () => {
   it('keeps the closes and the rates, not the holdings; cash has no close', () => {
     const doc = diary({ ops: [deposit('2024-03-08')], days: [closed('2024-03-08', { BTC: 1000, ETH: 50 })] });
-    doc.settings.fxBest = { sell: { rate: 92 }, buy: { rate: 93 } };
+    doc.settings.fxBest = { at: Date.now(), sell: { rate: 92 }, buy: { rate: 93 } };
     const book = closeDay(bookOf(doc, TODAY), '2024-03-09', { BTC: 1100 }, {}, NO_MARKET, TODAY);
     expect(book?.doc.days.at(-1)).toEqual({
       d: '2024-03-09',

@@ -1,3 +1,5 @@
+import { longAgo } from '../../foundation/time/age';
+import { DAY } from '../../foundation/time/durations';
 import type { BankRate, FiatConfig, OfficialRate, Settings } from '../types';
 
 const OTHERS = ['USD', 'BTC', 'USDT', 'USDC'];
@@ -102,6 +104,14 @@ export function fxLive(settings: Settings, code: string): { cb: OfficialRate | n
   if (code === 'RUB') return { cb: settings.fxCbr ?? null, best: settings.fxBest ?? null };
   const live = settings.fxLive?.[code];
   return { cb: live?.cb ?? null, best: live?.best ?? null };
+}
+
+/** Who tells the rate now: the chosen source, but the central bank while the exchangers have given none for a day. */
+export function fxSrc(settings: Settings, code: string): RateSource {
+  const { src } = fiatCfg(settings, code);
+  if (src !== 'bestchange') return src;
+  const { best } = fxLive(settings, code);
+  return best?.sell && !longAgo(best.at ?? best.ts, DAY) ? src : 'cbr';
 }
 
 export function setFxLive(settings: Settings, code: string, kind: 'cb' | 'best', rate: OfficialRate | BankRate): void {

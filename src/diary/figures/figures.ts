@@ -18,6 +18,7 @@ import {
   fiatCfg,
   fiatCodes,
   fxLive,
+  fxSrc,
   isCode,
   isFiat,
   ownCur,
@@ -97,7 +98,7 @@ const rates = {
     setFiatCfg,
     fxLive,
     setFxLive,
-    fxSrc: (own: Settings, code: string) => fiatCfg(own, code).src,
+    fxSrc,
   }),
   ...withSubject(openBook, {
     rate: (book: Book, code?: string | null) => rate(book, code, marketNow()),

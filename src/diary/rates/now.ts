@@ -1,5 +1,7 @@
+import { longAgo } from '../../foundation/time/age';
+import { DAY } from '../../foundation/time/durations';
 import { amounts, type Book } from '../document/book';
-import { curCodes, fiatCfg, fiatCodes, fxLive, isDollar } from '../document/currencies';
+import { curCodes, fiatCfg, fiatCodes, fxLive, fxSrc, isDollar } from '../document/currencies';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
 import type { Amounts } from '../types';
@@ -36,14 +38,16 @@ export function rate(book: RateBook, code: string | null | undefined, market: Ma
   const { settings } = book.doc;
   const { src, manual } = fiatCfg(settings, code);
   const { cb, best } = fxLive(settings, code);
-  const chosen = { cbr: cb?.value, bestchange: best?.sell?.rate, manual }[src];
-  return firstPositive(chosen, () => lastDayRate(book, code), manual, cb?.value);
+  const counted = { cbr: cb?.value, bestchange: best?.sell?.rate, manual }[fxSrc(settings, code)];
+  // Without a connection the central bank is silent too, and may have been for longer than the exchangers.
+  const heardLast = src === 'bestchange' && longAgo(cb?.ts, DAY) && (best?.at ?? 0) > (cb?.ts ?? 0);
+  return firstPositive(heardLast ? best?.sell?.rate : null, counted, () => lastDayRate(book, code), manual, cb?.value);
 }
 
 /** Units paid for one dollar now: only a bank has a price of its own for that. */
 export function rateBuy(book: RateBook, code: string): number | null {
   const { settings } = book.doc;
-  if (fiatCfg(settings, code).src !== 'bestchange') return null;
+  if (fxSrc(settings, code) !== 'bestchange') return null;
   return fxLive(settings, code).best?.buy?.rate ?? null;
 }
 

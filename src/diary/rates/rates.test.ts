@@ -103,7 +103,14 @@ describe('the rate now', () => {
       expected: number | null,
     ]
   >([
-    ['of the ruble at its bank', 'RUB', { fxBest: { sell: { rate: 92 } } }, [day], NO_MARKET, 92],
+    [
+      'of the ruble at its bank, however old while no newer one is known',
+      'RUB',
+      { fxBest: { at: 1, sell: { rate: 92 } } },
+      [day],
+      NO_MARKET,
+      92,
+    ],
     ['before a bank answered: the last day has it', 'RUB', {}, [day], NO_MARKET, 88],
     ['without any day: the own rate', 'RUB', { fxManual: 95 }, [], NO_MARKET, 95],
     ['the number that new diaries come with is nobody’s rate', 'RUB', {}, [], NO_MARKET, null],
@@ -122,7 +129,7 @@ describe('the rate now', () => {
   });
 
   it('sells dollars only where a bank does', () => {
-    const best = { buy: { rate: 93 }, sell: { rate: 92 } };
+    const best = { at: Date.now(), buy: { rate: 93 }, sell: { rate: 92 } };
     expect(rateBuy(book({ fxBest: best }), 'RUB')).toBe(93);
     expect(rateBuy(book({ fxBest: best, fxMode: 'cbr' }), 'RUB')).toBeNull();
   });

@@ -1,4 +1,5 @@
 /** What the page has learnt about its two ways to a source: through the app's server, and straight. */
+import { longAgo } from '../time/age';
 import { MINUTE } from '../time/durations';
 import { clamp } from '../helpers';
 import { relayable as onTheList } from './hosts';
@@ -49,8 +50,8 @@ function hedgeMs(way: Way): number {
 /** Which way starts, and when the other one joins in. Now and then both start at once, so that both get measured. */
 function plan(host: string, now: number): Plan {
   const times = timesOf(host);
-  const stale = !times.server || !times.direct || now - times.at > 10 * MINUTE;
-  if (stale && now - times.at > MINUTE) {
+  const stale = !times.server || !times.direct || longAgo(times.at, 10 * MINUTE);
+  if (stale && longAgo(times.at, MINUTE)) {
     times.at = now;
     return { first: 'server', delay: 0 };
   }

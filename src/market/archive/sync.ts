@@ -1,4 +1,5 @@
 /** Keeps the archive up to date: the newest candles first, then holes, then older history a few pieces a run. */
+import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
@@ -10,7 +11,7 @@ import { AVERAGE } from '../exchanges/exchanges';
 import { calm } from '../asking/foreground';
 import { feedOf, instruments, isTradingView } from './instruments';
 import { failed, pool } from '../asking/pool';
-import { BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
+import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey } from '../types';
 
 interface Job {
@@ -73,13 +74,13 @@ function endedSince(series: Series, tf: BaseTimeframe, now: number): boolean {
 
 function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, away: boolean): Job | null {
   const known = archive.series(inst.key, tf);
-  const fresh = known.volumeV === 1 && now - (known.sync ?? 0) < interval(inst, tf) - EARLY;
+  const fresh = known.volumeV === 1 && !longAgo(known.sync, interval(inst, tf) - EARLY);
   if (fresh && !every && !(away && endedSince(known, tf, now))) return null;
   const series = archive.checked(inst.key, tf);
   const candle = TF[tf].ms;
   const keepFrom = now - KEEP[tf];
   // The newest stored candle is asked for again: it may have been open.
-  let from = Math.max(keepFrom, series.last ?? 0);
+  let from = Math.max(keepFrom, Math.min(series.last ?? 0, align(now, tf)));
   if (series.last != null && series.volumeV !== 1) from = Math.min(from, Math.max(keepFrom, now - REFILL * candle));
   if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - PIECE * candle);
   return { inst, tf, from, to: now + 1 };
@@ -112,8 +113,9 @@ function backJobs(list: readonly Instrument[], now: number): Job[] {
     const keepFrom = now - KEEP[tf];
     for (const inst of list) {
       if (jobs.length === most) return jobs;
-      const { first, full, backAt = 0 } = archive.series(inst.key, tf);
-      if (isTradingView(inst) || first == null || full || backAt > now || first <= keepFrom + 2 * candle) continue;
+      const { first, full, backAt } = archive.series(inst.key, tf);
+      if (isTradingView(inst) || first == null || full || resting(backAt, REST) || first <= keepFrom + 2 * candle)
+        continue;
       jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first, back: true });
     }
   }
@@ -194,7 +196,7 @@ async function runJob(job: Job): Promise<number> {
 }
 
 function plan(list: readonly Instrument[], now: number, every: boolean, only: boolean): Job[] {
-  const away = now - lastRun > AWAY;
+  const away = longAgo(lastRun, AWAY);
   const each = <Item>(of: (inst: Instrument, tf: BaseTimeframe) => Item): Item[] =>
     BASE.flatMap((tf) => list.map((inst) => of(inst, tf)));
   return [
@@ -232,7 +234,7 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   archive.synced(end);
   const first = failures[0]?.error;
   lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${util.reasonOf(first)}` : null;
-  if (end - lastFlush > FLUSH_EVERY) {
+  if (longAgo(lastFlush, FLUSH_EVERY)) {
     lastFlush = end;
     archive.flush();
   }

@@ -1,3 +1,5 @@
+import { longAgo } from '../../foundation/time/age';
+
 /** Prices of 24 hours ago that single tickers gave: whole lists often lack them. */
 const opens = new Map<string, { open: number; at: number }>();
 
@@ -7,5 +9,5 @@ export function keepOpen(ex: string, sym: string, open: number): void {
 
 export function recentOpen(ex: string, sym: string, maxAgeMs: number): number | null {
   const kept = opens.get(`${ex}:${sym}`);
-  return kept && Date.now() - kept.at < maxAgeMs ? kept.open : null;
+  return kept && !longAgo(kept.at, maxAgeMs) ? kept.open : null;
 }

@@ -1,4 +1,5 @@
 /** The average of a pair made on the device, from one small request to each exchange that lists it. */
+import { longAgo, resting } from '../../foundation/time/age';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isPrice, isPriced, meanQuotes, type PricedAverage } from './average';
@@ -50,7 +51,7 @@ function pairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const kept = quotes.get(venue);
   const pending = inFlight.get(venue);
   if (pending) return pending;
-  if (kept && Date.now() - kept.at < QUOTE_MS) return Promise.resolve(kept);
+  if (kept && !longAgo(kept.at, QUOTE_MS)) return Promise.resolve(kept);
   const asked = askQuote(ex, sym);
   inFlight.set(venue, asked);
   return asked;
@@ -66,9 +67,8 @@ async function listQuote(ex: ExchangeId, sym: string, pair: string): Promise<Ven
 function countDemand(ex: ExchangeId, pair: string): number {
   const pairs = demand.get(ex) ?? new Map<string, number>();
   demand.set(ex, pairs);
-  const now = Date.now();
-  pairs.set(pair, now);
-  for (const [other, at] of pairs) if (now - at > DEMAND_MS) pairs.delete(other);
+  pairs.set(pair, Date.now());
+  for (const [other, at] of pairs) if (longAgo(at, DEMAND_MS)) pairs.delete(other);
   return pairs.size;
 }
 
@@ -78,7 +78,7 @@ function rest(venue: string): void {
 
 async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promise<VenueQuote | null> {
   const venue = `${ex}:${sym}`;
-  if ((restUntil.get(venue) ?? 0) > Date.now()) return null;
+  if (resting(restUntil.get(venue), REST_MS)) return null;
   const many = !hot && countDemand(ex, pair) > SINGLE_PAIRS;
   try {
     const quote = await (many ? listQuote(ex, sym, pair) : pairQuote(ex, sym));

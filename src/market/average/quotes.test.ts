@@ -69,6 +69,16 @@ beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.restoreAllMocks());
 
 describe('the average made on the device', () => {
+  it('goes on after the clock is put back, also at an exchange that was resting', async () => {
+    const { ex, venues } = await start();
+    venues.okx.ticker.mockRejectedValue(new Error('away'));
+    expect((await timed(ex.price('aggregate:BTCUSDT'))).value).toBe(100);
+    for (const { ticker } of Object.values(venues)) ticker.mockResolvedValue({ p: 101, open: 80 });
+    vi.setSystemTime(NOW - 60 * MINUTE);
+    expect((await timed(ex.price('aggregate:BTCUSDT'))).value).toBe(101);
+    expect(ex.aggregateInfo('BTCUSDT')?.venues).toContain('okx');
+  });
+
   it('keeps coming with one exchange silent, one slow and one sending nonsense', async () => {
     const { ex, venues } = await start();
     venues.binance.ticker.mockImplementation(timeout);

@@ -1,4 +1,5 @@
 /** The averages that the app's own server makes: one request answers the pairs of a whole tick. */
+import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -28,7 +29,9 @@ QZ.on('net:online', () => {
 /** Whether the server's average may be asked now. */
 export function srvOn(): boolean {
   const server = QZ.server;
-  return !!server?.enabled() && Date.now() >= restsUntil && net.route.mode() !== 'direct' && server.hasAvg();
+  return (
+    !!server?.enabled() && !resting(restsUntil, ABSENT_REST_MS) && net.route.mode() !== 'direct' && server.hasAvg()
+  );
 }
 
 function field(error: unknown, name: 'code' | 'status'): unknown {
@@ -103,10 +106,10 @@ export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
 
 export function serverQuote(pair: string): PricedAverage | null {
   const answer = answers.get(pair);
-  return answer?.quote && Date.now() - answer.at < KEEP_MS ? answer.quote : null;
+  return answer?.quote && !longAgo(answer.at, KEEP_MS) ? answer.quote : null;
 }
 
 export function serverLacks(pair: string): boolean {
   const answer = answers.get(pair);
-  return answer?.quote === null && Date.now() - answer.at < UNKNOWN_MS;
+  return answer?.quote === null && !longAgo(answer.at, UNKNOWN_MS);
 }

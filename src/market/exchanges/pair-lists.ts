@@ -1,4 +1,5 @@
 /** Which exchange lists which pair, kept on the device, so that nobody reads whole lists to know it. */
+import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { aggregateSymbol, type ExchangeId, isExchange, LIST } from './exchanges';
@@ -88,11 +89,11 @@ onSnapshot(learn);
 
 /** Renews old lists one exchange at a time; nobody waits for it. */
 async function refresh(): Promise<void> {
-  if (refreshing || Date.now() - refreshedAt < REFRESH_MS) return;
+  if (refreshing || !longAgo(refreshedAt, REFRESH_MS)) return;
   refreshing = true;
   refreshedAt = Date.now();
   for (const [ex] of LIST) {
-    if (Date.now() - (known().get(ex)?.at ?? -Infinity) < RENEW_MS) continue;
+    if (!longAgo(known().get(ex)?.at, RENEW_MS)) continue;
     await snapshot(ex, LIST_AGE_MS);
     await new Promise((next) => setTimeout(next, BETWEEN_MS));
   }

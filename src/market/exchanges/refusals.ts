@@ -1,4 +1,5 @@
 /** Exchanges that refuse to serve this place: they are not asked again for hours. */
+import { resting } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { recall, remember } from '../../foundation/storage/local';
@@ -50,7 +51,7 @@ export function unblock(exchange: string): void {
 }
 
 export function blocked(exchange: string): boolean {
-  return (refusals().get(exchange) ?? 0) > Date.now();
+  return resting(refusals().get(exchange), REST_MS);
 }
 
 export function geoErr(error: unknown): boolean {

@@ -1,5 +1,6 @@
 /** Brings the hourly prices up to date: the missing beginning, the newest hours, the holes between. */
 import { engine } from '../../diary/engine';
+import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -64,6 +65,7 @@ function holeJobs(key: MarketKey, start: number): HourJob[] {
 
 function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob[] {
   const jobs: HourJob[] = [];
+  const hour = Math.floor(now / HOUR) * HOUR;
   for (const key of keys) {
     const rows = hourly.rows(key);
     const first = rows[0]?.[0];
@@ -75,7 +77,8 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
     if (first > start + HOUR && headTried.get(key) !== headMark(key, start)) {
       jobs.push({ key, from: start, to: first + 1, head: start });
     }
-    if (last < now - HOUR || now - (refreshed.get(key) ?? 0) > MINUTE) jobs.push({ key, from: last, to: now + 1 });
+    if (last < now - HOUR || longAgo(refreshed.get(key), MINUTE))
+      jobs.push({ key, from: Math.min(last, hour), to: now + 1 });
     if (jobs.length < ENOUGH_JOBS) jobs.push(...holeJobs(key, start));
   }
   return jobs;

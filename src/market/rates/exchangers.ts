@@ -1,5 +1,6 @@
 /** The exchangers' banks and rates, as the app's own server gathers them. */
 import type { BankRate, BankSide } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -40,7 +41,7 @@ function server(): NonNullable<typeof QZ.server> {
 }
 
 function fresh(kept: Kept<unknown> | null | undefined): boolean {
-  return kept != null && Date.now() - kept.at < DAY;
+  return kept != null && !longAgo(kept.at, DAY);
 }
 
 function readList(answer: unknown, cur: string): BankList {

@@ -1,4 +1,5 @@
 /** Current quotes of many tickers. Which of the screener's markets knows a ticker is found out once. */
+import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { at, num, text } from '../exchanges/adapters/adapter';
@@ -74,9 +75,7 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
   if (failed && Object.keys(found).length === 0) return found;
   for (const ticker of Object.keys(found)) delete notFound[ticker];
 
-  const sought = tickers.filter(
-    (ticker) => !(ticker in found) && Date.now() - (notFound[ticker] ?? -Infinity) > NOT_FOUND_TTL,
-  );
+  const sought = tickers.filter((ticker) => !(ticker in found) && longAgo(notFound[ticker], NOT_FOUND_TTL));
   for (const market of MARKETS) {
     const wanted = sought.filter((ticker) => !(ticker in found));
     if (wanted.length === 0) break;
