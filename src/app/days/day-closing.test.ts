@@ -130,6 +130,21 @@ describe('after a week away', () => {
     expect(closed).toHaveLength(1);
   });
 
+  it('gives every day the rate of the currency’s own bank, and the market’s only where the bank is silent', async () => {
+    vi.setSystemTime(at('2024-03-08T09:00'));
+    const doc = holding([deposit]);
+    Object.assign(doc.settings, { curList: ['USD', 'KZT'], fxLive: { KZT: { cb: { value: 440 } } } });
+    const { app, market } = await startApp(doc);
+    const { cb } = await import('../../market/cb');
+    market.rates = [{ d: '2024-03-01', v: 499 }];
+    vi.mocked(cb.onDate).mockImplementation(async (_code, day) => {
+      if (day === '2024-03-06') throw new Error('silent');
+      return { value: 450 + Number(day.slice(-2)), date: day, src: 'nbk' };
+    });
+    await app.closeMissing();
+    expect(doc.days.slice(1).map(({ fxs }) => fxs?.['KZT'])).toEqual([455, 499, 457]);
+  });
+
   it('leaves a day open on which a coin was held that nobody prices', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding([deposit, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);

@@ -3,20 +3,42 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
 import { util } from '../../foundation/util';
 import { cb } from '../../market/cb';
-import type { RateDay } from '../../market/cbr';
+import { pool } from '../../market/asking/pool';
 import { ratesByDay } from '../rates/rates-by-day';
 
 const DAYS_BEFORE = 10;
+const AT_ONCE = 3;
+/** A bank that failed so often in a row isn't asked for the rest of the days. */
+const GIVE_UP = 3;
 
 export interface DayRates {
   fx: number | null;
   fxs: Amounts | null;
 }
 
-/** One day is the bank's own to tell; a span comes with one request. */
-async function history(code: string, first: Day, last: Day): Promise<RateDay[]> {
-  if (first === last) return [{ d: first, v: (await cb.onDate(code, first)).value }];
-  return cb.history(code, util.addDays(first, -DAYS_BEFORE), last);
+async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+  const rates = new Map<Day, number>();
+  let failures = 0;
+  await pool(days, AT_ONCE, async (day) => {
+    const rate = failures < GIVE_UP ? await cb.onDate(code, day).catch(() => null) : null;
+    if (rate) rates.set(day, rate.value);
+    failures = rate ? 0 : failures + 1;
+  });
+  return rates;
+}
+
+/**
+ * A bank that keeps its past rates tells them day by day. What is left comes with one request: the ruble's from its
+ * bank as well, any other as the market's closes.
+ */
+async function officialRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+  const byDay = code === 'RUB' ? days.length === 1 : Boolean(cb.P[cb.of(code)]?.onDate);
+  const rates = await dayByDay(code, byDay ? days : []);
+  const left = days.filter((day) => !rates.has(day));
+  const [first, last] = [left[0], left.at(-1)];
+  if (!first || !last) return rates;
+  const history = await cb.history(code, util.addDays(first, -DAYS_BEFORE), last).catch(() => []);
+  return new Map([...rates, ...ratesByDay(left, history)]);
 }
 
 /** Currencies counted by their central bank; the ruble also while no other rate of it is known. */
@@ -32,16 +54,9 @@ function officialCodes(now: Amounts | null): string[] {
 export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => DayRates> {
   const fx = engine.fxNow();
   const now = engine.ratesNow();
-  const [first, last] = [days[0], days.at(-1)];
-  const official = new Map<string, Map<Day, number>>();
-  if (first && last) {
-    await Promise.all(
-      officialCodes(now).map(async (code) => {
-        const known = await history(code, first, last).catch(() => []);
-        official.set(code, ratesByDay(days, known));
-      }),
-    );
-  }
+  const official = new Map(
+    await Promise.all(officialCodes(now).map(async (code) => [code, await officialRates(code, days)] as const)),
+  );
   return (day) => {
     const fxs: Amounts = Object.assign(Object.create(null), now);
     for (const [code, rates] of official) {
