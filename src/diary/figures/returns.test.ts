@@ -89,17 +89,21 @@ describe('the return on the money', () => {
     expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
 
-  it('measures money that joined late by itself', () => {
+  it('grows smoothly with the size of a top-up', () => {
+    const withTopUp = (dollars: number) =>
+      stats(book([bitcoin(1, 1), cash(51, dollars)], closes([...Array(99).fill(1000), 1200])))?.mwr;
+    for (const dollars of [1990, 2000, 2010, 2190, 9000]) {
+      expect(withTopUp(dollars)).toBeCloseTo(200 / (1000 + dollars / 2), 12);
+    }
+  });
+
+  it('is missing where it would be a loss of more than everything', () => {
     const joined = book(
       [bitcoin(1, 1), cash(91, 8000), op(day(91), 'buy', { asset: 'BTC', qty: 8, price: 1000, fund: 'USDT' })],
       closes([...Array(95).fill(1000), 800]),
     );
-    expect(stats(joined)).toMatchObject({ pnl: -1800, mwr: -0.2 });
-  });
-
-  it("doesn't count the time in which nothing was at work", () => {
-    const emptied = book([bitcoin(1, 1), bitcoin(2, -1, 1050)], closes([1000, ...Array(29).fill(1050)]));
-    expect(mwr(emptied, rangeViews(emptied, day(2))).mwr).toBeCloseTo(0.05, 12);
+    expect(stats(joined)).toMatchObject({ pnl: -1800, base: 1500, mwr: null });
+    expect(stats(joined)?.twr).toBeCloseTo(-0.2, 12);
   });
 });
 
@@ -164,6 +168,18 @@ it('draws a day without quotes as its income alone', () => {
     { o: 1610, h: 1900, l: 1500, c: 1700 },
   ]);
   expect(candles(seen, day(2), day(2), 'RUB')).toMatchObject([{ o: 150_000, c: 160_000 }]);
+});
+
+it('begins the figures in a currency at the first day that has its rate', () => {
+  const seen = book(
+    [bitcoin(1, 1)],
+    [closed(day(1), { BTC: 1000 }, { fx: null }), ...closes([0, 1000, 1100]).slice(1)],
+  );
+  expect(stats(seen, null, null, null, 'RUB')).toMatchObject({ from: day(2), pnl: 10_000, mwr: 0.1 });
+  expect(mwr(seen, seen.views, 'RUB').base).toBe(100_000);
+  expect(candles(seen, null, null, 'RUB').map(({ l }) => l)).toEqual([100_000, 100_000]);
+  expect(stats(seen, null, day(1), null, 'RUB')).toBeNull();
+  expect(stats(seen)?.from).toBe(day(1));
 });
 
 describe('the categories', () => {

@@ -1,17 +1,16 @@
 import { util } from '../../foundation/util';
-import { averageCapital } from './average-capital';
 import type { Book } from '../document/book';
 import { ownCur } from '../document/currencies';
 import { kept } from '../document/per-revision';
 import { rangeViews } from '../days/periods';
-import { inCur, pnlIn, retIn, unitsAt } from '../rates/rates';
+import { inCur, pnlIn, retIn, sinceRated, unitsAt } from '../rates/rates';
 import type { Day, DayView, LiveView } from '../types';
 
 /** Answers of `stats` that are kept until the next rebuild. */
 const MOST_KEPT = 60;
 
 export interface MoneyReturn {
-  /** The income on the average capital at work, a fraction. */
+  /** The income on the average capital at work, a fraction; null where that says nothing. */
   mwr: number | null;
   base: number | null;
 }
@@ -55,14 +54,30 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
   return ownCur(doc.settings, cur) ? cur : 'USD';
 }
 
-/** The return on the money (Modified Dietz): the income on the average capital at work. */
-export function mwr(book: Book, vs: readonly DayView[], cur?: string | null): MoneyReturn {
+/** What comes works from the start of its day, what is taken out until the end of its day. */
+function averageCapital(vs: readonly DayView[], first: DayView, code: string): number {
+  const last = vs.at(-1) ?? first;
+  const span = util.diffDays(first.d, last.d) + 1;
+  const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
+  const moved = util.sum(vs, (view) => {
+    const flow = inCur(view, view.flow, code);
+    return flow ? (flow * (util.diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
+  });
+  return Math.max(0, start) + moved;
+}
+
+/**
+ * The return on the money (Modified Dietz): the income on the average capital at work.
+ * Much money that comes just before a fall makes it a loss of more than everything: then there is none.
+ */
+export function mwr(book: Book, views: readonly DayView[], cur?: string | null): MoneyReturn {
+  const code = figuresIn(book, cur);
+  const vs = sinceRated(views, code);
   const first = vs[0];
   if (!first) return { mwr: null, base: null };
-  const code = figuresIn(book, cur);
-  const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
-  const base = averageCapital(vs, code, start);
-  return { mwr: base > 1e-9 ? util.sum(vs, (view) => pnlIn(view, code)) / base : null, base };
+  const base = averageCapital(vs, first, code);
+  const income = util.sum(vs, (view) => pnlIn(view, code));
+  return { mwr: base > 1e-9 && income >= -base ? income / base : null, base };
 }
 
 function count(book: Book, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
@@ -111,7 +126,7 @@ function liveKey(live: LiveView | null | undefined, code: string): string {
   return [live.d, ...figures.map(Math.round)].join();
 }
 
-/** How a period went; null when it holds no day. */
+/** How a period went; null when it holds no day that has the currency's rate. */
 export function stats(
   book: Book,
   from?: Day | null,
@@ -125,7 +140,7 @@ export function stats(
   const known = answers.get(key);
   if (known) return known;
 
-  const vs = rangeViews(book, from, to, live);
+  const vs = sinceRated(rangeViews(book, from, to, live), code);
   const first = vs[0];
   if (!first) return null;
   const result = count(book, vs, first, code);

@@ -1,7 +1,7 @@
 import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { rangeViews } from '../days/periods';
-import { inCur } from '../rates/rates';
+import { inCur, unitsAt } from '../rates/rates';
 import { lastUpTo } from '../document/last-up-to';
 import type { Day, DayView, LiveView, Ms, Ohlc } from '../types';
 
@@ -42,7 +42,7 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
   };
 }
 
-/** Daily candles of the portfolio's value. */
+/** Daily candles of the portfolio's value. A day without the currency's rate has none. */
 export function candles(
   book: Book,
   from?: Day | null,
@@ -52,5 +52,5 @@ export function candles(
 ): ValueCandle[] {
   const shown = rangeViews(book, from, to, live);
   const before = from ? book.views[lastUpTo(book.views, util.addDays(from, -1))] : undefined;
-  return shown.map((view, i) => candle(view, shown[i - 1] ?? before, cur));
+  return shown.flatMap((view, i) => (unitsAt(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur)));
 }

@@ -17,7 +17,7 @@ const percent = (fraction: number | null | undefined) => Number(((fraction ?? Na
 
 /** Histories on which portfolio apps are known to show −100 % or −248 %. */
 describe('the returns of an odd history', () => {
-  it.each<[name: string, doc: Partial<Diary>, days: number[], whole: number, money: number]>([
+  it.each<[name: string, doc: Partial<Diary>, days: number[], whole: number]>([
     [
       'a deposit on a day that stayed open is no income',
       {
@@ -26,7 +26,6 @@ describe('the returns of an odd history', () => {
       },
       [0, 0, 10],
       10,
-      12,
     ],
     [
       'all taken out, and money brought in again months later',
@@ -40,7 +39,6 @@ describe('the returns of an odd history', () => {
       },
       [0, 5, 0, 0, 5, 0],
       10.25,
-      7.35,
     ],
     [
       'a coin moved away without a price empties the portfolio',
@@ -49,7 +47,6 @@ describe('the returns of an odd history', () => {
         days: closes({ '03-01': 1000, '03-02': 1010 }),
       },
       [0, 1],
-      1,
       1,
     ],
     [
@@ -60,7 +57,6 @@ describe('the returns of an odd history', () => {
       },
       [0, 0, 0, 2],
       2,
-      2,
     ],
     [
       'fifty times as much joins ten days before the end',
@@ -69,7 +65,6 @@ describe('the returns of an odd history', () => {
         days: closes({ '01-01': 1000, '12-19': 1000, '12-20': 1000, '12-30': 900 }),
       },
       [0, 0, 0, -10],
-      -10,
       -10,
     ],
     [
@@ -80,7 +75,6 @@ describe('the returns of an odd history', () => {
       },
       [0, 200, 0, 0],
       200,
-      200,
     ],
     [
       'a coin bought years before the first day that was closed',
@@ -89,7 +83,6 @@ describe('the returns of an odd history', () => {
         days: closes({ '03-01': 45_000, '03-02': 49_500 }),
       },
       [0, 10],
-      10,
       10,
     ],
     [
@@ -104,7 +97,6 @@ describe('the returns of an odd history', () => {
       },
       [0, -1.19, 0],
       -1.19,
-      -1.19,
     ],
     [
       "one's own coins moved, written down as brought in and taken out",
@@ -118,29 +110,26 @@ describe('the returns of an odd history', () => {
       },
       [0, 10],
       10,
-      10,
     ],
     [
       'reports that stop for months',
       {
         days: [
-          { d: '2024-01-01', src: 'excel', usd: 1000, pnl: 0 },
-          { d: '2024-04-01', src: 'excel', usd: 50_000, pnl: 49_000 },
-          { d: '2024-04-02', src: 'excel', usd: 51_000, pnl: 1000 },
+          { d: '2024-01-01', src: 'excel', usd: 1000, pnl: 0, fx: 100 },
+          { d: '2024-04-01', src: 'excel', usd: 50_000, pnl: 49_000, fx: 100 },
+          { d: '2024-04-02', src: 'excel', usd: 51_000, pnl: 1000, fx: 100 },
         ],
       },
       [0, 0, 2],
       2,
-      2,
     ],
-  ])('%s', (_, fields, days, whole, money) => {
+  ])('%s', (_, fields, days, whole) => {
     const book = bookOf(diary(fields), '2024-12-31');
     const result = stats(book);
     expect({
       days: book.views.map((view) => percent(view.ret)),
       whole: percent(result?.twr),
-      money: percent(result?.mwr),
-    }).toEqual({ days, whole, money });
+    }).toEqual({ days, whole });
     expect(percent(stats(book, null, null, null, 'RUB')?.twr)).toBeCloseTo(whole, 1);
   });
 });

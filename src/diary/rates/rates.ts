@@ -48,6 +48,12 @@ export function inCur(
   return units == null ? null : amount * units;
 }
 
+/** Figures in a currency begin at the first view that has its rate. */
+export function sinceRated(views: readonly DayView[], code: string): readonly DayView[] {
+  const first = views.findIndex((view) => unitsAt(view, code) !== null);
+  return first < 0 ? [] : views.slice(first);
+}
+
 function valueIn(view: DayView, code: string): number | null {
   if (code === 'RUB') return view.rub;
   return code === 'BTC' ? view.btc : inCur(view, view.usd, code);

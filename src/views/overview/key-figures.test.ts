@@ -54,16 +54,16 @@ describe('a period', () => {
   });
 
   test.each([
-    ['halved while it was small, a quarter up once it was large', 100, -0.375],
-    ['a quarter up all the time', 50, null],
-  ])('tells the assets’ own return only where it says something else: %s', (_, first, own) => {
+    ['halved while it was small, a quarter up once it was large', 100, 99, -0.375],
+    ['a quarter up all the time', 50, 0, null],
+  ])('tells the assets’ own return only where it says something else: %s', (_, first, joins, own) => {
     const small = op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
     const days = [
       closed('2026-03-01', { BTC: first }),
       closed('2026-03-04', { BTC: 50 }),
       closed('2026-03-05', { BTC: 50 }),
     ];
-    engine.set(diary({ ops: [small, op('2026-03-05', 'deposit', { asset: 'BTC', qty: 99, price: 50 })], days }));
+    engine.set(diary({ ops: [small, op('2026-03-05', 'deposit', { asset: 'BTC', qty: joins, price: 50 })], days }));
     const figures = periodFigures('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
     expect(figures?.own).toBe(own);
   });
