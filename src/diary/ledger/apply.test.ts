@@ -80,6 +80,20 @@ describe.each<[type: OpType, cases: Case[]]>([
         { [FUND]: { USDT: -20 }, Альта: {}, BTC: { BTC: 1 } },
       ],
       [
+        'by the whole fund before other categories, and by one valued by hand last',
+        { asset: 'BTC', qty: 1, price: 600, fund: 'USDT' },
+        { Трейдинг: { USDT: 1000 }, [FUND]: { USDT: 100, USDC: 400 }, Альта: { USDT: 70 } },
+        0,
+        { Трейдинг: { USDT: 970 }, [FUND]: {}, Альта: {}, BTC: { BTC: 1 } },
+      ],
+      [
+        'in a coin that lies elsewhere: that coin goes, not the dollars of the fund',
+        { asset: 'BTC', qty: 1, price: 2000, fund: 'ETH' },
+        { [FUND]: { USDT: 5000 }, ETH: { ETH: 3 } },
+        0,
+        { [FUND]: { USDT: 5000 }, ETH: { ETH: 2 }, BTC: { BTC: 1 } },
+      ],
+      [
         'never with the coins that it bought',
         { asset: 'USDC', qty: 100, price: 1, fund: 'USDT' },
         { [FUND]: { USDT: 40 } },

@@ -79,12 +79,12 @@ class Work {
     if (Math.abs(left) > DUST) this.exactly(this.index.fund, 'USDT', -left);
   }
 
-  /** The fund gives what it holds of one asset, then of its stablecoins; the answer is what is still missing. */
-  private fundGives(dollars: number, first: string): number {
+  /** The fund gives what it holds of one asset, then of its stablecoins but the one just bought; the answer is what is still missing. */
+  private fundGives(dollars: number, first: string, bought: string | null = null): number {
     let left = this.fundGivesOne(dollars, first);
     if (left <= DUST) return left;
     for (const id of Object.keys(this.state.alloc[this.index.fund]?.a ?? {})) {
-      if (id !== first && this.index.isStable(id)) left = this.fundGivesOne(left, id);
+      if (id !== first && id !== bought && this.index.isStable(id)) left = this.fundGivesOne(left, id);
     }
     return left;
   }
@@ -104,19 +104,28 @@ class Work {
   }
 
   /**
-   * A purchase is paid from a category, then from the fund, and the category owes the rest. One that names no
-   * category takes the coin wherever it lies before the fund helps, and owes.
+   * A purchase is paid from its category, then from the fund, and the category owes the rest. One that names no
+   * category goes on to the other categories, and the fund owes.
    */
   payFrom(cat: string, id: string, units: number, named: boolean): void {
-    const { alloc } = this.state;
-    const own = named
-      ? [entering(cat, id, -Math.min(Math.max(0, this.holds(cat, id)), units))]
-      : takenUnits(this.index, alloc, id, units, cat);
-    for (const move of own) this.move(move);
-    let left = units - movedUnits(own);
-    const price = left > DUST && cat !== this.index.fund ? this.unitPrice(id) : 0;
-    if (price > 0) left = this.fundGives(left * price, id) / price;
-    if (left > DUST) this.exactly(named ? cat : this.index.fund, id, -left);
+    const { fund } = this.index;
+    const own = Math.min(Math.max(0, this.holds(cat, id)), units);
+    this.exactly(cat, id, -own);
+    let left = units - own;
+    // The fund's dollars stand in for other dollars, but not for a coin that is there to pay with.
+    if (!named && !this.index.isStable(id)) left = this.takeAnywhere(cat, id, left);
+    const price = left > DUST && (cat !== fund || !named) ? this.unitPrice(id) : 0;
+    if (price > 0) left = this.fundGives(left * price, id, cat === fund ? this.asset : null) / price;
+    if (!named) left = this.takeAnywhere(cat, id, left);
+    if (left > DUST) this.exactly(named ? cat : fund, id, -left);
+  }
+
+  /** Answers the units that nobody holds. */
+  private takeAnywhere(first: string, id: string, units: number): number {
+    if (units <= DUST) return units;
+    const moves = takenUnits(this.index, this.state.alloc, id, units, first);
+    for (const move of moves) this.move(move);
+    return units - movedUnits(moves);
   }
 
   /** The units that pay for a trade; null when the money comes from outside, or goes there. */
