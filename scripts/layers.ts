@@ -14,7 +14,7 @@ const ONE_MACHINE = 'app';
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
-const LAYERED = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|touch|skins) \{/;
+const LAYERED = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|skins) \{/;
 
 const faults: string[] = [];
 /** For each room, the other rooms of its floor whose code it uses, with a file that does. */
