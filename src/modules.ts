@@ -79,7 +79,7 @@ export interface Modules {
   /** The screens by id; see `View`. */
   views: typeof views;
   // charts
-  charts: typeof charts & Partial<asked.LineCharts>;
+  charts: typeof charts;
   // forms
   forms: asked.Forms & Partial<DiaryForms>;
   // views

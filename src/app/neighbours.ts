@@ -177,25 +177,6 @@ export interface ChartWidgets {
   ) => { live(view: LiveView): void; redraw(): void; destroy(): void };
 }
 
-/** A chart of plain lines. */
-export interface LineCharts {
-  create(
-    host: HTMLElement,
-    options: { kind: 'lines' },
-  ): {
-    set(
-      data: {
-        series: { name: string; color: string; area?: boolean; points: { t: number; v: number }[] }[];
-        fmt: (value: number) => string;
-        lastBadge?: boolean;
-        tfMs?: number;
-      },
-      options?: { range?: { from: number } },
-    ): void;
-    destroy(): void;
-  };
-}
-
 /** A living theme, as the folders below see it through `QZ`. Each has the members that its scene needs. */
 export interface LivingTheme {
   /** The theme may draw again: the sheet that dimmed it has closed, or the window shows again. */

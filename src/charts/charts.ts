@@ -1,6 +1,9 @@
 /** The chart engine's face. The work is in the files beside it. */
 import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
+import { CanvasChart, create } from './chart';
+import { markIndex } from './model/marks';
+import { studyNamesOff } from './paint/elements';
 import { theme } from './paint/colours';
 import { donut } from './small/donut';
 import { inkOf } from './paint/one-ink';
@@ -8,9 +11,10 @@ import { spark } from './small/sparkline';
 import { fontPx } from './paint/text-size';
 import { fmtCrossTime } from './model/time-texts';
 import { axisLabel, niceStep, priceDec, priceLabel } from './model/value-scale';
-import './charts.css';
 
 export const charts = {
+  create,
+  Chart: CanvasChart,
   theme,
   hexA,
   inkOf,
@@ -20,6 +24,8 @@ export const charts = {
   priceDec,
   priceLabel,
   fmtCrossTime,
+  studyNamesOff,
+  markIndex,
   spark,
   donut,
 };

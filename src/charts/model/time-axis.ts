@@ -1,5 +1,5 @@
 /** Which bars carry a label on the time axis. Knows places and moments, no canvas. */
-import { DAY } from '../../foundation/time/durations';
+import { spacing } from './points';
 import { timeStep } from './time-steps';
 import { barText, cellOf, cellText } from './time-texts';
 
@@ -31,27 +31,29 @@ const LEAST_ROOM = 56;
 const EVEN_ROOM = 120;
 const MARGIN = 20;
 
-function spacing(points: readonly { readonly t: number }[]): number {
-  const first = points[0];
-  const last = points.at(-1);
-  return first && last && points.length > 1 ? (last.t - first.t) / (points.length - 1) : DAY;
+/** The first bar from `from` on that lies in another cell than the bar before it, or one past `last`. */
+function nextTurn(cell: (bar: number) => string, from: number, last: number): number {
+  const before = cell(from - 1);
+  let [same, other] = [from - 1, from];
+  for (let leap = 2; other <= last && cell(other) === before; leap *= 2) [same, other] = [other, other + leap];
+  other = Math.min(other, last + 1);
+  while (other - same > 1) {
+    const middle = (same + other) >> 1;
+    if (cell(middle) === before) same = middle;
+    else other = middle;
+  }
+  return other;
 }
 
+/** Leaps from turn to turn: asking the time zone about every bar would cost more than all the painting. */
 function cellLabels({ i0, i1, points, x, slot }: TimePlot, bar: number, scale: number): TimeLabel[] {
   const step = timeStep((spacing(points) / slot) * ROOM * scale, bar);
+  const timeOf = (i: number): number => points[i]?.t ?? 0;
+  const cell = (i: number): string => cellOf(timeOf(i), step);
+  const apart = Math.max(1, Math.ceil((LEAST_ROOM * scale) / slot));
   const labels: TimeLabel[] = [];
-  let lastCell: string | null = null;
-  for (let i = Math.max(0, i0 - 1); i <= i1; i++) {
-    const point = points[i];
-    if (!point) break;
-    const cell = cellOf(point.t, step);
-    const turns = lastCell !== null && lastCell !== cell;
-    lastCell = cell;
-    if (!turns) continue;
-    const last = labels.at(-1);
-    if (last && x(i) - last.x < LEAST_ROOM * scale) continue;
-    labels.push({ x: x(i), text: cellText(point.t, step, points[i - 1]?.t ?? null) });
-  }
+  for (let i = nextTurn(cell, Math.max(1, i0), i1); i <= i1; i = nextTurn(cell, i + apart, i1))
+    labels.push({ x: x(i), text: cellText(timeOf(i), step, timeOf(i - 1)) });
   return labels;
 }
 

@@ -56,7 +56,7 @@ export function cellText(ms: number, { unit, count }: TimeStep, before: number |
     case 'm':
     case 'h': {
       const newDay = before === null || util.isoAt(before) !== util.isoDate(date);
-      return newDay && util.fmtTime(ms) === '00:00:00' ? dayLabel(date) : util.fmtTime(ms, false);
+      return newDay ? dayLabel(date) : util.fmtTime(ms, false);
     }
     case 'd': {
       const newYear = before !== null && util.zd(before).getFullYear() !== date.getFullYear();

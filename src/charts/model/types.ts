@@ -171,6 +171,10 @@ export interface ChartColours {
   /** The crosshair's lines, and the ground of its tags. */
   readonly cross: string;
   readonly crossBg: string;
+  /** Texts on the rising and the falling colour, and on the crosshair's tags. */
+  readonly onPos: string;
+  readonly onNeg: string;
+  readonly crossText: string;
   /** Outlines of dots. */
   readonly bg: string;
   /** Only a look printed in one ink has these: a lone line, what was warm in it, the edge of candles. */

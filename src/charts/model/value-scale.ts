@@ -2,6 +2,8 @@
 import { util } from '../../foundation/util';
 
 const ROUND_FACTORS = [1, 2, 2.5, 5];
+const MOST_TICKS = 20;
+const MOST_DECIMALS = 14;
 
 /** A round step that parts the range into about so many. */
 export function niceStep(range: number, count: number): number {
@@ -15,21 +17,29 @@ export function niceStep(range: number, count: number): number {
 /** Absolute values or fractions shown as per cent. */
 export type ScaleMode = 'abs' | 'pct';
 
-/** Decimals for a step of 1, 0.1, 0.01 … */
-const STEPS = [1, 0.1, 0.01, 0.001, 0.0001];
-const MOST_DECIMALS = 6;
+/** The multiples of the step within the range. They are counted, not added up: a step may be too small to change a sum. */
+export function ticksOf(lo: number, hi: number, step: number): number[] {
+  const first = Math.ceil(lo / step);
+  const count = Math.min(MOST_TICKS, Math.floor(hi / step + 1e-9) - first + 1);
+  return Array.from({ length: count > 0 ? count : 0 }, (_, k) => (first + k) * step);
+}
+
+/** How many decimals write every multiple of a round step exactly: 2.5 takes one. */
+export function stepDecimals(step: number): number {
+  if (!(step > 0)) return 0;
+  const decimals = Math.max(0, Math.ceil(-Math.log10(step) - 1e-9));
+  const units = step * 10 ** decimals;
+  return Math.min(MOST_DECIMALS, Math.abs(units - Math.round(units)) < 1e-6 ? decimals : decimals + 1);
+}
 
 /** As many decimals as tell one tick from the next; large sums in thousands and millions. */
 export function axisLabel(value: number, step: number, mode: ScaleMode): string {
-  if (mode === 'pct') {
-    const percent = step * 100;
-    return `${util.num(value * 100, percent >= 1 ? 0 : percent >= 0.1 ? 1 : 2)}%`;
-  }
+  const inUnits = (unit: number, least = 0): string =>
+    util.num(value / unit, Math.max(least, stepDecimals(step / unit)));
+  if (mode === 'pct') return `${util.num(value * 100, stepDecimals(step * 100))}%`;
   const size = Math.max(Math.abs(value), Math.abs(step));
-  if (size >= 1e6) return `${util.num(value / 1e6, step >= 100_000 ? 1 : 2)}M`;
-  if (size >= 100_000) return `${util.num(value / 1000, step >= 1000 ? 0 : 1)}K`;
-  const decimals = STEPS.findIndex((least) => step >= least);
-  return util.num(value, decimals < 0 ? MOST_DECIMALS : decimals);
+  if (size >= 1e6) return `${inUnits(1e6, 1)}M`;
+  return size >= 100_000 ? `${inUnits(1000)}K` : inUnits(1);
 }
 
 /** The decimals of prices on a chart, where small ones need more than in a list. */
@@ -42,4 +52,16 @@ export function priceDec(value: number): number {
 /** All labels of one chart take the decimals of the same price, `like`. */
 export function priceLabel(value: number, like: number = value): string {
   return util.num(value, priceDec(like));
+}
+
+/** How a scale writes its ticks, and the values in its tags. With `price` it writes whole prices, with the decimals of that one. */
+export function scaleTexts(
+  step: number,
+  mode: ScaleMode,
+  price: number | null,
+): Record<'tick' | 'value', (v: number) => string> {
+  if (price === null) return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, step / 10, mode) };
+  const decimals = Math.max(priceDec(price), stepDecimals(step));
+  const whole = (v: number): string => util.num(v, decimals);
+  return { tick: whole, value: whole };
 }

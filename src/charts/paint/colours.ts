@@ -1,29 +1,26 @@
 /** The colours of the look on screen, for canvases, which can't read a style sheet by themselves. */
+import type { ChartColours } from '../model/types';
+
+export type { ChartColours };
 
 /** Each colour's custom property, and what stands in when the look doesn't say. */
-const PROPERTIES = {
-  /** Rising. */
+const PROPERTIES: Record<keyof ChartColours, readonly [property: string, otherwise: string]> = {
   pos: ['--pos', '#3D8BFF'],
-  /** Falling. */
   neg: ['--neg', '#FF4D5E'],
   accent: ['--accent', '#2F80FF'],
   grid: ['--grid', 'rgba(120,150,210,0.10)'],
-  /** Texts of the scales. */
   axis: ['--muted', '#6F82A8'],
   text: ['--text', '#EAF1FF'],
-  /** The crosshair's lines, and the ground of its tags. */
   cross: ['--cross', 'rgba(200,215,240,0.55)'],
   crossBg: ['--cross-bg', '#24365C'],
-  /** Outlines of dots. */
+  onPos: ['--on-pos', '#fff'],
+  onNeg: ['--on-neg', '#fff'],
+  crossText: ['--cross-text', '#fff'],
   bg: ['--card-solid', '#0B1730'],
-  /** Only a look printed in one ink has these: a lone line, what was warm in it, the edge of candles. */
   ink: ['--chart-ink', ''],
   inkGold: ['--chart-ink-gold', ''],
   edge: ['--candle-edge', ''],
-} as const;
-
-type ColourName = keyof typeof PROPERTIES;
-export type ChartColours = Readonly<Record<ColourName, string>>;
+};
 
 let known: { look: string; colours: ChartColours } | null = null;
 

@@ -5,3 +5,8 @@ export function fontPx(): number {
   wide ??= typeof matchMedia === 'function' ? matchMedia('(min-width: 980px)') : null;
   return wide?.matches ? 12 : 10.5;
 }
+
+/** Scales are written in 500, tags in 600. */
+export function chartFont(weight: number, size = fontPx()): string {
+  return `${weight} ${size}px Inter, system-ui, sans-serif`;
+}

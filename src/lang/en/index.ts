@@ -2,6 +2,7 @@
 import { i18n } from '../../foundation/i18n';
 import account from './account';
 import app from './app';
+import charts from './charts';
 import common from './common';
 import currencies from './currencies';
 import diary from './diary';
@@ -12,5 +13,5 @@ import portfolios from './portfolios';
 import themes from './themes';
 import views from './views';
 
-for (const area of [account, app, common, currencies, diary, forms, foundation, market, portfolios, themes, views])
+for (const area of [account, app, charts, common, currencies, diary, forms, foundation, market, portfolios, themes, views])
   i18n.add('en', area);

@@ -1,0 +1,154 @@
+/** The chart in its host element: it joins the numbers, the painting and the input, and decides when a frame is due. */
+import type { Markup } from '../foundation/text/markup';
+import { listenToMouse } from './input/mouse';
+import { SteeredChart } from './input/steered-chart';
+import { listenToFingers } from './input/touch';
+import { barLegend } from './model/legend';
+import type { Chart, ChartData, ChartOptions, ChartPoint, Value, ViewOptions } from './model/types';
+import { Elements, show } from './paint/elements';
+import { safe } from './paint/frame';
+import { Painter } from './paint/painter';
+import './chart.css';
+
+const LIVE_MS = 120;
+/** Of a chart that isn't laid out yet. */
+const USUAL_WIDTH = 360;
+
+export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implements Chart<P> {
+  readonly canvas: HTMLCanvasElement;
+  readonly legend: HTMLElement;
+  onFrame: (() => void) | null = null;
+  frameHooks: (() => void)[] = [];
+  /** A frame is requested and not yet painted. */
+  dirty = false;
+
+  private readonly elements: Elements;
+  private readonly painter: Painter;
+  private readonly life = new AbortController();
+  private readonly resizes: ResizeObserver;
+  /** Read again only after a resize: reading it costs a layout of the page. */
+  private size: readonly [w: number, h: number] | null = null;
+  private loading = false;
+  private request = 0;
+  private liveTimer: ReturnType<typeof setTimeout> | undefined;
+  private livePaintedAt = -Infinity;
+
+  constructor(
+    readonly el: HTMLElement,
+    opts: ChartOptions<P> = {},
+  ) {
+    super(opts);
+    el.classList.add('chart');
+    el.classList.toggle('chart-fs', Boolean(opts.fullscreen));
+    this.elements = new Elements(el);
+    this.canvas = this.elements.canvas;
+    this.legend = this.elements.legend;
+    this.painter = new Painter(this, this.elements);
+    this.onPress(this.elements.toEnd, () => this.scrollToEnd(true));
+    this.onPress(this.elements.auto, () => this.autoScale());
+    listenToMouse(this, this.life.signal);
+    listenToFingers(this, this.life.signal);
+    this.resizes = new ResizeObserver(() => {
+      this.size = null;
+      this.draw();
+    });
+    this.resizes.observe(el);
+  }
+
+  private onPress(button: HTMLElement, answer: () => void): void {
+    button.addEventListener('click', (event) => {
+      event.stopPropagation();
+      answer();
+    });
+  }
+
+  destroy(): void {
+    if (this.dead) return;
+    this.dead = true;
+    this.kit?.destroy?.();
+    this.life.abort();
+    this.resizes.disconnect();
+    this.stopMoving();
+    cancelAnimationFrame(this.request);
+    clearTimeout(this.liveTimer);
+    this.el.replaceChildren();
+    this.el.classList.remove('chart', 'chart-fs');
+  }
+
+  protected width(): number {
+    return this.el.clientWidth || USUAL_WIDTH;
+  }
+
+  override set(data: ChartData<P>, view: ViewOptions = {}): void {
+    if (!view.keepView) {
+      this.painter.legend.reset();
+      this.stopMoving();
+    }
+    super.set(data, view);
+  }
+
+  setLoading(on: boolean): void {
+    this.loading = on;
+    this.showLoading();
+  }
+
+  /** That there are no data is said only when none are on their way. */
+  protected showLoading(): void {
+    const waiting = this.loading || this.loadingOlder;
+    const empty = this.points().length === 0;
+    show(this.elements.loading, waiting);
+    show(this.elements.empty, empty && !waiting);
+    this.elements.loading.classList.toggle('alone', empty);
+  }
+
+  legendHtml(index: number): Markup {
+    const { opts, data } = this;
+    const point = this.points()[index];
+    return opts.legend && point && data ? opts.legend(index, point, data, this) : barLegend(this.plotted(), index);
+  }
+
+  draw(): void {
+    this.painter.forgetPicture();
+    this.drawPointer();
+  }
+
+  drawPointer(): void {
+    if (this.dirty || this.dead) return;
+    this.dirty = true;
+    this.request = requestAnimationFrame(() => this.paint());
+  }
+
+  liveDraw(): void {
+    if (this.liveTimer !== undefined || this.dead) return;
+    const due = (): void => {
+      this.liveTimer = undefined;
+      this.livePaintedAt = performance.now();
+      this.draw();
+    };
+    const wait = this.livePaintedAt + (this.opts.liveMs ?? LIVE_MS) - performance.now();
+    if (wait > 0) this.liveTimer = setTimeout(due, wait);
+    else due();
+  }
+
+  render(): void {
+    this.painter.forgetPicture();
+    this.paint();
+  }
+
+  private paint(): void {
+    cancelAnimationFrame(this.request);
+    this.dirty = false;
+    const [w, h] = (this.size ??= [this.el.clientWidth, this.el.clientHeight]);
+    if (w === 0 || h === 0) this.size = null;
+    if (this.dead || !this.size) return;
+    this.showLoading();
+    this.painter.paint(w, h);
+    for (const hook of [this.onFrame, ...this.frameHooks]) if (hook) safe(hook);
+  }
+}
+
+export function create(el: HTMLElement, options?: ChartOptions & { kind?: 'price' }): Chart;
+export function create(el: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value>;
+export function create(el: HTMLElement, options?: ChartOptions<ChartPoint>): Chart<ChartPoint> {
+  return new CanvasChart(el, options);
+}

@@ -1,0 +1,117 @@
+/** A mouse, a pen, a wheel or a touchpad on the canvas. */
+import type { Point } from '../model/types';
+import type { SteeredChart } from './steered-chart';
+import { Drag, isAxis, kitOf, placeOf, resetAxis, type Zone, zoneAt } from './zones';
+
+/** What a press became. */
+interface Press {
+  move(point: Point, event: PointerEvent): void;
+  end?(point: Point, event: PointerEvent): void;
+}
+
+const AXIS_CURSORS: Partial<Record<Zone, string>> = { yaxis: 'ns-resize', paneaxis: 'ns-resize', xaxis: 'ew-resize' };
+const SLACK = 8;
+const LEAST_FLING = 0.1;
+/** In px, for a wheel that counts in lines or pages. */
+const WHEEL_UNITS = [1, 33, 400];
+
+function pressAt(chart: SteeredChart, start: Point, down: PointerEvent): Press {
+  const zone = zoneAt(chart.layout, start);
+  const kit = kitOf(chart);
+  if (zone === 'plot' && kit?.onDown?.(start))
+    return { move: (point) => kit.onMove?.(point), end: (point) => kit.onUp?.(point) };
+  chart.setCursor(AXIS_CURSORS[zone] ?? 'grabbing');
+  if (zone === 'plot' && down.shiftKey) {
+    chart.setMeasure(start.x, start.x);
+    return { move: ({ x }) => chart.setMeasure(start.x, x) };
+  }
+  chart.clearMeasure();
+  const drag = new Drag(chart, start, down.timeStamp, SLACK);
+  return {
+    move: (point, { timeStamp }) => drag.moveTo(point, timeStamp),
+    end: (_, { type, timeStamp }) => drag.end(timeStamp, type === 'pointerup' ? LEAST_FLING : Infinity),
+  };
+}
+
+function hover(chart: SteeredChart, point: Point): void {
+  const zone = zoneAt(chart.layout, point);
+  chart.setCursor(zone === 'plot' ? kitOf(chart)?.onHover?.(point) : AXIS_CURSORS[zone]);
+  if (isAxis(zone)) return;
+  chart.aimPick(point.x);
+  chart.setCross(point.x, point.y);
+}
+
+function onWheel(chart: SteeredChart, event: WheelEvent): void {
+  event.preventDefault();
+  const point = placeOf(chart, event);
+  const unit = WHEEL_UNITS[event.deltaMode] ?? 1;
+  const [dx, dy] = [event.deltaX * unit, event.deltaY * unit];
+  if (zoneAt(chart.layout, point) === 'paneaxis') return chart.kit?.scalePaneY?.(point.y, dy * 0.3, true);
+  // A pinch on a touchpad comes as a wheel with Ctrl.
+  if (!event.ctrlKey && Math.abs(dx) > Math.abs(dy)) chart.panBy(-dx);
+  else chart.zoomAt(point.x, Math.exp(dy * (event.ctrlKey ? 0.01 : 0.0016)));
+  if (chart.cross) hover(chart, point);
+}
+
+function onDoubleClick(chart: SteeredChart, point: Point): void {
+  const zone = zoneAt(chart.layout, point);
+  const kit = kitOf(chart);
+  if (zone === 'yaxis' || zone === 'paneaxis') return resetAxis(chart, zone, point.y);
+  if (zone === 'pane' && kit?.onDblStudy?.(point)) return;
+  if (!(kit?.tool || kit?.draft || kit?.onDbl?.(point))) chart.reset();
+}
+
+export function listenToMouse(chart: SteeredChart, signal: AbortSignal): void {
+  const { canvas } = chart;
+  let held: { pointer: number; press: Press } | null = null;
+  let byFinger = false;
+
+  function onPointer(
+    type: `pointer${'down' | 'move' | 'up' | 'cancel' | 'leave'}`,
+    answer: (point: Point, event: PointerEvent) => void,
+  ): void {
+    const listener = (event: PointerEvent): void => {
+      byFinger = event.pointerType === 'touch';
+      if (!byFinger && (!held || held.pointer === event.pointerId)) answer(placeOf(chart, event), event);
+    };
+    canvas.addEventListener(type, listener, { signal });
+  }
+
+  function release(point: Point, event: PointerEvent): void {
+    const press = held?.press;
+    held = null;
+    press?.end?.(point, event);
+    chart.setCursor();
+  }
+
+  onPointer('pointerdown', (point, event) => {
+    if (event.button !== 0 || held) return;
+    chart.stopMoving();
+    if (chart.picking && !isAxis(zoneAt(chart.layout, point))) return chart.pick(point.x);
+    held = { pointer: event.pointerId, press: pressAt(chart, point, event) };
+    try {
+      canvas.setPointerCapture(event.pointerId);
+    } catch {
+      // The drag then ends at the canvas's edge.
+    }
+  });
+  onPointer('pointermove', (point, event) => (held ? held.press.move(point, event) : hover(chart, point)));
+  onPointer('pointerup', release);
+  onPointer('pointercancel', release);
+  onPointer('pointerleave', (point, event) => {
+    if (held) release(point, event);
+    chart.kit?.onHover?.(null);
+    chart.clearCross();
+  });
+  canvas.addEventListener('wheel', (event) => onWheel(chart, event), { signal, passive: false });
+  // Two taps have had their answer already, and a resting finger asks for the crosshair, not for a menu.
+  canvas.addEventListener('dblclick', (event) => byFinger || onDoubleClick(chart, placeOf(chart, event)), { signal });
+  canvas.addEventListener(
+    'contextmenu',
+    (event) => {
+      const point = placeOf(chart, event);
+      if (byFinger || kitOf(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event)) event.preventDefault();
+    },
+    { signal },
+  );
+}

@@ -1,0 +1,173 @@
+/** Fingers on the canvas: one pans, holds the crosshair or taps; two pinch or measure. */
+import { haptic } from '../../foundation/ui/elements';
+import type { KitHooks, Point } from '../model/types';
+import { barUnder } from '../model/viewport';
+import type { SteeredChart } from './steered-chart';
+import { Drag, isAxis, kitOf, placeOf, resetAxis } from './zones';
+
+interface Gesture {
+  /** Answers whether the move was the chart's, so that the page must not scroll. */
+  move(fingers: readonly Point[], time: number): boolean;
+  /** `replaced`: another finger came; `cancelled`: the system took the touch away. */
+  end(how: 'lifted' | 'replaced' | 'cancelled', event: TouchEvent): void;
+  /** Called when the fingers have been down for `holdMs`. */
+  hold?(): void;
+  holdMs?: number;
+}
+
+/** Times in ms. */
+const LONG_PRESS = 300;
+const TWO_FINGER_HOLD = 280;
+const AXIS_TAP = 260;
+const DOUBLE_TAP = 320;
+/** Ways in px: how far a resting finger may stray, and two together. */
+const STILL = 7;
+const BOTH_STILL = 16;
+const LEAST_SPREAD = 20;
+/** How far a panning finger may stray up or down without moving the scale, in full screen and in a page. */
+const SLACK = { fullscreen: 8, page: 24 };
+
+function distance(a: Point, b: Point): number {
+  return Math.hypot(a.x - b.x, a.y - b.y);
+}
+
+function spread(a: Point, b: Point): number {
+  return Math.max(LEAST_SPREAD, Math.abs(a.x - b.x));
+}
+
+function kitGesture(kit: KitHooks, start: Point): Gesture {
+  let last = start;
+  return {
+    move([finger = last]) {
+      kit.onMove?.((last = finger));
+      return true;
+    },
+    end(how, event) {
+      // No click may reach a sheet that this tap opens.
+      if (how === 'lifted' && event.cancelable) event.preventDefault();
+      if (how === 'cancelled' && kit.onCancel) kit.onCancel(last);
+      else kit.onUp?.(last);
+    },
+  };
+}
+
+function twoFingers(chart: SteeredChart, a0: Point, b0: Point): Gesture {
+  const bars = chart.vp?.bars ?? 0;
+  if (chart.vp && chart.layout) chart.pinched = barUnder((a0.x + b0.x) / 2, chart.vp, chart.layout);
+  let mode: 'still' | 'pinch' | 'measure' = 'still';
+  return {
+    holdMs: TWO_FINGER_HOLD,
+    hold() {
+      if (mode !== 'still') return;
+      mode = 'measure';
+      chart.setMeasure(a0.x, b0.x);
+      haptic();
+    },
+    move([a, b]) {
+      if (!a || !b) return false;
+      if (mode === 'still' && Math.abs(a.x - a0.x) + Math.abs(b.x - b0.x) >= BOTH_STILL) mode = 'pinch';
+      if (mode === 'measure') chart.setMeasure(a.x, b.x);
+      if (mode === 'pinch') chart.place(chart.pinched, (a.x + b.x) / 2, (bars * spread(a0, b0)) / spread(a, b));
+      return true;
+    },
+    end: () => chart.checkOlder(),
+  };
+}
+
+/** `isSecondTap` notes a tap and answers whether it completes a double one. */
+function oneFinger(chart: SteeredChart, start: Point, downAt: number, isSecondTap: (time: number) => boolean): Gesture {
+  const drag = new Drag(chart, start, downAt, chart.opts.fullscreen ? SLACK.fullscreen : SLACK.page);
+  const { zone } = drag;
+  let mode: 'undecided' | 'drag' | 'cross' | 'scroll' = isAxis(zone) ? 'drag' : 'undecided';
+  let last = start;
+
+  function tap(event: TouchEvent): void {
+    if (!isSecondTap(event.timeStamp)) return chart.cross ? chart.clearCross() : chart.setCross(start.x, start.y);
+    chart.clearCross();
+    if (zone !== 'pane' || !chart.kit?.onDblStudy?.(start)) chart.reset();
+    else if (event.cancelable) event.preventDefault();
+  }
+
+  return {
+    holdMs: LONG_PRESS,
+    hold() {
+      if (mode !== 'undecided') return;
+      mode = 'cross';
+      chart.setCross(start.x, start.y);
+      haptic();
+    },
+    move([finger, second], time) {
+      if (!finger || second) return false;
+      if (mode === 'undecided' && distance(finger, start) >= STILL) {
+        const sideways = Math.abs(finger.x - start.x) > 0.9 * Math.abs(finger.y - start.y);
+        mode = sideways || chart.opts.fullscreen || chart.yManual ? 'drag' : 'scroll';
+      }
+      if (mode === 'undecided' || mode === 'scroll') return false;
+      last = finger;
+      if (mode === 'drag') drag.moveTo(finger, time);
+      else {
+        chart.aimPick(finger.x);
+        chart.setCross(finger.x, finger.y);
+      }
+      return true;
+    },
+    end(how, event) {
+      drag.end(event.timeStamp, how === 'lifted' ? 0 : Infinity);
+      if (how !== 'lifted') return;
+      if (isAxis(zone)) {
+        const tapped = event.timeStamp - downAt < AXIS_TAP && distance(last, start) < STILL - 1;
+        if (tapped && isSecondTap(event.timeStamp)) resetAxis(chart, zone, start.y);
+      } else if (chart.picking && (mode === 'undecided' || mode === 'cross')) chart.pick(last.x);
+      else if (mode === 'undecided') tap(event);
+    },
+  };
+}
+
+export function listenToFingers(chart: SteeredChart, signal: AbortSignal): void {
+  const { canvas } = chart;
+  let gesture: Gesture | null = null;
+  let holdTimer: ReturnType<typeof setTimeout> | undefined;
+  let tappedAt = -Infinity;
+  const fingersOf = (event: TouchEvent): Point[] => Array.from(event.targetTouches, (touch) => placeOf(chart, touch));
+
+  function isSecondTap(time: number): boolean {
+    const second = time - tappedAt < DOUBLE_TAP;
+    tappedAt = second ? -Infinity : time;
+    return second;
+  }
+
+  function end(how: Parameters<Gesture['end']>[0], event: TouchEvent): void {
+    const ended = gesture;
+    gesture = null;
+    clearTimeout(holdTimer);
+    ended?.end(how, event);
+  }
+
+  function begin(event: TouchEvent, first: Point, second?: Point): Gesture {
+    if (second) return twoFingers(chart, first, second);
+    chart.aimPick(first.x);
+    const kit = kitOf(chart);
+    if (kit?.onDown?.(first, { touch: true })) return kitGesture(kit, first);
+    return oneFinger(chart, first, event.timeStamp, isSecondTap);
+  }
+
+  function onStart(event: TouchEvent): void {
+    const [first, second, third] = fingersOf(event);
+    chart.stopMoving();
+    if (!second || third) chart.clearMeasure();
+    if (!first || third) return;
+    end('replaced', event);
+    gesture = begin(event, first, second);
+    if (gesture.hold) holdTimer = setTimeout(gesture.hold, gesture.holdMs);
+  }
+
+  function onMove(event: TouchEvent): void {
+    if (gesture?.move(fingersOf(event), event.timeStamp) && event.cancelable) event.preventDefault();
+  }
+
+  canvas.addEventListener('touchstart', onStart, { signal, passive: true });
+  canvas.addEventListener('touchmove', onMove, { signal, passive: false });
+  canvas.addEventListener('touchend', (event) => end('lifted', event), { signal });
+  canvas.addEventListener('touchcancel', (event) => end('cancelled', event), { signal });
+  signal.addEventListener('abort', () => clearTimeout(holdTimer));
+}

@@ -1,0 +1,78 @@
+/** The regions of a chart, and what a drag does in each: the same for a mouse and a finger. */
+import type { KitHooks, Layout, Point } from '../model/types';
+import type { SteeredChart } from './steered-chart';
+
+export type Zone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
+
+/** A hand that rested longer before it let go has thrown nothing. */
+const FLING_WITHIN = 80;
+
+export function zoneAt(layout: Layout | null, { x, y }: Point): Zone {
+  if (!layout) return 'plot';
+  if (y > layout.h - layout.padB) return 'xaxis';
+  const inPane = layout.paneH > 0 && y >= layout.padT + layout.plotH;
+  if (x > layout.padL + layout.plotW) return inPane ? 'paneaxis' : 'yaxis';
+  return inPane ? 'pane' : 'plot';
+}
+
+export function isAxis(zone: Zone): boolean {
+  return zone !== 'plot' && zone !== 'pane';
+}
+
+export function placeOf({ canvas }: SteeredChart, { clientX, clientY }: { clientX: number; clientY: number }): Point {
+  const box = canvas.getBoundingClientRect();
+  return { x: clientX - box.left, y: clientY - box.top };
+}
+
+/** While a bar is being picked, the kit gets nothing. */
+export function kitOf(chart: SteeredChart): KitHooks | null {
+  return (!chart.picking && chart.kit) || null;
+}
+
+/** The automatic scale of an axis; for the time axis, the whole view as it opened. */
+export function resetAxis(chart: SteeredChart, zone: Zone, y: number): void {
+  if (zone === 'yaxis') chart.autoScale();
+  else if (zone === 'paneaxis') chart.kit?.resetPaneScale?.(y);
+  else chart.reset();
+}
+
+export class Drag {
+  readonly zone: Zone;
+  last: Point;
+  /** In px per ms. */
+  private speed = 0;
+
+  /** `slack`: how far the hand may stray up or down before it takes the scale of values along. */
+  constructor(
+    private readonly chart: SteeredChart,
+    readonly start: Point,
+    private movedAt: number,
+    private readonly slack: number,
+  ) {
+    this.zone = zoneAt(chart.layout, start);
+    this.last = start;
+  }
+
+  moveTo(point: Point, time: number): void {
+    const { chart, zone, start } = this;
+    const [dx, dy] = [point.x - this.last.x, point.y - this.last.y];
+    if (zone === 'yaxis') chart.scaleY(dy);
+    else if (zone === 'paneaxis') chart.kit?.scalePaneY?.(start.y, dy, false);
+    else if (zone === 'xaxis')
+      chart.zoomAt((chart.layout?.padL ?? 0) + (chart.layout?.plotW ?? 0), Math.exp(-dx * 0.01));
+    else {
+      chart.cross = null;
+      chart.panBy(dx);
+      if (zone === 'plot' && (chart.yManual || Math.abs(point.y - start.y) > this.slack)) chart.panY(dy);
+      this.speed = dx / Math.max(1, time - this.movedAt);
+    }
+    this.last = point;
+    this.movedAt = time;
+  }
+
+  /** A release faster than `leastSpeed` lets the chart glide on. */
+  end(time: number, leastSpeed: number): void {
+    if (this.zone === 'paneaxis') this.chart.kit?.savePaneLayout?.();
+    if (Math.abs(this.speed) > leastSpeed && time - this.movedAt < FLING_WITHIN) this.chart.inertia(this.speed);
+  }
+}

@@ -1,0 +1,181 @@
+/** A chart without its canvas: the data, the bars in view, and how both change. */
+import { clamp } from '../../foundation/helpers';
+import { type Measurement, measurement } from './measurement';
+import { indexOfMoment, type Plotted } from './points';
+import type {
+  Chart,
+  ChartData,
+  ChartKind,
+  ChartOptions,
+  ChartPoint,
+  Cross,
+  KitHooks,
+  Layout,
+  PriceType,
+  Range,
+  ViewOptions,
+  Viewport,
+} from './types';
+import { atEnd, defaultBars, endOf, mostCandles, rangeView } from './viewport';
+
+/** Older history is asked for when no more bars than these lie left of the view. */
+const NEAR_OLDEST = 12;
+
+export abstract class ChartState<P extends ChartPoint = ChartPoint> {
+  readonly kind: ChartKind;
+  type: PriceType;
+  data: ChartData<P> | null = null;
+  vp: Viewport | null = null;
+  yManual: Range | null = null;
+  cross: Cross | null = null;
+  measure: Chart['measure'] = null;
+  picking: Chart['picking'] = null;
+  /** The fractional index of the bar that two fingers hold between them. */
+  pinched = 0;
+  layout: Layout | null = null;
+  kit?: KitHooks | null;
+  exhausted = false;
+  dead = false;
+  /** The request for older history that is out; the answer of any other is void. */
+  private olderRequest: object | null = null;
+
+  constructor(readonly opts: ChartOptions<P>) {
+    this.kind = opts.kind ?? 'price';
+    this.type = opts.type ?? 'candles';
+  }
+
+  abstract draw(): void;
+  abstract liveDraw(): void;
+  protected abstract width(): number;
+  protected abstract showLoading(): void;
+
+  get loadingOlder(): boolean {
+    return this.olderRequest !== null;
+  }
+
+  points(): P[] {
+    const points = this.kind === 'lines' ? (this.data?.series?.[0]?.points as P[] | undefined) : this.data?.points;
+    return points ?? [];
+  }
+
+  plotted(): Plotted {
+    const data = this.data ?? {};
+    const shape = this.kind === 'price' ? this.type : this.kind;
+    return { data, shape, points: this.points(), series: this.data?.series ?? [] } as Plotted;
+  }
+
+  defaultBars(n: number): number {
+    return defaultBars(n, this.width());
+  }
+
+  defaultView(): Viewport {
+    const n = this.points().length;
+    return { right: endOf(n), bars: this.defaultBars(n) };
+  }
+
+  measureInfo(): Measurement | null {
+    return this.measure && measurement(this.plotted(), this.measure.i1, this.measure.i2);
+  }
+
+  set(data: ChartData<P>, { keepView, fitAll, range }: ViewOptions = {}): void {
+    const before = this.points();
+    this.data = data;
+    this.exhausted = false;
+    this.awaitOlder(null);
+    const points = this.points();
+    if (!keepView) this.measure = null;
+    if (keepView && this.vp && before.length > 0) this.keepView(this.vp, before);
+    else {
+      this.yManual = this.cross = null;
+      this.vp = this.defaultView();
+      if (fitAll) this.vp.bars = points.length + 3;
+      const most = this.kind === 'price' ? mostCandles(this.width()) : Infinity;
+      if (range && points.length > 0) this.vp = rangeView(points, range, most);
+    }
+    this.draw();
+    this.checkOlder();
+  }
+
+  /** The same moments stay in view; a view at the end stays at the end. */
+  private keepView(vp: Viewport, before: readonly P[]): void {
+    const points = this.points();
+    const following = atEnd(vp, before.length) ? vp.right + points.length - before.length : null;
+    const anchor = clamp(Math.round(vp.right), 0, before.length - 1);
+    this.shift(indexOfMoment(points, before[anchor]?.t ?? 0) - anchor);
+    vp.right = following ?? vp.right;
+  }
+
+  /** Points came or went at the front: whatever names a bar by its index moves along. */
+  private shift(by: number): void {
+    if (this.vp) this.vp.right += by;
+    if (this.cross) this.cross.i += by;
+    if (this.measure) this.measure = { i1: this.measure.i1 + by, i2: this.measure.i2 + by };
+    if (this.picking?.i != null) this.picking.i += by;
+    this.pinched += by;
+  }
+
+  private replaceFront(points: P[]): void {
+    if (!this.data?.points) return;
+    this.shift(points.length - this.data.points.length);
+    this.data.points = points;
+    this.draw();
+  }
+
+  dropOldest(count: number): void {
+    this.awaitOlder(null);
+    this.exhausted = false;
+    this.replaceFront(this.points().slice(count));
+  }
+
+  setType(type: PriceType): void {
+    this.type = type;
+    this.draw();
+  }
+
+  reset(): void {
+    this.yManual = null;
+    this.vp = this.defaultView();
+    this.draw();
+  }
+
+  updateLast(point: P | null | undefined): void {
+    const points = this.points();
+    const last = points.at(-1);
+    if (!point || !last) return;
+    if (point.t === last.t)
+      points[points.length - 1] = 'v' in last && !('v' in point) ? { ...point, v: last.v } : point;
+    else if (point.t > last.t) {
+      if (this.vp && atEnd(this.vp, points.length)) this.vp.right += 1;
+      points.push(point);
+    }
+    this.liveDraw();
+  }
+
+  checkOlder(): void {
+    const { vp } = this;
+    if (!this.opts.onNeedOlder || this.loadingOlder || this.exhausted || this.dead || !vp) return;
+    if (vp.right - vp.bars <= NEAR_OLDEST) void this.loadOlder();
+  }
+
+  private awaitOlder(request: object | null): void {
+    this.olderRequest = request;
+    this.showLoading();
+  }
+
+  private async loadOlder(): Promise<void> {
+    const request = {};
+    this.awaitOlder(request);
+    let answer: P[] | null | undefined;
+    try {
+      answer = await this.opts.onNeedOlder?.(this.points()[0]);
+    } catch {
+      // What is shown stays, and new data may ask again.
+    }
+    if (this.olderRequest !== request || this.dead) return;
+    this.awaitOlder(null);
+    const points = this.points();
+    const older = answer?.filter(({ t }) => t < (points[0]?.t ?? Infinity)) ?? [];
+    if (older.length === 0) this.exhausted = true;
+    else this.replaceFront([...older, ...points]);
+  }
+}

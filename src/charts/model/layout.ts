@@ -1,0 +1,85 @@
+/** Where everything of a frame stands. Knows sizes and the width of texts, no canvas. */
+import { clamp } from '../../foundation/helpers';
+import type { ChartState } from './chart-state';
+import { lastValue, type Plotted } from './points';
+import { type TimeLabel, timeLabels } from './time-axis';
+import type { Format, Layout } from './types';
+import { autoRange, bounded } from './value-range';
+import { niceStep, scaleTexts, ticksOf } from './value-scale';
+import { hold, paintedBars } from './viewport';
+
+export interface Room {
+  w: number;
+  h: number;
+  /** What the legend line takes. */
+  padT: number;
+  fontPx: number;
+  textWidth(text: string): number;
+}
+
+/** A frame before it is painted. */
+export interface Plan {
+  plotted: Plotted;
+  layout: Layout;
+  /** The first and the last bar that is painted. */
+  i0: number;
+  i1: number;
+  ticks: { y: number; text: string }[];
+  times: TimeLabel[];
+  /** Writes a value for a tag on the scale. */
+  label: Format;
+  last: number | null;
+  /** The middle of the last value's tag; null without one. */
+  tagY: number | null;
+}
+
+const PAD_LEFT = 4;
+const TICK_ROOM = 42;
+
+/** Texts of one shape are equally wide, so that nothing jumps while their figures run. */
+export function shapeOf(text: string): string {
+  return text.replace(/\d/g, '0');
+}
+
+/** For a chart that has points. Holds its view within its limits. */
+export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: Room): Plan {
+  const plotted = chart.plotted();
+  const { data, points } = plotted;
+  const n = points.length;
+  const kit = chart.kind === 'price' ? chart.kit : null;
+  const vp = (chart.vp ??= chart.defaultView());
+  hold(vp, n);
+  const [i0, i1] = paintedBars(vp, n);
+  const { lo, hi } = bounded(chart.yManual ?? autoRange(plotted, i0, i1, kit?.bottomShare?.() ?? 0), data.bounds);
+
+  const padB = Math.round(fontPx * 2.1);
+  const paneH = kit?.paneHeight?.(h, padT, padB) ?? 0;
+  const plotH = Math.max(1, h - padT - padB - paneH);
+  const Y = (value: number): number => padT + ((hi - value) / (hi - lo)) * plotH;
+
+  const step = niceStep(hi - lo, clamp(Math.floor(plotH / TICK_ROOM), 3, 8));
+  const last = lastValue(plotted);
+  const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
+  const texts = scaleTexts(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
+  const ticks = ticksOf(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
+  const tagged = last !== null && data.lastBadge !== false;
+  const widths = ticks.map(({ text }) => textWidth(shapeOf(text)));
+  if (tagged) widths.push(textWidth(shapeOf(texts.value(last))) + 10);
+
+  const padR = Math.ceil(Math.max(0, ...widths)) + 14;
+  const plotW = Math.max(1, w - PAD_LEFT - padR);
+  const slot = plotW / vp.bars;
+  const { right } = vp;
+  const X = (index: number): number => PAD_LEFT + plotW - (right - index + 0.5) * slot;
+  return {
+    plotted,
+    layout: { padL: PAD_LEFT, padR, padT, padB, slot, n, plotW, plotH, paneH, X, Y, lo, hi, w, h, step },
+    i0,
+    i1,
+    ticks,
+    times: timeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: PAD_LEFT, width: plotW, fontPx }),
+    label: texts.value,
+    last,
+    tagY: tagged ? clamp(Y(last), padT + 8, padT + plotH - 8) : null,
+  };
+}

@@ -1,0 +1,76 @@
+/** The line over the plot: the figures of one bar. */
+import { i18n } from '../../foundation/i18n';
+import { realColor, swatch } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { markIndex, SIDES } from './marks';
+import { isKnown, type Plotted } from './points';
+import type { Candle, Format, MarkSide, Series } from './types';
+import { priceDec } from './value-scale';
+
+const MOST_SERIES = 6;
+const MOST_MARKS = 3;
+const MARK_SIGNS: Record<MarkSide, string> = { buy: '▲', sell: '▼', in: '⊕', out: '⊖' };
+const MARK_TONES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', out: '' };
+/** As written: short enough for one line. */
+const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
+
+/** Two decimals would show a very small value as nothing. */
+const plainNumber: Format = (value) => util.num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
+
+export function formatOf({ data }: Plotted): Format {
+  return data.fmt ?? plainNumber;
+}
+
+function orDash(value: number | null | undefined, fmt: Format): string {
+  return isKnown(value) ? fmt(value) : '—';
+}
+
+function priceLegend({ o, h, l, c }: Candle, before: number, fmt: Format, candles: boolean): Markup {
+  const change = c - before;
+  const tone = change >= 0 ? 'pos' : 'neg';
+  const amount = change === 0 ? '0' : `${change > 0 ? '+' : ''}${fmt(change)}`;
+  const names = PRICE_NAMES[i18n.base()];
+  const prices = candles
+    ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)
+    : html`<span><b>${fmt(c)}</b></span>`;
+  return html`${prices}<span><b class="${tone}">${amount} (${util.pct(before ? change / before : 0)})</b></span>`;
+}
+
+function seriesLegend(all: readonly Series[], index: number, fmt: Format): Markup {
+  const valueOf = (series: Series): number | null | undefined => series.points[index]?.v;
+  const sizeOf = (series: Series): number => Math.abs(valueOf(series) ?? 0);
+  const shown =
+    all.length <= MOST_SERIES
+      ? all
+      : all.filter((series) => isKnown(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
+  const segments = shown.slice(0, MOST_SERIES).map((series) => {
+    const sign = swatch(realColor(series.color));
+    return html`<span>${sign}${series.name} <b>${orDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
+  });
+  return html`${segments}`;
+}
+
+export function barLegend(plotted: Plotted, index: number): Markup {
+  const fmt = formatOf(plotted);
+  if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt);
+  if (plotted.shape === 'bars') {
+    const value = plotted.points[index]?.v;
+    const tone = plotted.data.signed && isKnown(value) ? (value >= 0 ? 'pos' : 'neg') : '';
+    return html`<span>${plotted.data.label} <b class="${tone}">${orDash(value, fmt)}</b></span>`;
+  }
+  const candle = plotted.points[index];
+  if (!candle) return html``;
+  return priceLegend(candle, plotted.points[index - 1]?.c ?? candle.o, fmt, plotted.shape === 'candles');
+}
+
+export function marksLegend(plotted: Plotted, index: number): Markup {
+  const ofBar = markIndex(plotted, plotted.points).get(index);
+  const all = SIDES.flatMap((side) =>
+    (ofBar?.[side] ?? []).map(
+      ({ text }) => html`<span class="lg-mark ${MARK_TONES[side]}">${MARK_SIGNS[side]} ${text}</span>`,
+    ),
+  );
+  const more = all.length > MOST_MARKS && html` <b>+${all.length - MOST_MARKS}</b>`;
+  return html`${all.slice(0, MOST_MARKS)}${more}`;
+}

@@ -1,0 +1,36 @@
+/** On which bar each trade of the diary falls. */
+import { indexOfMoment, spacing } from './points';
+import type { ChartData, ChartPoint, Mark, MarkSide } from './types';
+
+export const SIDES: readonly MarkSide[] = ['buy', 'sell', 'in', 'out'];
+
+export type BarMarks = Record<MarkSide, Mark[]>;
+type Placed = ReadonlyMap<number, BarMarks>;
+
+const placements = new WeakMap<object, { bars: string; marks: readonly Mark[]; by: Placed }>();
+
+function place(marks: readonly Mark[], points: readonly ChartPoint[], bar: number): Placed {
+  const by = new Map<number, BarMarks>();
+  const end = (points.at(-1)?.t ?? -Infinity) + bar;
+  for (const mark of marks) {
+    const index = mark && mark.t < end ? indexOfMoment(points, mark.t) : -1;
+    if (index < 0) continue;
+    const ofBar = by.get(index) ?? { buy: [], sell: [], in: [], out: [] };
+    ofBar[SIDES.includes(mark.side) ? mark.side : 'buy'].push(mark);
+    by.set(index, ofBar);
+  }
+  return by;
+}
+
+/** The marks by the index of their bar; placed anew only when the bars or the marks are others. */
+export function markIndex({ data }: { data: ChartData<ChartPoint> | null }, points: readonly ChartPoint[]): Placed {
+  const marks = data?.marks;
+  if (!marks) return new Map();
+  const bars = `${points.length} ${points[0]?.t} ${points.at(-1)?.t}`;
+  const known = placements.get(data);
+  if (known?.bars === bars && known.marks.length === marks.length && known.marks.every((mark, i) => mark === marks[i]))
+    return known.by;
+  const by = place(marks, points, data.tfMs || spacing(points));
+  placements.set(data, { bars, marks: [...marks], by });
+  return by;
+}

@@ -1,0 +1,58 @@
+/** Lists of points in the order of time. */
+import { DAY } from '../../foundation/time/durations';
+import type { Candle, ChartData, ChartPoint, Series, Value } from './types';
+
+type Timed = { readonly t: number };
+
+/** A chart's data by the way they are drawn. */
+export type Plotted = { data: ChartData<ChartPoint> } & (
+  | { shape: 'candles'; points: Candle[] }
+  | { shape: 'line'; points: Candle[] }
+  | { shape: 'bars'; points: Value[] }
+  | { shape: 'lines'; points: Value[]; series: Series[] }
+);
+
+export function isKnown(value: number | null | undefined): value is number {
+  return value != null && Number.isFinite(value);
+}
+
+/** What lies between two points on average; a day for a lone one. */
+export function spacing(points: readonly Timed[]): number {
+  const first = points[0];
+  const last = points.at(-1);
+  return first && last && points.length > 1 ? (last.t - first.t) / (points.length - 1) : DAY;
+}
+
+function countWhile(points: readonly Timed[], holds: (t: number) => boolean): number {
+  let [low, high] = [0, points.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (holds(points[middle]?.t ?? NaN)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** Also the index of the first point that isn't before the moment. */
+export function countBefore(points: readonly Timed[], moment: number): number {
+  return countWhile(points, (t) => t < moment);
+}
+
+/** The last point that isn't after the moment; −1 when all are. */
+export function indexOfMoment(points: readonly Timed[], moment: number): number {
+  return countWhile(points, (t) => t <= moment) - 1;
+}
+
+/** Fresh points with the older ones that were loaded before, as long as those reach them without a hole. */
+export function withOlder<P extends Timed>(fresh: readonly P[], had: readonly P[], bar: number): P[] {
+  const [first, lastHad] = [fresh[0], had.at(-1)];
+  const joined = first && lastHad && lastHad.t + bar >= first.t;
+  return joined ? [...had.slice(0, countBefore(had, first.t)), ...fresh] : [...fresh];
+}
+
+/** What the tag on the scale shows; lines have none. */
+export function lastValue(plotted: Plotted): number | null {
+  if (plotted.shape === 'lines') return null;
+  const value = plotted.shape === 'bars' ? plotted.points.at(-1)?.v : plotted.points.at(-1)?.c;
+  return isKnown(value) ? value : null;
+}

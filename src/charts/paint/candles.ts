@@ -1,0 +1,57 @@
+import { clamp } from '../../foundation/helpers';
+import type { Candle } from '../model/types';
+import type { Frame } from './frame';
+
+/** With less room than this, the candles of one pixel column become one. */
+const LEAST_SLOT = 1.6;
+
+function paintColumns({ ctx, layout: { X, Y }, i0, i1, th }: Frame, candles: readonly Candle[]): void {
+  const falling: [x: number, top: number, height: number][] = [];
+  ctx.fillStyle = th.pos;
+  for (let i = i0; i <= i1;) {
+    const first = candles[i];
+    if (!first) break;
+    const x = Math.round(X(i));
+    let { h, l, c } = first;
+    for (i++; i <= i1 && Math.round(X(i)) === x; i++) {
+      const next = candles[i] ?? first;
+      if (next.h > h) h = next.h;
+      if (next.l < l) l = next.l;
+      c = next.c;
+    }
+    const [top, height] = [Math.round(Y(h)), Math.max(1, Math.round(Y(l) - Y(h)))];
+    if (c >= first.o) ctx.fillRect(x, top, 1, height);
+    else falling.push([x, top, height]);
+  }
+  ctx.fillStyle = th.neg;
+  for (const [x, top, height] of falling) ctx.fillRect(x, top, 1, height);
+}
+
+function paintBodies(
+  { ctx, layout: { X, Y, slot }, i0, i1, th }: Frame,
+  candles: readonly Candle[],
+  rising: boolean,
+): void {
+  // A body reaches equally far to both sides of its wick, and leaves a gap to the next.
+  const reach = Math.max(0, Math.min(Math.floor(clamp(slot * 0.68, 1, 18) / 2), Math.floor((slot - 2) / 2)));
+  const width = 2 * reach + 1;
+  ctx.fillStyle = rising ? th.pos : th.neg;
+  for (let i = i0; i <= i1; i++) {
+    const candle = candles[i];
+    if (!candle || candle.c >= candle.o !== rising) continue;
+    const x = Math.round(X(i));
+    const top = Math.round(Y(rising ? candle.c : candle.o));
+    const height = Math.max(1, Math.round(Y(rising ? candle.o : candle.c)) - top);
+    ctx.fillRect(x, Y(candle.h), 1, Y(candle.l) - Y(candle.h));
+    ctx.fillRect(x - reach, top, width, height);
+    if (th.edge && width >= 4) ctx.strokeRect(x - reach + 0.5, top + 0.5, width - 1, height - 1);
+  }
+}
+
+export function paintCandles(frame: Frame, candles: readonly Candle[]): void {
+  if (frame.layout.slot < LEAST_SLOT) return paintColumns(frame, candles);
+  frame.ctx.strokeStyle = frame.th.edge;
+  frame.ctx.lineWidth = 1;
+  paintBodies(frame, candles, true);
+  paintBodies(frame, candles, false);
+}

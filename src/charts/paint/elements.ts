@@ -1,0 +1,54 @@
+/** What a chart puts into its host beside the canvas. */
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { html } from '../../foundation/text/markup';
+import { el } from '../../foundation/ui/elements';
+import type { Layout } from '../model/types';
+
+/** Whether the names of indicators stay off the plot: a phone has no room for them. */
+export function studyNamesOff(): boolean {
+  const wish = (globalThis as { QZ_STUDY_NAMES?: unknown }).QZ_STUDY_NAMES;
+  return wish == null ? native.available && !native.desktop : !wish;
+}
+
+const CHEVRONS = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M6 6l6 6-6 6M13 6l6 6-6 6"/></svg>`;
+
+/** Set only when it differs: a frame would else make the page work out its styles anew. */
+export function show(element: HTMLElement, shown: boolean): void {
+  if (element.hidden === shown) element.hidden = !shown;
+}
+
+export class Elements {
+  readonly canvas = el<HTMLCanvasElement>(html`<canvas class="chart-canvas"></canvas>`);
+  readonly legend = el(html`<div class="chart-legend-tv num"></div>`);
+  readonly toEnd = el(
+    html`<button class="chart-go" aria-label="${T('К последним данным')}" hidden>${CHEVRONS}</button>`,
+  );
+  readonly auto = el(html`<button class="chart-auto" aria-label="${T('Автомасштаб')}" hidden>A</button>`);
+  readonly empty = el(html`<div class="chart-empty" hidden>${T('Нет данных за выбранный период')}</div>`);
+  readonly loading = el(html`<div class="chart-loading" hidden><i class="spinner sm"></i></div>`);
+  private studies: HTMLElement | null = null;
+
+  constructor(private readonly host: HTMLElement) {
+    host.append(this.canvas, this.legend, this.toEnd, this.auto, this.empty, this.loading);
+  }
+
+  /** The list for the names of indicators, where it is wanted. */
+  studyList(): HTMLElement | null {
+    if (!studyNamesOff()) return (this.studies ??= this.host.appendChild(el(html`<div class="chart-studies"></div>`)));
+    this.dropStudyList();
+    return null;
+  }
+
+  dropStudyList(): void {
+    this.studies?.remove();
+    this.studies = null;
+  }
+
+  placeButtons({ padR, padB }: Layout, awayFromEnd: boolean, manual: boolean): void {
+    show(this.toEnd, awayFromEnd);
+    show(this.auto, manual);
+    if (awayFromEnd) Object.assign(this.toEnd.style, { right: `${padR + 8}px`, bottom: `${padB + 8}px` });
+    if (manual) Object.assign(this.auto.style, { width: `${Math.max(22, padR - 8)}px`, bottom: `${padB + 4}px` });
+  }
+}

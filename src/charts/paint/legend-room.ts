@@ -1,0 +1,40 @@
+import { type Markup, put } from '../../foundation/text/markup';
+import { shapeOf } from '../model/layout';
+
+const MEASURE_EVERY = 1000;
+
+/**
+ * Writes the legend line and tells how much room it takes. Measuring costs a layout of the page, so running
+ * figures cause none, and the room never shrinks: a plot that jumps under the pointer can't be read.
+ */
+export class LegendRoom {
+  private written = '';
+  private due = true;
+  private width = 0;
+  private measuredAt = 0;
+  private tallest = 0;
+
+  constructor(private readonly el: HTMLElement) {}
+
+  reset(): void {
+    this.tallest = 0;
+    this.due = true;
+  }
+
+  write(markup: Markup, width: number): number {
+    const text = markup.toString();
+    if (text !== this.written) {
+      this.due ||= shapeOf(text) !== shapeOf(this.written);
+      this.written = text;
+      put(this.el, markup);
+    }
+    if (width !== this.width) this.reset();
+    this.width = width;
+    if (this.due && (this.tallest === 0 || performance.now() - this.measuredAt > MEASURE_EVERY)) {
+      this.due = false;
+      this.measuredAt = performance.now();
+      this.tallest = Math.max(this.tallest, this.el.offsetHeight);
+    }
+    return Math.max(10, this.tallest + 6);
+  }
+}

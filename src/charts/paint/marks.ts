@@ -1,0 +1,50 @@
+/** The diary's trades on their candles: triangles for purchases and sales, rings for money in and out. */
+import { clamp } from '../../foundation/helpers';
+import { type BarMarks, markIndex } from '../model/marks';
+import type { Candle } from '../model/types';
+import type { Frame } from './frame';
+import { dot, outlined } from './shapes';
+
+const GOLD = '#F5C451';
+/** Between a bar and its mark, in px. */
+const GAP = 4;
+
+/** `away` is 1 under the bar and −1 over it; `edge` is where the bar ends on that side. */
+function paintSide({ ctx, layout, th }: Frame, marks: BarMarks, x: number, edge: number, away: 1 | -1): void {
+  const [trades, money, color] = away > 0 ? [marks.buy, marks.in, th.pos] : [marks.sell, marks.out, th.neg];
+  const r = clamp(layout.slot * 0.42, 3.5, 6);
+  for (const { price } of trades)
+    if (price && price > 0) dot(ctx, x, layout.Y(price), Math.max(2.2, 0.55 * r), color, { color: th.bg, width: 1.2 });
+  const tip = edge + away * GAP;
+  if (trades.length > 0) {
+    ctx.beginPath();
+    ctx.moveTo(x, tip);
+    ctx.lineTo(x - r, tip + away * 1.5 * r);
+    ctx.lineTo(x + r, tip + away * 1.5 * r);
+    ctx.closePath();
+    outlined(ctx, color, { color: th.bg });
+  }
+  if (money.length === 0) return;
+  const y = tip + away * r * (trades.length > 0 ? 2.6 : 1);
+  dot(ctx, x, y, r, th.bg, { color: th.inkGold || GOLD, width: 1.6 });
+  ctx.beginPath();
+  ctx.moveTo(x - r / 2, y);
+  ctx.lineTo(x + r / 2, y);
+  if (away > 0) {
+    ctx.moveTo(x, y - r / 2);
+    ctx.lineTo(x, y + r / 2);
+  }
+  ctx.stroke();
+}
+
+export function drawMarks(frame: Frame, candles: readonly Candle[]): void {
+  const { plotted, layout, i0, i1 } = frame;
+  const whole = plotted.shape === 'candles';
+  for (const [i, marks] of markIndex(plotted, candles)) {
+    const candle = candles[i];
+    if (!candle || i < i0 || i > i1) continue;
+    const x = Math.round(layout.X(i)) + 0.5;
+    paintSide(frame, marks, x, layout.Y(whole ? candle.l : candle.c), 1);
+    paintSide(frame, marks, x, layout.Y(whole ? candle.h : candle.c), -1);
+  }
+}

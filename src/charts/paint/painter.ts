@@ -1,0 +1,96 @@
+/** One frame after the other: the legend line, the picture, and what follows the pointer. */
+import { html, type Markup } from '../../foundation/text/markup';
+import type { ChartState } from '../model/chart-state';
+import { planFrame } from '../model/layout';
+import { marksLegend } from '../model/legend';
+import type { Candle, KitHooks } from '../model/types';
+import { theme } from './colours';
+import { type Elements, show } from './elements';
+import type { Frame } from './frame';
+import { LegendRoom } from './legend-room';
+import { paintPicture } from './picture';
+import { paintCrosshair, paintMeasurement, paintPick } from './pointer-layers';
+import { Surface } from './surface';
+import { chartFont, fontPx } from './text-size';
+
+type Painted = ChartState & { legendHtml(index: number): Markup };
+
+export class Painter {
+  readonly legend: LegendRoom;
+  private readonly surface: Surface;
+  /** The frame whose picture is on the canvas, as long as that is true to the chart. */
+  private frame: Frame | null = null;
+
+  constructor(
+    private readonly chart: Painted,
+    private readonly elements: Elements,
+  ) {
+    this.legend = new LegendRoom(elements.legend);
+    this.surface = new Surface(elements.canvas);
+  }
+
+  /** More than the pointer has moved: the next frame paints everything. */
+  forgetPicture(): void {
+    this.frame = null;
+  }
+
+  paint(w: number, h: number): void {
+    const { chart, elements } = this;
+    const kit = (chart.kind === 'price' && chart.kit) || null;
+    kit?.frameStart?.();
+    // Only a price chart has a kit.
+    const candles = chart.points() as Candle[];
+    const n = candles.length;
+    if (n === 0) return this.paintNothing(w, h, kit);
+
+    const cross = chart.cross && chart.cross.i >= 0 && chart.cross.i < n ? chart.cross : null;
+    const focus = cross?.i ?? n - 1;
+    const measured = chart.measureInfo();
+    const legend = measured?.html ?? [
+      chart.legendHtml(focus),
+      kit?.eventLegend?.(focus, candles),
+      cross && chart.kind === 'price' && marksLegend(chart.plotted(), focus),
+    ];
+    const frame = this.picture(w, h, this.legend.write(html`${legend}`, w), kit);
+    if (!frame) return;
+
+    kit?.syncPaneControls?.(frame.layout, candles, focus);
+    const studyList = kit?.syncStudies && elements.studyList();
+    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT);
+    elements.placeButtons(frame.layout, (chart.vp?.right ?? n) < n - 2.5, chart.yManual !== null);
+
+    const picked = chart.picking?.i ?? null;
+    if (measured || picked !== null || cross) this.surface.keep();
+    if (measured) paintMeasurement(frame, measured);
+    if (picked !== null) paintPick(frame, picked);
+    if (cross) paintCrosshair(frame, cross, kit);
+  }
+
+  /** Leaves the bare picture on the canvas: the last one, if it is still true. */
+  private picture(w: number, h: number, padT: number, kit: KitHooks | null): Frame | null {
+    const { chart, surface, frame: last } = this;
+    const th = theme();
+    if (last?.th === th && last.layout.padT === padT && last.layout.n === chart.points().length && surface.fits(w, h)) {
+      surface.uncover();
+      return last;
+    }
+    const ctx = surface.begin(w, h);
+    if (!ctx) return null;
+    ctx.font = chartFont(500);
+    const plan = planFrame(chart, { w, h, padT, fontPx: fontPx(), textWidth: (text) => ctx.measureText(text).width });
+    const frame = (this.frame = { ...plan, ctx, th });
+    chart.layout = plan.layout;
+    paintPicture(frame, kit, chart.yManual !== null);
+    return frame;
+  }
+
+  private paintNothing(w: number, h: number, kit: KitHooks | null): void {
+    this.surface.begin(w, h);
+    this.chart.layout = this.frame = null;
+    kit?.syncPaneControls?.(null);
+    this.legend.write(html``, w);
+    this.elements.dropStudyList();
+    show(this.elements.toEnd, false);
+    show(this.elements.auto, false);
+  }
+}

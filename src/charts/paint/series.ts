@@ -1,0 +1,76 @@
+/** The values themselves: candles, a line of closes, bars from zero, or several lines. */
+import { clamp } from '../../foundation/helpers';
+import { hexA } from '../../foundation/pictures/colors';
+import { isKnown } from '../model/points';
+import type { Value } from '../model/types';
+import { paintCandles } from './candles';
+import type { Frame } from './frame';
+import { inkOf } from './one-ink';
+import { across } from './shapes';
+import { type Place, strokePath } from './stroke-path';
+
+export interface Line {
+  valueAt(index: number): number | null | undefined;
+  color: string;
+  width?: number;
+  area?: boolean;
+}
+
+/** The lines of a frame, in the colours in which they are drawn. */
+export function linesOf({ plotted, th }: Frame): Line[] {
+  if (plotted.shape === 'line')
+    return [{ valueAt: (i) => plotted.points[i]?.c, color: th.ink || th.accent, area: true }];
+  if (plotted.shape !== 'lines') return [];
+  return plotted.series.map((series) => ({
+    ...series,
+    valueAt: (i) => series.points[i]?.v,
+    color: plotted.series.length === 1 ? inkOf(series.color, th) : series.color,
+  }));
+}
+
+/** Of the values in one pixel column only the highest and the lowest: nobody sees more, and stroking them is dear. */
+function placesOf({ layout: { X, Y }, i0, i1 }: Frame, { valueAt }: Line): Place[] {
+  const places: Place[] = [];
+  for (let i = i0; i <= i1;) {
+    const column = Math.floor(X(i));
+    let [lowest, highest, lowAt, highAt] = [Infinity, -Infinity, -1, -1];
+    for (; i <= i1 && Math.floor(X(i)) === column; i++) {
+      const value = valueAt(i);
+      if (!isKnown(value)) continue;
+      if (value < lowest) [lowest, lowAt] = [value, i];
+      if (value > highest) [highest, highAt] = [value, i];
+    }
+    if (lowAt < 0) continue;
+    const [low, high]: [Place, Place] = [
+      [X(lowAt), Y(lowest)],
+      [X(highAt), Y(highest)],
+    ];
+    places.push(...(lowAt === highAt ? [low] : lowAt < highAt ? [low, high] : [high, low]));
+  }
+  return places;
+}
+
+function paintBars({ ctx, layout, i0, i1, th }: Frame, bars: readonly Value[]): void {
+  const { X, Y, slot } = layout;
+  const width = clamp(slot * 0.68, 1, 20);
+  for (let i = i0; i <= i1; i++) {
+    const value = bars[i]?.v;
+    if (!isKnown(value)) continue;
+    ctx.fillStyle = value >= 0 ? th.pos : th.neg;
+    ctx.fillRect(X(i) - width / 2, Math.min(Y(0), Y(value)), width, Math.max(1, Math.abs(Y(value) - Y(0))));
+  }
+  across(ctx, layout, Y(0), { color: hexA(th.text, 0.25) });
+}
+
+export function paintSeries(frame: Frame): void {
+  const { ctx, plotted, layout, th } = frame;
+  if (plotted.shape === 'candles') return paintCandles(frame, plotted.points);
+  if (plotted.shape === 'bars') return paintBars(frame, plotted.points);
+  if (plotted.shape === 'lines' && plotted.data.zero) across(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
+  for (const line of linesOf(frame)) {
+    const places = placesOf(frame, line);
+    // A lone point is a line without length, which only its round ends make visible.
+    const path = places.length === 1 ? [...places, ...places] : places;
+    strokePath(ctx, path, line.color, places.length === 1 ? 6 : line.width, layout.padT + layout.plotH, line.area);
+  }
+}

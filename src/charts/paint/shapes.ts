@@ -1,0 +1,102 @@
+/** The few shapes of which a chart is made. */
+import type { Layout } from '../model/types';
+import { chartFont, fontPx } from './text-size';
+
+type Context = CanvasRenderingContext2D;
+
+export interface Pen {
+  color: string;
+  width?: number;
+  dash?: readonly number[];
+}
+
+/** The middle of the nearest pixel, where a thin line is sharp. */
+export function crisp(place: number): number {
+  return Math.round(place) + 0.5;
+}
+
+function rule(ctx: Context, x1: number, y1: number, x2: number, y2: number, { color, width = 1, dash }: Pen): void {
+  ctx.strokeStyle = color;
+  ctx.lineWidth = width;
+  if (dash) ctx.setLineDash(dash);
+  ctx.beginPath();
+  ctx.moveTo(x1, y1);
+  ctx.lineTo(x2, y2);
+  ctx.stroke();
+  if (dash) ctx.setLineDash([]);
+}
+
+/** From one side of the plot to the other. */
+export function across(ctx: Context, { padL, plotW }: Layout, y: number, pen: Pen): void {
+  rule(ctx, padL, crisp(y), padL + plotW, crisp(y), pen);
+}
+
+/** From the top of the plot, so far down. */
+export function upright(ctx: Context, { padT }: Layout, x: number, height: number, pen: Pen): void {
+  rule(ctx, crisp(x), padT, crisp(x), padT + height, pen);
+}
+
+/** Fills and outlines the path that was traced. */
+export function outlined(ctx: Context, fill: string, { color, width = 1 }: Pen): void {
+  ctx.fillStyle = fill;
+  ctx.fill();
+  ctx.strokeStyle = color;
+  ctx.lineWidth = width;
+  ctx.stroke();
+}
+
+export function dot(ctx: Context, x: number, y: number, radius: number, fill: string, outline: Pen): void {
+  ctx.beginPath();
+  ctx.arc(x, y, radius, 0, 2 * Math.PI);
+  outlined(ctx, fill, outline);
+}
+
+/** Only the path: the caller fills or strokes it. */
+export function roundRect(ctx: Context, x: number, y: number, w: number, h: number, r: number): void {
+  const [right, bottom] = [x + w, y + h];
+  ctx.beginPath();
+  ctx.moveTo(x + r, y);
+  ctx.lineTo(right - r, y);
+  ctx.quadraticCurveTo(right, y, right, y + r);
+  ctx.lineTo(right, bottom - r);
+  ctx.quadraticCurveTo(right, bottom, right - r, bottom);
+  ctx.lineTo(x + r, bottom);
+  ctx.quadraticCurveTo(x, bottom, x, bottom - r);
+  ctx.lineTo(x, y + r);
+  ctx.quadraticCurveTo(x, y, x + r, y);
+  ctx.closePath();
+}
+
+/** A text that begins at `x` and has its middle at `y`. */
+export function write(ctx: Context, text: string, x: number, y: number, color: string, maxWidth?: number): void {
+  ctx.fillStyle = color;
+  ctx.textAlign = 'left';
+  ctx.textBaseline = 'middle';
+  ctx.fillText(text, x, y, maxWidth);
+}
+
+/** A value's tag with its left edge at `x` and its middle at `y`. */
+export function badge(ctx: Context, text: string, x: number, y: number, bg: string, fg: string, maxW: number): void {
+  ctx.font = chartFont(600);
+  const height = Math.round(fontPx() * 1.72);
+  roundRect(ctx, x, y - height / 2, Math.min(ctx.measureText(text).width, maxW - 8) + 10, height, 4);
+  ctx.fillStyle = bg;
+  ctx.fill();
+  write(ctx, text, x + 5, y + 0.5, fg, maxW - 8);
+  ctx.font = chartFont(500);
+}
+
+/** A tag on the scale of values. */
+export function scaleTag(ctx: Context, layout: Layout, text: string, y: number, bg: string, fg: string): void {
+  badge(ctx, text, layout.padL + layout.plotW + 2, y, bg, fg, layout.padR - 4);
+}
+
+/** Paints between the plot's sides only, from `top` down. What the painter sets on the canvas ends with it. */
+export function clipped(ctx: Context, { padL, plotW }: Layout, top: number, height: number, paint: () => void): void {
+  ctx.save();
+  ctx.beginPath();
+  ctx.rect(padL, top, plotW, height);
+  ctx.clip();
+  paint();
+  ctx.restore();
+}
