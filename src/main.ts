@@ -31,6 +31,7 @@ import './app/vc';
 import './charts/charts';
 import './forms/forms';
 import './account/server';
+import './excel/excel';
 import './themes/logo';
 import './views/overview/overview';
 import './views/assets/assets';

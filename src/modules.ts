@@ -18,6 +18,7 @@ import type { app } from './app/app';
 import type { vc } from './app/vc';
 import type { views } from './app/views';
 import type { charts } from './charts/charts';
+import type { fileForms, xlsx, xlsxw, zip } from './excel/excel';
 import type { DiaryForms } from './forms/types';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
@@ -81,7 +82,7 @@ export interface Modules {
   // charts
   charts: typeof charts;
   // forms
-  forms: asked.Forms & Partial<DiaryForms>;
+  forms: asked.Forms & Partial<DiaryForms> & Partial<typeof fileForms>;
   // views
   setup: asked.Setup;
   staking: asked.Staking;
@@ -112,6 +113,10 @@ export interface Modules {
   whatsNew: asked.WhatsNew;
   // community
   profile: asked.Profiles;
+  // excel
+  zip: typeof zip;
+  xlsx: typeof xlsx;
+  xlsxw: typeof xlsxw;
   // themes
   jvLogo: typeof jvLogo;
   voiceMark: typeof voiceMark;

@@ -19,6 +19,11 @@ export function isoDate(date: Date): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
 }
 
+/** Whether something from outside is a day that the calendar has: "2026-02-30" only looks like one. */
+export function isCalendarDay(value: unknown): value is string {
+  return typeof value === 'string' && value.length === 10 && utcDay(Date.UTC(...parts(value))) === value;
+}
+
 export function today(): string {
   return isoDate(new Date());
 }

@@ -6,6 +6,7 @@ import charts from './charts';
 import common from './common';
 import currencies from './currencies';
 import diary from './diary';
+import excel from './excel';
 import forms from './forms';
 import foundation from './foundation';
 import market from './market';
@@ -13,5 +14,19 @@ import portfolios from './portfolios';
 import themes from './themes';
 import views from './views';
 
-for (const area of [account, app, charts, common, currencies, diary, forms, foundation, market, portfolios, themes, views])
+for (const area of [
+  account,
+  app,
+  charts,
+  common,
+  currencies,
+  diary,
+  excel,
+  forms,
+  foundation,
+  market,
+  portfolios,
+  themes,
+  views,
+])
   i18n.add('en', area);

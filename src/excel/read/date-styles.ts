@@ -1,0 +1,32 @@
+/** A day is stored as a number: only its format tells that it is one. */
+import { type Allowance, KEPT } from '../zip/allowance';
+import { Tags } from './tags';
+
+const BUILTIN_DATES = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
+/** Quoted words, colours and conditions in brackets, escaped characters. */
+const LITERALS = /"[^"]*"|\[[^[\]]*\]|\\./g;
+
+export function isDateFormat(code: string): boolean {
+  const signs = code.replace(LITERALS, '');
+  return !/^general$|[0#?]/i.test(signs) && /[dmyhs]/i.test(signs);
+}
+
+/** The places, in the list of cell formats, of those that show a date or a time. */
+export function dateStyles(styles: string, allowance: Allowance): Set<number> {
+  const formats = new Set(BUILTIN_DATES);
+  const dates = new Set<number>();
+  const tags = new Tags(styles);
+  const formatId = (): number => Number(tags.attribute('numFmtId'));
+  while (tags.next() && tags.name !== 'cellXfs') {
+    if (tags.name !== 'numFmt') continue;
+    allowance.spend(KEPT);
+    if (isDateFormat(tags.attribute('formatCode') ?? '')) formats.add(formatId());
+  }
+  for (let place = 0; tags.next() && tags.name !== '/cellXfs';) {
+    if (tags.name !== 'xf') continue;
+    allowance.spend(KEPT);
+    if (formats.has(formatId())) dates.add(place);
+    place++;
+  }
+  return dates;
+}

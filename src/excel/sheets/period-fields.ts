@@ -1,0 +1,72 @@
+/** Two days, chosen by hand or by a chip: the part that the period picker and the export have in common. */
+import { engine } from '../../diary/engine';
+import type { Day } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { addDays, firstOfMonth, isCalendarDay, today } from '../../foundation/time/days';
+import { ui } from '../../foundation/ui';
+import './sheets.css';
+
+export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
+export type Days = [from: Day, to: Day];
+
+export function presetDays(preset: Preset): Days {
+  const now = today();
+  const endOfLastMonth = addDays(firstOfMonth(now), -1);
+  const days: Record<Preset, Days> = {
+    m0: [firstOfMonth(now), now],
+    m1: [firstOfMonth(endOfLastMonth), endOfLastMonth],
+    q: [addDays(now, -91), now],
+    y: [`${now.slice(0, 4)}-01-01`, now],
+    all: [engine.firstDate(), now],
+  };
+  return days[preset];
+}
+
+function dayField(label: string, name: string, day: Day): Markup {
+  return html`<label class="field"><span class="field-l">${label}</span><span class="in">
+    <input type="date" name="${name}" value="${day}" min="${engine.firstDate()}" max="${today()}">${icon('calendar')}</span></label>`;
+}
+
+export function periodFields(presets: readonly [Preset, string][], active: Preset | null, [from, to]: Days): Markup {
+  return html`${ui.chips(presets, active, 'preset')}
+    <div class="two">${dayField(T('С'), 'from', from)}${dayField(T('По'), 'to', to)}</div>`;
+}
+
+const fields = (body: HTMLElement): HTMLInputElement[] => ui.$$<HTMLInputElement>('input[type="date"]', body);
+
+/** As they stand: either may be empty. */
+export function typedDays(body: HTMLElement): Days {
+  const [from, to] = fields(body);
+  return [from?.value ?? '', to?.value ?? ''];
+}
+
+/** Null, and the person is told, when the fields hold no period. */
+export function checkedDays(body: HTMLElement): Days | null {
+  const [from, to] = typedDays(body);
+  if (isCalendarDay(from) && isCalendarDay(to) && from <= to) return [from, to];
+  ui.toast(T('Проверьте даты'), 'err');
+  return null;
+}
+
+/** Brings the chips to life. Days typed by hand are no chip's any more. */
+export function watchPeriod(body: HTMLElement, changed?: () => void): void {
+  const mark = (chosen: Element | null): void => {
+    for (const chip of ui.$$('[data-preset]', body)) {
+      chip.classList.toggle('active', chip === chosen);
+      chip.setAttribute('aria-pressed', String(chip === chosen));
+    }
+    changed?.();
+  };
+  body.addEventListener('input', () => mark(null));
+  body.addEventListener('click', ({ target }) => {
+    const chip = (target as Element).closest<HTMLElement>('[data-preset]');
+    const [from, to] = fields(body);
+    if (!chip || !from || !to) return;
+    const [start, end] = presetDays(chip.dataset['preset'] as Preset);
+    from.value = start < from.min ? from.min : start;
+    to.value = end;
+    mark(chip);
+  });
+}

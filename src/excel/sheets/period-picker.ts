@@ -1,0 +1,42 @@
+import { engine } from '../../diary/engine';
+import type { Day } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { checkedDays, periodFields, type Preset, watchPeriod } from './period-fields';
+
+/** Any range of days, the last thirty to begin with. `apply` hears only of one that the person applied. */
+export function periodPicker(
+  from: Day | null | undefined,
+  to: Day | null | undefined,
+  apply: (from: Day, to: Day) => void,
+): void {
+  const presets: [Preset, string][] = [
+    ['m0', T('Этот месяц')],
+    ['m1', T('Прошлый месяц')],
+    ['q', T('3 месяца')],
+    ['y', T('Этот год')],
+    ['all', T('Всё время')],
+  ];
+  const fields = periodFields(presets, null, [from || util.addDays(util.today(), -30), to || util.today()]);
+  const since = T('История доступна с {d}', { d: util.fmtDate(engine.firstDate()) });
+  const sheet = ui.sheet({
+    title: T('Период анализа'),
+    body: html`<div class="form period-form">${fields}<p class="hint">${since}</p></div>`,
+    buttons: [
+      {
+        text: T('Применить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: (self) => {
+          const days = checkedDays(self.body);
+          if (!days) return;
+          self.close();
+          apply(...days);
+        },
+      },
+    ],
+  });
+  watchPeriod(sheet.body);
+}

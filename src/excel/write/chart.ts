@@ -1,0 +1,98 @@
+/** A line chart. Beside its ranges it carries their values, so it draws in programs that compute nothing. */
+import { NS, rgb, type Xml, xml } from './xml';
+
+interface Range {
+  /** Made with `quoteSheet` and `ref`. */
+  ref: string;
+  /** Null is a gap in the line. */
+  vals: readonly (number | null | undefined)[];
+  fmt?: string;
+}
+
+export interface Series extends Range {
+  name: string;
+  /** "RRGGBB" */
+  color?: string;
+  /** In EMU, 12,700 to the point. */
+  width?: number;
+}
+
+export interface Chart {
+  title: string;
+  /** From the top left corner of one cell to that of another. */
+  anchor: { c1: number; r1: number; c2: number; r2: number };
+  /** What stands along the bottom: serials of days. */
+  cat: Range;
+  series: readonly Series[];
+  yFmt?: string;
+}
+
+const DAY_FORMAT = 'dd.mm';
+
+const solid = (color: string): Xml => xml`<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+const hairline = (color: string): Xml => xml`<a:ln w="9525">${solid(color)}</a:ln>`;
+
+const SMALL_TEXT = xml`<c:txPr><a:bodyPr/><a:lstStyle/>
+  <a:p><a:pPr><a:defRPr sz="900">${solid('5B6B88')}</a:defRPr></a:pPr><a:endParaRPr lang="ru-RU"/></a:p></c:txPr>`;
+
+function numbers({ ref, vals, fmt }: Range, usualFormat: string): Xml {
+  const points = vals.map((value, i) => Number.isFinite(value) && xml`<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`);
+  return xml`<c:numRef><c:f>${ref}</c:f><c:numCache>
+    <c:formatCode>${fmt || usualFormat}</c:formatCode><c:ptCount val="${vals.length}"/>${points}
+  </c:numCache></c:numRef>`;
+}
+
+function lines({ cat, series, yFmt }: Chart): Xml[] {
+  const days = numbers(cat, DAY_FORMAT);
+  return series.map(
+    (line, i) => xml`<c:ser><c:idx val="${i}"/><c:order val="${i}"/>
+      <c:tx><c:v>${line.name}</c:v></c:tx>
+      <c:spPr><a:ln w="${line.width || 28_575}" cap="rnd">${solid(rgb(line.color, '2F80FF'))}<a:round/></a:ln></c:spPr>
+      <c:marker><c:symbol val="none"/></c:marker>
+      <c:cat>${days}</c:cat>
+      <c:val>${numbers(line, yFmt || 'General')}</c:val>
+      <c:smooth val="0"/>
+    </c:ser>`,
+  );
+}
+
+function axes(dayAxis: number, valueAxis: number, valueFormat: string): Xml {
+  const upright = xml`<c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/>`;
+  const labels = (format: string, place: string): Xml => xml`<c:numFmt formatCode="${format}" sourceLinked="0"/>
+    <c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="${place}"/>`;
+  return xml`<c:catAx><c:axId val="${dayAxis}"/>${upright}<c:axPos val="b"/>
+      ${labels(DAY_FORMAT, 'low')}
+      <c:spPr>${hairline('C9D3E6')}</c:spPr>${SMALL_TEXT}
+      <c:crossAx val="${valueAxis}"/><c:crosses val="autoZero"/>
+      <c:auto val="1"/><c:lblAlgn val="ctr"/><c:lblOffset val="100"/><c:noMultiLvlLbl val="0"/>
+    </c:catAx>
+    <c:valAx><c:axId val="${valueAxis}"/>${upright}<c:axPos val="l"/>
+      <c:majorGridlines><c:spPr>${hairline('E3E9F4')}</c:spPr></c:majorGridlines>
+      ${labels(valueFormat, 'nextTo')}
+      <c:spPr><a:ln><a:noFill/></a:ln></c:spPr>${SMALL_TEXT}
+      <c:crossAx val="${dayAxis}"/><c:crosses val="autoZero"/><c:crossBetween val="between"/>
+    </c:valAx>`;
+}
+
+export function chartXml(chart: Chart): Xml {
+  const dayAxis = 50_010 + Math.floor(Math.random() * 1000);
+  const valueAxis = dayAxis + 7;
+  return xml`<c:chartSpace xmlns:c="${NS.chart}" xmlns:a="${NS.drawing}" xmlns:r="${NS.links}">
+    <c:roundedCorners val="0"/>
+    <c:chart>
+      <c:title><c:tx><c:rich><a:bodyPr/><a:lstStyle/><a:p><a:pPr><a:defRPr sz="1300" b="1"/></a:pPr>
+        <a:r><a:rPr lang="ru-RU" sz="1300" b="1">${solid('1B2A41')}</a:rPr><a:t>${chart.title}</a:t></a:r>
+      </a:p></c:rich></c:tx><c:overlay val="0"/></c:title>
+      <c:autoTitleDeleted val="0"/>
+      <c:plotArea><c:layout/>
+        <c:lineChart><c:grouping val="standard"/><c:varyColors val="0"/>${lines(chart)}
+          <c:marker val="1"/><c:axId val="${dayAxis}"/><c:axId val="${valueAxis}"/>
+        </c:lineChart>
+        ${axes(dayAxis, valueAxis, chart.yFmt || '#,##0')}
+      </c:plotArea>
+      <c:legend><c:legendPos val="b"/><c:overlay val="0"/>${SMALL_TEXT}</c:legend>
+      <c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/>
+    </c:chart>
+    <c:spPr>${solid('FFFFFF')}${hairline('D9E1EF')}</c:spPr>
+  </c:chartSpace>`;
+}

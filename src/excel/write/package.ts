@@ -1,0 +1,73 @@
+/** The small parts that hold a workbook's archive together: what each part is, and which names which. */
+import { NS, type Xml, xml } from './xml';
+
+const MAKER = 'Jovimar';
+const FORMATS = 'application/vnd.openxmlformats';
+
+export const XLSX_TYPE = `${FORMATS}-officedocument.spreadsheetml.sheet`;
+
+function kind(link: string, type: string): { link: string; type: string } {
+  return { link: `${NS.links}/${link}`, type: `${FORMATS}-officedocument.${type}+xml` };
+}
+
+/** Each kind of part: the type of a link to it, and its content type. */
+const KINDS = {
+  workbook: kind('officeDocument', 'spreadsheetml.sheet.main'),
+  sheet: kind('worksheet', 'spreadsheetml.worksheet'),
+  styles: kind('styles', 'spreadsheetml.styles'),
+  strings: kind('sharedStrings', 'spreadsheetml.sharedStrings'),
+  drawing: kind('drawing', 'drawing'),
+  chart: kind('chart', 'drawingml.chart'),
+  app: kind('extended-properties', 'extended-properties'),
+  core: {
+    link: `${NS.package}/relationships/metadata/core-properties`,
+    type: `${FORMATS}-package.core-properties+xml`,
+  },
+};
+
+export type Named = readonly [kind: keyof typeof KINDS, path: string];
+
+/** They are "rId1", "rId2" … in the order given. */
+export function linksXml(targets: readonly Named[]): Xml {
+  const links = targets.map(
+    ([what, path], i) => xml`<Relationship Id="rId${i + 1}" Type="${KINDS[what].link}" Target="${path}"/>`,
+  );
+  return xml`<Relationships xmlns="${NS.package}/relationships">${links}</Relationships>`;
+}
+
+export function contentTypesXml(parts: readonly Named[]): Xml {
+  return xml`<Types xmlns="${NS.package}/content-types">
+    <Default Extension="rels" ContentType="${FORMATS}-package.relationships+xml"/>
+    <Default Extension="xml" ContentType="application/xml"/>
+    ${parts.map(([what, path]) => xml`<Override PartName="/${path}" ContentType="${KINDS[what].type}"/>`)}
+  </Types>`;
+}
+
+export function coreXml(now: Date): Xml {
+  const moment = now.toISOString().replace(/\.\d+/, '');
+  return xml`<cp:coreProperties xmlns:cp="${NS.package}/metadata/core-properties"
+    xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/"
+    xmlns:dcmitype="http://purl.org/dc/dcmitype/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">
+    <dc:title>${MAKER}</dc:title><dc:creator>${MAKER}</dc:creator>
+    <dcterms:created xsi:type="dcterms:W3CDTF">${moment}</dcterms:created>
+    <dcterms:modified xsi:type="dcterms:W3CDTF">${moment}</dcterms:modified>
+  </cp:coreProperties>`;
+}
+
+export function appXml(): Xml {
+  return xml`<Properties xmlns="${NS.office}/extended-properties"><Application>${MAKER}</Application></Properties>`;
+}
+
+export function workbookXml(names: readonly string[]): Xml {
+  return xml`<workbook xmlns="${NS.sheet}" xmlns:r="${NS.links}">
+    <bookViews><workbookView xWindow="0" yWindow="0" windowWidth="28800" windowHeight="15000" activeTab="0"/></bookViews>
+    <sheets>${names.map((name, i) => xml`<sheet name="${name}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`)}</sheets>
+    <calcPr calcId="191029" fullCalcOnLoad="1"/>
+  </workbook>`;
+}
+
+export function stringsXml(texts: readonly string[]): Xml {
+  return xml`<sst xmlns="${NS.sheet}" count="${texts.length}" uniqueCount="${texts.length}">
+    ${texts.map((text) => xml`<si><t xml:space="preserve">${text}</t></si>`)}
+  </sst>`;
+}

@@ -1,0 +1,112 @@
+import { Numbered } from './numbered';
+import { NS, rgb, Xml, xml } from './xml';
+
+/** Colours are "RRGGBB". */
+export interface Style {
+  /** The number format's code. */
+  fmt?: string;
+  bold?: boolean;
+  italic?: boolean;
+  size?: number;
+  color?: string;
+  fill?: string;
+  align?: string;
+  valign?: string;
+  wrap?: boolean;
+  border?: boolean;
+  borderColor?: string;
+}
+
+const BUILTIN = new Map([
+  ['General', 0],
+  ['0', 1],
+  ['0.00', 2],
+  ['#,##0', 3],
+  ['#,##0.00', 4],
+  ['0%', 9],
+  ['0.00%', 10],
+]);
+const FIRST_CUSTOM = 164;
+
+function font({ bold, italic, size = 11, color }: Style): string {
+  return xml`<font>${bold && xml`<b/>`}${italic && xml`<i/>`}<sz val="${size}"/><color rgb="FF${rgb(color, '1B2A41')}"/>
+    <name val="Calibri"/><family val="2"/><scheme val="minor"/></font>`.text;
+}
+
+function fill(style: Style): string {
+  const color = rgb(style.fill, '');
+  if (!color) return '<fill><patternFill patternType="none"/></fill>';
+  return xml`<fill><patternFill patternType="solid"><fgColor rgb="FF${color}"/><bgColor indexed="64"/></patternFill></fill>`
+    .text;
+}
+
+function border(style: Style): string {
+  const color = rgb(style.borderColor, 'C9D3E6');
+  const sides = ['left', 'right', 'top', 'bottom'].map((side) =>
+    style.border ? xml`<${side} style="thin"><color rgb="FF${color}"/></${side}>` : xml`<${side}/>`,
+  );
+  return xml`<border>${sides}<diagonal/></border>`.text;
+}
+
+function alignment({ align, valign, wrap }: Style): Xml | null {
+  if (!align && !valign && !wrap) return null;
+  const horizontal = align && xml` horizontal="${align}"`;
+  return xml`<alignment${horizontal} vertical="${valign || 'center'}"${wrap && xml` wrapText="1"`}/>`;
+}
+
+function counted(name: string, elements: readonly string[]): Xml {
+  return xml`<${name} count="${elements.length}">${new Xml(elements.join(''))}</${name}>`;
+}
+
+/** A workbook's cell formats: a thousand cells of one style share one. */
+export class Styles {
+  readonly #fonts = new Numbered(font({}));
+  /** The standard reserves the first two. */
+  readonly #fills = new Numbered(fill({}), '<fill><patternFill patternType="gray125"/></fill>');
+  readonly #borders = new Numbered(border({}));
+  readonly #codes = new Numbered();
+  readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
+  readonly #known = new Map<string, number>();
+
+  /** The number by which a cell names its style. */
+  index(style?: Style | null): number {
+    if (!style) return 0;
+    const key = JSON.stringify(style);
+    let index = this.#known.get(key);
+    if (index === undefined) this.#known.set(key, (index = this.#formats.push(this.#format(style).text) - 1));
+    return index;
+  }
+
+  #format(style: Style): Xml {
+    const code = style.fmt || 'General';
+    const ids = {
+      NumberFormat: BUILTIN.get(code) ?? FIRST_CUSTOM + this.#codes.of(code),
+      Font: this.#fonts.of(font(style)),
+      Fill: this.#fills.of(fill(style)),
+      Border: this.#borders.of(border(style)),
+    };
+    const aligned = alignment(style);
+    const applied = Object.entries({ ...ids, Alignment: aligned }).map(([what, on]) =>
+      on ? xml` apply${what}="1"` : null,
+    );
+    return xml`<xf numFmtId="${ids.NumberFormat}" fontId="${ids.Font}" fillId="${ids.Fill}" borderId="${ids.Border}"
+      xfId="0"${applied}>${aligned}</xf>`;
+  }
+
+  xml(): Xml {
+    const codes = this.#codes
+      .all()
+      .map((code, i) => xml`<numFmt numFmtId="${FIRST_CUSTOM + i}" formatCode="${code}"/>`.text);
+    return xml`<styleSheet xmlns="${NS.sheet}">
+      ${codes.length > 0 && counted('numFmts', codes)}
+      ${counted('fonts', this.#fonts.all())}
+      ${counted('fills', this.#fills.all())}
+      ${counted('borders', this.#borders.all())}
+      <cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>
+      ${counted('cellXfs', this.#formats)}
+      <cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>
+      <dxfs count="0"/>
+      <tableStyles count="0" defaultTableStyle="TableStyleMedium2" defaultPivotStyle="PivotStyleLight16"/>
+    </styleSheet>`;
+  }
+}

@@ -1,0 +1,65 @@
+/** The parts of a workbook are written through one template, which escapes every text that enters it. */
+import { LONGEST_TEXT } from '../read/texts';
+
+/** XML that is escaped already. */
+export class Xml {
+  constructor(readonly text: string) {}
+}
+
+type Hole = Xml | string | number | false | null | undefined | readonly Hole[];
+
+const FORBIDDEN = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
+/** The four signs of XML, and the beginning of what a spreadsheet would take for a character's code. */
+const SPECIAL = /[&<>"]|_(?=x[\da-fA-F]{4}_)/g;
+const SPELLING: Readonly<Record<string, string>> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  _: '_x005F_',
+};
+
+export function escaped(text: string): string {
+  return text
+    .slice(0, LONGEST_TEXT)
+    .replace(FORBIDDEN, '')
+    .replace(SPECIAL, (sign) => SPELLING[sign] ?? sign);
+}
+
+function spelt(hole: Hole): string {
+  if (hole instanceof Xml) return hole.text;
+  if (typeof hole === 'string') return escaped(hole);
+  if (typeof hole === 'number') return String(hole);
+  return hole ? hole.map(spelt).join('') : '';
+}
+
+const unindented = new WeakMap<TemplateStringsArray, string[]>();
+
+/** A template's own line breaks are for the eye: between tags they vanish, inside one they are a space. */
+export function xml(pieces: TemplateStringsArray, ...holes: Hole[]): Xml {
+  const own =
+    unindented.get(pieces) ?? pieces.map((piece) => piece.replace(/\n\s*(?=<|$)/g, '').replace(/\n\s*/g, ' '));
+  unindented.set(pieces, own);
+  return new Xml(own.reduce((text, piece, i) => text + spelt(holes[i - 1]) + piece));
+}
+
+/** The whole text of a part. */
+export function part({ text }: Xml): string {
+  return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`;
+}
+
+/** A colour is six hexadecimal digits, or it is the default. */
+export function rgb(color: string | null | undefined, fallback: string): string {
+  return color && /^[\da-f]{6}$/i.test(color) ? color : fallback;
+}
+
+const SCHEMAS = 'http://schemas.openxmlformats.org';
+export const NS = {
+  sheet: `${SCHEMAS}/spreadsheetml/2006/main`,
+  office: `${SCHEMAS}/officeDocument/2006`,
+  links: `${SCHEMAS}/officeDocument/2006/relationships`,
+  package: `${SCHEMAS}/package/2006`,
+  drawing: `${SCHEMAS}/drawingml/2006/main`,
+  sheetDrawing: `${SCHEMAS}/drawingml/2006/spreadsheetDrawing`,
+  chart: `${SCHEMAS}/drawingml/2006/chart`,
+};

@@ -1,0 +1,26 @@
+/** A small file may unpack into gigabytes. Whoever reads one counts what it takes, and gives up in time. */
+import { T } from '../../foundation/i18n';
+
+const MB = 2 ** 20;
+export const MOST_OF_ENTRY = 128 * MB;
+const MOST_OF_IMPORT = 512 * MB;
+/** The memory of one cell, string or style that is kept: far more than the few bytes that spell it. */
+export const KEPT = 200;
+
+export function tooLarge(): Error {
+  return new Error(T('Файл слишком велик'));
+}
+
+/** The bytes that one import may still take, over all of its files. */
+export class Allowance {
+  #left: number;
+
+  constructor(bytes = MOST_OF_IMPORT) {
+    this.#left = bytes;
+  }
+
+  spend(bytes: number): void {
+    this.#left -= bytes;
+    if (this.#left < 0) throw tooLarge();
+  }
+}

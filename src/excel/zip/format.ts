@@ -1,0 +1,32 @@
+/** The records of a ZIP archive: what each begins with, and how long it is without its name. */
+export const LOCAL = { signature: 0x04034b50, length: 30 };
+export const CENTRAL = { signature: 0x02014b50, length: 46 };
+export const END = { signature: 0x06054b50, length: 22 };
+
+export const STORED = 0;
+export const DEFLATED = 8;
+
+export const ENCRYPTED = 0x0001;
+export const UTF8_NAME = 0x0800;
+
+const REMAINDERS = Int32Array.from({ length: 256 }, (_, byte) => {
+  let rest = byte;
+  for (let bit = 0; bit < 8; bit++) rest = rest & 1 ? 0xedb88320 ^ (rest >>> 1) : rest >>> 1;
+  return rest;
+});
+
+export function crc32(bytes: Uint8Array): number {
+  let crc = -1;
+  for (let i = 0; i < bytes.length; i++) crc = (REMAINDERS[(crc ^ (bytes[i] ?? 0)) & 0xff] ?? 0) ^ (crc >>> 8);
+  return ~crc >>> 0;
+}
+
+export function joined(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+  }
+  return whole;
+}

@@ -1,0 +1,91 @@
+import { utf8Encode } from '../../foundation/bytes';
+import type { Bytes } from '../../foundation/storage/files';
+import { tooLarge } from './allowance';
+import { CENTRAL, crc32, DEFLATED, END, joined, LOCAL, STORED, UTF8_NAME } from './format';
+
+const VERSION = 20;
+/** Shorter data don't get any shorter. */
+const WORTH_PACKING = 128;
+const MOST_ENTRIES = 0xffff;
+
+/** Numbers of two and of four bytes, the low byte first. */
+const u16 = (value: number): number[] => [value & 0xff, (value >>> 8) & 0xff];
+const u32 = (value: number): number[] => [...u16(value), ...u16(value >>> 16)];
+
+function dosStamp(now: Date): number[] {
+  return [
+    ...u16((now.getHours() << 11) | (now.getMinutes() << 5) | (now.getSeconds() >> 1)),
+    ...u16(((now.getFullYear() - 1980) << 9) | ((now.getMonth() + 1) << 5) | now.getDate()),
+  ];
+}
+
+export function canDeflate(): boolean {
+  try {
+    return Boolean(new CompressionStream('deflate-raw'));
+  } catch {
+    return false;
+  }
+}
+
+/** Null when packing fails or saves nothing. */
+async function deflated(data: Bytes): Promise<Bytes | null> {
+  if (data.length < WORTH_PACKING) return null;
+  try {
+    const stream = new Blob([data]).stream().pipeThrough(new CompressionStream('deflate-raw'));
+    const packed = new Uint8Array(await new Response(stream).arrayBuffer());
+    return packed.length < data.length ? packed : null;
+  } catch {
+    return null;
+  }
+}
+
+export class Writer {
+  readonly #entries: { name: Bytes; data: Bytes; packed: Bytes | null }[] = [];
+
+  add(name: string, data: string | Bytes): void {
+    if (this.#entries.length === MOST_ENTRIES) throw tooLarge();
+    this.#entries.push({
+      name: utf8Encode(name),
+      data: typeof data === 'string' ? utf8Encode(data) : data,
+      packed: null,
+    });
+  }
+
+  finish(): Bytes {
+    const stamp = dosStamp(new Date());
+    const files: Uint8Array[] = [];
+    const directory: Uint8Array[] = [];
+    let offset = 0;
+    let directorySize = 0;
+    for (const { name, data, packed } of this.#entries) {
+      const body = packed ?? data;
+      const kind = [VERSION, UTF8_NAME, packed ? DEFLATED : STORED].flatMap(u16);
+      const sizes = [crc32(data), body.length, data.length].flatMap(u32);
+      const described = [...kind, ...stamp, ...sizes, ...u16(name.length), ...u16(0)];
+      const noCommentNorAttributes = [...u16(0), ...u16(0), ...u16(0), ...u32(0)];
+      files.push(Uint8Array.of(...u32(LOCAL.signature), ...described), name, body);
+      directory.push(
+        Uint8Array.of(...u32(CENTRAL.signature), ...u16(VERSION), ...described),
+        Uint8Array.of(...noCommentNorAttributes, ...u32(offset)),
+        name,
+      );
+      offset += LOCAL.length + name.length + body.length;
+      directorySize += CENTRAL.length + name.length;
+    }
+    const counts = [0, 0, this.#entries.length, this.#entries.length].flatMap(u16);
+    const end = Uint8Array.of(...u32(END.signature), ...counts, ...u32(directorySize), ...u32(offset), ...u16(0));
+    return joined([...files, ...directory, end]);
+  }
+
+  /** Packs what gets shorter by it, where the platform can. */
+  async finishAsync(): Promise<Bytes> {
+    if (canDeflate()) {
+      await Promise.all(
+        this.#entries.map(async (entry) => {
+          entry.packed = await deflated(entry.data);
+        }),
+      );
+    }
+    return this.finish();
+  }
+}
