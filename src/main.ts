@@ -29,6 +29,7 @@ import './app/app';
 import './app/quotes/quotes-editor';
 import './app/vc';
 import './charts/charts';
+import './charts/chartkit';
 import './forms/forms';
 import './account/server';
 import './excel/excel';

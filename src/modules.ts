@@ -17,8 +17,10 @@ import type * as asked from './app/neighbours';
 import type { app } from './app/app';
 import type { vc } from './app/vc';
 import type { views } from './app/views';
+import type { chartkit } from './charts/chartkit';
 import type { charts } from './charts/charts';
-import type { fileForms, xlsx, xlsxw, zip } from './excel/excel';
+import type { fileForms, importer, xlsx, xlsxw, zip } from './excel/excel';
+import type { exporter } from './excel/exporter';
 import type { DiaryForms } from './forms/types';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
@@ -81,6 +83,7 @@ export interface Modules {
   views: typeof views;
   // charts
   charts: typeof charts;
+  chartkit: typeof chartkit;
   // forms
   forms: asked.Forms & Partial<DiaryForms> & Partial<typeof fileForms>;
   // views
@@ -117,6 +120,8 @@ export interface Modules {
   zip: typeof zip;
   xlsx: typeof xlsx;
   xlsxw: typeof xlsxw;
+  importer: typeof importer;
+  exporter: typeof exporter;
   // themes
   jvLogo: typeof jvLogo;
   voiceMark: typeof voiceMark;

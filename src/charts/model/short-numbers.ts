@@ -21,3 +21,16 @@ export function roundPrice(price: unknown): number {
   const size = Math.abs(value);
   return Number(value.toFixed(size >= 1000 ? 2 : size >= 1 ? 4 : size >= 0.01 ? 6 : 8));
 }
+
+const DECIMALS = [
+  [1000, 0],
+  [10, 2],
+  [1, 3],
+  [0.001, 5],
+] as const;
+
+/** A value in the labels of indicators and drawings: the smaller, the more decimals. */
+export function fmtV(value: number): string {
+  if (value === 0) return '0';
+  return num(value, DECIMALS.find(([least]) => Math.abs(value) >= least)?.[1] ?? 8);
+}

@@ -46,3 +46,9 @@ export function shade(color: string): string {
   const parts = color.length === 7 ? channels(color) : null;
   return parts ? `rgb(${parts.map((part) => Math.round(part * 0.55)).join(',')})` : color;
 }
+
+/** The colour of a text that can be read on this one. */
+export function inkOn(color: string): string {
+  const [red, green, blue] = channels(color) ?? [0, 0, 0];
+  return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6 ? '#111' : '#fff';
+}

@@ -6,9 +6,11 @@ import charts from './charts';
 import common from './common';
 import currencies from './currencies';
 import diary from './diary';
+import drawings from './drawings';
 import excel from './excel';
 import forms from './forms';
 import foundation from './foundation';
+import indicators from './indicators';
 import market from './market';
 import portfolios from './portfolios';
 import themes from './themes';
@@ -21,9 +23,11 @@ for (const area of [
   common,
   currencies,
   diary,
+  drawings,
   excel,
   forms,
   foundation,
+  indicators,
   market,
   portfolios,
   themes,

@@ -1,0 +1,89 @@
+/** The face of the indicators and drawing tools of price charts. The work is in `kit/`, `indicators/` and `drawings/`. */
+import { hexA } from '../foundation/pictures/colors';
+import { QZ } from '../foundation/qz';
+import { selectOnFocus } from '../foundation/ui/select-on-focus';
+import type { Sheet } from '../foundation/ui/sheets/sheets';
+import { copied } from './drawings/gestures/keys';
+import type { LevelAlertOptions, ToolbarOptions } from './drawings/layer';
+import { drawingMembers } from './drawings/members';
+import { STUDIES } from './indicators/catalogue';
+import { frameStart } from './indicators/frame-memory';
+import { formulas } from './indicators/maths/formulas';
+import { studyPalette } from './indicators/palette';
+import { refreshStudies } from './indicators/refresh';
+import { studiesSheet } from './indicators/sheets/catalogue-sheet';
+import { studySettingsSheet } from './indicators/sheets/settings-sheet';
+import { resetStudyPalette, setStudyParams, studyKind, studyName, studyParams } from './indicators/study-params';
+import {
+  GATES,
+  hiddenStudies,
+  setStudies,
+  studies,
+  studyAllowed,
+  studyFavorites,
+  studyFits,
+  studyGate,
+  toggleStudyFavorite,
+} from './indicators/switched-on';
+import { active, onKey, setActive, watchKeys } from './kit/active';
+import { attach, type Kit } from './kit/kit';
+import { hideStudy, removeStudy } from './kit/study-buttons';
+import { flag, setFlag } from './model/settings';
+import { compact, roundPrice } from './model/short-numbers';
+import type { Format } from './model/types';
+
+function toolbar(kit: Kit, options?: ToolbarOptions): HTMLElement {
+  return kit.drawings.toolbar(options);
+}
+
+function levelAlertSheet(kit: Kit | null | undefined, fmt: Format | null, options?: LevelAlertOptions): Sheet | null {
+  return kit?.drawings.levelAlertSheet(fmt, options) ?? null;
+}
+
+export const chartkit = {
+  attach,
+  active,
+  setActive,
+  onKey,
+  toolbar,
+  frameStart,
+  flag,
+  setFlag,
+  // drawings
+  ...drawingMembers,
+  levelAlertSheet,
+  get clipboard() {
+    return copied.drawing;
+  },
+  // indicators
+  STUDIES,
+  GATES,
+  studies,
+  setStudies,
+  hiddenStudies,
+  hideStudy,
+  removeStudy,
+  refreshStudies,
+  studyFavorites,
+  toggleStudyFavorite,
+  studyGate,
+  studyAllowed,
+  studyFits,
+  studyParams,
+  setStudyParams,
+  studyPalette,
+  resetStudyPalette,
+  studyName,
+  studyKind,
+  studiesSheet,
+  studySettingsSheet,
+  ...formulas,
+  // helpers
+  compact,
+  roundPrice,
+  hexA,
+  selectOnFocus,
+};
+QZ.chartkit = chartkit;
+
+if (typeof document !== 'undefined') watchKeys();

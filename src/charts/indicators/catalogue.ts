@@ -1,0 +1,189 @@
+/** The indicators that a price chart offers. */
+import { PARAMS, type ParamKey, type ParamValues, type Rule } from './parameters';
+
+/** A line or bands over the prices, a pane of its own, bubbles or dots on the candles, a heat map under them. */
+export type StudyKind = 'line' | 'band' | 'pane' | 'bubbles' | 'dots' | 'heat';
+
+export const STUDY_GROUPS = [
+  ['trend', 'Тренд'],
+  ['osc', 'Осцилляторы'],
+  ['volume', 'Объём'],
+  ['events', 'Сделки и ликвидации'],
+] as const;
+
+export interface Study {
+  id: string;
+  /** The same in every language. */
+  name: string;
+  /** Begins the name that follows the parameters. */
+  family?: string;
+  group: (typeof STUDY_GROUPS)[number][0];
+  kind: StudyKind;
+  /** The parameters that it has, in the order of its form. */
+  defaults: Partial<ParamValues>;
+  /** The look's variable that gives its main colour. */
+  token: `--${string}`;
+  /** Drawn only on the instruments of this source. */
+  only?: string;
+}
+
+function average(family: 'SMA' | 'EMA', period: number, token: Study['token']): Study {
+  return {
+    id: `${family.toLowerCase()}${period}`,
+    name: `${family} ${period}`,
+    family,
+    group: 'trend',
+    kind: 'line',
+    defaults: { period, source: 'close', style: 'solid', lastLabel: true },
+    token,
+  };
+}
+
+export const STUDIES: readonly Study[] = [
+  average('SMA', 20, '--warn'),
+  average('SMA', 50, '--accent'),
+  average('SMA', 200, '--text2'),
+  average('EMA', 21, '--accent2'),
+  average('EMA', 55, '--pos'),
+  {
+    id: 'bb',
+    name: 'Bollinger 20, 2',
+    family: 'Bollinger',
+    group: 'trend',
+    kind: 'band',
+    token: '--flat',
+    defaults: {
+      period: 20,
+      mult: 2,
+      source: 'close',
+      maType: 'sma',
+      fill: true,
+      mid: true,
+      style: 'solid',
+      lastLabel: false,
+    },
+  },
+  {
+    id: 'vwap',
+    name: 'VWAP · UTC',
+    group: 'volume',
+    kind: 'line',
+    token: '--warn',
+    defaults: { style: 'solid', lastLabel: false },
+  },
+  {
+    id: 'rsi',
+    name: 'RSI 14',
+    family: 'RSI',
+    group: 'osc',
+    kind: 'pane',
+    token: '--accent2',
+    defaults: {
+      period: 14,
+      source: 'close',
+      lower: 30,
+      middle: 50,
+      upper: 70,
+      bands: true,
+      midline: true,
+      levelLabels: true,
+      fill: true,
+      highlight: true,
+      hlOpacity: 55,
+      ma: false,
+      maPeriod: 14,
+      maType: 'sma',
+      lastLabel: true,
+    },
+  },
+  {
+    id: 'macd',
+    name: 'MACD 12, 26, 9',
+    family: 'MACD',
+    group: 'osc',
+    kind: 'pane',
+    token: '--accent',
+    defaults: { fast: 12, slow: 26, signal: 9, source: 'close', hist: true, zero: true, lastLabel: true },
+  },
+  {
+    id: 'stoch',
+    name: 'Stochastic 14, 3',
+    family: 'Stochastic',
+    group: 'osc',
+    kind: 'pane',
+    token: '--pos',
+    defaults: {
+      period: 14,
+      smooth: 3,
+      lower: 20,
+      middle: 50,
+      upper: 80,
+      bands: true,
+      midline: false,
+      levelLabels: true,
+      highlight: false,
+      hlOpacity: 55,
+      lastLabel: true,
+    },
+  },
+  {
+    id: 'atr',
+    name: 'ATR 14',
+    family: 'ATR',
+    group: 'osc',
+    kind: 'pane',
+    token: '--warn',
+    defaults: { period: 14, style: 'solid', lastLabel: true },
+  },
+  {
+    id: 'volume',
+    name: 'Volume',
+    group: 'volume',
+    kind: 'pane',
+    token: '--accent',
+    defaults: { period: 20, ma: true, maType: 'sma', overlay: true, height: 22 },
+  },
+  {
+    id: 'obv',
+    name: 'OBV',
+    group: 'volume',
+    kind: 'pane',
+    token: '--pos',
+    defaults: { style: 'solid', lastLabel: true },
+  },
+  {
+    id: 'bigtrades',
+    name: 'Big Trades',
+    group: 'events',
+    kind: 'bubbles',
+    token: '--warn',
+    defaults: { min: 100_000, labels: true },
+  },
+  {
+    id: 'liqheat',
+    name: 'Liquidation Heatmap',
+    group: 'events',
+    kind: 'heat',
+    token: '--pos',
+    defaults: { lookback: 600, opacity: 80, lev10: true, lev25: true, lev50: true, lev100: true },
+  },
+  {
+    id: 'liqmap',
+    name: 'Liquidation Dots',
+    group: 'events',
+    kind: 'dots',
+    token: '--neg',
+    defaults: { min: 10_000, scope: 'all' },
+  },
+];
+
+const BY_ID = new Map<unknown, Study>(STUDIES.map((one) => [one.id, one]));
+
+export function study(id: unknown): Study | undefined {
+  return BY_ID.get(id);
+}
+
+/** An indicator's own parameters, each with its rule. */
+export function rulesOf({ defaults }: Study): [key: ParamKey, rule: Rule][] {
+  return (Object.keys(defaults) as ParamKey[]).map((key) => [key, PARAMS[key]]);
+}

@@ -1,0 +1,67 @@
+/** From an indicator's id and parameters to its values. */
+import type { Candle } from '../model/types';
+import { bollinger, ema, sma, smaOf, sourceOf } from './maths/averages';
+import { liqHeat } from './maths/heat-levels';
+import { atr, macd, rsi, stochastic } from './maths/oscillators';
+import { type Column, Table } from './maths/table';
+import { obv, volume, vwap } from './maths/volumes';
+import { study } from './catalogue';
+import { studyParams } from './study-params';
+import type { StudyValue, Tracked, ValueOf } from './types';
+
+function line(main: Column): StudyValue {
+  return { form: 'line', main };
+}
+
+function columnsOf(id: string, table: Table, candles: readonly Candle[]): StudyValue | null {
+  const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = studyParams(id);
+  const prices = (): Column => sourceOf(table, candles, source);
+  switch (study(id)?.family ?? id) {
+    case 'SMA':
+      return line(sma(table, prices(), period));
+    case 'EMA':
+      return line(ema(table, prices(), period));
+    case 'ATR':
+      return line(atr(table, candles, period));
+    case 'obv':
+      return line(obv(table, candles));
+    case 'vwap':
+      return line(vwap(table, candles));
+    case 'Bollinger': {
+      const bands = bollinger(table, prices(), period, mult, maType);
+      return { form: 'band', main: bands.mid, ...bands };
+    }
+    case 'RSI': {
+      const main = rsi(table, prices(), period);
+      return { form: 'rsi', main, ma: ma ? (maType === 'ema' ? ema : smaOf)(table, main, maPeriod) : null };
+    }
+    case 'MACD': {
+      const lines = macd(table, prices(), fast, slow, signal);
+      return { form: 'macd', main: lines.macd, ...lines };
+    }
+    case 'Stochastic': {
+      const lines = stochastic(table, candles, period, smooth);
+      return { form: 'stoch', main: lines.k, ...lines };
+    }
+    case 'volume': {
+      const volumes = volume(table, candles, period, maType);
+      return { form: 'volume', main: volumes.volume, ...volumes };
+    }
+    default:
+      return null;
+  }
+}
+
+function heatMap(candles: readonly Candle[]): Tracked {
+  const params = studyParams('liqheat');
+  const value: ValueOf<'heat'> = { form: 'heat', heat: { levels: [], n: 0 } };
+  return { value, update: () => (value.heat = liqHeat(candles, params)) };
+}
+
+/** Empty until its first update. Null for an indicator that isn't made from the candles. */
+export function compute(id: string, candles: readonly Candle[]): Tracked | null {
+  if (id === 'liqheat') return heatMap(candles);
+  const table = new Table();
+  const value = columnsOf(id, table, candles);
+  return value && { value, update: () => table.fill(candles.length) };
+}

@@ -1,0 +1,93 @@
+/** Big trades and liquidations of a chart's instrument: asking for them, and putting them on its candles. */
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { DAY, SECOND } from '../../foundation/time/durations';
+import type { EventOptions, LoadedEvents } from '../../market/chartEvents';
+import { bubbles, dots } from '../../market/events/buckets';
+import { type EventSeries, missing } from '../../market/events/events';
+import type { Candle } from '../model/types';
+import { studyParams } from './study-params';
+import type { EventId, EventRequest, StudyHost, Tracked, ValueOf } from './types';
+
+const TRADES_EVERY = 12 * SECOND;
+const LIQUIDATIONS_EVERY = 30 * SECOND;
+
+function candleLength({ chart }: StudyHost): number {
+  return chart.data?.tfMs || DAY;
+}
+
+function optionsOf(host: StudyHost, drawn: readonly string[]): EventOptions {
+  const options: EventOptions = {};
+  if (drawn.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
+  if (drawn.includes('liqmap')) {
+    const { min, scope } = studyParams('liqmap');
+    options.liquidations = { min, tf: Math.min(candleLength(host), DAY), scope: scope === 'venue' ? scope : 'all' };
+  }
+  return options;
+}
+
+function failure(options: EventOptions): LoadedEvents {
+  const unavailable = { ...missing('unavailable'), message: T('Источник данных недоступен') };
+  return Object.fromEntries(Object.keys(options).map((name) => [name, unavailable]));
+}
+
+function keep(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void {
+  host.eventData = { ...(bigtrades && { bigtrades }), ...(liquidations && { liqmap: liquidations }) };
+  host.eventVersion += 1;
+}
+
+/**
+ * Called by every paint, so only a chart on screen asks. A new candle waits for the next turn and keeps what is
+ * shown; older history is asked for at once; another instrument or other options forget what was loaded.
+ */
+export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: readonly string[]): void {
+  const [first, last] = [points[0], points.at(-1)];
+  const options = optionsOf(host, drawn);
+  if (!QZ.chartEvents || !first || !last || !(options.bigtrades || options.liquidations)) return;
+
+  const sig = `${host.key}:${JSON.stringify(options)}`;
+  const current = host.eventRequest;
+  if (current?.sig === sig) {
+    const resting = Date.now() - current.at < (options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
+    if (first.t >= current.from && (current.pending || resting)) return;
+  } else if (current) keep(host, {});
+
+  const request: EventRequest = { sig, from: first.t, at: Date.now(), pending: true };
+  host.eventRequest = request;
+  const take = (answer: LoadedEvents): void => {
+    if (host.eventRequest !== request || host.chart.dead) return;
+    request.pending = false;
+    keep(host, answer);
+    host.chart.render();
+  };
+  void QZ.chartEvents
+    .load(host.key, first.t, last.t + candleLength(host), options)
+    .then(take, () => take(failure(options)));
+}
+
+/** A live price touches the last candle's events only. */
+export function trackEvents(host: StudyHost, id: EventId, points: readonly Candle[]): Tracked {
+  const { min } = studyParams(id);
+  const events = host.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
+  const length = candleLength(host);
+
+  const follow =
+    <Cell>(at: Cell[], bucket: (series: EventSeries, candles: Candle[]) => Cell[]) =>
+    (): void => {
+      const from = Math.max(0, at.length - 1);
+      const candles = points.slice(from);
+      const since = candles[0]?.t ?? Infinity;
+      const series = {
+        ...missing('unavailable'),
+        events: events.slice(events.findLastIndex(({ t }) => t < since) + 1),
+      };
+      bucket(series, candles).forEach((cell, index) => (at[from + index] = cell));
+    };
+
+  if (id === 'liqmap') {
+    const value: ValueOf<'dots'> = { form: 'dots', at: [] };
+    return { value, update: follow(value.at, (series, candles) => dots(series, candles, length)) };
+  }
+  const value: ValueOf<'bubbles'> = { form: 'bubbles', at: [] };
+  return { value, update: follow(value.at, (series, candles) => bubbles(series, candles, length).at) };
+}

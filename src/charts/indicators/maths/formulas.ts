@@ -1,0 +1,35 @@
+/** The formulas for whoever has a finished list and wants its values once. */
+import { bollinger, ema, sma, smaOf, sourceOf } from './averages';
+import { liqHeat } from './heat-levels';
+import { heatRgb } from './heat-picture';
+import { atr, macd, rsi, stochastic } from './oscillators';
+import { Table } from './table';
+import { obv, volume, vwap } from './volumes';
+
+function atOnce<List extends readonly unknown[], Rest extends unknown[], Result>(
+  formula: (table: Table, list: List, ...rest: Rest) => Result,
+): (list: List, ...rest: Rest) => Result {
+  return (list, ...rest) => {
+    const table = new Table();
+    const result = formula(table, list, ...rest);
+    table.fill(list.length);
+    return result;
+  };
+}
+
+export const formulas = {
+  sourceOf: atOnce(sourceOf),
+  sma: atOnce(sma),
+  smaOf: atOnce(smaOf),
+  ema: atOnce(ema),
+  bollinger: atOnce(bollinger),
+  rsi: atOnce(rsi),
+  macd: atOnce(macd),
+  atr: atOnce(atr),
+  stochastic: atOnce(stochastic),
+  volume: atOnce(volume),
+  obv: atOnce(obv),
+  vwap: atOnce(vwap),
+  liqHeat,
+  heatRgb,
+};

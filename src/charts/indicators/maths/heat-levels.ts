@@ -1,0 +1,78 @@
+/** Where leveraged positions would be liquidated: an estimate from the candles alone. */
+import type { Candle } from '../../model/types';
+import type { ParamValues } from '../parameters';
+import { typicalPrice } from './averages';
+import { volumeOf } from './volumes';
+
+export interface HeatLevel {
+  /** The candle that it comes from, and the first later one that reached it: the number of candles when none has. */
+  i: number;
+  end: number;
+  price: number;
+  amt: number;
+  side: 'long' | 'short';
+}
+
+export interface HeatLevels {
+  levels: HeatLevel[];
+  n: number;
+}
+
+const LEVERAGE = [
+  { times: 10, key: 'lev10', weight: 0.2 },
+  { times: 25, key: 'lev25', weight: 0.3 },
+  { times: 50, key: 'lev50', weight: 0.3 },
+  { times: 100, key: 'lev100', weight: 0.2 },
+] as const;
+
+/** Walking back through the candles: of those ahead, only the ones that set a new low can be first to reach a price. */
+class LowsAhead {
+  /** From the farthest and lowest to the nearest. */
+  private readonly records: { index: number; low: number }[] = [];
+
+  add(index: number, low: number): void {
+    while ((this.records.at(-1)?.low ?? -Infinity) >= low) this.records.pop();
+    this.records.push({ index, low });
+  }
+
+  firstToReach(price: number): number | undefined {
+    let from = 0;
+    let to = this.records.length;
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if ((this.records[middle]?.low ?? Infinity) <= price) from = middle + 1;
+      else to = middle;
+    }
+    return this.records[from - 1]?.index;
+  }
+}
+
+/** Looks at the last `lookback` candles only, however long the history is. */
+export function liqHeat(candles: readonly Candle[], params: Partial<ParamValues> = {}): HeatLevels {
+  const n = candles.length;
+  const used = LEVERAGE.filter(({ key }) => params[key] !== false);
+  const weights = used.reduce((sum, { weight }) => sum + weight, 0);
+  const lows = new LowsAhead();
+  // A new high is a new low of the negated prices.
+  const highs = new LowsAhead();
+  const byCandle: HeatLevel[][] = [];
+  for (let i = n - 1; i >= n - (params.lookback ?? 600); i--) {
+    const candle = candles[i];
+    if (!candle) break;
+    const typical = typicalPrice(candle);
+    const amount = (volumeOf(candle) ?? 0) * typical || candle.h - candle.l || 1;
+    const levelsAt = ({ times, weight }: (typeof used)[number]): HeatLevel[] => {
+      const amt = (amount * weight) / weights / 2;
+      const long = typical * (1 - 1 / times);
+      const short = typical * (1 + 1 / times);
+      return [
+        { i, end: lows.firstToReach(long) ?? n, price: long, amt, side: 'long' },
+        { i, end: highs.firstToReach(-short) ?? n, price: short, amt, side: 'short' },
+      ];
+    };
+    if (typical > 0) byCandle.push(used.flatMap(levelsAt));
+    lows.add(i, candle.l);
+    highs.add(i, -candle.h);
+  }
+  return { levels: byCandle.toReversed().flat(), n };
+}

@@ -1,0 +1,74 @@
+/** Liquidation levels as pixels: a column for each candle, brighter where more would be liquidated. */
+import { clamp } from '../../../foundation/helpers';
+import type { Range } from '../../model/types';
+import type { HeatLevels } from './heat-levels';
+
+/** From least to most: violet, blue, green, yellow. */
+const HEAT = [
+  [68, 1, 84],
+  [72, 40, 120],
+  [62, 74, 137],
+  [49, 104, 142],
+  [38, 130, 142],
+  [31, 158, 137],
+  [53, 183, 121],
+  [109, 205, 89],
+  [180, 222, 44],
+  [253, 231, 37],
+] as const;
+
+/** Red, green and blue of a strength from 0 to 1. */
+export function heatRgb(strength: number): number[] {
+  const place = (Number.isFinite(strength) ? clamp(strength, 0, 1) : 0) * (HEAT.length - 1);
+  const stop = Math.floor(place);
+  const [from = HEAT[0], to = from] = [HEAT[stop], HEAT[stop + 1]];
+  return from.map((channel, at) => Math.round(channel + ((to[at] ?? channel) - channel) * (place - stop)));
+}
+
+export interface HeatGrid extends Range {
+  /** The candle of the first column. */
+  first: number;
+  cols: number;
+  rows: number;
+  /** Per cent. */
+  opacity: number;
+}
+
+/** The amount that stands in each cell, row by row. A level is noted where it begins and ends, then summed along its row. */
+function amounts({ levels, n }: HeatLevels, { first, cols, rows, lo, hi }: HeatGrid): Float64Array {
+  const cells = new Float64Array(rows * cols);
+  const add = (at: number, amount: number): number => (cells[at] = (cells[at] ?? 0) + amount);
+  for (const { i, end, price, amt } of levels) {
+    const row = Math.floor(((hi - price) / (hi - lo)) * rows);
+    const from = Math.max(i + 1 - first, 0);
+    const to = end >= n ? cols - 1 : Math.min(end - first, cols - 1);
+    if (!(row >= 0 && row < rows) || to < from) continue;
+    add(row * cols + from, amt);
+    if (to + 1 < cols) add(row * cols + to + 1, -amt);
+  }
+  for (let at = 0; at < cells.length; at++) if (at % cols > 0) add(at, cells[at - 1] ?? 0);
+  return cells;
+}
+
+/** Weaker cells stay clear; so does the dust that sums of floats leave. */
+const FAINTEST = 0.12;
+
+/** Four bytes a pixel; null when no level is in view. */
+export function heatPixels(heat: HeatLevels, grid: HeatGrid): Uint8ClampedArray<ArrayBuffer> | null {
+  const cells = amounts(heat, grid);
+  const most = cells.reduce((largest, amount) => Math.max(largest, amount), 0);
+  if (!(most > 0)) return null;
+  const pixels = new Uint8ClampedArray(cells.length * 4);
+  const words = new Uint32Array(pixels.buffer);
+  cells.forEach((amount, at) => {
+    if (amount === cells[at - 1]) {
+      words[at] = words[at - 1] ?? 0;
+      return;
+    }
+    const strength = (amount / most) ** 0.7;
+    if (!(strength >= FAINTEST)) return;
+    pixels.set(heatRgb(strength), at * 4);
+    pixels[at * 4 + 3] = Math.round(((255 * grid.opacity) / 100) * Math.min(1, strength * 1.25));
+  });
+  return pixels;
+}

@@ -1,0 +1,59 @@
+import type { Candle } from '../../model/types';
+import { ema, smaOf, wilder } from './averages';
+import type { Column, Input, Table } from './table';
+
+/** A market that stands still is in the middle. */
+export function rsi(table: Table, values: Input, n: number): Column {
+  const moves = (direction: 1 | -1): Column =>
+    table.column((row) => {
+      const now = values[row];
+      const before = values[row - 1];
+      return now == null || before == null ? null : Math.max(0, direction * (now - before));
+    });
+  return table.combine(wilder(table, moves(1), n), wilder(table, moves(-1), n), (gain, loss) => {
+    if (loss === 0) return gain === 0 ? 50 : 100;
+    return 100 - 100 / (1 + gain / loss);
+  });
+}
+
+export interface Macd {
+  macd: Column;
+  signal: Column;
+  hist: Column;
+}
+
+export function macd(table: Table, values: Input, fast: number, slow: number, signalPeriod: number): Macd {
+  const line = table.combine(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
+  const signal = ema(table, line, signalPeriod);
+  return { macd: line, signal, hist: table.combine(line, signal, (a, b) => a - b) };
+}
+
+export function atr(table: Table, candles: readonly Candle[], n: number): Column {
+  const trueRange = table.column((row) => {
+    const candle = candles[row];
+    if (!candle) return null;
+    const closed = candles[row - 1]?.c ?? candle.l;
+    return Math.max(candle.h - candle.l, Math.abs(candle.h - closed), Math.abs(candle.l - closed));
+  });
+  return wilder(table, trueRange, n);
+}
+
+export interface Stochastic {
+  k: Column;
+  d: Column;
+}
+
+/** %K itself is not smoothed. */
+export function stochastic(table: Table, candles: readonly Candle[], n: number, smooth: number): Stochastic {
+  const k = table.column((row) => {
+    const candle = candles[row];
+    if (!candle || row < n - 1) return null;
+    let { h: hi, l: lo } = candle;
+    for (let i = row - n + 1; i < row; i++) {
+      hi = Math.max(hi, candles[i]?.h ?? hi);
+      lo = Math.min(lo, candles[i]?.l ?? lo);
+    }
+    return hi === lo ? 50 : ((candle.c - lo) / (hi - lo)) * 100;
+  });
+  return { k, d: smaOf(table, k, smooth) };
+}

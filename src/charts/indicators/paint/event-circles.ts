@@ -1,0 +1,76 @@
+/** Liquidations as dots and big trades as bubbles. A circle's area grows with its sum, up to the largest in view. */
+import { clamp } from '../../../foundation/helpers';
+import { hexA } from '../../../foundation/pictures/colors';
+import { compact } from '../../model/short-numbers';
+import { dot } from '../../paint/shapes';
+import { chartFont } from '../../paint/text-size';
+import type { StudyParams } from '../study-params';
+import type { Scene, ValueOf } from '../types';
+
+interface Circle {
+  /** Fractional: where in its candle's time it happened. */
+  index: number;
+  price: number;
+  usd: number;
+  color: string;
+}
+
+interface CircleLook {
+  least: number;
+  most: number;
+  fill: number;
+  rim: number;
+  labels: boolean;
+}
+
+const LEAST_LABELLED = 13;
+
+function paintCircles({ ctx, layout }: Scene, circles: readonly Circle[], look: CircleLook): void {
+  const largest = circles.reduce((most, { usd }) => Math.max(most, usd), 0);
+  if (!(largest > 0)) return;
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'middle';
+  for (const { index, price, usd, color } of circles) {
+    const radius = look.least + (look.most - look.least) * Math.sqrt(usd / largest);
+    const [x, y] = [layout.X(index), layout.Y(price)];
+    dot(ctx, x, y, radius, hexA(color, look.fill), { color: hexA(color, 0.95), width: look.rim });
+    if (!look.labels || radius < LEAST_LABELLED) continue;
+    ctx.font = chartFont(700, Math.min(11, Math.round(radius * 0.55)));
+    ctx.fillStyle = '#fff';
+    ctx.fillText(compact(usd), x, y + 0.5, radius * 1.9);
+  }
+}
+
+function inView<Cell>(
+  { i0, i1 }: Scene,
+  at: readonly (Cell | null)[],
+  circlesOf: (cell: Cell, index: number) => Circle[],
+): Circle[] {
+  return at.slice(i0, i1 + 1).flatMap((cell, offset) => (cell ? circlesOf(cell, i0 + offset) : []));
+}
+
+export function paintDots(scene: Scene, { at }: ValueOf<'dots'>, { upColor, downColor }: StudyParams): void {
+  const circles = inView(scene, at, ({ long, short }, index) => [
+    ...(long ? [{ ...long, index, color: downColor }] : []),
+    ...(short ? [{ ...short, index, color: upColor }] : []),
+  ]);
+  const most = clamp(scene.layout.slot * 0.9 + 3, 5, 16);
+  paintCircles(scene, circles, { least: 2.5, most, fill: 0.5, rim: 1, labels: false });
+}
+
+export function paintBubbles(
+  scene: Scene,
+  { at }: ValueOf<'bubbles'>,
+  { upColor, downColor, labels }: StudyParams,
+): void {
+  const circles = inView(scene, at, (bubbles, index) =>
+    bubbles.map(({ f, price, usd, side }) => ({
+      index: index - 0.5 + f,
+      price,
+      usd,
+      color: side === 'buy' ? upColor : downColor,
+    })),
+  );
+  const most = clamp(scene.layout.slot * 1.6 + 8, 10, 30);
+  paintCircles(scene, circles, { least: 3, most, fill: 0.28, rim: 1.2, labels });
+}

@@ -1,0 +1,55 @@
+/** The map of liquidation levels under the candles: a small picture, stretched over the plot. */
+import { clamp } from '../../../foundation/helpers';
+import type { HeatLevels } from '../maths/heat-levels';
+import { type HeatGrid, heatPixels } from '../maths/heat-picture';
+import { studyParams } from '../study-params';
+import type { Scene, StudyHost } from '../types';
+
+const MOST_COLUMNS = 6000;
+
+interface Picture {
+  surface: HTMLCanvasElement;
+  heat: HeatLevels;
+  grid: string;
+  empty: boolean;
+}
+
+const pictures = new WeakMap<StudyHost, Picture>();
+
+function pictureOf(host: StudyHost, heat: HeatLevels, grid: HeatGrid): Picture {
+  const known = pictures.get(host);
+  const name = Object.values(grid).join();
+  if (known?.heat === heat && known.grid === name) return known;
+  const surface = known?.surface ?? document.createElement('canvas');
+  const pixels = heatPixels(heat, grid);
+  if (pixels) {
+    Object.assign(surface, { width: grid.cols, height: grid.rows });
+    surface.getContext('2d')?.putImageData(new ImageData(pixels, grid.cols), 0, 0);
+  }
+  const picture = { surface, heat, grid: name, empty: !pixels };
+  pictures.set(host, picture);
+  return picture;
+}
+
+export function paintHeat(host: StudyHost, { ctx, layout, i0 }: Scene, heat: HeatLevels): void {
+  const { plotW, plotH, padT, slot, lo, hi } = layout;
+  // Levels that nothing has reached run on past the last candle, to the plot's edge.
+  const reach = Math.min(
+    heat.n - 1 + Math.ceil(plotW / Math.max(1, slot)),
+    Math.ceil((host.chart.vp?.right ?? heat.n) + 0.5),
+  );
+  const cols = Math.max(i0, reach) - i0 + 1;
+  if (heat.levels.length === 0 || !(hi > lo) || cols > MOST_COLUMNS) return;
+  const rows = clamp(Math.round(plotH / 3), 40, 240);
+  const { surface, empty } = pictureOf(host, heat, {
+    first: i0,
+    cols,
+    rows,
+    lo,
+    hi,
+    opacity: studyParams('liqheat').opacity,
+  });
+  if (empty) return;
+  ctx.imageSmoothingEnabled = true;
+  ctx.drawImage(surface, layout.X(i0) - slot / 2, padT, cols * slot, plotH);
+}

@@ -1,0 +1,77 @@
+/** The indicators on the price plot: the heat map and the volume under the candles, lines and events over them. */
+import { clamp } from '../../../foundation/helpers';
+import { hexA } from '../../../foundation/pictures/colors';
+import { type StudyParams, studyKind, studyParams } from '../study-params';
+import { drawnStudies } from '../switched-on';
+import type { Scene, StudyHost, ValueOf } from '../types';
+import { lastKnown, values } from '../values';
+import { paintBubbles, paintDots } from './event-circles';
+import { paintHeat } from './heat-map';
+import { candleRises, dashFor, Plot } from './plot';
+import { extremes } from './thinning';
+
+/** The share of the price plot that the volume at its bottom takes. */
+export function bottomShare(key: string): number {
+  return drawnStudies(key).includes('volume') && studyKind('volume') === 'under'
+    ? studyParams('volume').height / 100
+    : 0;
+}
+
+function paintVolume(scene: Scene, { volume, avg }: ValueOf<'volume'>, share: number): void {
+  const params = studyParams('volume');
+  const { hi } = extremes([volume, params.ma && avg], scene);
+  if (!(hi > 0)) return;
+  const { padT, plotH, slot } = scene.layout;
+  const height = plotH * share;
+  const base = padT + plotH;
+  const plot = new Plot(scene, { top: base - height, height }, (value) => base - (value / hi) * height);
+  plot.clipped(() => {
+    plot.bars(volume, { ...params, width: clamp(slot * 0.68, 1, 18), alpha: 0.42, rises: candleRises(scene) });
+    if (params.ma) plot.line(avg, params);
+  });
+}
+
+export function drawUnder(host: StudyHost, scene: Scene): void {
+  const all = values(host, scene.points);
+  const [heat, volume] = [all.get('liqheat'), all.get('volume')];
+  if (heat?.form === 'heat') paintHeat(host, scene, heat.heat);
+  const share = bottomShare(host.key);
+  if (volume?.form === 'volume' && share > 0) paintVolume(scene, volume, share);
+}
+
+function paintBand(plot: Plot, { up, dn, mid }: ValueOf<'band'>, params: StudyParams): void {
+  const { ctx } = plot.scene;
+  if (params.fill) {
+    ctx.beginPath();
+    plot.along(up, plot.runs(up).flat());
+    plot.along(dn, plot.runs(dn).flat().toReversed());
+    ctx.fillStyle = hexA(params.color, 0.08);
+    ctx.fill();
+  }
+  for (const edge of [up, dn]) plot.line(edge, { ...params, dash: dashFor(params.style) });
+  if (params.mid) plot.line(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
+}
+
+export function drawOverlays(host: StudyHost, scene: Scene): void {
+  const { padT, plotH, Y } = scene.layout;
+  const plot = new Plot(scene, { top: padT, height: plotH }, Y);
+  plot.clipped(() => {
+    for (const [id, value] of values(host, scene.points)) {
+      if (studyKind(id) === 'pane') continue;
+      const params = studyParams(id);
+      if (value.form === 'line') plot.line(value.main, { ...params, dash: dashFor(params.style) });
+      else if (value.form === 'band') paintBand(plot, value, params);
+      else if (value.form === 'dots') paintDots(scene, value, params);
+      else if (value.form === 'bubbles') paintBubbles(scene, value, params);
+    }
+  });
+}
+
+/** The last values of the lines over the prices, for the scale. */
+export function lastValueTags(host: StudyHost): { v: number; color: string }[] {
+  return [...values(host, host.chart.points())].flatMap(([id, { main }]) => {
+    const { lastLabel, color } = studyParams(id);
+    const v = main && lastLabel && studyKind(id) !== 'pane' ? lastKnown(main) : null;
+    return v === null ? [] : [{ v, color }];
+  });
+}

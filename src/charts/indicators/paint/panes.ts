@@ -1,0 +1,100 @@
+/** The panes under the price plot, each on a scale of its own. */
+import { clamp } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { inkOn } from '../../../foundation/pictures/colors';
+import { fmtV } from '../../model/short-numbers';
+import type { ChartColours, Range } from '../../model/types';
+import { roundRect } from '../../paint/shapes';
+import { chartFont, fontPx } from '../../paint/text-size';
+import { LEAST_PANE, manualRange, paneGeometry, type PaneRow } from '../pane-layout';
+import { type StudyParams, studyParams } from '../study-params';
+import type { Band, Scene, StudyHost, StudyValue } from '../types';
+import { lastKnown, values } from '../values';
+import { automaticRange, hasLevels, paintFigure } from './pane-figures';
+import { Plot } from './plot';
+import { extremes } from './thinning';
+
+function bandOf({ top, height }: PaneRow): Band {
+  const inner = Math.max(8, height - 4);
+  const room = Math.min(inner * 0.12, 6);
+  return { top: top + 3 + room, height: Math.max(3, inner - room - 2) };
+}
+
+function note({ ctx, layout }: Scene, text: string, y: number, color: string): void {
+  ctx.font = chartFont(500);
+  ctx.fillStyle = color;
+  ctx.fillText(text, layout.padL + 6, y, layout.plotW - 12);
+}
+
+function paintScale(plot: Plot, value: StudyValue, params: StudyParams, { lo, hi }: Range, axis: string): void {
+  const { ctx, layout } = plot.scene;
+  const [top, bottom] = [plot.band.top, plot.band.top + plot.band.height];
+  const left = layout.padL + layout.plotW;
+  const size = Math.max(8, fontPx() - 2);
+  const taken: number[] = [];
+
+  const last = params.lastLabel && value.main ? lastKnown(value.main) : null;
+  if (last !== null) {
+    const y = clamp(plot.Y(last), top + 7, bottom - 7);
+    const text = fmtV(last);
+    ctx.font = chartFont(600, size);
+    roundRect(ctx, left + 2, y - 7, Math.min(ctx.measureText(text).width + 8, layout.padR - 2), 14, 3);
+    ctx.fillStyle = params.color;
+    ctx.fill();
+    ctx.fillStyle = inkOn(params.color);
+    ctx.fillText(text, left + 6, y + 0.5, layout.padR - 10);
+    taken.push(y);
+  }
+
+  ctx.font = chartFont(500, size);
+  ctx.fillStyle = axis;
+  const write = (number: number, y: number): void => {
+    if (y < top + 4 || y > bottom - 4 || taken.some((other) => Math.abs(other - y) < 11)) return;
+    ctx.fillText(fmtV(number), left + 5, y, layout.padR - 7);
+    taken.push(y);
+  };
+  if (hasLevels(value) && params.levelLabels) {
+    for (const level of [params.upper, ...(params.midline ? [params.middle] : []), params.lower])
+      write(level, plot.Y(level));
+    return;
+  }
+  // The ends of the range lie on the band's very edges: their numbers stand just inside.
+  write(hi, top + 5);
+  if (plot.band.height > 24) write(lo, bottom - 5);
+}
+
+function paintPane(host: StudyHost, scene: Scene, row: PaneRow, colours: ChartColours): void {
+  const { ctx, layout } = scene;
+  ctx.fillStyle = colours.grid;
+  ctx.fillRect(layout.padL, Math.round(row.top) - 1, layout.plotW, 1);
+  const value = values(host, scene.points).get(row.id);
+  if (!value?.main) return;
+
+  const params = studyParams(row.id);
+  const band = bandOf(row);
+  const range = manualRange(host.key, row.id) ?? automaticRange(row.id, value, params, scene);
+  host.paneScales.set(row.id, { ...range, ...band });
+  const plot = new Plot(scene, band, (v) => band.top + ((range.hi - v) / (range.hi - range.lo || 1)) * band.height);
+  plot.clipped(() => paintFigure(plot, value, params, colours.axis));
+  if ((row.id === 'volume' || row.id === 'obv') && extremes([value.main], scene).hi === -Infinity)
+    note(scene, T('Нет данных об объёме'), band.top + band.height / 2, colours.axis);
+  else paintScale(plot, value, params, range, colours.axis);
+}
+
+export function drawPanes(host: StudyHost, scene: Scene, colours: ChartColours): void {
+  const { ctx, layout } = scene;
+  const rows = paneGeometry(host.key, layout);
+  host.paneScales.clear();
+  ctx.save();
+  try {
+    ctx.textAlign = 'left';
+    ctx.textBaseline = 'middle';
+    if (rows.every(({ height }) => height >= LEAST_PANE)) for (const row of rows) paintPane(host, scene, row, colours);
+    else if (layout.paneH >= 18) {
+      const text = T('Панели индикаторов: {n} · увеличьте график', { n: rows.length });
+      note(scene, text, layout.padT + layout.plotH + layout.paneH / 2, colours.axis);
+    }
+  } finally {
+    ctx.restore();
+  }
+}

@@ -1,0 +1,161 @@
+/** How much of a chart its indicator panes take, how they share it and which values each shows. Kept by instrument. */
+import { save } from '../../app/save';
+import { clamp, isRecord } from '../../foundation/helpers';
+import { keepByInstrument, recordOf, type Stored } from '../model/settings';
+import { fmtV } from '../model/short-numbers';
+import type { Layout, Range } from '../model/types';
+import { studyKind } from './study-params';
+import { drawnStudies } from './switched-on';
+import type { Band, StudyHost } from './types';
+
+/** `ratio`, `weights` and `ranges`; each is checked where it is read. */
+export type PaneLayout = Readonly<Stored>;
+
+export interface PaneRow extends Band {
+  id: string;
+}
+
+type Heights = Pick<Layout, 'padT' | 'plotH' | 'paneH'>;
+
+/** How things stood when a border was taken hold of. */
+export interface PaneBase {
+  stored: PaneLayout;
+  rows: PaneRow[];
+  layout: Heights;
+}
+
+/** Lower panes are not painted. */
+export const LEAST_PANE = 32;
+
+export function panes(key: string): string[] {
+  return drawnStudies(key).filter((id) => studyKind(id) === 'pane');
+}
+
+function paneLayout(key: string): PaneLayout {
+  return recordOf(key, recordOf('chartPaneLayout'));
+}
+
+export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, saved: boolean): void {
+  keepByInstrument('chartPaneLayout', key, layout);
+  if (saved) save();
+  chart.draw();
+}
+
+function positive(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value > 0;
+}
+
+export function paneHeight(key: string, h: number, padT = 30, padB = 25): number {
+  const count = panes(key).length;
+  if (count === 0) return 0;
+  const available = Math.max(0, h - padT - padB);
+  const { ratio } = paneLayout(key);
+  const share = positive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
+  const forPrices = Math.min(110, available * 0.55);
+  const least = Math.min(count * 48, available * 0.28);
+  return Math.round(clamp(available * share, least, available - forPrices));
+}
+
+/** What every pane gets whatever its weight. */
+function floorOf(paneH: number, count: number): number {
+  return Math.min(38, (paneH / count) * 0.65);
+}
+
+export function paneGeometry(key: string, { padT, plotH, paneH }: Heights): PaneRow[] {
+  const ids = panes(key);
+  const weights = recordOf('weights', paneLayout(key));
+  const weightOf = (id: string): number => {
+    const weight = weights[id];
+    return positive(weight) ? clamp(weight, 0.05, 20) : 1;
+  };
+  const floor = floorOf(paneH, ids.length);
+  const perWeight = (paneH - floor * ids.length) / ids.reduce((sum, id) => sum + weightOf(id), 0);
+  let top = padT + plotH;
+  return ids.map((id) => {
+    const row = { id, top, height: floor + perWeight * weightOf(id) };
+    top += row.height;
+    return row;
+  });
+}
+
+export function paneAt({ key, chart }: StudyHost, y: number): PaneRow | null {
+  const rows = chart.layout ? paneGeometry(key, chart.layout) : [];
+  return rows.find(({ top, height }) => y >= top && y < top + height) ?? null;
+}
+
+export function paneBase({ key, chart: { layout } }: StudyHost): PaneBase | null {
+  return layout && { stored: paneLayout(key), rows: paneGeometry(key, layout), layout: { ...layout } };
+}
+
+function movedBorder({ stored, rows, layout: { plotH, paneH } }: PaneBase, index: number, delta: number): PaneLayout {
+  if (index === 0) return { ...stored, ratio: clamp((paneH - delta) / Math.max(1, plotH + paneH), 0.08, 0.88) };
+  const [upper, lower] = [rows[index - 1], rows[index]];
+  if (!upper || !lower) return stored;
+  const total = upper.height + lower.height;
+  const least = Math.min(30, total * 0.2);
+  const above = clamp(upper.height + delta, least, total - least);
+  const floor = floorOf(paneH, rows.length);
+  const spare = (row: PaneRow): number =>
+    Math.max(0.05, (row === upper ? above : row === lower ? total - above : row.height) - floor);
+  const scale = 10 / Math.max(1, ...rows.map(spare));
+  const weights = Object.fromEntries(rows.map((row) => [row.id, spare(row) * scale]));
+  return { ...stored, weights: { ...recordOf('weights', stored), ...weights } };
+}
+
+/** Moves the border above pane `index` down by `delta` pixels from where it stood in `base`. */
+export function resizePanes(
+  host: StudyHost,
+  index: number,
+  delta: number,
+  base: PaneBase | null | undefined,
+  saved: boolean,
+): PaneLayout | null {
+  const from = base ?? paneBase(host);
+  if (!from || from.rows.length === 0) return null;
+  const layout = movedBorder(from, index, delta);
+  setPaneLayout(host, layout, saved);
+  return layout;
+}
+
+/** The range that the person gave a pane. */
+export function manualRange(key: string, id: string): Range | null {
+  const range = recordOf('ranges', paneLayout(key))[id];
+  if (!isRecord(range)) return null;
+  const { lo, hi } = range;
+  return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
+}
+
+function setRange(host: StudyHost, id: string, range: Range | null, saved: boolean): void {
+  const stored = paneLayout(host.key);
+  const { [id]: _old, ...others } = recordOf('ranges', stored);
+  setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, saved);
+}
+
+/** A move downwards widens the range of the pane at this height. */
+export function scalePaneY(host: StudyHost, y: number, delta: number, saved: boolean): void {
+  const id = paneAt(host, y)?.id ?? '';
+  const scale = host.paneScales.get(id);
+  if (!scale || !Number.isFinite(delta)) return;
+  const mid = (scale.lo + scale.hi) / 2;
+  const span = Math.max(1e-10, scale.hi - scale.lo) * Math.exp(clamp(delta * 0.006, -1.5, 1.5));
+  if (!(span > Math.max(1, Math.abs(mid)) * 1e-12) || span > 1e29 || Math.abs(mid) > 1e29) return;
+  const range = { lo: mid - span / 2, hi: mid + span / 2 };
+  // The next move may come before the next frame.
+  Object.assign(scale, range);
+  setRange(host, id, range, saved);
+}
+
+export function resetPaneScale(host: StudyHost, y: number): void {
+  const pane = paneAt(host, y);
+  if (pane) setRange(host, pane.id, null, true);
+}
+
+/** The value at a height of the canvas, when a pane is painted there. */
+export function paneCross({ paneScales }: StudyHost, y: number): { id: string; v: number; text: string } | null {
+  for (const [id, { lo, hi, top, height }] of paneScales) {
+    if (!(height > 0 && hi > lo) || y < top || y > top + height) continue;
+    const v = hi - ((y - top) / height) * (hi - lo);
+    return { id, v, text: fmtV(v) };
+  }
+  return null;
+}

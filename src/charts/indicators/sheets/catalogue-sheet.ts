@@ -1,0 +1,105 @@
+/** The catalogue: indicators are searched, starred and switched on here. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/pictures/icon';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { STUDIES, STUDY_GROUPS } from '../catalogue';
+import { refreshStudies } from '../refresh';
+import { studyName } from '../study-params';
+import { studies, studyAllowed, studyFavorites, switchStudy, toggleStudyFavorite } from '../switched-on';
+import { studyDescription } from './descriptions';
+import { studySettingsSheet } from './settings-sheet';
+import './sheets.css';
+
+const FILTERS = [
+  ['all', 'Все'],
+  ['favourites', 'Избранное'],
+  ['on', 'На графике'],
+] as const;
+
+interface Wish {
+  filter: string;
+  search: string;
+}
+
+function entry(id: string): Markup {
+  const name = studyName(id);
+  const starred = studyFavorites().includes(id);
+  const toggle = ui.toggle(studies().includes(id), 'switch', name);
+  return html`<div class="cki-entry" data-study="${id}">
+    <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('Избранное')}: ${name}">${starred ? '★' : '☆'}</button>
+    <span><b>${name}</b><small>${studyDescription(id)}</small></span>
+    <button type="button" class="icon-btn" data-settings aria-label="${T('Настройки индикатора')}: ${name}">${icon('settings')}</button>
+    ${toggle}</div>`;
+}
+
+function list({ filter, search }: Wish): Markup {
+  const chosen = filter === 'favourites' ? studyFavorites() : filter === 'on' ? studies() : null;
+  const groups = STUDY_GROUPS.flatMap(([group, title]) => {
+    const found = (id: string): boolean =>
+      `${studyName(id)} ${T(title)} ${studyDescription(id)}`.toLowerCase().includes(search);
+    const ids = STUDIES.filter((one) => one.group === group)
+      .map(({ id }) => id)
+      .filter((id) => studyAllowed(id) && (chosen?.includes(id) ?? true) && found(id));
+    return ids.length > 0 ? html`<section><h3>${T(title)}</h3>${ids.map(entry)}</section>` : [];
+  });
+  if (groups.length > 0) return html`${groups}`;
+  const why =
+    filter === 'favourites' && !search ? 'Добавьте индикаторы в избранное звёздочкой' : 'Индикаторы не найдены';
+  return html`<div class="empty">${icon('search')}<p>${T(why)}</p></div>`;
+}
+
+function filters({ filter }: Wish): Markup {
+  const buttons = FILTERS.map(([id, label]) => {
+    const on = id === filter;
+    return html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-filter="${id}">${T(label)}</button>`;
+  });
+  return html`${buttons}`;
+}
+
+/** `done` hears of every indicator that is switched on or off; without it all charts follow by themselves. */
+export function studiesSheet(done: () => void = refreshStudies): Sheet {
+  const wish: Wish = { filter: 'all', search: '' };
+  const search = T('Поиск индикаторов');
+  const sheet = ui.sheet({
+    title: T('Индикаторы'),
+    cls: 'cki-catalogue',
+    body: html`<div class="cki-find">
+        <div class="in">${icon('search')}<input type="search" autocomplete="off" aria-label="${search}" placeholder="${search}"></div>
+        <div class="seg full" role="group" aria-label="${T('Показать индикаторы')}"></div>
+      </div><div class="cki-list"></div>`,
+    buttons: [{ text: T('Готово'), cls: 'primary', onClick: (open) => open.close() }],
+  });
+  const show = (): void => {
+    ui.renew(ui.$('.seg', sheet.body), filters(wish));
+    ui.renew(ui.$('.cki-list', sheet.body), list(wish));
+  };
+
+  const press = (pressed: Element, id: string): void => {
+    if (pressed.closest('[data-star]')) toggleStudyFavorite(id);
+    else if (pressed.closest('[data-settings]')) {
+      studySettingsSheet(id, () => {
+        refreshStudies();
+        show();
+      });
+    } else {
+      switchStudy(id, !studies().includes(id));
+      done();
+    }
+  };
+
+  sheet.body.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLInputElement) wish.search = target.value.trim().toLowerCase();
+    show();
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    if (!(target instanceof Element)) return;
+    wish.filter = target.closest('[data-filter]')?.getAttribute('data-filter') ?? wish.filter;
+    const id = target.closest('[data-study]')?.getAttribute('data-study');
+    if (id) press(target, id);
+    show();
+  });
+  show();
+  return sheet;
+}

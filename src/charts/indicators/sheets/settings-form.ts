@@ -1,0 +1,85 @@
+/** The form of one indicator's parameters: its markup, and the patch that it stands for. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/pictures/icon';
+import { html, type Markup } from '../../../foundation/text/markup';
+import type { Stored } from '../../model/settings';
+import { rulesOf, type Study } from '../catalogue';
+import type { ColourRole } from '../palette';
+import { disordered, type Rule, WIDTH } from '../parameters';
+import { studyParams } from '../study-params';
+import { studyDescription } from './descriptions';
+
+type ColourFields = Partial<Record<ColourRole, string>>;
+
+const MAIN = { color: 'Основная линия' };
+const ZONES = { hiColor: 'Подсветка выше верхнего уровня', loColor: 'Подсветка ниже нижнего уровня' };
+const SIDES = { upColor: 'Рост / покупки', downColor: 'Падение / продажи' };
+
+/** All others have their main line only. */
+const COLOUR_FIELDS: Readonly<Record<string, ColourFields>> = {
+  rsi: { ...MAIN, ...ZONES, signalColor: 'Скользящая средняя' },
+  macd: { ...MAIN, ...SIDES, signalColor: 'Сигнальная линия' },
+  stoch: { ...MAIN, ...ZONES, signalColor: 'Сигнальная линия' },
+  volume: { color: 'Скользящая средняя', ...SIDES },
+  bigtrades: { upColor: 'Покупки', downColor: 'Продажи' },
+  liqheat: {},
+  liqmap: { color: 'Цвет в списке', upColor: 'Ликвидации шортов', downColor: 'Ликвидации лонгов' },
+};
+
+function control(name: string, rule: Rule, value: unknown): Markup {
+  const label = T(rule.label);
+  if (rule.kind === 'switch')
+    return html`<label class="cki-check"><input type="checkbox" name="${name}" ${value === true && 'checked'}><span>${label}</span></label>`;
+  const field = (input: Markup): Markup =>
+    html`<label class="field"><span class="field-l"><span class="ell">${label}</span></span><span class="in">${input}</span></label>`;
+  if (rule.kind === 'number')
+    return field(
+      html`<input class="num" type="number" inputmode="decimal" name="${name}" min="${rule.min}" max="${rule.max}" step="${rule.step}" value="${String(value)}" required>`,
+    );
+  const options = rule.options.map(
+    ([option, text]) => html`<option value="${option}" ${option === value && 'selected'}>${T(text)}</option>`,
+  );
+  return field(html`<select name="${name}">${options}</select>${icon('chevD')}`);
+}
+
+function colourField(role: string, label: string, colour: string): Markup {
+  return html`<div class="cki-colour"><label><input type="color" name="${role}" value="${colour}"><span>${T(label)}</span></label>
+    <button type="button" class="mini" data-theme-colour="${role}" title="${T('Использовать цвет темы')}">${T('По теме')}</button></div>`;
+}
+
+export function settingsForm(entry: Study): Markup {
+  const params = studyParams(entry.id);
+  const controls = (switches: boolean): Markup[] =>
+    rulesOf(entry)
+      .filter(([, rule]) => (rule.kind === 'switch') === switches)
+      .map(([key, rule]) => control(key, rule, params[key]));
+  const colours = Object.entries(COLOUR_FIELDS[entry.id] ?? MAIN).map(([role, label]) =>
+    colourField(role, label, params[role as ColourRole]),
+  );
+  const width = control('width', WIDTH, params.width);
+  return html`<form class="cki-form">
+    <div class="cki-fields">${controls(false)}</div>
+    <div class="cki-checks">${controls(true)}</div>
+    <div class="cki-look"><div>${colours}</div>${width}</div>
+    <p class="cki-about">${studyDescription(entry.id)}</p>
+    <p class="cki-error" role="alert"></p></form>`;
+}
+
+export interface Reading {
+  /** Without the numbers that are invalid or in the wrong order: their stored values stay. */
+  patch: Stored;
+  disorder: boolean;
+}
+
+/** Colours aren't read: only those that the person touched belong in a patch. */
+export function readForm(form: HTMLFormElement): Reading {
+  const patch: Stored = {};
+  for (const field of form.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')) {
+    if (field instanceof HTMLSelectElement) patch[field.name] = field.value;
+    else if (field.type === 'checkbox') patch[field.name] = field.checked;
+    else if (field.type === 'number' && field.validity.valid) patch[field.name] = field.valueAsNumber;
+  }
+  const pair = disordered(patch);
+  for (const key of pair) delete patch[key];
+  return { patch, disorder: pair.length > 0 };
+}

@@ -1,0 +1,96 @@
+/** The settings of one indicator. The chart stays in view and shows every change at once. */
+import { save } from '../../../app/save';
+import { T } from '../../../foundation/i18n';
+import { ui } from '../../../foundation/ui';
+import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import type { Stored } from '../../model/settings';
+import { study } from '../catalogue';
+import { STUDY_COLORS, studyPalette } from '../palette';
+import { refreshStudies } from '../refresh';
+import { replacePatch, resetStudyPalette, setStudyParams, storedPatch, studyName } from '../study-params';
+import { readForm, settingsForm } from './settings-form';
+import './sheets.css';
+
+const LIVE_MS = 40;
+
+/** They would stand exactly over each other: one at a time. */
+let shown: Sheet | null = null;
+
+/** `done` hears of every change; without it all charts follow by themselves. Null for an unknown indicator. */
+export function studySettingsSheet(id: string, done: () => void = refreshStudies): Sheet | null {
+  const entry = study(id);
+  if (!entry) return null;
+  shown?.close();
+  const atOpening = storedPatch(id);
+  const form = ui.el<HTMLFormElement>(settingsForm(entry));
+  /** The colours that the person touched; null follows the look. */
+  const colours: Stored = {};
+  let live: ReturnType<typeof setTimeout> | undefined;
+
+  const read = (): { patch: Stored; disorder: boolean } => {
+    const { patch, disorder } = readForm(form);
+    ui.text(ui.$('.cki-error', form), disorder ? T('Первое значение должно быть меньше второго') : '');
+    return { patch: { ...patch, ...colours }, disorder };
+  };
+  const applySoon = (): void => {
+    clearTimeout(live);
+    live = setTimeout(() => {
+      setStudyParams(id, read().patch, true);
+      done();
+      ui.text(ui.$('.title', sheet.el), studyName(id));
+    }, LIVE_MS);
+  };
+  const finish = (change: () => void): void => {
+    clearTimeout(live);
+    change();
+    done();
+    sheet.close(true);
+  };
+  const startAnew = (change: () => void): void => {
+    finish(change);
+    studySettingsSheet(id, done);
+  };
+  const confirm = (): void => {
+    const { patch, disorder } = read();
+    if (form.reportValidity() && !disorder) finish(() => setStudyParams(id, patch));
+  };
+
+  const sheet = ui.sheet({
+    title: studyName(id),
+    cls: 'cki-settings',
+    modeless: true,
+    body: form,
+    buttons: [
+      { text: T('Сбросить'), cls: 'ghost', onClick: () => startAnew(() => setStudyParams(id, {})) },
+      { text: T('Цвета темы'), cls: 'ghost', onClick: () => startAnew(() => resetStudyPalette(id)) },
+      { text: T('Отмена'), onClick: () => finish(() => replacePatch(id, atOpening)) },
+      { text: T('Готово'), cls: 'primary', onClick: confirm },
+    ],
+    onClose() {
+      clearTimeout(live);
+      save();
+    },
+  });
+  shown = sheet;
+
+  for (const type of ['input', 'change']) {
+    form.addEventListener(type, ({ target }) => {
+      if (sheet.closed) return;
+      if (target instanceof HTMLInputElement && target.type === 'color') colours[target.name] = target.value;
+      applySoon();
+    });
+  }
+  form.addEventListener('click', ({ target }) => {
+    const asked = target instanceof Element && target.getAttribute('data-theme-colour');
+    const role = STUDY_COLORS.find((one) => one === asked);
+    const picker = role && form.elements.namedItem(role);
+    if (!role || !(picker instanceof HTMLInputElement)) return;
+    picker.value = studyPalette(id, true)[role];
+    colours[role] = null;
+    applySoon();
+  });
+  form.addEventListener('submit', (event) => event.preventDefault());
+  selectOnFocus(form);
+  return sheet;
+}

@@ -1,0 +1,95 @@
+/** How each indicator is set. Only what the person changed is stored: its patch. */
+import { save } from '../../app/save';
+import { isRecord } from '../../foundation/helpers';
+import { ownRecord, recordOf, type Stored } from '../model/settings';
+import { rulesOf, study, type StudyKind } from './catalogue';
+import { forgetFrame, perFrame } from './frame-memory';
+import { type Palette, STUDY_COLORS, studyHex, studyPalette } from './palette';
+import { DEFAULT_WIDTH, disordered, type ParamValues, valid, WIDTH } from './parameters';
+
+/** Of the parameters an indicator has only those of its defaults. */
+export type StudyParams = Readonly<ParamValues & Palette & { width: number }>;
+
+export function storedPatch(id: string): Readonly<Stored> {
+  return recordOf(id, recordOf('chartStudyParams'));
+}
+
+function readParams(id: string): Stored {
+  const entry = study(id);
+  if (!entry) return {};
+  const stored = storedPatch(id);
+  const params: Stored = { ...studyPalette(id), width: valid(WIDTH, stored['width']) ?? DEFAULT_WIDTH };
+  for (const [key, rule] of rulesOf(entry)) params[key] = valid(rule, stored[key]) ?? entry.defaults[key];
+  for (const key of disordered(params)) params[key] = entry.defaults[key];
+  return params;
+}
+
+/** Empty for an unknown indicator. */
+export function studyParams(id: string): StudyParams {
+  return perFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
+}
+
+const QUIET_MS = 600;
+let quietSave: ReturnType<typeof setTimeout> | undefined;
+
+/** Puts the patch in place of the stored one. A `quiet` change is one of many: the diary is saved after the last. */
+export function replacePatch(id: string, patch: Readonly<Stored>, quiet = false): void {
+  const patches = ownRecord('chartStudyParams');
+  if (Object.keys(patch).length > 0) patches[id] = patch;
+  else delete patches[id];
+  forgetFrame();
+  clearTimeout(quietSave);
+  if (quiet) quietSave = setTimeout(save, QUIET_MS);
+  else save();
+}
+
+/** Lays a change over the stored patch. An empty change clears it; a colour of null follows the look again. */
+export function setStudyParams(id: string, change: unknown, quiet = false): void {
+  const entry = study(id);
+  if (!entry || !isRecord(change)) return;
+  const stored = Object.keys(change).length > 0 ? storedPatch(id) : {};
+  const wanted = { ...stored, ...change };
+  const patch: Stored = {};
+  for (const [key, rule] of [...rulesOf(entry), ['width', WIDTH] as const]) {
+    const value = valid(rule, wanted[key]);
+    if (rule.kind === 'number') patch[key] = value;
+    else {
+      const chosen = value ?? valid(rule, stored[key]);
+      if (key !== 'width' && chosen !== entry.defaults[key]) patch[key] = chosen;
+    }
+  }
+  for (const role of STUDY_COLORS) patch[role] = studyHex(wanted[role]);
+  for (const key of Object.keys(patch)) if (patch[key] == null) delete patch[key];
+  for (const key of disordered({ ...entry.defaults, ...patch })) delete patch[key];
+  replacePatch(id, patch, quiet);
+}
+
+export function resetStudyPalette(id: string): void {
+  setStudyParams(id, Object.fromEntries(STUDY_COLORS.map((role) => [role, null])));
+}
+
+/** Where it is drawn; the volume stands under the candles unless it was sent to a pane. */
+export function studyKind(id: string): StudyKind | 'under' | undefined {
+  return id === 'volume' && studyParams(id).overlay ? 'under' : study(id)?.kind;
+}
+
+export function studyName(id: string): string {
+  const entry = study(id);
+  if (!entry) return '';
+  const { period, fast, slow, signal, mult, smooth, ma, maType, maPeriod } = studyParams(id);
+  const averaged = (over: number): string => (ma ? ` · ${maType.toUpperCase()} ${over}` : '');
+  switch (id) {
+    case 'macd':
+      return `MACD ${fast}, ${slow}, ${signal}`;
+    case 'bb':
+      return `Bollinger ${period}, ${mult}`;
+    case 'stoch':
+      return `Stochastic ${period}, ${smooth}`;
+    case 'volume':
+      return `Volume${averaged(period)}`;
+    case 'rsi':
+      return `RSI ${period}${averaged(maPeriod)}`;
+    default:
+      return entry.family ? `${entry.family} ${period}` : entry.name;
+  }
+}

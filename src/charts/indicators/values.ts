@@ -1,0 +1,43 @@
+/** The values of a chart's indicators. Many hooks ask in every frame; only what changed is worked out. */
+import { recordOf } from '../model/settings';
+import type { Candle } from '../model/types';
+import { compute } from './compute';
+import { loadEvents, trackEvents } from './events';
+import { perFrame } from './frame-memory';
+import type { Column } from './maths/table';
+import { drawnStudies } from './switched-on';
+import type { StudyHost, StudyValue, ValueCache } from './types';
+
+function emptyCache(host: StudyHost, pts: readonly Candle[], drawn: readonly string[], sig: string): ValueCache {
+  const cache: ValueCache = { pts, sig, end: '', length: 0, tracked: [], v: new Map() };
+  for (const id of drawn) {
+    const tracked = id === 'bigtrades' || id === 'liqmap' ? trackEvents(host, id, pts) : compute(id, pts);
+    if (!tracked) continue;
+    cache.tracked.push(tracked);
+    cache.v.set(id, tracked.value);
+  }
+  return cache;
+}
+
+/** By id, in the order of drawing. Within one list of candles only the last may change, and new ones may follow it. */
+export function values(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
+  const drawn = drawnStudies(host.key);
+  loadEvents(host, points, drawn);
+  const patches = perFrame('patches', () => JSON.stringify(recordOf('chartStudyParams')));
+  const sig = [points[0]?.t, drawn, patches, host.eventVersion].join('|');
+  let { cache } = host;
+  if (cache?.pts !== points || cache.sig !== sig || cache.length > points.length)
+    cache = host.cache = emptyCache(host, points, drawn, sig);
+
+  const last = points.at(-1);
+  const end = [points.length, last?.t, last?.o, last?.h, last?.l, last?.c, last?.v].join();
+  if (cache.end !== end) {
+    for (const tracked of cache.tracked) tracked.update();
+    Object.assign(cache, { end, length: points.length });
+  }
+  return cache.v;
+}
+
+export function lastKnown(column: Column): number | null {
+  return column.findLast((value) => value != null) ?? null;
+}

@@ -1,0 +1,45 @@
+/** The names of the indicators over the price plot, with their values at the crosshair. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { studyKind, studyName, studyParams } from '../indicators/study-params';
+import { hiddenStudies, studies } from '../indicators/switched-on';
+import type { StudyHost, StudyValue } from '../indicators/types';
+import { values } from '../indicators/values';
+import { flag } from '../model/settings';
+import { compact, fmtV } from '../model/short-numbers';
+import type { Candle } from '../model/types';
+import { studyActions } from './study-buttons';
+
+/** Of the panes only RSI repeats the value that stands in its head. */
+function chipValue(id: string, value: StudyValue | undefined, index: number): string {
+  const figure = value?.main?.[index];
+  const kind = studyKind(id);
+  if (figure == null || (kind === 'pane' && id !== 'rsi')) return '';
+  return kind === 'under' ? compact(figure) : fmtV(figure);
+}
+
+/** Touching it gives it the focus, which brings out its buttons. */
+export function studyLabel(id: string): Markup {
+  return html`<span class="cki-label" tabindex="-1" style="color:${studyParams(id).color}"><span class="ell">${studyName(id)}</span><b class="num"></b></span>`;
+}
+
+function chip(id: string, hidden: boolean): Markup {
+  return html`<div class="cki-study-chip ${hidden && 'is-hidden'}" data-cki-chip="${id}" title="${T('Двойной щелчок — настройки')}">${studyLabel(id)}${studyActions(id, hidden)}</div>`;
+}
+
+/** What a list was built for: it is kept while that holds, so that its buttons keep their hover and focus. */
+const builtFor = new WeakMap<Element, string>();
+
+export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], padT: number): void {
+  const on = studies();
+  const hidden = flag('hideStudies') ? on : hiddenStudies();
+  const set = [i18n.lang, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
+  if (builtFor.get(list) !== set) put(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
+  builtFor.set(list, set);
+  list.style.top = `${Math.round(padT + 4)}px`;
+  list.style.maxHeight = `${Math.round((host.chart.layout?.plotH ?? 0) - 12)}px`;
+  const all = values(host, points);
+  const figures = list.querySelectorAll('b');
+  on.forEach((id, at) => ui.text(figures[at], chipValue(id, all.get(id), focus)));
+}

@@ -1,0 +1,47 @@
+/** The liquidations and big trades of one candle, for the legend line. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { EventSeries, Side } from '../../market/events/events';
+import type { StudyHost } from '../indicators/types';
+import { values } from '../indicators/values';
+import { compact } from '../model/short-numbers';
+import type { Candle } from '../model/types';
+
+type Sum = readonly [name: string, usd: number | undefined, tone: 'pos' | 'neg'];
+
+const STATES = { partial: null, unsupported: 'нет данных', unavailable: 'источник недоступен' };
+
+function part(title: string, series: EventSeries | undefined, sums: readonly Sum[]): Markup {
+  const state = series ? STATES[series.state] : 'загрузка…';
+  const sides = sums
+    .filter(([, usd]) => usd)
+    .map(([name, usd = 0, tone], at) => html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${compact(usd)} $</b>`);
+  const told = state ? T(state) : sides.length > 0 ? sides : '—';
+  return html`<span class="lg-ev">${T(title)}: ${told}</span>`;
+}
+
+export function eventLegend(host: StudyHost, focus: number, points: Candle[]): Markup {
+  const all = values(host, points);
+  const [dots, bubbles] = [all.get('liqmap'), all.get('bigtrades')];
+  const parts: Markup[] = [];
+  if (dots?.form === 'dots') {
+    const { long, short } = dots.at[focus] ?? {};
+    parts.push(
+      part('Ликвидации', host.eventData.liqmap, [
+        ['лонги', long?.usd, 'neg'],
+        ['шорты', short?.usd, 'pos'],
+      ]),
+    );
+  }
+  if (bubbles?.form === 'bubbles') {
+    const sum = (of: Side): number | undefined =>
+      bubbles.at[focus]?.reduce((all, { side, usd }) => all + (side === of ? usd : 0), 0);
+    parts.push(
+      part('Крупные сделки', host.eventData.bigtrades, [
+        ['покупки', sum('buy'), 'pos'],
+        ['продажи', sum('sell'), 'neg'],
+      ]),
+    );
+  }
+  return html`${parts}`;
+}

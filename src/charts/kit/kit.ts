@@ -1,0 +1,218 @@
+/**
+ * All that a price chart has beyond its candles. The kit answers the chart's hooks: it paints the indicators, keeps
+ * their chips and pane controls in step, and hands the rest to the layer of drawings.
+ */
+import { save } from '../../app/save';
+import type { Markup } from '../../foundation/text/markup';
+import { type DrawingLayer, drawingLayer } from '../drawings/layer';
+import { frameStart } from '../indicators/frame-memory';
+import { bottomShare, drawOverlays, drawUnder, lastValueTags } from '../indicators/paint/overlays';
+import { drawPanes } from '../indicators/paint/panes';
+import * as panes from '../indicators/pane-layout';
+import { followStudies, refreshStudies } from '../indicators/refresh';
+import { studiesSheet } from '../indicators/sheets/catalogue-sheet';
+import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
+import { studyAt } from '../indicators/study-at';
+import { drawnStudies, studies } from '../indicators/switched-on';
+import type { StudyHost, StudyValue } from '../indicators/types';
+import { values } from '../indicators/values';
+import type { Candle, Chart, ChartColours, Format, KitHooks, Layout, Point } from '../model/types';
+import { setActive } from './active';
+import { syncStudies } from './chips';
+import { eventLegend } from './event-legend';
+import { PaneControls } from './pane-controls';
+import { watchStudyButtons } from './study-buttons';
+import './kit.css';
+
+export interface KitOptions {
+  /** The instrument: its drawings, their alerts and the layout of the panes are kept under it. */
+  key: string;
+  /** The instrument's name in alerts. */
+  title?: string;
+  onTool?: (tool: string | null) => void;
+  /** The drawings or the indicators have changed. */
+  onChange?: () => void;
+}
+
+type Canvas = CanvasRenderingContext2D;
+
+export class Kit implements KitHooks, StudyHost {
+  readonly key: string;
+  readonly title: string;
+  readonly drawings: DrawingLayer;
+  onTool: KitOptions['onTool'];
+  onChange: KitOptions['onChange'];
+
+  cache: StudyHost['cache'] = null;
+  eventData: StudyHost['eventData'] = {};
+  eventVersion = 0;
+  eventRequest: StudyHost['eventRequest'] = null;
+  readonly paneScales: StudyHost['paneScales'] = new Map();
+
+  private readonly controls: PaneControls;
+  private readonly life = new AbortController();
+
+  constructor(
+    readonly chart: Chart,
+    { key, title = '', onTool, onChange }: KitOptions,
+  ) {
+    this.onTool = onTool;
+    this.onChange = onChange;
+    this.key = key;
+    this.title = title;
+    this.controls = new PaneControls(this);
+    this.drawings = drawingLayer(chart, {
+      key,
+      title,
+      activate: () => setActive(this),
+      onTool: (tool) => this.onTool?.(tool),
+      onChange: () => this.onChange?.(),
+      studyCount: () => studies().length,
+      openStudies: () => studiesSheet(),
+      refreshStudies,
+    });
+    watchStudyButtons(chart.el, this.life.signal);
+    this.life.signal.addEventListener(
+      'abort',
+      followStudies(() => this.refresh()),
+    );
+  }
+
+  destroy(): void {
+    this.life.abort();
+    this.drawings.destroy();
+    this.controls.destroy();
+  }
+
+  private refresh(): void {
+    this.cache = null;
+    this.chart.render();
+    this.syncBar();
+    this.onChange?.();
+  }
+
+  // The indicators.
+
+  /** Those that are drawn on this chart. */
+  studies(): string[] {
+    return drawnStudies(this.key);
+  }
+  panes(): string[] {
+    return panes.panes(this.key);
+  }
+  values(points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
+    return values(this, points);
+  }
+  studyAt(point: Point): string | null {
+    return studyAt(this, point);
+  }
+  openStudySettings(id: string): boolean {
+    return studySettingsSheet(id) !== null;
+  }
+  onDblStudy(point: Point): boolean {
+    return this.openStudySettings(this.studyAt(point) ?? '');
+  }
+
+  // A frame.
+
+  frameStart(): void {
+    frameStart();
+  }
+  eventLegend(focus: number, points: Candle[]): Markup {
+    return eventLegend(this, focus, points);
+  }
+  bottomShare(): number {
+    return bottomShare(this.key);
+  }
+  drawUnder(ctx: Canvas, layout: Layout, points: Candle[], i0: number, i1: number): void {
+    drawUnder(this, { ctx, layout, points, i0, i1 });
+  }
+  drawPrice(ctx: Canvas, layout: Layout, points: Candle[], i0: number, i1: number): void {
+    drawOverlays(this, { ctx, layout, points, i0, i1 });
+    this.drawings.paint(ctx, layout);
+  }
+  drawPanes(ctx: Canvas, layout: Layout, points: Candle[], i0: number, i1: number, colours: ChartColours): void {
+    drawPanes(this, { ctx, layout, points, i0, i1 }, colours);
+  }
+  syncPaneControls(layout: Layout | null, points?: Candle[], focus?: number): void {
+    this.controls.sync(layout, points, focus);
+  }
+  syncStudies(list: HTMLElement, focus: number, points: Candle[], padT: number): void {
+    syncStudies(this, list, focus, points, padT);
+  }
+  drawAxis(ctx: Canvas, layout: Layout, label: Format): void {
+    this.drawings.drawAxis(ctx, layout, label, lastValueTags(this));
+  }
+
+  // The panes.
+
+  paneHeight(h: number, padT?: number, padB?: number): number {
+    return panes.paneHeight(this.key, h, padT, padB);
+  }
+  paneGeometry(layout: Layout): panes.PaneRow[] {
+    return panes.paneGeometry(this.key, layout);
+  }
+  paneAt(y: number): panes.PaneRow | null {
+    return panes.paneAt(this, y);
+  }
+  paneCross(y: number): ReturnType<typeof panes.paneCross> {
+    return panes.paneCross(this, y);
+  }
+  resizePanes(index: number, delta: number, base?: panes.PaneBase | null, saved = false): panes.PaneLayout | null {
+    return panes.resizePanes(this, index, delta, base, saved);
+  }
+  scalePaneY(y: number, delta: number, saved: boolean): void {
+    panes.scalePaneY(this, y, delta, saved);
+  }
+  resetPaneScale(y: number): void {
+    panes.resetPaneScale(this, y);
+  }
+  resetPaneLayout(): void {
+    panes.setPaneLayout(this, {}, true);
+  }
+  savePaneLayout(): void {
+    save();
+  }
+
+  // The pointer on the price plot is the drawings'.
+
+  get tool(): string | null {
+    return this.drawings.tool;
+  }
+  get draft(): object | null {
+    return this.drawings.draft;
+  }
+  onDown(point: Point, how?: { touch?: boolean }): boolean {
+    return this.drawings.onDown(point, how);
+  }
+  onMove(point: Point): void {
+    this.drawings.onMove(point);
+  }
+  onUp(point: Point): void {
+    this.drawings.onUp(point);
+  }
+  onCancel(point: Point): void {
+    this.drawings.onCancel(point);
+  }
+  onHover(point: Point | null): string | null {
+    return this.drawings.onHover(point);
+  }
+  onContext(point: Point): boolean {
+    return this.drawings.onContext(point);
+  }
+  onDbl(point: Point): boolean {
+    return this.drawings.onDbl(point) || this.onDblStudy(point);
+  }
+  syncBar(): void {
+    this.drawings.syncBar();
+  }
+}
+
+/** Gives a price chart its kit, which lives as long as the chart and takes the keys from now on. */
+export function attach(chart: Chart, options: KitOptions): Kit {
+  const kit = new Kit(chart, options);
+  chart.kit = kit;
+  setActive(kit);
+  chart.draw();
+  return kit;
+}

@@ -1,0 +1,82 @@
+/** What lies over the indicator panes: a head for each, and a handle on the border above it. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { LEAST_PANE, paneGeometry } from '../indicators/pane-layout';
+import { studyName, studyParams } from '../indicators/study-params';
+import type { StudyHost } from '../indicators/types';
+import { values } from '../indicators/values';
+import { fmtV } from '../model/short-numbers';
+import type { Candle, Layout } from '../model/types';
+import { studyLabel } from './chips';
+import { Splits } from './splits';
+import { studyActions } from './study-buttons';
+
+function controlsOf(id: string, index: number): Markup {
+  const name = studyName(id);
+  const label = index === 0 ? T('Изменить высоту панелей индикаторов') : T('Изменить высоту панели {name}', { name });
+  return html`<div class="cki-pane-head" data-cki-head="${id}" title="${name}">${studyLabel(id)}${studyActions(id, false)}</div>
+    <div class="cki-split" data-cki-split="${index}" role="separator" tabindex="0" aria-orientation="horizontal"
+      aria-valuemin="0" aria-valuemax="100" aria-label="${label}" title="${T('Перетащите границу; двойное нажатие — сброс')}"></div>`;
+}
+
+function place(element: HTMLElement, left: number, top: number, width: number): void {
+  Object.assign(element.style, { left: `${left}px`, top: `${top}px`, width: `${Math.max(0, width)}px` });
+}
+
+export class PaneControls {
+  private readonly el = ui.el(html`<div class="cki-pane-controls" hidden></div>`);
+  private readonly splits: Splits;
+  private builtFor = '';
+  private placedFor = '';
+
+  constructor(private readonly host: StudyHost) {
+    this.splits = new Splits(host, this.el);
+    host.chart.el.append(this.el);
+  }
+
+  sync(layout: Layout | null, points: Candle[] = [], focus = 0): void {
+    const rows = layout && layout.paneH >= 1 ? paneGeometry(this.host.key, layout) : [];
+    this.build(rows.map(({ id }) => id));
+    if (!layout || rows.length === 0) return;
+
+    const all = values(this.host, points);
+    const figures = this.el.querySelectorAll('b');
+    rows.forEach(({ id }, index) => {
+      const figure = all.get(id)?.main?.[focus];
+      ui.text(figures[index], figure == null ? '—' : fmtV(figure));
+    });
+
+    const { padL, padT, plotW, plotH, paneH } = layout;
+    const places = [this.builtFor, padL, padT, plotW, plotH, paneH, ...rows.map(({ top }) => top)].join();
+    if (places === this.placedFor) return;
+    this.placedFor = places;
+    const cramped = rows.some(({ height }) => height < LEAST_PANE);
+    const [heads, handles] = [ui.$$('.cki-pane-head', this.el), ui.$$('.cki-split', this.el)];
+    rows.forEach(({ top }, index) => {
+      const [head, handle] = [heads[index], handles[index]];
+      if (!head || !handle) return;
+      place(head, padL + 5, top + 3, plotW - 10);
+      place(handle, padL, top - 5, plotW);
+      head.hidden = cramped;
+      handle.hidden = cramped && index > 0;
+      handle.setAttribute('aria-valuenow', String(Math.round(((top - padT) / Math.max(1, plotH + paneH)) * 100)));
+    });
+  }
+
+  destroy(): void {
+    this.splits.cancel();
+    this.el.remove();
+  }
+
+  /** The elements are kept while the panes are the same, so that their buttons keep their hover and focus. */
+  private build(ids: readonly string[]): void {
+    const set = [i18n.lang, ...ids.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
+    if (set === this.builtFor) return;
+    this.builtFor = set;
+    this.placedFor = '';
+    this.splits.finish();
+    this.el.hidden = ids.length === 0;
+    put(this.el, html`${ids.map(controlsOf)}`);
+  }
+}

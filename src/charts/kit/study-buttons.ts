@@ -1,0 +1,68 @@
+/** The three buttons of an indicator in its chip and in the head of its pane. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/pictures/icon';
+import { html, type Markup } from '../../foundation/text/markup';
+import { refreshStudies } from '../indicators/refresh';
+import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
+import { studyName } from '../indicators/study-params';
+import { setHidden, switchStudy } from '../indicators/switched-on';
+import { flag, setFlag } from '../model/settings';
+
+export function hideStudy(id: string, hidden: boolean): void {
+  setHidden(id, hidden);
+  refreshStudies();
+}
+
+export function removeStudy(id: string): void {
+  switchStudy(id, false);
+  refreshStudies();
+}
+
+function showStudy(id: string): void {
+  if (flag('hideStudies')) setFlag('hideStudies', false);
+  hideStudy(id, false);
+}
+
+const ACTIONS = {
+  settings: { label: 'Настройки индикатора', icon: 'settings', run: (id: string) => studySettingsSheet(id) },
+  hide: { label: 'Скрыть индикатор', icon: 'eye', run: (id: string) => hideStudy(id, true) },
+  show: { label: 'Показать индикатор', icon: 'eyeOff', run: showStudy },
+  remove: { label: 'Удалить индикатор', icon: 'close', run: removeStudy },
+};
+
+export function studyActions(id: string, hidden: boolean): Markup {
+  const buttons = (['settings', hidden ? 'show' : 'hide', 'remove'] as const).map((action) => {
+    const label = T(ACTIONS[action].label);
+    return html`<button type="button" data-cki-action="${action}" data-cki-id="${id}" aria-label="${label}: ${studyName(id)}" title="${label}">${icon(ACTIONS[action].icon)}</button>`;
+  });
+  return html`<span class="cki-actions">${buttons}</span>`;
+}
+
+export function consume(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** The value of the attribute on the nearest element that has it. */
+export function pressedOn({ target }: Event, attribute: string): string | null {
+  return (target instanceof Element && target.closest(`[${attribute}]`)?.getAttribute(attribute)) || null;
+}
+
+function pressButton(event: Event): void {
+  const id = pressedOn(event, 'data-cki-id');
+  if (!id) return;
+  consume(event);
+  ACTIONS[pressedOn(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
+}
+
+function openSettings(event: Event): void {
+  const id = pressedOn(event, 'data-cki-chip') ?? pressedOn(event, 'data-cki-head');
+  if (!id || pressedOn(event, 'data-cki-action')) return;
+  consume(event);
+  studySettingsSheet(id);
+}
+
+export function watchStudyButtons(chart: HTMLElement, signal: AbortSignal): void {
+  chart.addEventListener('click', pressButton, { signal });
+  chart.addEventListener('dblclick', openSettings, { signal });
+}
