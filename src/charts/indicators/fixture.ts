@@ -1,0 +1,41 @@
+/** For tests: a market that wanders, and a chart that has no canvas. */
+import { vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { store } from '../../foundation/store';
+import { HOUR } from '../../foundation/time/durations';
+import type { Stored } from '../model/settings';
+import type { Candle, Chart } from '../model/types';
+import type { StudyHost } from './types';
+
+/** Hourly from a midnight UTC; the same at every call. */
+export function wandering(count: number): Candle[] {
+  let seed = 7;
+  const chance = (): number => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
+  let c = 100;
+  return Array.from({ length: count }, (_, index) => {
+    const o = c;
+    c = o * (1 + (chance() - 0.5) * 0.04);
+    const [h, l] = [Math.max(o, c) * (1 + chance() / 100), Math.min(o, c) * (1 - chance() / 100)];
+    return { t: Date.UTC(2026, 0, 1) + index * HOUR, o, h, l, c, v: 10 + chance() * 1000 };
+  });
+}
+
+/** Opens a new diary with these settings; `saves` counts its writes. */
+export function openDiary(given: Stored = {}) {
+  const diary = engine.newDb();
+  Object.assign(diary.settings, given);
+  const { settings } = engine.set(diary);
+  return { settings, saves: vi.spyOn(store, 'save').mockReturnValue().mockClear() };
+}
+
+export function hostOf(chart: Partial<Chart> = {}): StudyHost {
+  return {
+    chart: { data: { tfMs: HOUR }, draw() {}, render() {}, ...chart } as Chart,
+    key: 'aggregate:BTCUSDT',
+    cache: null,
+    eventData: {},
+    eventVersion: 0,
+    eventRequest: null,
+    paneScales: new Map(),
+  };
+}

@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest';
+import type { Layout } from '../model/types';
+import { hostOf, openDiary } from './fixture';
+import {
+  manualRange,
+  paneCross,
+  paneGeometry,
+  paneHeight,
+  resetPaneScale,
+  resizePanes,
+  scalePaneY,
+  setPaneLayout,
+} from './pane-layout';
+
+const { key } = hostOf();
+
+function chartWith(chartStudies: string[], stored: unknown, paneH: number) {
+  const diary = openDiary({ chartStudies, chartPaneLayout: { [key]: stored } });
+  const layout = { padT: 30, plotH: 370, paneH } as Layout;
+  const heights = (): number[] => paneGeometry(key, layout).map(({ height }) => Number(height.toFixed(1)));
+  return { ...diary, host: hostOf({ layout }), heights };
+}
+
+it.each([
+  [['sma20', 'volume'], {}, 0],
+  [['rsi'], {}, 98],
+  [['rsi', 'macd', 'atr', 'obv'], { ratio: '0.2' }, 305],
+  [['rsi'], { ratio: 0.88 }, 435],
+  [['rsi', 'macd'], { ratio: 0.08 }, 96],
+  [['rsi'], 'damaged', 98],
+])('gives %j with the layout %j %i of 600 px', (ids, stored, height) => {
+  chartWith(ids, stored, 0);
+  expect(paneHeight(key, 600, 30, 25)).toBe(height);
+});
+
+it('shares the height by weights, and keeps those of panes that are away', () => {
+  const { host, heights, settings } = chartWith(['rsi', 'macd'], { weights: { rsi: 10, macd: 2, atr: 4 } }, 200);
+  expect(heights()).toEqual([141.3, 58.7]);
+  resizePanes(host, 1, -41.33, null, false);
+  expect(heights()).toEqual([100, 100]);
+  resizePanes(host, 1, 500, null, false);
+  expect(heights()).toEqual([161.4, 38.6]);
+  expect(settings['chartPaneLayout']).toMatchObject({ [key]: { weights: { rsi: 10, atr: 4 } } });
+  expect(resizePanes(host, 0, -85, null, false)).toMatchObject({ ratio: 0.5 });
+});
+
+it("zooms a pane's scale around its middle, within reason, until it is reset", () => {
+  const { host, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
+  expect(manualRange(key, 'rsi')).toBeNull();
+  host.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
+  expect([paneCross(host, 425)?.v, paneCross(host, 399)]).toEqual([75, null]);
+  scalePaneY(host, 450, 1e6, false);
+  expect(manualRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
+  for (let turn = 0; turn < 100; turn++) scalePaneY(host, 450, -1e6, false);
+  expect(manualRange(key, 'rsi')?.hi).toBeGreaterThan(50);
+  expect(saves).not.toHaveBeenCalled();
+  resetPaneScale(host, 450);
+  expect(manualRange(key, 'rsi')).toBeNull();
+  expect(saves).toHaveBeenCalled();
+});
+
+it('keeps the layouts of 120 instruments, and never drops the one just written', () => {
+  const others = Array.from({ length: 120 }, (_, index) => [`tv:${index}`, {}]);
+  const { settings } = openDiary({ chartPaneLayout: Object.fromEntries([[key, {}], ...others]) });
+  const kept = (): string[] => Object.keys(settings['chartPaneLayout'] as object);
+  setPaneLayout(hostOf(), { ratio: 0.3 }, true);
+  expect([kept().length, ...kept().slice(0, 2)]).toEqual([120, key, 'tv:1']);
+  setPaneLayout({ ...hostOf(), key: 'tv:new' }, {}, true);
+  expect([kept().length, kept()[0]]).toEqual([120, 'tv:1']);
+});

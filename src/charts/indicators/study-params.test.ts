@@ -1,0 +1,75 @@
+import { describe, expect, it, vi } from 'vitest';
+import { openDiary } from './fixture';
+import { frameStart } from './frame-memory';
+import { studyHex } from './palette';
+import { resetStudyPalette, setStudyParams, studyName, studyParams } from './study-params';
+import { drawnStudies, hiddenStudies, setHidden, setStudies, studies, switchStudy } from './switched-on';
+
+describe('stored parameters', () => {
+  it.each([
+    ['sma20', { period: 12.5, width: 5, source: 'constructor' }, { period: 20, width: 1.6, source: 'close' }, 'SMA 20'],
+    ['bb', { mult: 2.5, period: '30', fill: 0 }, { fill: true }, 'Bollinger 30, 2.5'],
+    ['rsi', { lower: 80, upper: 70, ma: true, maPeriod: 9 }, { lower: 30, upper: 70 }, 'RSI 14 · SMA 9'],
+    ['stoch', { lower: 80, color: 'red' }, { lower: 20, upper: 80, color: '#3D8BFF' }, 'Stochastic 14, 3'],
+    ['macd', { fast: 26, signal: 5, color: '#abc' }, { color: '#AABBCC' }, 'MACD 12, 26, 5'],
+    ['volume', { maType: 'ema' }, { height: 22 }, 'Volume · EMA 20'],
+    ['bigtrades', { min: null }, { min: 100_000 }, 'Big Trades'],
+    ['atr', 'damaged', { period: 14 }, 'ATR 14'],
+  ])('of %s %j read soundly', (id, patch, read, name) => {
+    openDiary({ chartStudyParams: { [id]: patch } });
+    expect(studyParams(id)).toMatchObject(read);
+    expect(studyName(id)).toBe(name);
+  });
+
+  it.each([
+    [{ fast: 30 }, { signal: 5, hist: false, color: '#112233' }],
+    [
+      { slow: 26, hist: 'no', source: 'close', foreign: 1 },
+      { slow: 26, signal: 5, hist: false, color: '#112233' },
+    ],
+    [
+      { signal: 0, hist: true, color: null, upColor: 'rgb(47, 128, 300)', width: 2 },
+      { upColor: '#2F80FF', width: 2 },
+    ],
+    [{}, undefined],
+  ])('take the change %j', (change, stored) => {
+    const { settings } = openDiary({ chartStudyParams: { macd: { signal: 5, hist: false, color: '#112233' } } });
+    setStudyParams('macd', change);
+    expect(settings['chartStudyParams']).toEqual({ macd: stored });
+  });
+
+  it('lose only their colours to the look, also within a frame', () => {
+    openDiary({ chartStudyParams: { rsi: { period: 7, color: '#112233' } } });
+    frameStart();
+    expect(studyParams('rsi').color).toBe('#112233');
+    resetStudyPalette('rsi');
+    expect(studyParams('rsi')).toMatchObject({ period: 7, color: '#5AA2FF' });
+    expect(['rgba(47 128 255 / 0.5)', 'hsl(1, 2%, 3%)', '#12345'].map(studyHex)).toEqual(['#2F80FF', null, null]);
+  });
+
+  it('are saved once after a run of quiet changes', () => {
+    vi.useFakeTimers();
+    const { saves } = openDiary();
+    for (const period of [5, 6, 7]) {
+      setStudyParams('atr', { period }, true);
+      vi.advanceTimersByTime(599);
+    }
+    expect(saves).not.toHaveBeenCalled();
+    vi.runAllTimers();
+    expect(saves).toHaveBeenCalledOnce();
+    vi.useRealTimers();
+  });
+});
+
+it('draws what is switched on and not hidden; switched off and on again, an indicator comes last and shows', () => {
+  const { settings } = openDiary({ chartStudies: 'damaged' });
+  expect(studies()).toEqual([]);
+  setStudies(['rsi', 'rsi', 'constructor', 'macd']);
+  setHidden('rsi', true);
+  expect([studies(), drawnStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
+  switchStudy('rsi', false);
+  switchStudy('rsi', true);
+  expect([hiddenStudies(), drawnStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
+  settings['chartKit'] = { hideStudies: true };
+  expect(drawnStudies('tv:X')).toEqual([]);
+});

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { QZ } from '../../foundation/qz';
+import { HOUR } from '../../foundation/time/durations';
+import { chartEvents, type LoadedEvents } from '../../market/chartEvents';
+import { type EventSeries, missing } from '../../market/events/events';
+import type { Candle } from '../model/types';
+import { STUDIES } from './catalogue';
+import { hostOf, openDiary, wandering } from './fixture';
+import { setStudyParams } from './study-params';
+import { values } from './values';
+
+const ALL = STUDIES.map(({ id }) => id);
+const EXPONENTIAL = {
+  rsi: { ma: true, maType: 'ema' },
+  bb: { maType: 'ema', source: 'hlc3' },
+  volume: { maType: 'ema' },
+};
+
+function eventsAt(candles: readonly Candle[]): EventSeries {
+  const events = candles.map(({ t, h }) => ({
+    id: `${t}`,
+    t: t + 1000,
+    side: 'sell' as const,
+    price: h * 1.001,
+    usd: 200_000,
+    ex: 'okx',
+    sym: '',
+  }));
+  return { ...missing('unavailable'), state: 'partial', events };
+}
+
+/** The questions that were asked, each waiting for its answer. */
+let asked: { answer(events: LoadedEvents): void; fail(): void }[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  vi.spyOn(chartEvents, 'load').mockImplementation(() => new Promise((answer, fail) => asked.push({ answer, fail })));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  delete QZ.cond;
+});
+
+/** How often the list of candles is looked into for one live price. */
+function looksOfOneTick(length: number): number {
+  let looks = 0;
+  const candles = wandering(length);
+  const points = new Proxy(candles, { get: (list, key) => (looks++, Reflect.get(list, key)) });
+  const host = hostOf();
+  values(host, points);
+  Object.assign(candles.at(-1) ?? {}, { c: 1 });
+  looks = 0;
+  values(host, points);
+  return looks;
+}
+
+describe('live prices', () => {
+  it.each([{}, EXPONENTIAL])('leave every indicator as if it were worked out anew (%j)', (chartStudyParams) => {
+    openDiary({ chartStudies: ALL, chartStudyParams });
+    const coming = wandering(230);
+    const eventData = { bigtrades: eventsAt(coming), liqmap: eventsAt(coming) };
+    const points = coming.splice(0, 3);
+    const host = { ...hostOf(), eventData };
+    for (const [index, candle] of coming.entries()) {
+      points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
+      // Some candles come and close between two frames.
+      if (index % 3 > 0) values(host, points);
+      points[points.length - 1] = candle;
+      if (index % 2 > 0) values(host, points);
+    }
+    expect(values(host, points).size).toBe(16);
+    expect(values(host, points)).toEqual(values({ ...hostOf(), eventData }, points));
+  });
+
+  it('cost the same whatever the length of the history', () => {
+    openDiary({ chartStudies: ALL, chartStudyParams: EXPONENTIAL });
+    expect(looksOfOneTick(20_000)).toBe(looksOfOneTick(1000));
+  });
+});
+
+it('follows the parameters, candles dropped in front, and what the owner of the server closes', () => {
+  openDiary({ chartStudies: ['sma20', 'liqheat'] });
+  const [host, points] = [hostOf(), wandering(30)];
+  const firstKnown = (): number | undefined =>
+    values(host, points)
+      .get('sma20')
+      ?.main?.findIndex((value) => value !== null);
+  expect(firstKnown()).toBe(19);
+  setStudyParams('sma20', { period: 5 });
+  expect(firstKnown()).toBe(4);
+  points.splice(0, 2);
+  expect(values(host, points)).toEqual(values(hostOf(), points));
+  QZ.cond = { feature: (id: string) => ({ visible: id !== 'ind-liqheat' }) } as NonNullable<typeof QZ.cond>;
+  expect([...values(host, points).keys()]).toEqual(['sma20']);
+});
+
+describe('big trades and liquidations', () => {
+  it.each([
+    ['bigtrades', 12_000],
+    ['liqmap', 30_000],
+  ] as const)('%s stay through new candles and are asked for again after %i ms', async (id, every) => {
+    openDiary({ chartStudies: [id] });
+    const [host, coming] = [hostOf(), wandering(12)];
+    const points = coming.splice(0, 10);
+    values(host, points);
+    points.push(...coming.splice(0, 1));
+    values(host, points);
+    asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(every - 1);
+    points.push(...coming);
+    expect(values(host, points).get(id)).toMatchObject({ at: [...Array(11).fill(expect.anything()), null] });
+    expect(asked).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(1);
+    values(host, points);
+    expect(asked).toHaveLength(2);
+    expect(host.eventData[id]?.events).toHaveLength(11);
+  });
+
+  it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
+    openDiary({ chartStudies: ['bigtrades'] });
+    const [host, points] = [hostOf(), wandering(10)];
+    values(host, points.slice(5));
+    asked[0]?.answer({ bigtrades: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(0);
+    values(host, points);
+    expect(chartEvents.load).toHaveBeenLastCalledWith(host.key, points[0]?.t, Number(points[9]?.t) + HOUR, {
+      bigtrades: { min: 100_000 },
+    });
+    expect(host.eventData.bigtrades).toBeDefined();
+
+    setStudyParams('bigtrades', { min: 5 });
+    values(host, points);
+    asked[1]?.answer({ bigtrades: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(host.eventData).toEqual({});
+    asked[2]?.fail();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(host.eventData).toMatchObject({ bigtrades: { state: 'unavailable', events: [] } });
+  });
+});
