@@ -1,83 +1,114 @@
 /**
- * The drawings of one chart: the tool in hand, the picked drawing, the undo history, the floating bar and the toolbar.
- * The kit makes one layer for its chart and hands it the hooks below. The tool flags are in `store/flags.ts`.
+ * The drawings of one chart, as its kit sees them: the kit makes one layer and hands it the hooks of painting, the
+ * pointer and the keys. The work is in the rooms beside this file.
  */
+import { on } from '../../foundation/bus';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import type { Chart, Format, Layout, Point } from '../model/types';
+import { addLevelAlert, alertOf, toggleAlert } from './edits/alerts';
+import { Board, type DrawingHost } from './edits/board';
+import { add, addLine, clear, duplicate, paste, remove, restyle, travel, updateDrawing } from './edits/edits';
+import { onKey } from './gestures/keys';
+import { doubleClick, hover, move, press, release, rightClick } from './gestures/pointer';
+import { paintDrawings } from './paint/drawings';
+import { drawingTags, paintTags, type ScaleTag } from './paint/scale-tags';
+import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
+import { editDrawing } from './sheets/settings-sheet';
+import { onDrawings } from './store/store';
+import { FloatingBar } from './toolbar/floating-bar';
+import { Toolbar, type ToolbarOptions } from './toolbar/toolbar';
+import { UndoPill } from './toolbar/undo-pill';
+import type { Drawing, Patch, Sketch } from './tools/drawing';
 
-/** What the layer asks of the kit that carries it. */
-export interface DrawingHost {
-  /** The instrument whose drawings are shown. */
-  key: string;
-  /** The instrument's name in alerts. */
-  title: string;
-  /** A press on the chart or on its toolbar: the keys go to this chart from now on. */
-  activate(): void;
-  /** The tool in hand is another. */
-  onTool?(tool: string | null): void;
-  /** The instrument's drawings have changed, on this chart or on another. */
-  onChange?(): void;
-  /** How many indicators are switched on. */
-  studyCount(): number;
-  /** Opens the catalogue of indicators. */
-  openStudies(): void;
-  /** A flag that hides something has changed: every chart of the page follows. */
-  refreshStudies(): void;
-}
+export type { DrawingHost, LevelAlertOptions, ScaleTag, ToolbarOptions };
 
-/** A price on the scale, in a colour. */
-export interface ScaleTag {
-  v: number;
-  color: string;
-}
+export class DrawingLayer extends Board {
+  private readonly floatingBar = new FloatingBar(this);
+  private readonly undoPill = new UndoPill(this);
+  private bar: Toolbar | null = null;
+  private readonly listening = [
+    onDrawings(this.key, () => {
+      this.show();
+      this.host.onChange?.();
+    }),
+    on('alerts:changed', () => this.show()),
+  ];
 
-export interface ToolbarOptions {
-  /** A column of groups for a computer, in place of the row of all tools. */
-  vertical?: boolean;
-  /** False: no button for the indicators. */
-  studies?: boolean;
-  onTool?(tool: string | null): void;
-  onFlag?(name: string): void;
-}
+  override show(): void {
+    if (this.chart.dead) return;
+    if (!this.selected()) this.sel = this.pop = null;
+    this.floatingBar.sync();
+    this.undoPill.sync();
+    this.syncBar();
+    super.show();
+  }
 
-export interface DrawingLayer {
-  readonly tool: string | null;
-  readonly draft: object | null;
+  protected override toolTaken(): void {
+    this.bar?.toolTaken();
+    super.toolTaken();
+  }
+
   /** Last in the kit's `drawPrice`. */
-  paint(ctx: CanvasRenderingContext2D, layout: Layout): void;
+  paint(ctx: CanvasRenderingContext2D, layout: Layout): void {
+    // The whole diary may have been replaced, by a backup or by the cloud's copy.
+    if (this.sel && !this.selected()) this.show();
+    paintDrawings(this, ctx, layout);
+    this.floatingBar.place();
+  }
+
   /** All tags of the scale: the indicators' last values come first and keep their places. */
-  drawAxis(ctx: CanvasRenderingContext2D, layout: Layout, label: Format, studies: readonly ScaleTag[]): void;
-  onDown(point: Point, how?: { touch?: boolean }): boolean;
-  onMove(point: Point): void;
-  onUp(point: Point): void;
-  onCancel(point: Point): void;
-  onHover(point: Point | null): string | null;
+  drawAxis(ctx: CanvasRenderingContext2D, layout: Layout, label: Format, studies: readonly ScaleTag[]): void {
+    paintTags(ctx, layout, label, [...studies, ...drawingTags(this, layout)]);
+  }
+
+  onDown = (point: Point, how?: { touch?: boolean }): boolean => press(this, point, how?.touch === true);
+  onMove = (point: Point): void => move(this, point);
+  onUp = (point: Point): void => release(this, point);
+  onCancel = (point: Point): void => release(this, point, true);
+  onHover = (point: Point | null): string | null => hover(this, point);
   /** False when no drawing is there: an indicator may take it. */
-  onDbl(point: Point): boolean;
-  onContext(point: Point): boolean;
-  /** For the active kit's layer, with any key of the page: fields and sheets are looked after here. */
-  onKey(event: KeyboardEvent): boolean;
-  toolbar(options?: ToolbarOptions): HTMLElement;
-  /** Brings the toolbar up to date, when there is one. */
-  syncBar(): void;
-  destroy(): void;
+  onDbl = (point: Point): boolean => doubleClick(this, point);
+  onContext = (point: Point): boolean => rightClick(this, point);
+  /** For the active kit's layer, with any key of the page. */
+  onKey = (event: KeyboardEvent): boolean => onKey(this, event);
+
+  add = (sketch: Sketch): Drawing => add(this, sketch);
+  addLine = (price: number): Drawing | null => addLine(this, price);
+  remove = (id: string): void => remove(this, id);
+  clear = (): void => clear(this);
+  paste = (drawing: Drawing | null): Drawing | null => paste(this, drawing);
+  duplicate = (id: string): void => duplicate(this, id);
+  restyle = (id: string, patch: Patch): void => restyle(this, id, patch);
+  updateDrawing = (id: string, patch: Patch): boolean => updateDrawing(this, id, patch);
+  undoLast = (): boolean => travel(this, 'undo');
+  redoLast = (): boolean => travel(this, 'redo');
+  editDrawing = (id: string): Sheet | null => editDrawing(this, id);
+
+  alertOf = (id: string): object | null => alertOf(this, id);
+  toggleAlert = (id: string): void => toggleAlert(this, id);
+  addLevelAlert = (price: number): Drawing | null => addLevelAlert(this, price);
+  levelAlertSheet = (fmt: Format | null, options?: LevelAlertOptions): Sheet | null =>
+    levelAlertSheet(this, fmt, options);
+
+  /** For the host to place. Only the one made last is kept up to date. */
+  toolbar(options: ToolbarOptions = {}): HTMLElement {
+    this.bar = new Toolbar(this, options);
+    return this.bar.element;
+  }
+
+  syncBar(): void {
+    this.bar?.sync();
+  }
+
+  destroy(): void {
+    for (const stop of this.listening) stop();
+    this.dropGesture();
+    this.bar?.close();
+    this.floatingBar.remove();
+    this.undoPill.remove();
+  }
 }
 
-export function drawingLayer(_chart: Chart, _host: DrawingHost): DrawingLayer {
-  return {
-    tool: null,
-    draft: null,
-    paint() {},
-    drawAxis() {},
-    onDown: () => false,
-    onMove() {},
-    onUp() {},
-    onCancel() {},
-    onHover: () => null,
-    onDbl: () => false,
-    onContext: () => false,
-    onKey: () => false,
-    toolbar: () => document.createElement('div'),
-    syncBar() {},
-    destroy() {},
-  };
+export function drawingLayer(chart: Chart, host: DrawingHost): DrawingLayer {
+  return new DrawingLayer(chart, host);
 }

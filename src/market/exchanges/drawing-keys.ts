@@ -9,7 +9,8 @@ interface Drawing {
   id: string;
 }
 
-function drawingsOf(value: unknown): readonly Drawing[] | null {
+/** A damaged entry may be anything, null too. */
+function drawingsOf(value: unknown): readonly (Drawing | null)[] | null {
   return Array.isArray(value) ? value : null;
 }
 
@@ -27,9 +28,9 @@ export function migrateDrawings(settings: Settings): number {
 
     const target = key(AVERAGE, pair);
     const merged = [...(drawingsOf(charts[target]) ?? [])];
-    const ids = new Set(merged.map(({ id }) => id));
+    const ids = new Set(merged.map((drawing) => drawing?.id));
     for (const drawing of drawings) {
-      if (ids.has(drawing.id)) continue;
+      if (!drawing || ids.has(drawing.id)) continue;
       ids.add(drawing.id);
       merged.push(util.deepCopy(drawing));
     }

@@ -34,6 +34,8 @@ interface MenuShape {
   cls?: string;
   /** What the list stands under and is as wide as; the anchor itself unless given. */
   box?: HTMLElement;
+  /** A press on what matches leaves the list open: its own click decides. */
+  spared?: string;
   onKey: (event: KeyboardEvent, close: () => void) => void;
 }
 
@@ -60,6 +62,7 @@ export function openMenu(anchor: HTMLElement, shape: MenuShape): OpenMenu | null
   };
   const outside = (event: Event): void => {
     const target = event.target as Node | null;
+    if (shape.spared && target instanceof Element && target.closest(shape.spared)) return;
     if (!element.contains(target) && !anchor.contains(target)) close();
   };
   const key = (event: KeyboardEvent): void => {
@@ -93,7 +96,7 @@ export function neighbour(items: readonly HTMLElement[], step: number): HTMLElem
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
 }
 
-function walk(event: KeyboardEvent, items: HTMLElement[]): void {
+export export function walk(event: KeyboardEvent, items: HTMLElement[]): void {
   const to =
     event.key === 'ArrowDown'
       ? neighbour(items, 1)

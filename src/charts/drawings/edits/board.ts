@@ -1,0 +1,163 @@
+/** What one chart knows of its drawings beyond the store: the tool in hand, the picked drawing, a gesture under way. */
+import { flag } from '../../model/settings';
+import type { Chart, Point } from '../../model/types';
+import { chartFont, fontPx } from '../../paint/text-size';
+import { type Spot, View } from '../geometry/view';
+import { History } from '../store/history';
+import { drawings, findDrawing, shownOn } from '../store/store';
+import type { Drawing, Points, Sketch, ToolId } from '../tools/drawing';
+import type { Handle, Lettering } from '../tools/tool';
+import { isToolId } from '../tools/tools';
+
+/** What the drawings ask of the kit that carries them. */
+export interface DrawingHost {
+  /** The instrument whose drawings are shown. */
+  key: string;
+  /** The instrument's name in alerts. */
+  title: string;
+  /** A press on the chart or on its toolbar: the keys go to this chart from now on. */
+  activate(): void;
+  /** The tool in hand is another. */
+  onTool?(tool: string | null): void;
+  /** The instrument's drawings have changed, on this chart or on another. */
+  onChange?(): void;
+  /** How many indicators are switched on. */
+  studyCount(): number;
+  /** Opens the catalogue of indicators. */
+  openStudies(): void;
+  /** A flag that hides something has changed: every chart of the page follows. */
+  refreshStudies(): void;
+}
+
+export type HeldTool = ToolId | 'erase';
+
+/** A drawing in the making. */
+export interface Draft extends Sketch {
+  /** Where its first press was; for a brush, where its last point is. */
+  from: Point;
+  /** 2 while a channel gets its width. */
+  stage: 1 | 2;
+  /** The pointer has left the first press. */
+  moved: boolean;
+  /** It waits between two presses, and the next one sets its point. */
+  armed: boolean;
+}
+
+export interface Drag {
+  /** "none" holds a locked drawing, so that the chart doesn't pan. */
+  kind: 'handle' | 'move' | 'none';
+  id: string;
+  handle?: Handle;
+  from: Point;
+  /** What lay under the press. A moment, not an index: older candles may arrive meanwhile. */
+  under: Spot;
+  /** Its points as they are shown now. They are stored at the release: no alert and no save meets a drawing on its way. */
+  to: Points | null;
+}
+
+export type Pop = 'color' | 'width' | 'dash';
+
+export class Board {
+  tool: HeldTool | null = null;
+  draft: Draft | null = null;
+  drag: Drag | null = null;
+  /** The picked drawing, and the one under the mouse. */
+  sel: string | null = null;
+  hover: string | null = null;
+  /** The open list of the floating bar. */
+  pop: Pop | null = null;
+  lastTap: { id: string; at: number } | null = null;
+  /** Set by whoever trades on the chart: the order button of a picked level, with a place on the page for its menu. */
+  onOrder?: ((drawing: Drawing, x: number, y: number) => void) | null;
+  readonly key: string;
+  readonly history: History;
+
+  constructor(
+    readonly chart: Chart,
+    readonly host: DrawingHost,
+  ) {
+    this.key = host.key;
+    this.history = new History(host.key);
+  }
+
+  /** Null while the chart has no candles. */
+  view(): View | null {
+    return this.chart.layout && new View(this.chart, this.chart.layout);
+  }
+
+  lettering(): Lettering {
+    const widthOf = (text: string, size: number): number => {
+      const ctx = this.chart.canvas.getContext('2d');
+      if (!ctx) return 0;
+      ctx.save();
+      ctx.font = chartFont(600, size);
+      const { width } = ctx.measureText(text);
+      ctx.restore();
+      return width;
+    };
+    return { size: fontPx(), widthOf };
+  }
+
+  /** The drawings of this timeframe, a dragged one where it is now. */
+  visible(): Drawing[] {
+    const { drag } = this;
+    return drawings(this.key)
+      .filter((drawing) => shownOn(drawing, this.chart.data?.tfMs))
+      .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.to } : drawing));
+  }
+
+  find(id: string | null): Drawing | null {
+    return findDrawing(this.key, id);
+  }
+
+  selected(): Drawing | null {
+    return this.find(this.sel);
+  }
+
+  locked(drawing: Drawing): boolean {
+    return Boolean(drawing.lock) || flag('lock');
+  }
+
+  /** The controls and the picture follow what has changed. */
+  show(): void {
+    this.chart.draw();
+  }
+
+  /** Tells of the tool in hand. */
+  protected toolTaken(): void {
+    this.host.onTool?.(this.tool);
+  }
+
+  select(id: string | null): void {
+    if (id === this.sel) return;
+    this.sel = id;
+    this.pop = null;
+    this.show();
+  }
+
+  /** The tool that is in hand already is put down. */
+  setTool(id: string | null): void {
+    this.tool = id !== this.tool && (id === 'erase' || isToolId(id)) ? id : null;
+    this.dropGesture();
+    if (this.tool) this.select(null);
+    this.toolTaken();
+    this.show();
+  }
+
+  /** A dragged drawing is where it was. */
+  dropGesture(): void {
+    this.draft = null;
+    this.drag = null;
+  }
+
+  /** One step back: the gesture, else the tool, else the pick. False when there was none of them. */
+  cancel(): boolean {
+    if (this.draft ?? this.drag) {
+      this.dropGesture();
+      this.show();
+    } else if (this.tool) this.setTool(null);
+    else if (this.sel) this.select(null);
+    else return false;
+    return true;
+  }
+}

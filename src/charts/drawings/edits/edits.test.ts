@@ -1,0 +1,164 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { type Namespace, QZ } from '../../../foundation/qz';
+import { store } from '../../../foundation/store';
+import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
+import { toast } from '../../../foundation/ui/toasts';
+import { drawings, MONTH, onDrawings, setDrawings, shownOn, stored } from '../store/store';
+import type { Drawing, Patch } from '../tools/drawing';
+import { alertOf, toggleAlert } from './alerts';
+import { add, addLine, clear, duplicate, paste, remove, restyle, travel, updateDrawing } from './edits';
+import { KEY, newBoard, openDiary, spot } from './fixture';
+
+vi.mock('../../../foundation/ui/toasts');
+vi.mock('../../../app/frame/bell');
+
+const TREND = { type: 'trend', a: spot(10, 100), b: spot(20, 200) } as const;
+const level = (v: number): Drawing => ({ id: `l${v}`, type: 'hline', a: spot(0, v) });
+const prices = (): unknown[] => drawings(KEY).map(({ a }) => a?.v);
+
+let settings: Record<string, unknown>;
+beforeEach(() => {
+  settings = openDiary();
+  delete QZ.alerts;
+  vi.clearAllMocks();
+});
+
+describe('the store', () => {
+  test('tells every listener of the instrument, and forgets an instrument without drawings', () => {
+    const [ours, theirs] = [vi.fn<() => void>(), vi.fn<() => void>()];
+    const stops = [onDrawings(KEY, ours), onDrawings('tv:SPX', theirs)];
+    setDrawings(KEY, [level(1)]);
+    setDrawings(KEY, []);
+    for (const stop of stops) stop();
+    expect([ours.mock.calls.length, theirs.mock.calls.length, settings['chartDraw']]).toEqual([2, 0, {}]);
+    expect(store.save).toHaveBeenCalledTimes(2);
+  });
+
+  test('passes over what is damaged, and no edit loses it', () => {
+    const damaged = [null, { id: 'x', type: 'trend', a: spot(0, 1) }, { id: 'y', type: 'constructor', a: spot(0, 1) }];
+    settings['chartDraw'] = { [KEY]: [...damaged, level(5)] };
+    const board = newBoard();
+    addLine(board, 6);
+    expect(prices()).toEqual([5, 6]);
+    clear(board);
+    expect(stored(KEY)).toEqual(damaged);
+  });
+
+  test.each([
+    [{ minTf: HOUR }, [false, true, true, true]],
+    [{ maxTf: HOUR }, [true, true, false, false]],
+    [{ minTf: MONTH, maxTf: MONTH }, [false, false, true, false]],
+  ])('shows %o on its timeframes; 30 days are the monthly candle', (bounds, shown) => {
+    const drawing = { ...level(1), ...bounds };
+    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => shownOn(drawing, tf))).toEqual(shown);
+    expect(shownOn(drawing, null)).toBe(true);
+  });
+});
+
+describe('undo', () => {
+  test('leaves alone what another chart of the instrument drew meanwhile', () => {
+    const [one, other] = [newBoard(), newBoard()];
+    addLine(one, 1);
+    addLine(other, 2);
+    travel(one, 'undo');
+    expect(prices()).toEqual([2]);
+    travel(one, 'redo');
+    clear(one);
+    addLine(other, 3);
+    travel(one, 'undo');
+    expect(prices()).toEqual([1, 2, 3]);
+  });
+
+  test('puts a drawing back in its place, also the one that a full list let go', () => {
+    const full = Array.from({ length: 150 }, (_, at) => level(at + 1));
+    setDrawings(KEY, full);
+    const board = newBoard();
+    addLine(board, 151);
+    expect([prices().length, prices()[0]]).toEqual([150, 2]);
+    remove(board, 'l70');
+    restyle(board, 'l3', { w: 4 });
+    const changed = drawings(KEY);
+    while (travel(board, 'undo'));
+    expect(drawings(KEY)).toEqual(full);
+    while (travel(board, 'redo'));
+    expect(drawings(KEY)).toEqual(changed);
+  });
+
+  test('goes back forty steps, and a new change ends the way forward', () => {
+    const board = newBoard();
+    clear(board);
+    expect(travel(board, 'undo')).toBe(false);
+    for (let price = 1; price <= 41; price++) addLine(board, price);
+    while (travel(board, 'undo'));
+    expect([prices(), board.sel]).toEqual([[1], null]);
+    addLine(board, 7);
+    expect(travel(board, 'redo')).toBe(false);
+  });
+});
+
+test('a copy steps aside from its original, stands in place on another instrument, and is never locked', () => {
+  const board = newBoard();
+  const original = add(board, { ...TREND, lock: true });
+  duplicate(board, original.id);
+  expect(board.selected()).toEqual({ type: 'trend', id: board.sel, a: spot(12, 80), b: spot(22, 180) });
+  expect(paste(newBoard('tv:SPX'), original)).toEqual({ ...TREND, id: expect.not.stringMatching(original.id) });
+});
+
+test('a look is remembered for its own tool', () => {
+  const board = newBoard();
+  restyle(board, add(board, TREND).id, { color: '#FF0000', dash: 1 });
+  expect(add(board, TREND)).toEqual({ ...TREND, id: board.sel, color: '#FF0000', w: 2, dash: 1 });
+  expect(addLine(board, 5)).not.toHaveProperty('color');
+});
+
+test.each<[string, Patch, Patch?]>([
+  ['a price that is no number', { a: { t: 0, v: NaN } }],
+  ['a time beyond all dates', { b: { t: 9e15, v: 1 } }],
+  ['a path of one point', { pts: [spot(0, 1)] }],
+  ['a colour by name', { textColor: 'red' }],
+  ['a width of 5', { w: 5 }],
+  ['a text of 73 px', { textSize: 73 }],
+  ['bounds that cross', { minTf: DAY }, { maxTf: HOUR }],
+  ['a move of what is locked', { a: spot(1, 1) }, { lock: true }],
+])('an update with %s is refused whole', (_, patch, before) => {
+  const board = newBoard();
+  const drawing = add(board, { ...TREND, ...before });
+  expect(updateDrawing(board, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
+  expect([drawings(KEY), board.history.undo.length]).toEqual([[drawing], 1]);
+});
+
+test('blanks clear a label but not a text; a locked drawing takes a look', () => {
+  const board = newBoard();
+  const text = add(board, { type: 'text', a: spot(1, 1), text: 'top' });
+  const line = add(board, { ...TREND, text: 'old', lock: true });
+  expect([text, line].map(({ id }) => updateDrawing(board, id, { text: ' \n', w: 3 }))).toEqual([false, true]);
+  expect(board.find(line.id)).toMatchObject({ text: '', w: 3 });
+});
+
+test('an alert is switched on and off, says when its line has ended, and goes with its drawing', async () => {
+  const rules = new Set<string>();
+  const requestPermission = vi.fn<() => void>();
+  QZ.alerts = {
+    drawAlertOf: (_key: string, id: string) => (rules.has(id) ? { enabled: true } : null),
+    addDrawAlert: (_key: string, id: string) => rules.add(id),
+    removeDrawAlerts: (_key: string, ids: string[]) => ids.forEach((id) => rules.delete(id)),
+    permission: () => 'denied',
+    requestPermission,
+  } as unknown as Namespace['alerts'];
+  vi.spyOn(store, 'written').mockResolvedValue(true);
+  const board = newBoard();
+  const [box, ended, ray] = (['rect', 'trend', 'ray'] as const).map((type) => add(board, { ...TREND, type }).id);
+  for (const id of [box, ended, ended, ray]) toggleAlert(board, id ?? '');
+  await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(4));
+  expect(vi.mocked(toast).mock.calls.map(([text, kind]) => [text.slice(0, 24), kind])).toEqual([
+    ['Оповещение можно постави', undefined],
+    ['Рисунок заканчивается в ', 'alert'],
+    ['Оповещение по рисунку вы', undefined],
+    ['Оповещение: когда цена п', 'ok'],
+  ]);
+  expect([[...rules], requestPermission.mock.calls.length]).toEqual([[ray], 2]);
+
+  remove(board, ray ?? '');
+  travel(board, 'undo');
+  expect([drawings(KEY).length, alertOf(board, ray ?? '')]).toEqual([3, null]);
+});

@@ -1,0 +1,56 @@
+/** For tests: a board over 100 candles without a page. Candle i stands at x = 10 i − 5, and a price v at y = 500 − v. */
+import { vi } from 'vitest';
+import { engine } from '../../../diary/engine';
+import { store } from '../../../foundation/store';
+import { DAY } from '../../../foundation/time/durations';
+import type { Candle, Chart, Layout, Point } from '../../model/types';
+import type { Spot } from '../geometry/view';
+import { Board } from './board';
+
+export const KEY = 'aggregate:BTCUSDT';
+export const START = Date.UTC(2024, 0, 1);
+
+export function spot(day: number, v: number): Spot {
+  return { t: START + day * DAY, v };
+}
+
+export function place(day: number, v: number): Point {
+  return { x: 10 * day - 5, y: 500 - v };
+}
+
+export function candle(t: number): Candle {
+  return { t, o: 240, h: 300, l: 200, c: 260 };
+}
+
+export function openDiary(): Record<string, unknown> {
+  vi.spyOn(store, 'save').mockReturnValue();
+  return engine.set(engine.newDb()).settings;
+}
+
+export function newBoard(key = KEY, tfMs = DAY): Board {
+  const candles = Array.from({ length: 100 }, (_, at) => candle(START + at * tfMs));
+  const vp = { right: 100, bars: 100 };
+  const layout: Partial<Layout> = {
+    padL: 0,
+    padT: 0,
+    plotW: 1000,
+    plotH: 500,
+    slot: 10,
+    lo: 0,
+    hi: 500,
+    X: (index) => 1000 - (vp.right - index + 0.5) * 10,
+    Y: (v) => 500 - v,
+  };
+  const ctx = { save() {}, restore() {}, measureText: (text: string) => ({ width: 6 * text.length }) };
+  const chart = {
+    type: 'candles',
+    data: { tfMs },
+    vp,
+    layout,
+    points: () => candles,
+    draw() {},
+    canvas: { getContext: () => ctx },
+  };
+  const host = { key, title: 'BTC', activate() {}, studyCount: () => 0, openStudies() {}, refreshStudies() {} };
+  return new Board(chart as unknown as Chart, host);
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { DAY } from '../../../foundation/time/durations';
+import { Moments } from './moments';
+import { clipped, rayEnd } from './segments';
+
+const PLOT = { left: 0, top: 0, right: 100, bottom: 50 };
+/** Thursday, Friday, Monday, Tuesday. */
+const WEEK = [0, 1, 4, 5].map((day) => ({ t: day * DAY }));
+
+test.each([
+  ['before the first candle', -3, -3],
+  ['over a weekend', 2, 1 + 1 / 3],
+  ['on a candle', 4, 2],
+  ['after the last', 7.5, 5.5],
+])('a moment %s has its index, and comes back from it', (_, day, index) => {
+  const moments = new Moments(WEEK, DAY);
+  expect(moments.idxOf(day * DAY)).toBeCloseTo(index, 9);
+  expect(moments.timeOf(index)).toBeCloseTo(day * DAY, 3);
+});
+
+test('a chart that tells no length steps by its average, and by a day with one candle', () => {
+  expect(new Moments(WEEK).timeOf(6)).toBe(10 * DAY);
+  expect(new Moments([{ t: 0 }]).idxOf(2 * DAY)).toBe(2);
+});
+
+test('a moment late in a candle is held by it, though the next one is nearer', () => {
+  const moments = new Moments(WEEK, DAY);
+  expect([moments.holdingOpen(3 * DAY), moments.nearestOpen(3 * DAY)]).toEqual([DAY, 4 * DAY]);
+});
+
+test('a ray is upright only over one place: a steep one keeps its slope', () => {
+  expect(rayEnd({ x: 10, y: 40 }, { x: 10, y: 30 }, PLOT)).toEqual({ x: 10, y: -4000 });
+  expect(rayEnd({ x: 10, y: 40 }, { x: 10.25, y: 39.9375 }, PLOT)).toEqual({ x: 140, y: 7.5 });
+  expect(rayEnd({ x: 10, y: 40 }, { x: 0, y: 30 }, PLOT)).toEqual({ x: -40, y: -10 });
+});
+
+const cut = (x1: number, y1: number, x2: number, y2: number) => {
+  const part = clipped(
+    [
+      { x: x1, y: y1 },
+      { x: x2, y: y2 },
+    ],
+    PLOT,
+  );
+  return part?.flatMap(({ x, y }) => [x, y].map((at) => Math.round(at) + 0));
+};
+
+test('of a line only what lies in the plot is left', () => {
+  expect(cut(-1e9, 20, 1e9, 20)).toEqual([0, 20, 100, 20]);
+  expect(cut(50, 25, 150, 125)).toEqual([50, 25, 75, 50]);
+  expect(cut(-10, 60, 200, 60)).toBeUndefined();
+  expect(cut(90, -30, 130, 10)).toBeUndefined();
+});

@@ -1,0 +1,78 @@
+/** Making a drawing: by one press, by a drag, or click by click. */
+import { sum } from '../../../foundation/lists';
+import { flag } from '../../model/settings';
+import type { Point } from '../../model/types';
+import type { Board, Draft } from '../edits/board';
+import { add, askText } from '../edits/edits';
+import { gap, segmentsOf } from '../geometry/segments';
+import type { Spot, View } from '../geometry/view';
+import { thinned } from '../tools/brush';
+import { widthThrough } from '../tools/channel';
+import { ends, type ToolId } from '../tools/drawing';
+import { DEF } from '../tools/tools';
+
+/** In px: a press that went less far is a click; two points that are nearer are one. */
+const CLICK = 6;
+const SAME_POINT = 4;
+/** Between two points of a brush, and the shortest stroke that is kept. */
+const STROKE_STEP = 3;
+const SHORTEST_STROKE = 10;
+
+/** What a press there means, with the magnet when it is on. */
+export function spotAt(view: View, place: Point): Spot {
+  return flag('magnet') ? view.snapped(place) : view.toData(place);
+}
+
+async function placeText(board: Board, a: Spot): Promise<void> {
+  const text = await askText();
+  if (text) add(board, { type: 'text', a, text });
+}
+
+/** The point that is being placed goes to the pointer. */
+export function follow(draft: Draft, view: View, place: Point): void {
+  if (draft.pts) {
+    if (gap(draft.from, place) < STROKE_STEP) return;
+    draft.pts.push(view.toData(place));
+    draft.from = place;
+    return;
+  }
+  draft.moved ||= gap(draft.from, place) >= CLICK;
+  const spot = spotAt(view, place);
+  if (draft.stage === 2) draft.off = widthThrough(draft, spot, view);
+  else draft.b = spot;
+}
+
+export function pressWith(board: Board, view: View, type: ToolId, place: Point): void {
+  const a = spotAt(view, place);
+  const { pts } = DEF[type];
+  if (board.draft?.armed) follow(board.draft, view, place);
+  else if (type === 'text') void placeText(board, a);
+  else if (pts === 1) add(board, { type, a: { t: view.nearestOpen(a.t), v: a.v } });
+  else {
+    const points = pts === 'path' ? { pts: [view.toData(place)] } : { a, b: a };
+    board.draft = { type, ...points, from: place, stage: 1, moved: false, armed: false };
+  }
+}
+
+function endStroke(board: Board, view: View, pts: Spot[]): void {
+  board.draft = null;
+  const length = sum(segmentsOf(pts.map((spot) => view.toScreen(spot))), (piece) => gap(...piece));
+  if (length >= SHORTEST_STROKE) add(board, { type: 'brush', pts: thinned(pts) });
+}
+
+export function releaseDraft(board: Board, draft: Draft, view: View, place: Point): void {
+  if (draft.pts) return endStroke(board, view, draft.pts);
+  const clicked = !draft.armed && !draft.moved;
+  follow(draft, view, place);
+  draft.armed = true;
+  const { type, stage, off } = draft;
+  const [a, b] = ends(draft);
+  if (stage === 1 && (clicked || gap(view.toScreen(a), view.toScreen(b)) < SAME_POINT)) return;
+  if (stage === 1 && DEF[type].pts === 3) {
+    draft.stage = 2;
+    draft.off = 0;
+    return;
+  }
+  board.draft = null;
+  add(board, { type, a, b, ...(off !== undefined && { off }) });
+}

@@ -1,0 +1,111 @@
+/** What the mouse and a finger do to drawings. A press that isn't taken here pans the chart. */
+import { T } from '../../../foundation/i18n';
+import { toast } from '../../../foundation/ui/toasts';
+import { flag } from '../../model/settings';
+import type { Point } from '../../model/types';
+import type { Board } from '../edits/board';
+import { remove } from '../edits/edits';
+import { inBox } from '../geometry/segments';
+import type { View } from '../geometry/view';
+import { editDrawing } from '../sheets/settings-sheet';
+import { dragTo, endDrag, tappedTwice } from './dragging';
+import { drawingAt, handleAt } from './hit';
+import { follow, pressWith, releaseDraft } from './placing';
+
+/** How far each reaches, in px. */
+const MOUSE = { handle: 11, drawing: 8, eraser: 12 };
+const FINGER = { handle: 21, drawing: 18, eraser: 18 };
+const HOVERED_HANDLE = 10;
+
+function erase(board: Board, view: View, place: Point, reach: number): void {
+  const found = drawingAt(board, view, place, reach);
+  if (found) remove(board, found.id);
+  else toast(T('Нажмите на линию, которую нужно стереть'));
+}
+
+function grab(board: Board, view: View, place: Point, reach: typeof MOUSE): boolean {
+  const handle = handleAt(board, view, place, reach.handle) ?? undefined;
+  const drawing = handle ? board.selected() : drawingAt(board, view, place, reach.drawing);
+  board.select(drawing?.id ?? null);
+  if (!drawing) return false;
+  const kind = handle ? 'handle' : board.locked(drawing) ? 'none' : 'move';
+  board.drag = { kind, id: drawing.id, handle, from: place, under: view.toData(place), to: null };
+  return true;
+}
+
+export function press(board: Board, place: Point, touch: boolean): boolean {
+  const view = board.view();
+  if (!view) return false;
+  board.host.activate();
+  if (!inBox(place, view.plot)) return false;
+  const reach = touch ? FINGER : MOUSE;
+  if (!board.tool) return !flag('hide') && grab(board, view, place, reach);
+  if (board.tool === 'erase') erase(board, view, place, reach.eraser);
+  else pressWith(board, view, board.tool, place);
+  board.chart.draw();
+  return true;
+}
+
+export function move(board: Board, place: Point): void {
+  const view = board.view();
+  if (view && board.draft) follow(board.draft, view, place);
+  else if (view && board.drag) dragTo(board, board.drag, view, place);
+  else return;
+  board.chart.draw();
+}
+
+/** `cancelled`: the system took the touch away. What had moved is kept, but it is no tap. */
+export function release(board: Board, place: Point, cancelled = false): void {
+  const { draft, drag } = board;
+  const view = board.view();
+  if (drag) {
+    const tapped = !endDrag(board, drag) && !cancelled;
+    if (tapped && tappedTwice(board, drag.id)) editDrawing(board, drag.id);
+  } else if (draft) {
+    const barelyBegun = !draft.armed && !draft.moved && !draft.pts;
+    if (!view || (cancelled && barelyBegun)) board.draft = null;
+    else if (!(cancelled && draft.armed)) releaseDraft(board, draft, view, place);
+    board.chart.draw();
+  }
+}
+
+/** The view, when a mouse at this place can take a drawing. */
+function openAt(board: Board, place: Point | null): View | null {
+  const view = board.view();
+  return view && place && !board.tool && !flag('hide') && inBox(place, view.plot) ? view : null;
+}
+
+function underMouse(board: Board, place: Point | null): { id: string | null; cursor: string | null } {
+  const view = openAt(board, place);
+  if (!view || !place) return { id: null, cursor: null };
+  if (handleAt(board, view, place, HOVERED_HANDLE)) return { id: board.sel, cursor: 'move' };
+  const id = drawingAt(board, view, place, MOUSE.drawing)?.id ?? null;
+  return { id, cursor: id && 'pointer' };
+}
+
+/** Answers the cursor; null leaves it to the chart. */
+export function hover(board: Board, place: Point | null): string | null {
+  const { id, cursor } = underMouse(board, place);
+  if (id !== board.hover) board.chart.draw();
+  board.hover = id;
+  if (!place || !board.tool) return cursor;
+  if (board.draft?.armed) move(board, place);
+  return board.tool === 'erase' ? 'cell' : 'crosshair';
+}
+
+function pickAt(board: Board, place: Point): string | null {
+  const view = openAt(board, place);
+  const found = view && drawingAt(board, view, place, MOUSE.drawing);
+  if (found) board.select(found.id);
+  return found?.id ?? null;
+}
+
+export function doubleClick(board: Board, place: Point): boolean {
+  const id = pickAt(board, place);
+  if (id) editDrawing(board, id);
+  return id !== null;
+}
+
+export function rightClick(board: Board, place: Point): boolean {
+  return board.tool ? board.cancel() : pickAt(board, place) !== null;
+}

@@ -1,0 +1,25 @@
+/** What the module `chartkit` offers of the drawings, beside the layer that each kit has. */
+import { HOTTOOLS } from './gestures/keys';
+import { ICONS, toolIcon } from './sheets/icons';
+import { drawings, findDrawing, setDrawings } from './store/store';
+import { GROUPS } from './toolbar/groups';
+import { COLORS } from './tools/look';
+import { DEF, lineAt, TOOL_IDS } from './tools/tools';
+
+export const drawingMembers = {
+  DEF,
+  TOOLS: [...TOOL_IDS.map((id) => [id, DEF[id].name] as const), ['erase', 'Ластик'] as const],
+  /** The levels first. */
+  ALERTABLE: TOOL_IDS.filter((id) => DEF[id].lasts).toSorted(
+    (a, b) => Number(DEF[a].pts !== 1) - Number(DEF[b].pts !== 1),
+  ),
+  GROUPS,
+  HOTTOOLS,
+  COLORS,
+  ICONS,
+  icon: toolIcon,
+  drawings,
+  setDrawings,
+  findDrawing,
+  lineAt,
+};

@@ -1,0 +1,67 @@
+/** The drawings of a chart, over its candles. */
+import { flag } from '../../model/settings';
+import type { Layout } from '../../model/types';
+import { theme } from '../../paint/colours';
+import { alertOf } from '../edits/alerts';
+import type { Board, Draft } from '../edits/board';
+import { clipped } from '../geometry/segments';
+import { View } from '../geometry/view';
+import { lastLook } from '../store/last-looks';
+import type { Sketch } from '../tools/drawing';
+import { styleOf } from '../tools/look';
+import type { Lettering } from '../tools/tool';
+import { DEF, figureOf } from '../tools/tools';
+import { paintShape } from './shapes';
+import { paintBell, paintDot, paintFrame, paintLabel } from './trimmings';
+
+interface Easel {
+  ctx: CanvasRenderingContext2D;
+  view: View;
+  lettering: Lettering;
+}
+
+function paintDrawing({ ctx, view, lettering }: Easel, drawing: Sketch, bell: boolean): void {
+  const style = styleOf(drawing);
+  const { shapes, spine } = figureOf(drawing, view, lettering);
+  const seen = spine && clipped(spine, view.plot);
+  ctx.save();
+  ctx.globalAlpha *= style.opacity;
+  for (const shape of shapes) paintShape(ctx, shape, style, view.plot);
+  if (seen && drawing.text && drawing.showText !== false) paintLabel(ctx, drawing.text, seen, style);
+  ctx.restore();
+  if (seen && bell) paintBell(ctx, seen, style.color, view.plot);
+}
+
+function paintMarks({ ctx, view, lettering }: Easel, drawing: Sketch, picked: boolean): void {
+  const { color } = styleOf(drawing);
+  const { frame, dots } = figureOf(drawing, view, lettering);
+  if (frame) return paintFrame(ctx, frame, color, picked);
+  const places = dots ?? DEF[drawing.type].handles(drawing, view).map(({ spot }) => view.toScreen(spot));
+  for (const place of places) paintDot(ctx, place, color, theme().bg, picked);
+}
+
+/** As it will look. Until a channel gets its width, it is a line. */
+function sketchOf(draft: Draft): Sketch {
+  const type = draft.type === 'channel' && draft.stage === 1 ? 'trend' : draft.type;
+  return { ...draft, ...lastLook(draft.type), type };
+}
+
+export function paintDrawings(board: Board, ctx: CanvasRenderingContext2D, layout: Layout): void {
+  const shown = flag('hide') ? [] : board.visible();
+  if (shown.length === 0 && !board.draft) return;
+  const easel = { ctx, view: new View(board.chart, layout), lettering: board.lettering() };
+  ctx.save();
+  ctx.lineCap = 'round';
+  ctx.lineJoin = 'round';
+  for (const drawing of shown) paintDrawing(easel, drawing, alertOf(board, drawing.id) !== null);
+  for (const id of new Set([board.hover, board.sel])) {
+    const marked = shown.find((drawing) => drawing.id === id);
+    if (marked) paintMarks(easel, marked, id === board.sel);
+  }
+  if (board.draft) {
+    const sketch = sketchOf(board.draft);
+    paintDrawing(easel, sketch, false);
+    paintMarks(easel, sketch, true);
+  }
+  ctx.restore();
+}

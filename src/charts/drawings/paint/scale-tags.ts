@@ -1,0 +1,61 @@
+/** Prices on the scale: of the picked drawing's points, and of levels. */
+import { flag } from '../../model/settings';
+import type { Format, Layout } from '../../model/types';
+import { roundRect, write } from '../../paint/shapes';
+import { chartFont } from '../../paint/text-size';
+import type { Board } from '../edits/board';
+import { View } from '../geometry/view';
+import type { Drawing } from '../tools/drawing';
+import { inkOn, styleOf } from '../tools/look';
+import { DEF } from '../tools/tools';
+
+/** A price on the scale, in a colour. */
+export interface ScaleTag {
+  v: number;
+  color: string;
+}
+
+const APART = 15;
+
+/** The picked one's come first. */
+export function drawingTags(board: Board, layout: Layout): ScaleTag[] {
+  if (flag('hide')) return [];
+  const view = new View(board.chart, layout);
+  const tagsOf = (drawing: Drawing): ScaleTag[] =>
+    DEF[drawing.type].handles(drawing, view).map(({ spot }) => ({ v: spot.v, color: styleOf(drawing).color }));
+  const shown = board.visible();
+  return [
+    ...shown.filter(({ id, type }) => id === board.sel && DEF[type].ignores !== 'v'),
+    ...shown.filter(({ id, type }) => id !== board.sel && DEF[type].level),
+  ].flatMap(tagsOf);
+}
+
+/** Those in view; of two that would overlap, the earlier. */
+export function spaced(tags: readonly ScaleTag[], { Y, padT, plotH }: Layout): ScaleTag[] {
+  const kept: ScaleTag[] = [];
+  for (const tag of tags) {
+    const y = Y(tag.v);
+    if (y >= padT + 2 && y <= padT + plotH - 2 && kept.every(({ v }) => Math.abs(Y(v) - y) >= APART)) kept.push(tag);
+  }
+  return kept;
+}
+
+export function paintTags(
+  ctx: CanvasRenderingContext2D,
+  layout: Layout,
+  label: Format,
+  tags: readonly ScaleTag[],
+): void {
+  const left = layout.padL + layout.plotW + 2;
+  const room = layout.padR - 12;
+  ctx.save();
+  ctx.font = chartFont(600);
+  for (const { v, color } of spaced(tags, layout)) {
+    const [text, y] = [label(v), layout.Y(v)];
+    roundRect(ctx, left, y - 9, Math.min(room, ctx.measureText(text).width) + 10, 18, 4);
+    ctx.fillStyle = color;
+    ctx.fill();
+    write(ctx, text, left + 5, y + 0.5, inkOn(color), room);
+  }
+  ctx.restore();
+}

@@ -1,0 +1,57 @@
+/** The shapes of a figure on a canvas. */
+import { hexA } from '../../../foundation/pictures/colors';
+import type { Point } from '../../model/types';
+import { crisp, roundRect } from '../../paint/shapes';
+import { chartFont } from '../../paint/text-size';
+import { type Box, clipped, segmentsOf, widened } from '../geometry/segments';
+import { dashOf, type Style } from '../tools/look';
+import type { Shape } from '../tools/tool';
+
+/** Only what is near the plot: a canvas counts out every dash of a line, however far away, and a year is long in seconds. */
+function stroke(ctx: CanvasRenderingContext2D, points: readonly Point[], plot: Box): void {
+  const near = widened(plot, 8);
+  let reached: Point | null = null;
+  ctx.beginPath();
+  for (const segment of segmentsOf(points)) {
+    const part = clipped(segment, near);
+    if (!part) continue;
+    const [from, to] = part;
+    if (from !== reached) ctx.moveTo(from.x, from.y);
+    ctx.lineTo(to.x, to.y);
+    reached = to;
+  }
+  ctx.stroke();
+}
+
+export function paintShape(ctx: CanvasRenderingContext2D, shape: Shape, style: Style, plot: Box): void {
+  const { color = style.color, alpha, w = style.w, dash = dashOf(style) } = shape.pen ?? {};
+  ctx.strokeStyle = ctx.fillStyle = alpha === undefined ? color : hexA(color, alpha);
+  ctx.lineWidth = w;
+  ctx.setLineDash([...dash]);
+  switch (shape.kind) {
+    case 'line':
+      return stroke(ctx, shape.points, plot);
+    case 'level': {
+      const across = [shape.x, Math.max(shape.x, plot.right)].map((x) => ({ x, y: crisp(shape.y) }));
+      return stroke(ctx, across, plot);
+    }
+    case 'upright': {
+      const down = [plot.top, plot.bottom].map((y) => ({ x: crisp(shape.x), y }));
+      return stroke(ctx, down, plot);
+    }
+    case 'area':
+      ctx.beginPath();
+      for (const { x, y } of shape.points) ctx.lineTo(x, y);
+      return ctx.fill();
+    case 'plate': {
+      const { left, top, right, bottom } = shape.box;
+      roundRect(ctx, left, top, right - left, bottom - top, 5);
+      return ctx.fill();
+    }
+    case 'words':
+      ctx.font = chartFont(600, shape.size);
+      ctx.textAlign = 'left';
+      ctx.textBaseline = shape.baseline;
+      return ctx.fillText(shape.text, shape.at.x, shape.at.y);
+  }
+}

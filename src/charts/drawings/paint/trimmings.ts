@@ -1,0 +1,56 @@
+/** What a drawing wears: its label, the bell of its alert, and the marks of being picked. */
+import { clamp } from '../../../foundation/helpers';
+import { hexA } from '../../../foundation/pictures/colors';
+import type { Point } from '../../model/types';
+import { crisp, dot } from '../../paint/shapes';
+import { chartFont } from '../../paint/text-size';
+import { along, type Box, gap, type Segment } from '../geometry/segments';
+import { inkOn, type Style } from '../tools/look';
+
+/** A dome over a flared rim, and the clapper; around the origin. */
+const BELL = 'M-4.2 2.4-3 .8V-1.4a3 3 0 0 1 6 0V.8L4.2 2.4zM-1.3 3.7a1.3 1.3 0 1 0 2.6 0a1.3 1.3 0 1 0-2.6 0';
+
+/** Over the middle of what is seen of the line, and never upside down. */
+export function paintLabel(ctx: CanvasRenderingContext2D, text: string, [from, to]: Segment, style: Style): void {
+  const angle = Math.atan2(to.y - from.y, to.x - from.x);
+  const { x, y } = along(from, to);
+  ctx.save();
+  ctx.translate(x, y);
+  ctx.rotate(Math.abs(angle) > Math.PI / 2 ? angle + Math.PI : angle);
+  ctx.font = chartFont(600, style.textSize);
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'bottom';
+  ctx.fillStyle = style.textColor;
+  ctx.fillText(text, 0, -3 - style.w / 2, Math.max(20, gap(from, to) - 8));
+  ctx.restore();
+}
+
+/** At the right end of what is seen of the line. */
+export function paintBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, color: string, plot: Box): void {
+  const end = from.x > to.x ? from : to;
+  ctx.save();
+  ctx.translate(clamp(end.x - 12, plot.left + 8, plot.right - 10), clamp(end.y - 11, plot.top + 8, plot.bottom - 8));
+  dot(ctx, 0, 0, 7.5, color, { color });
+  ctx.fillStyle = inkOn(color);
+  // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas, not a list
+  ctx.fill(new Path2D(BELL));
+  ctx.restore();
+}
+
+export function paintFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, picked: boolean): void {
+  ctx.setLineDash([3, 3]);
+  ctx.lineWidth = 1;
+  ctx.strokeStyle = hexA(color, picked ? 0.9 : 0.5);
+  ctx.strokeRect(crisp(box.left), crisp(box.top), Math.round(box.right - box.left), Math.round(box.bottom - box.top));
+  ctx.setLineDash([]);
+}
+
+export function paintDot(
+  ctx: CanvasRenderingContext2D,
+  at: Point,
+  color: string,
+  ground: string,
+  picked: boolean,
+): void {
+  dot(ctx, at.x, at.y, picked ? 5 : 4, ground, { color, width: picked ? 2 : 1.5 });
+}

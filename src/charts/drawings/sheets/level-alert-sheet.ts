@@ -1,0 +1,81 @@
+/** A price alert in one step: the asset's own for what the portfolio holds, a level on the chart for anything else. */
+import { updateBell } from '../../../app/frame/bell';
+import { saveChange } from '../../../app/save';
+import { state } from '../../../app/state';
+import { uid } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { html } from '../../../foundation/text/markup';
+import { num, parseNum } from '../../../foundation/text/numbers';
+import { $, text } from '../../../foundation/ui/elements';
+import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
+import { type Sheet, sheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
+import type { Candle, Format } from '../../model/types';
+import { addLevelAlert, tellAlert } from '../edits/alerts';
+import type { Board } from '../edits/board';
+import { priceField } from './price-field';
+import './sheets.css';
+
+export interface LevelAlertOptions {
+  /** The portfolio's asset that the chart shows. */
+  asset?: string | null;
+  done?(): void;
+}
+
+/** A chart whose last candle has ended replays the past, but an alert waits for the prices of today. */
+function priceNow(last: Candle, tfMs: number | null | undefined, asset: LevelAlertOptions['asset']): number {
+  const ended = tfMs && last.t + tfMs <= Date.now();
+  return (ended && asset && state.prices[asset]?.p) || last.c;
+}
+
+export function levelAlertSheet(
+  board: Board,
+  fmt: Format | null,
+  { asset, done }: LevelAlertOptions = {},
+): Sheet | null {
+  const last = board.chart.points().at(-1);
+  if (!last) {
+    toast(T('Нет данных за выбранный период'));
+    return null;
+  }
+  const now = priceNow(last, board.chart.data?.tfMs, asset);
+
+  const make = (value: number): void => {
+    if (!asset || !QZ.alerts) {
+      const level = addLevelAlert(board, value);
+      if (level && QZ.alerts) tellAlert(level);
+      return;
+    }
+    const cond = value >= now ? 'above' : 'below';
+    QZ.alerts.list().push({ id: uid(), type: 'price', asset, cond, value, repeat: 'once', enabled: true });
+    void saveChange(T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) }));
+    QZ.alerts.sync();
+    updateBell();
+  };
+  const create = (): void => {
+    const value = parseNum(input?.value);
+    if (!(value > 0)) return text($('.cd-error', handle.body), T('Введите цену больше нуля'));
+    handle.close();
+    make(value);
+    done?.();
+  };
+
+  const label = fmt ? `${T('Цена')} · ${T('сейчас')} ${fmt(now)}` : T('Цена');
+  const help = T(
+    'На графике появится уровень. Когда цена его пересечёт, придёт оповещение. Уровень можно двигать — оповещение пойдёт за ним.',
+  );
+  const handle = sheet({
+    title: T('Оповещение о цене'),
+    cls: 'cd-level',
+    body: html`<p class="sub">${help}</p>${priceField('price', label, last.c)}<p class="cd-error" role="alert"></p>`,
+    buttons: [
+      { text: T('Отмена'), onClick: (self) => self.close() },
+      { text: T('Создать'), cls: 'primary', onClick: create },
+    ],
+    onOpen: () => input?.focus(),
+  });
+  const input = $<HTMLInputElement>('input', handle.body);
+  selectOnFocus(handle.body);
+  return handle;
+}

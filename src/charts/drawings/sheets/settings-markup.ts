@@ -1,0 +1,105 @@
+/** The four tabs of a drawing's settings. Every field is named after what it changes. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/pictures/icon';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { DAY, HOUR, MINUTE, WEEK } from '../../../foundation/time/durations';
+import { toggle } from '../../../foundation/ui/choices';
+import type { Spot } from '../geometry/view';
+import { MONTH } from '../store/store';
+import { type Drawing, ends, MAX_TEXT, widthOf } from '../tools/drawing';
+import { styleOf, TEXT_SIZES } from '../tools/look';
+import { DEF } from '../tools/tools';
+import { dashOptions, opacitySlider, type Option, palette, widthOptions } from './look-fields';
+import { priceField } from './price-field';
+
+const BOUNDS: readonly Option[] = [
+  [MINUTE, '1m'],
+  [5 * MINUTE, '5m'],
+  [15 * MINUTE, '15m'],
+  [30 * MINUTE, '30m'],
+  [HOUR, '1h'],
+  [4 * HOUR, '4h'],
+  [DAY, '1D'],
+  [WEEK, '1W'],
+  [MONTH, '1M'],
+];
+
+/** The points that the sheet shows, in its order. */
+export function spotsOf(drawing: Drawing): Spot[] {
+  const { pts } = DEF[drawing.type];
+  return pts === 'path' ? (drawing.pts ?? []) : ends(drawing).slice(0, pts);
+}
+
+function choice(name: string, label: string, options: readonly Option[], chosen: number | undefined): Markup {
+  const items = options.map(
+    ([value, text]) => html`<option value="${value}" ${value === chosen && 'selected'}>${text}</option>`,
+  );
+  return html`<label class="field"><span class="field-l">${label}</span>
+    <span class="in"><select name="${name}">${items}</select>${icon('chevD')}</span></label>`;
+}
+
+function switchLine(name: string, label: string, on: boolean): Markup {
+  return html`<label class="set"><span>${label}</span>${toggle(on, `cd-${name}`, label)}</label>`;
+}
+
+function stylePanel(drawing: Drawing): Markup {
+  const { color, opacity, w, dash } = styleOf(drawing);
+  return html`<div class="field"><span class="field-l">${T('Цвет')}</span>${palette('color', color)}</div>
+    ${opacitySlider(opacity)}
+    <div class="cd-pair">
+      ${choice('w', T('Толщина линии'), widthOptions(), w)}
+      ${choice('dash', T('Вид линии'), dashOptions(), dash)}
+    </div>`;
+}
+
+function textPanel(drawing: Drawing): Markup {
+  const { textColor, textSize } = styleOf(drawing);
+  const { least, most } = TEXT_SIZES;
+  return html`<label class="field"><span class="field-l">${T('Подпись')}</span>
+      <span class="in"><input name="text" autocomplete="off" maxlength="${MAX_TEXT}" ${drawing.type === 'text' && 'required'} value="${drawing.text}"></span></label>
+    <div class="field"><span class="field-l">${T('Цвет текста')}</span>${palette('textColor', textColor)}</div>
+    <label class="field"><span class="field-l">${T('Размер текста')}</span>
+      <span class="in"><input class="num" type="number" name="textSize" required min="${least}" max="${most}" step="1" value="${Math.round(textSize)}"><span class="unit">px</span></span></label>`;
+}
+
+function timeField(name: string, t: number): Markup {
+  return html`<label class="field"><span class="field-l">${T('Время (UTC)')}</span>
+    <span class="in"><input type="datetime-local" name="${name}" step="1" required max="9999-12-31T23:59:59" value="${new Date(t).toISOString().slice(0, 19)}">${icon('calendar')}</span></label>`;
+}
+
+function pointsPanel(drawing: Drawing, locked: boolean): Markup {
+  const { ignores, pts } = DEF[drawing.type];
+  const group = ({ t, v }: Spot, at: number): Markup =>
+    html`<div class="cd-point" role="group" aria-label="#${at + 1}"><b class="num">#${at + 1}</b>
+      ${ignores !== 'v' && priceField(`v${at}`, T('Цена'), v)}${ignores !== 't' && timeField(`t${at}`, t)}</div>`;
+  return html`${locked && html`<p class="warnbox">${icon('lock')}${T('Разблокируйте рисунок, чтобы изменить координаты')}</p>`}
+    <fieldset ${locked && 'disabled'}>
+      ${spotsOf(drawing).map(group)}
+      ${pts === 3 && priceField('off', T('Ширина канала (цена)'), widthOf(drawing))}
+    </fieldset>`;
+}
+
+function visibilityPanel({ minTf, maxTf, showText }: Drawing): Markup {
+  const bounds: Option[] = [[0, T('Без ограничения')], ...BOUNDS];
+  return html`<p class="sub">${T('Показывать на таймфреймах')}</p>
+    <div class="cd-pair">${choice('minTf', T('От'), bounds, minTf)}${choice('maxTf', T('До'), bounds, maxTf)}</div>
+    ${switchLine('show-text', T('Показывать подпись'), showText !== false)}`;
+}
+
+/** `alert` is null where none can be had. */
+export function settingsMarkup(drawing: Drawing, locked: boolean, alert: boolean | null): Markup {
+  const tabs = [
+    [T('Стиль'), stylePanel(drawing)],
+    [T('Текст'), textPanel(drawing)],
+    [T('Координаты'), pointsPanel(drawing, locked)],
+    [T('Видимость'), visibilityPanel(drawing)],
+  ] as const;
+  const heads = tabs.map(([name]) => html`<button type="button" role="tab">${name}</button>`);
+  const panels = tabs.map(
+    ([name, body]) => html`<div class="cd-panel" role="tabpanel" aria-label="${name}">${body}</div>`,
+  );
+  return html`<div class="seg full" role="tablist">${heads}</div>
+    <div class="cd-panels">${panels}</div>
+    ${alert !== null && switchLine('alert', T('Оповещение при пересечении цены'), alert)}
+    <p class="cd-error" role="alert" hidden></p>`;
+}

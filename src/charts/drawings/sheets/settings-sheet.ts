@@ -1,0 +1,144 @@
+/** The settings of a drawing. Only what was edited is taken from its fields: they show prices rounded and times to the second. */
+import { T } from '../../../foundation/i18n';
+import { parseNum } from '../../../foundation/text/numbers';
+import { flip } from '../../../foundation/ui/choices';
+import { $, $$ } from '../../../foundation/ui/elements';
+import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
+import { type Sheet, sheet } from '../../../foundation/ui/sheets/sheets';
+import { alertOf, offersAlert, toggleAlert } from '../edits/alerts';
+import type { Board } from '../edits/board';
+import { updateDrawing } from '../edits/edits';
+import type { Drawing, Patch, Points } from '../tools/drawing';
+import { isColor, styleOf } from '../tools/look';
+import { DEF } from '../tools/tools';
+import { mirror } from './look-fields';
+import { settingsMarkup, spotsOf } from './settings-markup';
+import { workTabs } from './tabs';
+import './sheets.css';
+
+type Field = HTMLInputElement | HTMLSelectElement;
+/** What was edited, by the field's name. */
+type Edited = ReadonlyMap<string, string>;
+
+const openOf = new WeakMap<Board, Sheet>();
+
+function editedPoints(drawing: Drawing, edited: Edited): Points {
+  const stored = spotsOf(drawing);
+  const spots = stored.map(({ t, v }, at) => {
+    const [time, price] = [edited.get(`t${at}`), edited.get(`v${at}`)];
+    return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseNum(price) };
+  });
+  if (![...edited.keys()].some((name) => /^[tv]\d/.test(name))) return {};
+  return drawing.type === 'brush' ? { pts: spots } : { a: spots[0], b: spots[1] };
+}
+
+function patchOf(drawing: Drawing, edited: Edited): Patch {
+  // These three always: whoever accepts a look gets it for the next drawing as well.
+  const { color, w, dash } = styleOf(drawing);
+  const patch: Patch = { color, w, dash, ...editedPoints(drawing, edited) };
+  for (const name of ['color', 'textColor', 'text'] as const) patch[name] = edited.get(name) ?? patch[name];
+  for (const name of ['w', 'dash', 'textSize', 'minTf', 'maxTf', 'off'] as const)
+    if (edited.has(name)) patch[name] = parseNum(edited.get(name));
+  if (edited.has('opacity')) patch.opacity = parseNum(edited.get('opacity')) / 100;
+  return patch;
+}
+
+class SettingsForm {
+  private readonly fields: Field[];
+  private readonly shownAtFirst: Map<Field, string>;
+  private readonly openTabOf: (inside: Element) => void;
+
+  constructor(
+    private readonly root: HTMLElement,
+    private readonly opened: Drawing,
+  ) {
+    this.fields = $$<Field>('input, select', root);
+    this.shownAtFirst = new Map(this.fields.map((field) => [field, field.value]));
+    this.openTabOf = workTabs(root);
+    selectOnFocus(root);
+    root.addEventListener('click', ({ target }) => this.pressed(target as Element));
+    root.addEventListener('input', ({ target }) => target instanceof HTMLInputElement && this.changed(target));
+  }
+
+  private pressed(target: Element): void {
+    const toggle = target.closest('.toggle');
+    if (toggle) flip(toggle);
+    const color = target.closest<HTMLElement>('[data-swatch]')?.dataset['swatch'];
+    const input = target.closest('.cd-palette')?.querySelector('input');
+    if (!color || !input) return;
+    input.value = color;
+    this.changed(input);
+  }
+
+  private changed(input: HTMLInputElement): void {
+    mirror(input);
+    // A text without a colour of its own has the line's.
+    const ofText = $<HTMLInputElement>('[name="textColor"]', this.root);
+    if (input.name !== 'color' || !ofText || isColor(this.opened.textColor) || this.isEdited(ofText)) return;
+    ofText.value = input.value;
+    this.shownAtFirst.set(ofText, ofText.value);
+    mirror(ofText);
+  }
+
+  private isEdited(field: Field): boolean {
+    return field.value !== this.shownAtFirst.get(field);
+  }
+
+  /** Null when a field breaks its own limits; that one says so itself. */
+  edited(): Edited | null {
+    const edited = this.fields.filter((field) => this.isEdited(field));
+    const wrong = edited.find((field) => !field.checkValidity());
+    if (!wrong) return new Map(edited.map(({ name, value }) => [name, value]));
+    this.openTabOf(wrong);
+    wrong.reportValidity();
+    return null;
+  }
+
+  /** Undefined when the sheet has no such switch. */
+  switchedOn(name: string): boolean | undefined {
+    return $(`[data-cd-${name}]`, this.root)?.classList.contains('on');
+  }
+
+  refuse(): void {
+    const line = $('.cd-error', this.root);
+    if (!line) return;
+    line.hidden = false;
+    line.textContent = T('Проверьте координаты и диапазон таймфреймов');
+    line.scrollIntoView({ block: 'nearest' });
+  }
+}
+
+/** While one is open for the chart, that one is the answer. */
+export function editDrawing(board: Board, id: string): Sheet | null {
+  const open = openOf.get(board);
+  if (open && !open.closed) return open;
+  const opened = board.find(id);
+  if (!opened) return null;
+  const alertWas = offersAlert(opened.type) ? alertOf(board, id) !== null : null;
+
+  const accept = (): void => {
+    const edited = form.edited();
+    if (!edited) return;
+    const drawing = board.find(id);
+    if (!drawing) return handle.close();
+    const showText = form.switchedOn('show-text');
+    const patch = { ...patchOf(drawing, edited), ...(showText !== (opened.showText !== false) && { showText }) };
+    if (!updateDrawing(board, id, patch)) return form.refuse();
+    // Left alone, the switch doesn't bring back an alert that has fired meanwhile.
+    const alert = form.switchedOn('alert') ?? null;
+    if (alert !== alertWas && alert !== (alertOf(board, id) !== null)) toggleAlert(board, id);
+    handle.close();
+  };
+  const handle = sheet({
+    title: T(DEF[opened.type].name),
+    cls: 'cd-sheet',
+    body: settingsMarkup(opened, board.locked(opened), alertWas),
+    buttons: [
+      { text: T('Отмена'), onClick: (self) => self.close() },
+      { text: T('ОК'), cls: 'primary', onClick: accept },
+    ],
+  });
+  const form = new SettingsForm(handle.body, opened);
+  openOf.set(board, handle);
+  return handle;
+}

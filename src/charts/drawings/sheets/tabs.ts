@@ -1,0 +1,34 @@
+import { $$ } from '../../../foundation/ui/elements';
+
+/** Makes the tabs under `root` work, the first one open. Answers what opens the tab that an element lies in. */
+export function workTabs(root: HTMLElement): (inside: Element) => void {
+  const tabs = $$('[role="tab"]', root);
+  const panels = $$('[role="tabpanel"]', root);
+  const open = (shown: number): void => {
+    tabs.forEach((tab, at) => {
+      tab.classList.toggle('active', at === shown);
+      tab.setAttribute('aria-selected', String(at === shown));
+      tab.tabIndex = at === shown ? 0 : -1;
+    });
+    panels.forEach((panel, at) => (panel.hidden = at !== shown));
+  };
+  tabs.forEach((tab, at) => {
+    const last = tabs.length - 1;
+    const keys = new Map([
+      ['ArrowRight', at === last ? 0 : at + 1],
+      ['ArrowLeft', at === 0 ? last : at - 1],
+      ['Home', 0],
+      ['End', last],
+    ]);
+    tab.addEventListener('click', () => open(at));
+    tab.addEventListener('keydown', (event) => {
+      const to = keys.get(event.key);
+      if (to === undefined) return;
+      event.preventDefault();
+      open(to);
+      tabs[to]?.focus();
+    });
+  });
+  open(0);
+  return (inside) => open(panels.findIndex((panel) => panel.contains(inside)));
+}

@@ -1,0 +1,43 @@
+/** What a drawing may be changed by. A patch is taken whole or not at all. */
+import { cleanText, type Drawing, isNumber, isPath, isSpot, type Patch } from '../tools/drawing';
+import { DASHES, isColor, TEXT_SIZES, WIDTHS } from '../tools/look';
+
+type Check = (value: unknown) => boolean;
+
+const within =
+  (least: number, most: number): Check =>
+  (value) =>
+    isNumber(value) && value >= least && value <= most;
+
+const CHECKS: Readonly<Record<keyof Patch, Check>> = {
+  a: isSpot,
+  b: isSpot,
+  pts: isPath,
+  off: isNumber,
+  color: isColor,
+  textColor: isColor,
+  opacity: within(0, 1),
+  textSize: within(TEXT_SIZES.least, TEXT_SIZES.most),
+  w: (value) => WIDTHS.some((width) => width === value),
+  dash: (value) => DASHES.some((_, index) => index === value),
+  minTf: within(0, Infinity),
+  maxTf: within(0, Infinity),
+  text: (value) => typeof value === 'string',
+  showText: (value) => typeof value === 'boolean',
+  lock: (value) => typeof value === 'boolean',
+};
+
+/** A clean copy of the patch, or null when any of it is wrong. */
+export function checked(drawing: Drawing, given: Patch, locked: boolean): Patch | null {
+  const fields = Object.entries(CHECKS).flatMap(([name, holds]) => {
+    const value = given[name as keyof Patch];
+    return value === undefined ? [] : [{ name, value, good: holds(value) }];
+  });
+  if (!fields.every(({ good }) => good)) return null;
+  const patch: Patch = Object.fromEntries(fields.map(({ name, value }) => [name, structuredClone(value)]));
+  if (locked && (patch.a ?? patch.b ?? patch.pts ?? patch.off) !== undefined) return null;
+  if (patch.text !== undefined) patch.text = cleanText(patch.text);
+  if (drawing.type === 'text' && patch.text === '') return null;
+  const { minTf = 0, maxTf = 0 } = { ...drawing, ...patch };
+  return maxTf > 0 && minTf > maxTf ? null : patch;
+}

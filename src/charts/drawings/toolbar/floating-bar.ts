@@ -1,0 +1,132 @@
+/** The bar over the chart while a drawing is picked. */
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { el, haptic } from '../../../foundation/ui/elements';
+import { renew } from '../../../foundation/ui/renew';
+import { alertOf, offersAlert, toggleAlert } from '../edits/alerts';
+import type { Board, Pop } from '../edits/board';
+import { duplicate, remove, restyle, travel } from '../edits/edits';
+import { iconButton, toolIcon } from '../sheets/icons';
+import { dashOptions, mirror, opacitySlider, type Option, palette, widthOptions } from '../sheets/look-fields';
+import { editDrawing } from '../sheets/settings-sheet';
+import type { Drawing, Patch } from '../tools/drawing';
+import { dashOf, type Style, styleOf } from '../tools/look';
+import { DEF } from '../tools/tools';
+import './floating-bar.css';
+
+const POPS: readonly Pop[] = ['color', 'width', 'dash'];
+
+function lineList(field: 'w' | 'dash', options: readonly Option[], style: Style): Markup {
+  const items = options.map(([value, label]) => {
+    const sample = { ...style, w: 2, dash: 0, [field]: value };
+    const line = html`<path d="M3 6H45" stroke-width="${sample.w}" stroke-dasharray="${dashOf(sample).join(' ')}"/>`;
+    return html`<button type="button" class="vm-item ${value === style[field] && 'on'}" data-${field}="${value}"><svg class="ck-sample" viewBox="0 0 48 12" aria-hidden="true">${line}</svg>${label}</button>`;
+  });
+  return html`${items}`;
+}
+
+function popMarkup(pop: Pop, style: Style): Markup {
+  if (pop === 'color') return html`${palette('color', style.color)}${opacitySlider(style.opacity)}`;
+  return pop === 'width' ? lineList('w', widthOptions(), style) : lineList('dash', dashOptions(), style);
+}
+
+function button(act: string, picture: string | Markup, label: string, on?: boolean): Markup {
+  return iconButton(html`data-ckf="${act}"`, typeof picture === 'string' ? toolIcon(picture) : picture, label, on);
+}
+
+function barMarkup(board: Board, drawing: Drawing): Markup {
+  const { type, id } = drawing;
+  const { pop } = board;
+  const style = styleOf(drawing);
+  const lined = type !== 'text';
+  const [alert, lock] = [alertOf(board, id) !== null, Boolean(drawing.lock)];
+  const buttons = [
+    button('color', html`<i class="ck-dot" style="--swatch:${style.color}"></i>`, T('Цвет'), pop === 'color'),
+    lined && button('width', 'width', T('Толщина линии'), pop === 'width'),
+    lined && button('dash', 'dash', T('Вид линии'), pop === 'dash'),
+    button('edit', 'edit', T('Настройки рисунка')),
+    offersAlert(type) &&
+      button('alert', 'bell', alert ? T('Выключить оповещение') : T('Оповещение при пересечении цены'), alert),
+    board.onOrder && DEF[type].level && button('order', 'order', T('Ордер по линии')),
+    html`<i class="ck-sep"></i>`,
+    board.history.undo.length > 0 && button('undo', 'undo', T('Отменить последнее изменение')),
+    button('lock', lock ? 'lock' : 'unlock', lock ? T('Разблокировать') : T('Закрепить'), lock),
+    button('copy', 'copy', T('Копировать')),
+    button('remove', 'clear', T('Удалить')),
+  ];
+  // With another colour it is another list: an input that was used doesn't follow its markup.
+  const list =
+    pop &&
+    html`<div class="ck-pop venue-menu" data-pop="${pop}" data-of="${style.color}">${popMarkup(pop, style)}</div>`;
+  return html`<div class="ck-row"><span class="ck-name ell">${T(DEF[type].name)}</span>${buttons}</div>${list}`;
+}
+
+function colored({ type }: Drawing, color: string): Patch {
+  return type === 'text' ? { color, textColor: color } : { color };
+}
+
+function act(board: Board, drawing: Drawing, pressed: HTMLElement): void {
+  const { id } = drawing;
+  const { ckf, swatch, w, dash } = pressed.dataset;
+  board.pop = POPS.find((pop) => pop === ckf && pop !== board.pop) ?? null;
+  if (swatch) restyle(board, id, colored(drawing, swatch));
+  else if (w) restyle(board, id, { w: Number(w) });
+  else if (dash) restyle(board, id, { dash: Number(dash) });
+  else if (ckf === 'edit') editDrawing(board, id);
+  else if (ckf === 'alert') toggleAlert(board, id);
+  else if (ckf === 'undo') travel(board, 'undo');
+  else if (ckf === 'lock') restyle(board, id, { lock: !drawing.lock });
+  else if (ckf === 'copy') duplicate(board, id);
+  else if (ckf === 'remove') remove(board, id);
+  else if (ckf === 'order') {
+    const { left, bottom } = pressed.getBoundingClientRect();
+    board.onOrder?.(drawing, left, bottom + 6);
+  }
+  board.show();
+}
+
+export class FloatingBar {
+  private element: HTMLElement | null = null;
+
+  constructor(private readonly board: Board) {}
+
+  sync(): void {
+    const drawing = this.board.selected();
+    if (!drawing) return this.remove();
+    this.element ??= this.make();
+    renew(this.element, barMarkup(this.board, drawing));
+    this.place();
+  }
+
+  /** Just under the legend, which may grow. */
+  place(): void {
+    this.element?.style.setProperty('--top', `${Math.round((this.board.chart.layout?.padT ?? 0) + 6)}px`);
+  }
+
+  remove(): void {
+    this.element?.remove();
+    this.element = null;
+  }
+
+  private make(): HTMLElement {
+    const { board } = this;
+    const element = el(html`<div class="ck-float"></div>`);
+    element.addEventListener('click', (event) => {
+      const pressed = (event.target as Element).closest('button');
+      const drawing = board.selected();
+      if (!pressed || !drawing) return;
+      event.stopPropagation();
+      haptic();
+      act(board, drawing, pressed);
+    });
+    element.addEventListener('input', ({ target }) => mirror(target as HTMLInputElement));
+    element.addEventListener('change', ({ target }) => {
+      const { name, value } = target as HTMLInputElement;
+      const drawing = board.selected();
+      if (drawing)
+        restyle(board, drawing.id, name === 'color' ? colored(drawing, value) : { opacity: Number(value) / 100 });
+    });
+    board.chart.el.append(element);
+    return element;
+  }
+}

@@ -1,0 +1,121 @@
+/** The tools of a chart: a row of all of them for a phone, a column of groups for a computer. */
+import { save } from '../../../app/save';
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { el, haptic } from '../../../foundation/ui/elements';
+import { closePop } from '../../../foundation/ui/menus/floating';
+import { renew } from '../../../foundation/ui/renew';
+import { confirm } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+import { flag, setFlag } from '../../model/settings';
+import type { Board, HeldTool } from '../edits/board';
+import { clear, travelAloud } from '../edits/edits';
+import { drawings } from '../store/store';
+import { DEF } from '../tools/tools';
+import { bringToFront, GROUPS } from './groups';
+import { groupList, hideMenu } from './lists';
+import { toolbarMarkup } from './toolbar-markup';
+import './toolbar.css';
+
+export interface ToolbarOptions {
+  /** A column of groups for a computer, in place of the row of all tools. */
+  vertical?: boolean;
+  /** False: no button for the indicators. */
+  studies?: boolean;
+  onTool?(tool: string | null): void;
+  onFlag?(name: string): void;
+}
+
+function hintOf(tool: HeldTool): string {
+  if (tool === 'erase') return T('Нажмите на рисунок, чтобы стереть его');
+  if (tool === 'text') return T('Нажмите на график — там встанет подпись');
+  const { pts } = DEF[tool];
+  if (pts === 1) return T('Нажмите на график — там встанет уровень');
+  if (pts === 3) return T('Проведите линию, затем отметьте ширину канала');
+  return pts === 'path' ? T('Рисуйте пальцем по графику') : T('Проведите пальцем по графику');
+}
+
+async function askToClear(board: Board): Promise<void> {
+  if (drawings(board.key).length === 0) return toast(T('На графике нет рисунков'));
+  const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
+  if (await confirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) clear(board);
+}
+
+export class Toolbar {
+  readonly element: HTMLElement;
+  private readonly vertical: boolean;
+
+  constructor(
+    private readonly board: Board,
+    private readonly options: ToolbarOptions,
+  ) {
+    this.vertical = options.vertical === true;
+    this.element = el(html`<div class="ck-bar ${this.vertical && 'ck-vert'}"></div>`);
+    this.element.addEventListener('click', ({ target }) => this.clicked(target as Element));
+    this.element.addEventListener('contextmenu', (event) => {
+      if (this.openGroup(event.target as Element)) event.preventDefault();
+    });
+    // A mouse has no sideways wheel, and the row may be longer than the chart.
+    this.element.addEventListener('wheel', ({ deltaY }) => this.element.scrollBy(deltaY, 0), { passive: true });
+    this.sync();
+  }
+
+  sync(): void {
+    renew(this.element, toolbarMarkup(this.board, this.vertical, this.options.studies !== false));
+  }
+
+  toolTaken(): void {
+    const { tool } = this.board;
+    if (this.vertical) bringToFront(tool);
+    this.sync();
+    this.options.onTool?.(tool);
+    if (tool && !this.vertical) toast(hintOf(tool));
+  }
+
+  /** Its open list goes with the chart. */
+  close(): void {
+    if (this.element.querySelector('.open')) closePop();
+  }
+
+  private openGroup(inside: Element): boolean {
+    const anchor = inside.closest<HTMLElement>('[data-ckg]');
+    const group = GROUPS.find(({ id }) => id === anchor?.dataset['ckg']);
+    if (!anchor || !group) return false;
+    groupList(anchor, group, this.board.tool, (tool) => {
+      this.board.host.activate();
+      if (tool !== this.board.tool) this.board.setTool(tool);
+      save();
+    });
+    return true;
+  }
+
+  private clicked(target: Element): void {
+    if (target.closest('[data-ckmore]')) {
+      if (!closePop()) this.openGroup(target);
+      return;
+    }
+    const button = target.closest<HTMLElement>('[data-ck]');
+    const id = button?.dataset['ck'];
+    if (!button || !id) return;
+    const { board } = this;
+    board.host.activate();
+    haptic();
+    if (id === 'hide') return hideMenu(button, this.vertical, () => this.hidingChanged());
+    closePop();
+    if (id === 'studies') board.host.openStudies();
+    else if (id === 'clear') void askToClear(board);
+    else if (id === 'undo') travelAloud(board, 'undo');
+    else if (id === 'magnet' || id === 'keep' || id === 'lock') {
+      setFlag(id, !flag(id));
+      board.show();
+      this.options.onFlag?.(id);
+    } else board.setTool(id);
+  }
+
+  private hidingChanged(): void {
+    if (flag('hide')) this.board.select(null);
+    this.board.host.refreshStudies();
+    this.board.show();
+    this.options.onFlag?.('hide');
+  }
+}

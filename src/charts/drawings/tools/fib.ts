@@ -1,0 +1,30 @@
+import { fmtV } from '../../model/short-numbers';
+import { topEdge } from '../geometry/segments';
+import { ends } from './drawing';
+import { bothEnds, type Shape, type Tool } from './tool';
+
+const FIB = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
+
+export const fib: Tool = {
+  name: 'Уровни Фибоначчи',
+  icon: 'M3.5 4.5h17M3.5 9.5h17M3.5 14.5h17M3.5 19.5h17M6.5 17.3l.6-.6M11.7 12.3l.6-.6M16.9 7.3l.6-.6',
+  pts: 2,
+  handles: bothEnds,
+  figure({ drawing, a, b, view, lettering: { size } }) {
+    const [from, to] = ends(drawing);
+    const x = Math.min(a.x, b.x);
+    const level = (ratio: number): Shape[] => {
+      const price = from.v + (to.v - from.v) * ratio;
+      const y = view.layout.Y(price);
+      const at = { x: x + 4, y: Math.round(y) - 1.5 };
+      return [
+        { kind: 'level', x, y, pen: { alpha: Number.isInteger(ratio) ? 0.95 : 0.7 } },
+        { kind: 'words', text: `${ratio} · ${fmtV(price)}`, at, size, baseline: 'bottom' },
+      ];
+    };
+    return {
+      shapes: [...FIB.flatMap(level), { kind: 'line', points: [a, b], pen: { dash: [3, 3], w: 1, alpha: 0.5 } }],
+      spine: topEdge({ ...view.plot, left: x, top: b.y }),
+    };
+  },
+};

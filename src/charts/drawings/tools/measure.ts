@@ -1,0 +1,87 @@
+/** The ruler: how far the price went, in how many candles and how long. */
+import { clamp } from '../../../foundation/helpers';
+import { i18n } from '../../../foundation/i18n';
+import { MINUS, pct } from '../../../foundation/text/numbers';
+import { MINUTE } from '../../../foundation/time/durations';
+import { fmtV } from '../../model/short-numbers';
+import type { Moments } from '../geometry/moments';
+import { along, type Box, boxOf, gapToLine, inBox, outline, topEdge, widened } from '../geometry/segments';
+import { ends, type Sketch } from './drawing';
+import { bothEnds, head, type Tool } from './tool';
+
+const RISING = '#22C97A';
+const FALLING = '#FF4D5E';
+/** Inside its box a ruler counts as so far away: any line that is nearer to the press is taken first. */
+const INSIDE = 7;
+
+// As written: units in three languages only.
+const UNITS = {
+  ru: { day: 'д', hour: 'ч', minute: 'м', bars: 'св.' },
+  en: { day: 'd', hour: 'h', minute: 'm', bars: 'bars' },
+  zh: { day: '天', hour: '时', minute: '分', bars: '根K线' },
+};
+
+/** In its two largest units. */
+function spanText(ms: number): string {
+  const { day, hour, minute } = UNITS[i18n.base()];
+  const all = Math.round(ms / MINUTE);
+  const [days, hours, minutes] = [Math.floor(all / 1440), Math.floor(all / 60) % 24, all % 60];
+  if (days > 0) return days + day + (hours > 0 ? ` ${hours}${hour}` : '');
+  if (hours > 0) return hours + hour + (minutes > 0 ? ` ${minutes}${minute}` : '');
+  return minutes + minute;
+}
+
+export function measureText(drawing: Sketch, moments: Moments): string {
+  const [a, b] = ends(drawing);
+  const change = b.v - a.v;
+  const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
+  const share = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
+  const bars = Math.round(Math.abs(moments.idxOf(b.t) - moments.idxOf(a.t)));
+  const span = spanText(Math.abs(b.t - a.t));
+  return `${sign}${fmtV(Math.abs(change))}${share} · ${bars} ${UNITS[i18n.base()].bars} · ${span}`;
+}
+
+/** Over a rise and under a fall, and always in view. */
+function plateOf(box: Box, rises: boolean, width: number, plot: Box): Box {
+  const left = clamp((box.left + box.right - width) / 2, plot.left + 2, plot.right - width - 2);
+  const top = clamp(rises ? box.top - 26 : box.bottom + 6, plot.top + 2, plot.bottom - 22);
+  return { left, top, right: left + width, bottom: top + 20 };
+}
+
+export const measure: Tool = {
+  name: 'Линейка',
+  icon: 'M2.8 16.2 16.2 2.8l5 5L7.8 21.2zM6.5 12.5l2 2M9.5 9.5l2 2M12.5 6.5l2 2',
+  pts: 2,
+  handles: bothEnds,
+  figure({ drawing, a, b, view, lettering }) {
+    const [from, to] = ends(drawing);
+    const rises = to.v >= from.v;
+    const color = rises ? RISING : FALLING;
+    const box = boxOf(a, b);
+    const middle = along(a, b);
+    const priceTip = { x: middle.x, y: b.y };
+    const timeTip = { x: b.x, y: middle.y };
+    const thin = { color, alpha: 0.9, w: 1.2, dash: [] };
+
+    const text = measureText(drawing, view);
+    const size = lettering.size + 0.5;
+    const plate = plateOf(box, rises, lettering.widthOf(text, size) + 14, view.plot);
+    const at = { x: plate.left + 7, y: plate.top + 10.5 };
+    return {
+      shapes: [
+        { kind: 'area', points: outline(box), pen: { color, alpha: 0.14 } },
+        { kind: 'line', points: [{ x: middle.x, y: a.y }, priceTip], pen: thin, guide: true },
+        { kind: 'line', points: [{ x: a.x, y: middle.y }, timeTip], pen: thin, guide: true },
+        head(priceTip, rises ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
+        head(timeTip, b.x < a.x ? Math.PI : 0, 7, 9, { color }),
+        { kind: 'plate', box: plate, pen: { color, alpha: 0.95 } },
+        { kind: 'words', text, at, size, baseline: 'middle', pen: { color: '#fff' } },
+      ],
+      spine: topEdge(box),
+      near(press) {
+        if (inBox(press, widened(plate, 3))) return 0;
+        return inBox(press, box) ? INSIDE : gapToLine(press, outline(box));
+      },
+    };
+  },
+};

@@ -1,0 +1,32 @@
+import { inBox, widened } from '../geometry/segments';
+import { onlyPoint, type Shape, type Tool } from './tool';
+
+export const text: Tool = {
+  name: 'Текст',
+  icon: 'M5 7.5V5h14v2.5M12 5v14M9 19h6',
+  pts: 1,
+  handles: onlyPoint,
+  figure({ drawing, style, a, lettering }) {
+    const [said, size] = [drawing.text ?? '', style.textSize];
+    const box = {
+      left: a.x,
+      top: a.y - 0.7 * size,
+      right: a.x + lettering.widthOf(said, size),
+      bottom: a.y + 0.7 * size,
+    };
+    const words: Shape = {
+      kind: 'words',
+      text: said,
+      at: a,
+      size,
+      baseline: 'middle',
+      pen: { color: style.textColor },
+    };
+    return {
+      // A hidden text can still be picked, or nobody could show it again.
+      shapes: drawing.showText === false ? [] : [words],
+      near: (press) => (inBox(press, widened(box, 4)) ? 0 : Infinity),
+      frame: widened(box, 5, 3),
+    };
+  },
+};

@@ -1,0 +1,74 @@
+/** The fourteen tools, and what is asked of any of them. */
+import type { View } from '../geometry/view';
+import { arrow } from './arrow';
+import { brush } from './brush';
+import { channel } from './channel';
+import { ends, type Points, type Sketch, type ToolId, widthOf } from './drawing';
+import { ellipse } from './ellipse';
+import { fib } from './fib';
+import { hline } from './hline';
+import { hray } from './hray';
+import { styleOf } from './look';
+import { measure } from './measure';
+import { ray } from './ray';
+import { rect } from './rect';
+import { text } from './text';
+import type { Figure, Lettering, Tool } from './tool';
+import { trend } from './trend';
+import { vline } from './vline';
+import { xline } from './xline';
+
+/** In the order of the toolbar. */
+export const DEF: Readonly<Record<ToolId, Tool>> = {
+  trend,
+  ray,
+  xline,
+  arrow,
+  hline,
+  hray,
+  vline,
+  channel,
+  rect,
+  ellipse,
+  brush,
+  fib,
+  measure,
+  text,
+};
+
+export const TOOL_IDS = Object.keys(DEF) as ToolId[];
+
+export function isToolId(id: unknown): id is ToolId {
+  return typeof id === 'string' && Object.hasOwn(DEF, id);
+}
+
+export function figureOf(drawing: Sketch, view: View, lettering: Lettering): Figure {
+  const tool = DEF[drawing.type];
+  const [from, to] = ends(drawing);
+  const [a, b] = [view.toScreen(from, tool.centred), view.toScreen(to, tool.centred)];
+  return tool.figure({ drawing, style: styleOf(drawing), a, b, view, lettering });
+}
+
+/** Its points so many candles later and so much higher. What is centred moves from the candle that shows it, onto another. */
+export function shifted(drawing: Sketch, candles: number, price: number, view: View): Points {
+  const { centred, pts } = DEF[drawing.type];
+  const move = ({ t, v }: { t: number; v: number }) => ({
+    t: centred ? view.nearestOpen(view.later(view.holdingOpen(t), candles)) : view.later(t, candles),
+    v: v + price,
+  });
+  const [a, b] = ends(drawing);
+  if (pts === 'path') return { pts: drawing.pts?.map(move) };
+  return pts === 1 ? { a: move(a) } : { a: move(a), b: move(b) };
+}
+
+/** The prices that an alert watches at a moment: none where the drawing doesn't reach it, two for a channel. */
+export function lineAt(drawing: Sketch, t: number): number[] {
+  const tool = DEF[drawing.type];
+  const [a, b] = ends(drawing);
+  const span = tool.lasts?.(a, b);
+  if (!span || t < span[0] || t > span[1]) return [];
+  if (tool.pts === 1) return [a.v];
+  if (a.t === b.t) return [];
+  const price = a.v + ((b.v - a.v) * (t - a.t)) / (b.t - a.t);
+  return tool.pts === 3 ? [price, price + widthOf(drawing)] : [price];
+}
