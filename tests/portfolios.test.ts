@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../src/foundation/qz';
 import { open } from './browser';
+import { onDisk } from './storage/disk';
 
 declare const QZ: Required<Namespace>;
 
@@ -106,9 +107,7 @@ test('a portfolio is renamed and deleted on a phone; the open one gives way to t
   await page.locator('.sheet', { hasText: 'Удалить портфель' }).locator('.btn.danger').click();
   await said(page, 'Портфель удалён — открыт «Наш»');
   await expect.poll(() => worth(page), PATIENCE).toBe(20);
-  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qz-aux-pf-')))).toEqual(
-    [],
-  );
+  expect(Object.keys(await onDisk(page)).filter((name) => name.startsWith('pf-'))).toEqual([]);
 });
 
 test('the sum’s card refreshes it, changes its members, in every tab, and opens them', async () => {
@@ -171,9 +170,9 @@ test('a copy that is restored in one tab reaches the other ones, whichever portf
   await deposit(other, 8);
 
   await turnTo(one);
-  await one.evaluate((copy) => {
-    QZ.pf.restoreSet(JSON.parse(copy) as object);
-    QZ.app.afterDataChange();
+  await one.evaluate(async (copy) => {
+    await QZ.pf.restoreSet(JSON.parse(copy) as object);
+    await QZ.app.afterDataChange();
   }, copy);
   await expect.poll(() => worth(one), PATIENCE).toBe(100);
   await expect.poll(() => worth(other), PATIENCE).toBe(20);

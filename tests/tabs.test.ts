@@ -1,8 +1,10 @@
 /** Two tabs of one browser keep one diary. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { Diary } from '../src/diary/types';
 import type { Namespace } from '../src/foundation/qz';
 import { open } from './browser';
+import { onDisk } from './storage/disk';
 
 declare const QZ: Required<Namespace>;
 
@@ -21,11 +23,14 @@ const note = (page: Page, text: string): Promise<void> =>
   }, text);
 const notes = (page: Page): Promise<string[]> =>
   page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
-const stored = (page: Page): Promise<string[]> =>
-  page.evaluate(() => {
-    const doc = JSON.parse(localStorage.getItem('qz-diary-db') ?? '{"ops":[]}') as { ops: { note: string }[] };
-    return doc.ops.map((op) => op.note).toSorted();
-  });
+/** The entries of a portfolio as the disk holds them: in the main file, or in its own. */
+async function inFile(page: Page, pf: string): Promise<string[]> {
+  const files = await onDisk(page);
+  const docs = ['qz-diary', `pf-${pf}`].map((name) => JSON.parse(files[name] ?? 'null') as Diary | null);
+  return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note ?? '').toSorted();
+}
+
+const stored = (page: Page): Promise<string[]> => inFile(page, 'main');
 const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.leads());
 
 test('what is typed in either tab reaches the other one and the file', async () => {
@@ -122,15 +127,6 @@ test('what is typed while the leading tab hangs is kept, even when its own tab c
   await expect.poll(() => stored(one)).toEqual(['meanwhile']);
 });
 
-/** The entries of a portfolio as the files hold them: the main one, or its own. */
-const inFile = (page: Page, pf: string): Promise<string[]> =>
-  page.evaluate((pf) => {
-    const docs = ['qz-diary-db', `qz-aux-pf-${pf}`].map(
-      (key) => JSON.parse(localStorage.getItem(key) ?? 'null') as { pfId: string; ops: { note: string }[] } | null,
-    );
-    return (docs.find((doc) => doc?.pfId === pf)?.ops ?? []).map((op) => op.note).toSorted();
-  }, pf);
-
 /** A second portfolio, made and opened in this tab. */
 async function anotherPortfolio(page: Page): Promise<string> {
   await page.keyboard.press('Shift');
@@ -165,7 +161,7 @@ test('two tabs may show two portfolios: each entry lands in its own, settings in
   expect(await inFile(two, 'main')).toEqual(['main 1', 'main 2']);
 });
 
-test('a tab hears of a change too long for a note, and of one in the file of a portfolio that was left', async () => {
+test('a tab hears of a very long change, and of one in the file of a portfolio that was left', async () => {
   const one = await open();
   const two = await anotherTab(one);
   const long = 'x'.repeat(200_000);

@@ -1,20 +1,21 @@
 /** The device's storage: the open diary, the records beside it, and files handed to the person. */
 import { native } from './native';
 import { QZ } from './qz';
-import { clearAux, loadAux, saveAux } from './storage/aux-records';
-import { clear, flush, load, save, saveNow, written } from './storage/diary';
+import { clearAux, discardAux, loadAux, saveAux } from './storage/aux-records';
+import { bigNames, clearBig, loadBig, saveBig } from './storage/big';
 import { openCaches } from './storage/caches';
-import { openCopy } from './storage/copy';
+import { putAuxAside } from './storage/damaged';
+import { clear, flush, keepDamaged, load, save, savedAt, saveNow, tryFlush, written } from './storage/diary';
 import { leads } from './storage/lead';
 import { isSealed } from './storage/sealed';
-import { openTabs } from './storage/tabs';
+import { openShelf } from './storage/shelf';
+import { onFile, openTabs } from './storage/tabs';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/files';
 
 let opening: Promise<void> | null = null;
 
 async function openBrowser(): Promise<void> {
-  await Promise.all([openCaches(), openTabs()]);
-  await openCopy();
+  await Promise.all([openCaches(), openTabs().then(() => openShelf(onFile))]);
 }
 
 /** To be awaited before anything is read: gets the browser's storage ready. A host's files always are. */
@@ -30,11 +31,20 @@ export const store = {
   save,
   saveNow,
   flush,
+  tryFlush,
   written,
+  savedAt,
+  keepDamaged,
+  putAuxAside,
   clear,
   loadAux,
   saveAux,
   clearAux,
+  discardAux,
+  saveBig,
+  loadBig,
+  clearBig,
+  bigNames,
   sealed: isSealed,
   saveFile,
   saveImage,

@@ -1,9 +1,8 @@
 /** The app comes to life: the diary opens under the splash, then the first screen, the loops and the services. */
-import { engine } from '../../diary/engine';
+import { openStored } from '../../diary/opening/stored';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { store } from '../../foundation/store';
 import { series } from '../../market/series';
 import { attempt, inOrder } from '../attempt';
 import { follow } from '../follow';
@@ -27,10 +26,6 @@ function askHost(): void {
   const facts = JSON.parse(String(native.sync('info') || '{}')) as Partial<HostFacts>;
   Object.assign(state.info, facts);
   state.version = facts.version || state.version;
-}
-
-function openDiary(): void {
-  engine.set(store.load() ?? engine.newDb());
 }
 
 /** The link that opened the app: someone comes back from a provider's sign-in. */
@@ -125,7 +120,7 @@ function splashOrNone(): Splash {
 /** A throw means that the app can't start: no diary, no frame, or a lock that doesn't close. */
 export function boot(): void {
   attempt('host', askHost);
-  openDiary();
+  openStored();
   attempt('portfolios', () => QZ.pf?.init());
   attempt('settings', applySettings);
   const splash = splashOrNone();

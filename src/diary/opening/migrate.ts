@@ -2,54 +2,14 @@ import { util } from '../../foundation/util';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
-import { newDb, SCHEMA } from '../document/document';
+import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
+import { bare, repairForm } from './form';
 import type { Amounts, Category, Day, Diary, Ms, Op, Settings } from '../types';
-
-type Loose = Record<string, unknown>;
 
 /** A typed time stands for the last millisecond of its minute. */
 const REST_OF_MINUTE = 59_999;
 const VALUED_BY_HAND = new Set(['Трейдинг', 'Торговый бот']);
-
-/** Stored records read back as plain objects; names that people typed need one without a prototype. */
-function bare<V>(record: Record<string, V>): Record<string, V> {
-  return Object.assign(Object.create(null) as Record<string, V>, record);
-}
-
-/** Gives a stored record what it lacks, and its own form back to a list or record that is none. Other keys stay. */
-function complete(stored: Loose, defaults: Loose): void {
-  for (const [key, value] of Object.entries(defaults)) {
-    const misformed = Array.isArray(value)
-      ? !Array.isArray(stored[key])
-      : util.isRecord(value) && !util.isRecord(stored[key]);
-    if (misformed || !(key in stored)) stored[key] = value;
-  }
-}
-
-function repairForm(doc: Diary): void {
-  const stored = doc as unknown as Loose;
-  complete(stored, newDb() as unknown as Loose);
-  complete(doc.settings, newDb().settings);
-  for (const key of ['assets', 'categories', 'days', 'ops', 'alerts', 'alertLog', 'stakes']) {
-    const list = stored[key] as unknown[];
-    if (!list.every(util.isRecord)) stored[key] = list.filter(util.isRecord);
-  }
-  for (const key of ['baseline', 'live', 'importInfo']) if (!util.isRecord(stored[key])) stored[key] = null;
-  if (doc.live && !util.isRecord(doc.live.prices)) doc.live.prices = {};
-
-  doc.catAlias = bare(doc.catAlias);
-  doc.subPlans = bare(doc.subPlans);
-  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(util.isRecord(plan) ? plan : {});
-  if (doc.baseline) {
-    const { q, alloc } = doc.baseline;
-    doc.baseline.q = bare(util.isRecord(q) ? q : {});
-    doc.baseline.alloc = bare(util.isRecord(alloc) ? alloc : {});
-    for (const [cat, entry] of Object.entries(doc.baseline.alloc)) {
-      doc.baseline.alloc[cat] = { ...entry, a: bare(util.isRecord(entry?.a) ? entry.a : {}) };
-    }
-  }
-}
 
 function markCategories(doc: Diary): void {
   if (doc.categories.length === 0) doc.categories = [fundCat()];

@@ -88,12 +88,15 @@ export function rename(id: string, wanted: string): void {
 
 /** The open one gives its place to the first other. The last one is never deleted. */
 export function remove(id: string): boolean {
-  if (!entry(id) || count() < 2 || !store.flush()) return false;
+  if (!entry(id) || count() < 2) return false;
+  store.tryFlush();
   if (id === current()) {
     const next = registry().list.find((one) => one.id !== id);
     if (!next || !switchTo(next.id)) return false;
   }
   if (!forget([id])) return false;
+  // What found no room before may have it now.
+  store.tryFlush();
   if (memberIds().includes(id)) refresh(true);
   return true;
 }

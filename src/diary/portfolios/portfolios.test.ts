@@ -29,18 +29,19 @@ class Disk extends Map<string, string> {
 }
 
 /** The app as it starts on what lies on the disk. `refused` tells which writes fail. */
-async function start(files: Disk, refused: (name: string) => boolean = () => false) {
+async function start(files: Disk, refused: (name: string, text: string) => boolean = () => false) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);
-  const write = (name: string, text: string): boolean => !refused(name) && Boolean(files.set(name, text));
+  const write = (name: string, text: string): boolean => !refused(name, text) && Boolean(files.set(name, text));
   vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer: { writeFile: write } }).bridge);
-  const [{ engine }, { pf }, { sumpf }, { store }] = await Promise.all([
+  const [{ engine }, { pf }, { sumpf }, { store }, { openStored }] = await Promise.all([
     import('../engine'),
     import('../pf'),
     import('../sumpf'),
     import('../../foundation/store'),
+    import('../opening/stored'),
   ]);
-  engine.set(store.load() ?? engine.newDb());
+  openStored();
   pf.init();
   const doc = (): Diary => engine.get() ?? engine.newDb();
   const note = (text: string): void => {
@@ -113,7 +114,7 @@ function copyOf(app: App): { db: Diary; portfolios: object[] } {
 function wipe({ pf, store, engine }: App): void {
   store.flush();
   pf.wipeAll();
-  store.clear();
+  void store.clear();
   engine.set(engine.newDb());
   store.saveNow();
 }
@@ -147,7 +148,7 @@ test.each(CHANGES)(
     const files = await three();
     const app = await start(files);
     app.note('new');
-    act(app);
+    await act(app);
     expect(app.all()).toEqual(done);
 
     const cuts = [...files.cuts, files];
@@ -174,13 +175,17 @@ test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or 
     for (let failing = 1, writes = failing; writes >= failing; failing++) {
       writes = -1e9;
       const disk = Disk.copy(files);
-      const app = await start(disk, () => (lasting ? ++writes >= failing : ++writes === failing));
+      // A disk that stays full still has room for what lay on it before.
+      const app = await start(
+        disk,
+        (name, text) => ++writes === failing || (lasting && writes > failing && text !== files.get(name)),
+      );
       app.note('new');
       app.store.flush();
       writes = 0;
       let answer: unknown;
       try {
-        answer = act(app);
+        answer = await act(app);
       } catch (error) {
         answer = error instanceof Error && error.message;
       }
@@ -189,6 +194,25 @@ test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or 
       expect((await start(disk)).all()).toEqual(failed ? NEW : done);
     }
   }
+});
+
+/** No file may grow: the disk holds as much as it does now. */
+function full(files: Disk): (name: string, text: string) => boolean {
+  const size = (): number => [...files.values()].join('').length;
+  const room = size();
+  return (name, text) => size() - (files.get(name)?.length ?? 0) + text.length > room;
+}
+
+test.each<[name: string, act: (app: App) => unknown, found: object]>([
+  ['deleting another portfolio', (app) => app.pf.remove(idOf(app, 'Third')), { Основной: ['a', 'new'], Second: ['b'] }],
+  ['a smaller copy', (app) => app.pf.restoreSet({ db: { ...app.doc(), ops: [] } }), { ...THREE, Основной: [] }],
+])('%s is a way out of a full storage', async (_, act, found) => {
+  const files = await three();
+  const app = await start(files, full(files));
+  app.note('new');
+  expect(await app.store.written()).toBe(false);
+  expect(await act(app)).toBeTruthy();
+  expect((await start(files)).all()).toEqual(found);
 });
 
 test('an open sum: stopped after any write, the next start puts it together from the newest entries', async () => {
@@ -203,7 +227,7 @@ test('an open sum: stopped after any write, the next start puts it together from
     const app = await start(disk);
     const before = app.all();
     expect(before['All']).toEqual(['a', 'b', 'c']);
-    act(app);
+    await act(app);
     const after = app.all();
     for (const cut of disk.cuts) expect([before, after]).toContainEqual((await start(cut)).all());
   }
@@ -280,6 +304,53 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
   expect(notes).toEqual([...Object.values(found).flat(), 'new'].toSorted());
 });
 
+const aside = (files: Disk): string[] => [...files].flatMap(([name, text]) => (name.includes('unread') ? [text] : []));
+const DAY = { d: '2026-01-05', src: 'auto' };
+
+test.each<[name: string, file: (whole: Diary) => unknown, notes: string[], told: string | null]>([
+  ['a list', () => [], [], 'Портфель не читается'],
+  ['null', () => null, [], 'Портфель не читается'],
+  ['a number', () => 5, [], 'Портфель не читается'],
+  ['operations as a record', (doc) => ({ ...doc, ops: { ...doc.ops } }), [], 'Портфель открылся не полностью'],
+  [
+    'a day without a date',
+    (doc) => ({ ...doc, days: [DAY, { src: 'auto' }] }),
+    ['a'],
+    'Портфель открылся не полностью',
+  ],
+  [
+    'holes only',
+    (doc) => ({ ...doc, stakes: null, days: [null], settings: { ...doc.settings, quotes: [null] } }),
+    ['a'],
+    null,
+  ],
+])('a main file of a wrong shape is put aside and told, and entries hold again: %s', async (_, file, notes, told) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const files = await three();
+  const text = JSON.stringify(file(JSON.parse(files.get(MAIN) ?? '') as Diary));
+  files.set(MAIN, text);
+  const app = await start(files);
+  expect(/Портфель (?:не читается|открылся не полностью)/.exec(document.body.textContent)?.[0] ?? null).toBe(told);
+  expect(app.doc().settings.quotes ?? []).toEqual([]);
+  app.note('new');
+  expect(await app.store.written()).toBe(true);
+  const again = await start(files);
+  expect(again.all()).toEqual({ ...THREE, Основной: [...notes, 'new'] });
+  expect(aside(files)).toEqual(told ? [text] : []);
+  expect(await again.store.clear()).toBe(true);
+  expect(aside(files)).toEqual([]);
+});
+
+test('a closed portfolio that opens only in part is put aside first', async () => {
+  const files = await three();
+  const app = await start(files);
+  const name = `pf-${idOf(app, 'Second')}.json`;
+  const text = (files.get(name) ?? '').replace('"days":[]', '"days":[{"usd":5}]');
+  files.set(name, text);
+  expect(app.pf.switchTo(idOf(app, 'Second'))).toBe(true);
+  expect(aside(files)).toEqual([text]);
+});
+
 test('a copy from outside: damaged entries delete nothing, ids are safe as names of files', async () => {
   const files = await three();
   const app = await start(files);
@@ -298,12 +369,12 @@ test('a copy from outside: damaged entries delete nothing, ids are safe as names
     ],
   };
   const text = JSON.stringify(copy);
-  app.pf.restoreSet(copy, { replace: true });
+  await app.pf.restoreSet(copy, { replace: true });
   expect(app.all()).toEqual({ Основной: ['old a'], Second: ['old b'], Third: ['c'], Odd: ['odd'], Sum: ['sum'] });
   expect([...files.keys()].filter((name) => !/^[\w-]+\.json$/.test(name))).toEqual([]);
   expect(app.pf.others().find(({ name }) => name === 'Sum')?.db.sum?.members).toEqual(['main', idOf(app, 'Odd')]);
   expect(JSON.stringify(copy)).toBe(text);
-  expect(() => app.pf.restoreSet({ db: {} })).toThrow('Неверный формат резервной копии');
+  await expect(app.pf.restoreSet({ db: {} })).rejects.toThrow('Неверный формат резервной копии');
 });
 
 test('the app’s settings and alerts go along to the portfolio that opens, its own stay', async () => {
@@ -357,7 +428,7 @@ test('a device that stops again and again in the midst of something loses nothin
         app.store.flush();
         const before = app.all();
         disk.cuts = [Disk.copy(disk)];
-        act(app);
+        await act(app);
         const after = app.all();
         disk = disk.cuts[Math.round(stop * (disk.cuts.length - 1))] ?? disk;
         expect([before, after]).toContainEqual((await start(disk)).all());

@@ -1,5 +1,6 @@
 /** A set of portfolios comes back from a copy: all of it, or nothing. */
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open';
 import { type Backup, type Incoming, readBackup } from '../registry/backup';
@@ -30,7 +31,7 @@ export interface RestoreOptions {
 
 interface Plan {
   /** When the main file was written that this one replaces. */
-  over: Ms;
+  over: Ms | null;
   registry: Registry;
   /** The portfolio to open. */
   chosen: string;
@@ -81,7 +82,7 @@ function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, o
   const docs = incoming.map(({ id, db }) => ({ id, db }));
   if (stays(current()) && !docs.some(({ id }) => id === current())) docs.push({ id: current(), db: filed(open) });
   return {
-    over: open.updatedAt,
+    over: store.savedAt(),
     chosen: chosen.id,
     docs,
     registry: {
@@ -105,13 +106,15 @@ function putBack(files: ReadonlyMap<string, Diary | null>, before: Registry): vo
   writeRegistry();
 }
 
+const idsOf = (one: Registry): string => one.list.map(({ id }) => id).join();
+
 function hold(written: boolean): void {
   if (!written) throw new Error(T('Не удалось сохранить портфель'));
 }
 
-/** The portfolio to open is written last, into the main file: until then the old one opens. */
-function carryOut({ docs, chosen, registry: next }: Plan): void {
-  const before = registry();
+/** The portfolio to open is written last, into the main file: until then the old one opens. Answers what undoes it. */
+function carryOut({ docs, chosen, registry: next }: Plan): () => void {
+  const [before, closing, closingId] = [registry(), get(), current()];
   const files = new Map<string, Diary | null>();
   try {
     for (const { id, db } of docs) {
@@ -120,35 +123,58 @@ function carryOut({ docs, chosen, registry: next }: Plan): void {
       hold(writePortfolio(id, db));
     }
     setRegistry({ ...next });
-    hold(writeRegistry());
+    // A list that names the same portfolios can wait for the room that the main file gives up.
+    hold(writeRegistry() || idsOf(next) === idsOf(before));
     const opening = docs.find(({ id }) => id === chosen);
     hold(opening !== undefined && putInPlace(chosen, opening.db));
   } catch (error) {
     putBack(files, before);
     throw error;
   }
+  for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolio(id));
   writeRegistry();
   deletePortfolio(chosen);
   sweep();
+  return () => {
+    if (closing) putInPlace(closingId, closing);
+    putBack(files, before);
+  };
 }
 
-/** The answer is open and written already; the caller draws the screens. */
-export function restoreSet(backup: Backup, options: RestoreOptions = {}): Diary {
-  const open = get();
-  if (!open) throw new Error('No diary is open');
-  hold(store.leads() && store.saveNow());
-  const plan = planFor(backup, options, open);
+function carryOutNoted(plan: Plan): () => void {
   const noted = store.saveAux(NOTE, plan);
   try {
-    carryOut(plan);
+    return carryOut(plan);
   } catch (error) {
-    dropRestore();
     if (!noted) throw error;
     // The note took room.
-    carryOut(plan);
+    dropRestore();
+    return carryOut(plan);
+  } finally {
+    dropRestore();
   }
-  dropRestore();
-  return get() ?? open;
+}
+
+/**
+ * Completes when the set is on the disk, with the diary that is open now; the caller draws the screens. Fails when it
+ * couldn't be written, and all is as it was.
+ */
+export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
+  const open = get();
+  if (!open) throw new Error('No diary is open');
+  hold(store.leads());
+  // A copy may be the way out of a full storage: it doesn't wait for the diary that it replaces.
+  store.save();
+  store.tryFlush();
+  const undo = carryOutNoted(planFor(backup, options, open));
+  const restored = get() ?? open;
+  const written = await store.written();
+  if (!written) {
+    undo();
+    QZ.emit('diary:followed');
+  }
+  hold(written);
+  return restored;
 }
 
 /** After a start: only as long as nobody has written into the diary since. */

@@ -7,8 +7,9 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
+import { losesContent } from '../opening/form';
 import { get, set } from '../opening/open';
-import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
+import { deletePortfolio, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
 import { current, entry, list, setCurrent, writeRegistry } from '../registry/registry';
 import { carry } from '../registry/shared-settings';
 import { openable } from '../sum/build';
@@ -51,6 +52,7 @@ function show(id: string): void {
   QZ.emit('portfolio:changed', id);
 }
 
+/** Whether a browser's disk took it is answered by `written` of the store, as for every change of the portfolios. */
 export function switchTo(id: string): boolean {
   const closing = get();
   const closingId = current();
@@ -58,7 +60,7 @@ export function switchTo(id: string): boolean {
   // First what was typed a moment ago: the other tabs hear of it, and the main file is as new as the copy made here.
   if (!store.flush()) return false;
   const opening = readPortfolio(id);
-  if (!opening) return refuse(T('Не удалось открыть портфель'));
+  if (!opening || (losesContent(opening) && !putPortfolioAside(id))) return refuse(T('Не удалось открыть портфель'));
   list();
   closing.updatedAt = Date.now();
   if (!writePortfolio(closingId, closing)) return refuse(T('Не удалось сохранить портфель'));
@@ -82,7 +84,7 @@ export function switchTo(id: string): boolean {
 }
 
 /** Of several tabs only one writes; the one in which the person acts becomes it a moment later. */
-export function whenLeading(act: () => void): void {
+export function whenLeading(act: () => unknown): void {
   const end = Date.now() + LEAD_MS;
   const look = (): void => {
     if (store.leads() || Date.now() > end) act();
@@ -95,9 +97,9 @@ export function whenLeading(act: () => void): void {
 export function open(id: string, after?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');
-  whenLeading(() => {
+  whenLeading(async () => {
     if (id === current() || !switchTo(id)) return;
-    ui.toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
     after?.();
+    if (await store.written()) ui.toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
   });
 }

@@ -19,3 +19,13 @@ export function writePortfolio(id: string, doc: Diary): boolean {
 export function deletePortfolio(id: string): void {
   store.clearAux(fileOf(id));
 }
+
+/** One that the person has deleted: it makes room even where there is none. */
+export function discardPortfolio(id: string): void {
+  store.discardAux(fileOf(id));
+}
+
+/** Keeps its file under another name and tells the person. False when there is no room for that. */
+export function putPortfolioAside(id: string): boolean {
+  return store.putAuxAside(fileOf(id));
+}

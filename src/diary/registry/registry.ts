@@ -2,7 +2,7 @@
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { get } from '../opening/open';
-import { deletePortfolio } from './files';
+import { deletePortfolio, discardPortfolio, readPortfolio } from './files';
 import type { Diary, Ms } from '../types';
 
 export interface PortfolioEntry {
@@ -132,7 +132,7 @@ export function sweep(): void {
   writeRegistry();
 }
 
-/** Takes portfolios out of the registry, then deletes their files. False when that couldn't be written: all are still there. */
+/** Takes portfolios out of the registry, then deletes their files. That needs no room. False when all are still there. */
 export function forget(ids: readonly string[]): boolean {
   const before = registry();
   known = {
@@ -140,7 +140,9 @@ export function forget(ids: readonly string[]): boolean {
     list: before.list.filter(({ id }) => !ids.includes(id)),
     gone: [...(before.gone ?? []), ...ids],
   };
-  if (!writeRegistry()) {
+  const noted = writeRegistry();
+  ids.forEach(discardPortfolio);
+  if (!noted && (!store.leads() || ids.some(readPortfolio))) {
     known = before;
     return false;
   }

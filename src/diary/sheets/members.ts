@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
+import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { get } from '../opening/open';
 import { readPortfolio } from '../registry/files';
@@ -32,12 +33,12 @@ export function ticked(row: HTMLElement, selected: readonly string[]): string[] 
   return off ? selected.filter((one) => one !== id) : [...selected, id];
 }
 
-function save(id: string, selected: readonly string[], after?: () => void): void {
-  const saved = setMembers(id, selected);
+async function save(id: string, selected: readonly string[], after?: () => void): Promise<void> {
+  const changed = setMembers(id, selected);
   redraw();
-  if (saved) ui.toast(T('Состав сохранён'), 'ok');
-  else ui.toast(T('Не удалось сохранить портфель'), 'err');
   after?.();
+  if (!changed) ui.toast(T('Не удалось сохранить портфель'), 'err');
+  else if (await store.written()) ui.toast(T('Состав сохранён'), 'ok');
 }
 
 export function membersSheet(id = current(), after?: () => void): ReturnType<typeof ui.sheet> | null {

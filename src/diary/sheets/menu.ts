@@ -1,6 +1,7 @@
 /** One portfolio: its name, its members, opening and deleting it. */
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
+import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { remove, rename } from '../portfolios/changes';
 import { count, current, entry, list, type PortfolioEntry } from '../registry/registry';
@@ -18,14 +19,17 @@ function save(sheet: Sheet, id: string, after?: () => void): void {
   sheet.close();
   whenLeading(() => {
     rename(id, name);
+    void store.written();
     after?.();
   });
 }
 
-function takeAway(id: string, next: string | null, after?: () => void): void {
-  if (!remove(id)) ui.toast(T('Не удалось удалить портфель'), 'err');
-  else ui.toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
+async function takeAway(id: string, next: string | null, after?: () => void): Promise<void> {
+  const removed = remove(id);
   after?.();
+  if (!removed) ui.toast(T('Не удалось удалить портфель'), 'err');
+  else if (await store.written())
+    ui.toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
 }
 
 async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: () => void): Promise<void> {

@@ -3,6 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { create, type NewPortfolio } from '../portfolios/changes';
 import { list } from '../registry/registry';
@@ -93,12 +94,12 @@ function fault(name: string, { kind, members }: Choice): string | null {
 }
 
 function make(name: string, options: NewPortfolio, message: string, after?: After): void {
-  whenLeading(() => {
+  whenLeading(async () => {
     const id = create(name, options);
     if (id === null) return;
-    ui.toast(message, 'ok');
     after?.(id);
     if (!options.sum && QZ.setup?.needed()) setTimeout(() => QZ.setup?.open('cats', { noSkip: true }), SETUP_MS);
+    if (await store.written()) ui.toast(message, 'ok');
   });
 }
 

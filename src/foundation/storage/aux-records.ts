@@ -1,15 +1,11 @@
 /** The records kept beside the diary, each under a name of its own. */
 import { QZ } from '../qz';
-import { keepCopy } from './copy';
-import { deleteText, DIARY, readText, writeText } from './device';
+import { deleteText, parsed, readText, writeText } from './device';
+import { DIARY, isPortfolios } from './keys';
 import { leads } from './lead';
-import { idOf, parsed, type Doc } from './notes';
+import { idOf, type Doc } from './notes';
 import { deleteSealed, isSealed, readSealed, writeSealed } from './sealed';
-
-/** The other portfolios and their list are the person's data as much as the open one. */
-function isDiaryData(name: string): boolean {
-  return name === 'portfolios' || name.startsWith('pf-');
-}
+import { giveUp } from './shelf';
 
 /** The portfolio that another tab has open has no file of its own. */
 function openElsewhere(name: string): Doc | null {
@@ -22,23 +18,24 @@ export function loadAux<Value = unknown>(name: string): Value | null {
   return parsed<Value>(isSealed(name) ? readSealed(name) : readText(name)) ?? (openElsewhere(name) as Value | null);
 }
 
-function told(): void {
-  keepCopy();
-  QZ.cloud?.changed();
-}
-
-/** Only the tab that leads changes the portfolios' files. */
+/** Only the tab that leads changes the portfolios' files. In a browser `written` answers whether they reached the disk. */
 export function saveAux(name: string, value: unknown): boolean {
-  if (isDiaryData(name) && !leads()) return false;
+  if (isPortfolios(name) && !leads()) return false;
   const text = JSON.stringify(value) ?? 'null';
   const written = isSealed(name) ? writeSealed(name, text) : writeText(name, text);
-  if (written && isDiaryData(name)) told();
+  if (written && isPortfolios(name)) QZ.cloud?.changed();
   return written;
 }
 
 export function clearAux(name: string): void {
-  if (isDiaryData(name) && !leads()) return;
+  if (isPortfolios(name) && !leads()) return;
   if (isSealed(name)) deleteSealed(name);
   else deleteText(name);
-  if (isDiaryData(name)) told();
+  if (isPortfolios(name)) QZ.cloud?.changed();
+}
+
+/** Deletes a file that nothing depends on any more. Its room is free even while all other writes are refused. */
+export function discardAux(name: string): void {
+  clearAux(name);
+  if (leads()) giveUp(name);
 }

@@ -4,7 +4,7 @@
  * answers later, therefore it is read whole at the start: from then on reading is at once, and what
  * is written goes there behind the scenes. Where there is none, they last as long as the page.
  */
-import { answerOf, openDatabase, patiently, tableOf } from './database';
+import { openDatabase, patiently, readAll, tableOf } from './database';
 import { QZ } from '../qz';
 
 const REMAKEABLE_NAMES = [
@@ -52,12 +52,9 @@ function change(name: string, text: string | null): void {
 
 async function read(): Promise<void> {
   const opened = await openDatabase('jovimar-caches');
-  const table = tableOf(opened);
-  const [names, found] = await Promise.all([answerOf(table.getAllKeys()), answerOf(table.getAll())]);
+  const found = await readAll(opened);
   database = opened;
-  names.forEach((name, i) => {
-    if (!touched.has(String(name))) texts.set(String(name), String(found[i]));
-  });
+  for (const [name, text] of found) if (!touched.has(name)) texts.set(name, String(text));
   for (const name of touched) change(name, texts.get(name) ?? null);
 }
 

@@ -2,6 +2,9 @@
 
 const TABLE = 'texts';
 
+/** Null deletes. */
+export type Change = readonly [name: string, text: string | null];
+
 export function answerOf<Result>(request: IDBRequest<Result>): Promise<Result> {
   return new Promise((done, fail) => {
     request.addEventListener('success', () => done(request.result));
@@ -24,6 +27,34 @@ export function tableOf(
   options?: IDBTransactionOptions,
 ): IDBObjectStore {
   return database.transaction(TABLE, mode, options).objectStore(TABLE);
+}
+
+/** The whole table as it was at one moment. */
+export async function readAll(database: IDBDatabase): Promise<Map<string, unknown>> {
+  const table = tableOf(database);
+  const [names, values] = await Promise.all([answerOf(table.getAllKeys()), answerOf(table.getAll())]);
+  return new Map(names.map((name, i) => [String(name), values[i]]));
+}
+
+/** All of the changes or none. Completes when they are on the disk. */
+export function writeAll(database: IDBDatabase, changes: readonly Change[]): Promise<void> {
+  return new Promise((done, fail) => {
+    const table = tableOf(database, 'readwrite', { durability: 'strict' });
+    const { transaction } = table;
+    transaction.addEventListener('complete', () => done());
+    transaction.addEventListener('abort', () => fail(transaction.error));
+    try {
+      for (const [name, text] of changes) {
+        if (text === null) table.delete(name);
+        else table.put(text, name);
+      }
+      // A page that closes now wouldn't hear that all were put.
+      transaction.commit();
+    } catch (error) {
+      fail(error);
+      transaction.abort();
+    }
+  });
 }
 
 /** A database that is slow to open doesn't hold the start back for longer. */

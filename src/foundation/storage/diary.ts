@@ -1,11 +1,15 @@
 /** The open diary's file: written whole, a moment after the last change. */
+import { isRecord } from '../helpers';
 import { T } from '../i18n';
 import { native } from '../native';
 import { QZ } from '../qz';
-import { keepCopy } from './copy';
-import { deleteText, DIARY, readText, writeText } from './device';
+import { dropAllBig } from './big';
+import { putAside } from './damaged';
+import { deleteText, parsed, readText, writeText } from './device';
+import { DIARY, isNote, UNREAD } from './keys';
 import { leads } from './lead';
-import { idOf, remembered, tell, withNotes, type Doc } from './notes';
+import { remember, takeNotes, tell, type Doc } from './notes';
+import { giveUp, settled, shelvedNames } from './shelf';
 
 const SAVE_MS = 600;
 /** Whoever asks for a write themselves hears of its failure again after this while. */
@@ -17,47 +21,38 @@ let quietOnly = true;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** When the person was told of a run of failures; null while writing works. */
 let toldAt: number | null = null;
-/** A file that couldn't be read and has no copy yet. Nothing is written over it. */
-let unread: string | null = null;
+/** A damaged file that has no copy yet. Nothing is written over it. */
+let unread: { text: string; partly: boolean } | null = null;
 /** The host had no file at the start. It may only have failed to read it. */
 let missing = false;
+let askedToPersist = false;
 
-/** The copy has a name of its own, so a later one never takes its place. */
-function putAside(text: string): string | null {
-  const name = `${DIARY}-unread-${new Date().toISOString().replace(/\W/g, '')}`;
-  if (writeText(name, text)) return name;
-  if (native.available) return null;
-  // A full browser has no room for both at a time.
-  deleteText(DIARY);
-  if (writeText(name, text)) return name;
-  writeText(DIARY, text);
-  return null;
-}
-
-function keepUnread(text: string): void {
-  const name = putAside(text);
-  unread = name === null ? text : null;
-  if (name === null) return;
-  void QZ.ui?.alert(
-    T('Портфель не читается'),
-    T(
-      'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
-      { name },
-    ),
-  );
+/** The main file is damaged: it is kept under another name and the person is told. `partly`: the rest of it opens. */
+export function keepDamaged(partly = false): void {
+  const text = readText(DIARY);
+  unread = text === null || putAside(text, partly) ? null : { text, partly };
 }
 
 export function load(): Doc | null {
   const text = readText(DIARY);
   missing = text === null && native.available;
   if (text === null) return null;
+  let doc: Doc;
   try {
-    return native.available ? (JSON.parse(text) as Doc) : remembered(text);
+    doc = JSON.parse(text) as Doc;
+    if (!isRecord(doc)) throw new TypeError('The diary is no record');
   } catch (error) {
     console.error('db parse', error);
-    keepUnread(text);
+    keepDamaged();
     return null;
   }
+  if (!native.available) remember(doc, text);
+  return doc;
+}
+
+/** When the main file was written, by its own word. */
+export function savedAt(): number | null {
+  return parsed<Doc>(readText(DIARY))?.updatedAt ?? null;
 }
 
 /** A quiet save (only live values changed) never postpones a write that waits, and isn't told to the cloud copy. */
@@ -73,17 +68,16 @@ export function save(delayMs = SAVE_MS, quiet = false): void {
 }
 
 function write(doc: Doc, quiet: boolean): boolean {
-  if (missing) unread = readText(DIARY);
+  if (missing) keepDamaged();
+  else if (unread && putAside(unread.text, unread.partly)) unread = null;
   missing = false;
-  if (unread !== null) keepUnread(unread);
-  if (unread !== null) return false;
-  const toFile = () => writeText(DIARY, JSON.stringify(doc));
-  if (native.available) return toFile();
-  if (!leads()) return quiet || tell(doc, false);
-  if (quiet) return withNotes(idOf(doc), toFile);
-  tell(doc, true);
-  keepCopy();
-  return withNotes(idOf(doc), toFile);
+  if (unread) return false;
+  if (!native.available) {
+    if (!quiet) tell(doc);
+    if (!leads()) return true;
+    takeNotes(doc);
+  }
+  return writeText(DIARY, JSON.stringify(doc));
 }
 
 /** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
@@ -108,11 +102,13 @@ function attempt(asked: boolean): boolean {
   const ok = write(QZ.sumpf?.filed(doc) ?? doc, quiet);
   owed = !ok;
   quietOnly = ok || quiet;
-  report(ok, asked);
+  if (ok && !native.available) void settled().then((there) => report(there, asked));
+  else report(ok, asked);
   if (ok && !quiet) QZ.cloud?.changed();
   return ok;
 }
 
+/** A host has the file when this answers true. A browser has only taken it: `written` waits for its disk. */
 export function saveNow(): boolean {
   return attempt(true);
 }
@@ -121,22 +117,44 @@ export function flush(): boolean {
   return owed ? saveNow() : true;
 }
 
-/**
- * Writes what is owed at once, and answers when the diary would outlive a kill: true, or false when it couldn't be
- * written. The person is told of that every time.
- */
-export function written(): Promise<boolean> {
-  toldAt = null;
-  return Promise.resolve(flush());
+/** For whoever goes on without the write: a failure that was told already isn't told again. */
+export function tryFlush(): boolean {
+  return !owed || attempt(false);
 }
 
-/** What was still to be written belongs to the diary that goes. */
-export function clear(): void {
+/** Else a browser that runs short of room may delete the diary. Some ask the person, so not before there is one. */
+function askToPersist(): void {
+  if (askedToPersist || native.available) return;
+  askedToPersist = true;
+  globalThis.navigator?.storage?.persist?.().catch(() => {});
+}
+
+/**
+ * Writes what is owed at once, and answers when the diary and the other portfolios would outlive a kill: true, or false
+ * when they couldn't be written. The person is told of that every time.
+ */
+export async function written(): Promise<boolean> {
+  askToPersist();
+  toldAt = null;
+  const ok = flush() && (await settled());
+  if (!ok) report(false, true);
+  return ok;
+}
+
+/**
+ * Deletes the open diary's file at once, with the damaged files that were put aside and every big record. What was
+ * still to be written goes with them. Answers whether they are really gone.
+ */
+export async function clear(): Promise<boolean> {
   clearTimeout(timer);
   timer = undefined;
   owed = false;
   quietOnly = true;
   unread = null;
-  deleteText(DIARY);
-  keepCopy();
+  for (const name of [DIARY, ...shelvedNames().filter((one) => isNote(one) || one.startsWith(UNREAD))]) {
+    deleteText(name);
+    giveUp(name);
+  }
+  const gone = readText(DIARY) === null;
+  return (await dropAllBig()) && (await settled()) && gone;
 }

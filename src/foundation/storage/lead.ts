@@ -4,15 +4,15 @@
  * the lock passes on by itself. In a native host there is one page only, and it leads.
  */
 import { uid } from '../helpers';
-import { writeKey } from './device';
+import { writeKey } from './keys';
 
 interface Change {
   /** Completes when this tab sees all that the leader before it has written. */
   caughtUp(): Promise<void>;
-  /** This tab leads from now on. False when it can't: the storage has no room for what it must do first. */
+  /** This tab leads from now on. False when it can't. */
   taken(): boolean;
   /** Another tab is to lead: everything must be written first. False keeps the lead here. */
-  leaving(): boolean;
+  leaving(): Promise<boolean>;
 }
 
 const LOCK = 'jovimar-diary';
@@ -26,7 +26,7 @@ const WISH_KEY = 'qz-lead';
 const ARRIVAL_MS = 200;
 
 let leading = true;
-let change: Change = { caughtUp: () => Promise.resolve(), taken: () => true, leaving: () => true };
+let change: Change = { caughtUp: () => Promise.resolve(), taken: () => true, leaving: () => Promise.resolve(true) };
 let calls: BroadcastChannel | null = null;
 /** Lets go of the lock; null while this tab doesn't hold it. */
 let release: (() => void) | null = null;
@@ -91,9 +91,9 @@ async function queue(): Promise<never> {
   for (;;) await navigator.locks.request(LOCK, takeOver);
 }
 
-function makeWay(asking: string): void {
+async function makeWay(asking: string): Promise<void> {
   if (!leading && !release) wanted = asking;
-  else if (!leading || change.leaving()) {
+  else if (!leading || (await change.leaving())) {
     leading = false;
     writeKey(WISH_KEY, asking);
     release?.();
@@ -115,7 +115,7 @@ function askForLead(): void {
 export async function joinTabs(told: Change): Promise<void> {
   leading = false;
   calls = new BroadcastChannel('jovimar-tabs');
-  calls.addEventListener('message', ({ data }) => makeWay(String(data)));
+  calls.addEventListener('message', ({ data }) => void makeWay(String(data)));
   for (const event of ['pointerdown', 'keydown']) addEventListener(event, askForLead, { capture: true, passive: true });
   addEventListener('focus', askForLead);
   addEventListener('storage', ({ key, newValue }) => {

@@ -2,28 +2,27 @@
  * How several tabs of one browser keep one diary.
  *
  * What changes in a tab is put down as a note: "in portfolio main this operation was added". The
- * browser hands the note to every other tab, which makes the same change in its own open diary. The
+ * note lies among the diary's files and reaches every other tab, which makes the same change in its own open diary. The
  * tab that leads writes the files and takes away the notes that they now hold; a note whose writer
  * or leader closed stays until the next leader has written it. Only changes are passed on, never a
  * whole diary in place of another one, so all tabs end with the union, in whatever order and
  * however late the notes come.
  */
-import { deepCopy, uid } from '../helpers';
-import { applied, changesBetween, type Patch } from './patch';
+import { deepCopy, isRecord, uid } from '../helpers';
+import { applied, changesBetween, isPatch, type Patch } from './patch';
 import { QZ, type Namespace } from '../qz';
-import { deleteKey, NOTE_KEY, readKey, readText, writeKey, writeText } from './device';
+import { deleteText, parsed, readText, writeText } from './device';
+import { isNote, NOTE } from './keys';
+import { shelvedNames } from './shelf';
 
 export type Doc = NonNullable<ReturnType<NonNullable<Namespace['engine']>['get']>>;
 
 interface Note {
   /** The portfolio. */
   pf: string;
-  /** Absent when it was too long for a note: the diary's file holds it as soon as the note is gone. */
-  patch?: Patch;
+  patch: Patch;
 }
 
-/** A long note would take the place that the diary needs. */
-const LONG = 100_000;
 /** Every tab keeps these by itself. */
 const OWN_FIELDS = ['updatedAt', 'live'];
 
@@ -36,32 +35,31 @@ export function idOf(doc: Doc): string {
   return doc.pfId ?? 'main';
 }
 
-export function parsed<Value>(text: string | null): Value | null {
-  try {
-    return text === null ? null : (JSON.parse(text) as Value);
-  } catch {
-    return null;
-  }
-}
-
 function noteKeys(): string[] {
-  try {
-    return Object.keys(localStorage)
-      .filter((key) => key.startsWith(NOTE_KEY))
-      .toSorted();
-  } catch {
-    return [];
-  }
+  return shelvedNames().filter(isNote).toSorted();
 }
 
-export function isNote(key: string): boolean {
-  return key.startsWith(NOTE_KEY);
+/** A list stays a list and the settings a record, whatever a note says. */
+function fits(patch: Patch, doc: Doc): boolean {
+  if (!('entries' in patch)) return false;
+  return patch.entries.every(([key, change]) => {
+    if (key === 'settings') return change !== null && 'entries' in change;
+    if (!Array.isArray(Reflect.get(doc, key))) return true;
+    return change !== null && ('to' in change ? Array.isArray(change.to) : 'by' in change);
+  });
+}
+
+/** Null for whatever is no note: that is skipped, and taken away with the others. */
+function noteOf(text: string | null, doc: Doc): Note | null {
+  const note = parsed<Partial<Note>>(text);
+  const whole = isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && fits(note.patch, doc);
+  return whole ? (note as Note) : null;
 }
 
 /** A new note stands behind those that are there, also when the clock was put back. */
 function nextKey(): string {
-  const last = Number.parseInt(noteKeys().at(-1)?.slice(NOTE_KEY.length) ?? '0', 36);
-  return `${NOTE_KEY}${Math.max(Date.now(), last + 1).toString(36)}-${uid()}`;
+  const last = Number.parseInt(noteKeys().at(-1)?.slice(NOTE.length) ?? '', 36) || 0;
+  return `${NOTE}${Math.max(Date.now(), last + 1).toString(36)}-${uid()}`;
 }
 
 /** The forms of its lists and records, all of them empty. */
@@ -95,7 +93,7 @@ function appWide(patch: Patch): Patch | null {
 
 /** What of a note concerns the portfolio. */
 function partFor(pf: string, note: Note | null): Patch | null {
-  if (!note?.patch) return null;
+  if (!note) return null;
   return note.pf === pf ? note.patch : appWide(note.patch);
 }
 
@@ -108,7 +106,7 @@ function change(doc: Doc, patch: Patch): void {
 export function hear(key: string, text: string, doc: Doc): boolean {
   if (done.has(key)) return false;
   done.add(key);
-  const patch = partFor(idOf(doc), parsed<Note>(text));
+  const patch = partFor(idOf(doc), noteOf(text, doc));
   if (patch) change(doc, patch);
   return patch !== null;
 }
@@ -116,7 +114,7 @@ export function hear(key: string, text: string, doc: Doc): boolean {
 /** Makes the changes of every note that is still there. */
 export function hearAll(doc: Doc): boolean {
   return noteKeys()
-    .map((key) => hear(key, readKey(key) ?? '', doc))
+    .map((key) => hear(key, readText(key) ?? '', doc))
     .includes(true);
 }
 
@@ -124,17 +122,10 @@ export function notesLeft(): boolean {
   return noteKeys().length > 0;
 }
 
-/** The diary as its file and the notes tell it, and what the other tabs know from now on. */
-export function remembered(text: string): Doc {
-  const doc = JSON.parse(text) as Doc;
+/** The diary that was read from this text takes on the notes; so the other tabs know it. */
+export function remember(doc: Doc, text: string): void {
   known = text;
   hearAll(doc);
-  return doc;
-}
-
-/** A long note says only where to look, once it is gone. */
-export function isLong(note: string | null): boolean {
-  return parsed<Note>(note)?.patch === undefined;
 }
 
 /** Makes in the open diary what changed between two versions of it. */
@@ -155,7 +146,7 @@ export function hearFile(name: string, doc: Doc, except: readonly string[] = [])
   const pf = idOf(doc);
   if (!theirs || idOf(theirs) !== pf || idOf(before) !== pf || doc.settings.pfKind === 'sum') return false;
   for (const key of noteKeys()) {
-    const later = partFor(pf, parsed<Note>(readKey(key)));
+    const later = partFor(pf, noteOf(readText(key), doc));
     if (later) applied(theirs, later);
   }
   return takeOn(doc, before, theirs, except);
@@ -172,8 +163,8 @@ export function hearLate(found: string | null, late: string, doc: Doc): boolean 
   return takeOn(doc, before, theirs, ['settings']);
 }
 
-/** Notes what changed in the open diary since the last time. False when there is no room for it. */
-export function tell(doc: Doc, leading: boolean): boolean {
+/** Notes what changed in the open diary since the last time. */
+export function tell(doc: Doc): void {
   const before = knownOf(doc);
   const pf = idOf(doc);
   const switched = idOf(before) !== pf;
@@ -182,39 +173,24 @@ export function tell(doc: Doc, leading: boolean): boolean {
   // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
   const patch = switched && difference ? appWide(difference) : difference;
   if (switched) known = deepCopy(doc);
-  if (!patch) return true;
+  if (!patch) return;
   const key = nextKey();
-  const text = JSON.stringify({ pf, patch } satisfies Note);
   done.add(key);
-  const noted = writeKey(key, leading && text.length > LONG ? JSON.stringify({ pf } satisfies Note) : text);
-  // What found no room is told again with the next change.
-  if (!switched && noted) applied(before, deepCopy(patch));
-  return noted;
+  writeText(key, JSON.stringify({ pf, patch } satisfies Note));
+  if (!switched) applied(before, deepCopy(patch));
 }
 
 /** A change in a portfolio that isn't open here goes into that portfolio's own file. */
-function fileAway({ pf, patch }: Note): boolean {
+function fileAway({ pf, patch }: Note): void {
   const file = parsed<Doc>(readText(`pf-${pf}`));
-  return !file || !patch || writeText(`pf-${pf}`, JSON.stringify(applied(file, patch)));
+  if (file) writeText(`pf-${pf}`, JSON.stringify(applied(file, patch)));
 }
 
-/** Writes the diary's file; the notes that the files hold then are taken away. */
-export function withNotes(pf: string, write: () => boolean): boolean {
-  const notes = noteKeys()
-    .filter((key) => done.has(key))
-    .map((key) => ({ key, text: readKey(key) ?? '' }));
-  const held = notes.filter(({ text }) => {
-    const note = parsed<Note>(text);
-    return note && (note.pf === pf || fileAway(note));
-  });
-  const clear = (): void => held.forEach(({ key }) => deleteKey(key));
-  if (write()) {
-    clear();
-    return true;
+/** Goes with a write of the open diary: the notes that the files hold then are taken away. */
+export function takeNotes(doc: Doc): void {
+  for (const key of noteKeys().filter((one) => done.has(one))) {
+    const note = noteOf(readText(key), doc);
+    if (note && note.pf !== idOf(doc)) fileAway(note);
+    deleteText(key);
   }
-  // In a storage that is nearly full the notes may lie where the diary would go.
-  clear();
-  if (held.length > 0 && write()) return true;
-  for (const { key, text } of held) writeKey(key, text);
-  return false;
 }

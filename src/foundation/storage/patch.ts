@@ -25,6 +25,26 @@ export type Patch =
   | { entries: [key: string, patch: Patch | null][] }
   | ListPatch;
 
+const isText = (value: unknown): boolean => typeof value === 'string';
+
+function isListOf(value: unknown, isOne: (one: unknown) => boolean): boolean {
+  return Array.isArray(value) && value.every(isOne);
+}
+
+function arePairs(value: unknown, isSecond: (second: unknown) => boolean): boolean {
+  return isListOf(value, (pair) => Array.isArray(pair) && isText(pair[0]) && isSecond(pair[1]));
+}
+
+/** For what was read from a storage. */
+export function isPatch(value: unknown): value is Patch {
+  if (!isRecord(value)) return false;
+  if ('to' in value) return true;
+  const { entries, by, drop, add, inside, order = [] } = value as Rec;
+  if ('entries' in value) return arePairs(entries, (patch) => patch === null || isPatch(patch));
+  const adds = isListOf(add, (one) => isRecord(one) && isRecord(own(one as Rec, 'record')));
+  return isText(by) && isListOf(drop, isText) && adds && arePairs(inside, isPatch) && isListOf(order, isText);
+}
+
 /** "__proto__" is a name like any other. */
 function put(record: Rec, key: string, value: unknown): void {
   Object.defineProperty(record, key, { value, writable: true, enumerable: true, configurable: true });

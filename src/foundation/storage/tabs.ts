@@ -1,11 +1,11 @@
 /** The tabs of one browser: following the others, and taking over from them. */
-import { native } from '../native';
 import { QZ } from '../qz';
-import { caughtUp } from './copy';
-import { AUX_KEY, deleteText, DIARY, DIARY_KEY, readText, writeText } from './device';
-import { flush, save, saveNow } from './diary';
+import { deleteText, parsed, readText, writeText } from './device';
+import { flush, save, saveNow, tryFlush } from './diary';
+import { DIARY, isDiaryFile, isNote, nameOf } from './keys';
 import { joinTabs, leads } from './lead';
-import { hear, hearAll, hearFile, hearLate, idOf, isLong, isNote, notesLeft, parsed, type Doc } from './notes';
+import { hear, hearAll, hearFile, hearLate, idOf, notesLeft, type Doc } from './notes';
+import { caughtUp, isSettled, settled } from './shelf';
 
 /** The main file as this tab found it when it took the lead. */
 let found: string | null = null;
@@ -37,9 +37,9 @@ function taken(): boolean {
     location.reload();
     return false;
   }
-  if (away && !writeText(`pf-${idOf(main)}`, text ?? '')) return false;
+  if (away) writeText(`pf-${idOf(main)}`, text ?? '');
   const heard = hearAll(doc);
-  // What found no room for a note stands in the file only. Rates in the settings change all the time, unnoted.
+  // What a killed tab wrote last stands in the file only. Rates in the settings change all the time, unnoted.
   if (hearFile(away ? `pf-${idOf(doc)}` : DIARY, doc, ['settings']) || heard) followed(doc);
   // A day is closed with the last prices that this device saw, in whichever tab.
   if (!away && main?.live && main.live.ts > (doc.live?.ts ?? 0)) doc.live = main.live;
@@ -51,35 +51,46 @@ function taken(): boolean {
   return true;
 }
 
-function onStorage({ key, newValue, oldValue }: StorageEvent): void {
+/** The lead passes on only with everything on the disk, also what was changed while that took its time. */
+async function leaving(): Promise<boolean> {
+  do if (!tryFlush() || !(await settled())) return false;
+  while (!isSettled());
+  return true;
+}
+
+/** Another tab has changed one of the diary's files. */
+export function onFile(name: string, text: string | null): void {
   const doc = QZ.engine?.get();
-  if (!key || !doc) return;
-  if (isNote(key)) {
-    const news = newValue !== null ? hear(key, newValue, doc) : isLong(oldValue) && hearFile(DIARY, doc);
-    if (news) followed(doc);
-    if (newValue !== null && leads()) save(0);
-  } else if (key === DIARY_KEY) {
+  if (!doc) return;
+  if (isNote(name)) {
+    if (text !== null && hear(name, text, doc)) followed(doc);
+    if (text !== null && leads()) save(0);
+  } else if (name === DIARY) {
     // All data were deleted in another tab.
-    if (newValue === null) location.reload();
+    if (text === null) location.reload();
     else if (leads()) {
-      if (hearLate(found, newValue, doc)) followed(doc);
-      found = newValue;
+      if (hearLate(found, text, doc)) followed(doc);
+      found = text;
       save(0);
     }
-  } else if (key.startsWith(AUX_KEY)) {
-    const name = key.slice(AUX_KEY.length);
+  } else {
     if (!leads() && name === `pf-${idOf(doc)}` && hearFile(name, doc)) followed(doc);
-    if (name === 'portfolios' && newValue !== null && isDeleted(doc)) location.reload();
+    if (name === 'portfolios' && text !== null && isDeleted(doc)) location.reload();
     QZ.emit('aux:changed', name);
   }
 }
 
+function onStorage({ key }: StorageEvent): void {
+  const name = nameOf(key ?? '');
+  if (name !== null && !isDiaryFile(name) && QZ.engine?.get()) QZ.emit('aux:changed', name);
+}
+
 export async function openTabs(): Promise<void> {
-  if (native.available || typeof BroadcastChannel === 'undefined' || typeof document === 'undefined') return;
+  if (typeof BroadcastChannel === 'undefined' || typeof document === 'undefined') return;
   addEventListener('storage', onStorage);
   // A page that comes back out of the browser's memory heard nothing meanwhile.
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
   });
-  await joinTabs({ caughtUp, taken, leaving: flush });
+  await joinTabs({ caughtUp, taken, leaving });
 }

@@ -1,0 +1,82 @@
+/** The form of a stored document: lists are lists, and their records have what they are known by. */
+import { util } from '../../foundation/util';
+import { newDb } from '../document/document';
+import type { Diary } from '../types';
+
+type Loose = Record<string, unknown>;
+
+const DAY = /^\d{4}-\d\d-\d\d$/;
+
+const hasText = (key: string) => (one: unknown) => util.isRecord(one) && typeof (one as Loose)[key] === 'string';
+const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as Loose)['d']));
+
+/** What may stand in each list. */
+const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
+  assets: hasText('id'),
+  categories: hasText('name'),
+  days: isDated,
+  ops: util.isRecord,
+  alerts: util.isRecord,
+  alertLog: util.isRecord,
+  stakes: util.isRecord,
+};
+const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
+
+function holdsSomething(value: unknown): boolean {
+  return value != null && value !== '' && (typeof value !== 'object' || Object.keys(value).length > 0);
+}
+
+function isMisformed(value: unknown, model: unknown): boolean {
+  return Array.isArray(model) ? !Array.isArray(value) : util.isRecord(model) && !util.isRecord(value);
+}
+
+/** Whether `repairForm` would take something of the portfolio away: then the file is worth keeping as it is. */
+export function losesContent(doc: Diary): boolean {
+  const stored = doc as unknown as Loose;
+  const model: Loose = { ...newDb(), baseline: {} };
+  return Object.entries(model).some(([key, form]) => {
+    const value = stored[key];
+    if (isMisformed(value, form)) return holdsSomething(value);
+    const belongs = LISTS[key];
+    return belongs !== undefined && (value as unknown[]).some((one) => !belongs(one) && holdsSomething(one));
+  });
+}
+
+/** Stored records read back as plain objects; names that people typed need one without a prototype. */
+export function bare<V>(record: Record<string, V>): Record<string, V> {
+  return Object.assign(Object.create(null) as Record<string, V>, record);
+}
+
+/** Gives a stored record what it lacks, and its own form back to a list or record that is none. Other keys stay. */
+function complete(stored: Loose, defaults: Loose): void {
+  for (const [key, value] of Object.entries(defaults)) {
+    if (isMisformed(stored[key], value) || !(key in stored)) stored[key] = value;
+  }
+}
+
+export function repairForm(doc: Diary): void {
+  const stored = doc as unknown as Loose;
+  complete(stored, newDb() as unknown as Loose);
+  complete(doc.settings, newDb().settings);
+  for (const [key, belongs] of Object.entries(LISTS)) {
+    const list = stored[key] as unknown[];
+    if (!list.every(belongs)) stored[key] = list.filter(belongs);
+  }
+  const { quotes } = doc.settings;
+  if (!Array.isArray(quotes)) doc.settings.quotes = null;
+  else if (!quotes.every(hasText('sym'))) doc.settings.quotes = quotes.filter(hasText('sym'));
+  for (const key of RECORDS_OR_NULL) if (!util.isRecord(stored[key])) stored[key] = null;
+  if (doc.live && !util.isRecord(doc.live.prices)) doc.live.prices = {};
+
+  doc.catAlias = bare(doc.catAlias);
+  doc.subPlans = bare(doc.subPlans);
+  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(util.isRecord(plan) ? plan : {});
+  if (doc.baseline) {
+    const { q, alloc } = doc.baseline;
+    doc.baseline.q = bare(util.isRecord(q) ? q : {});
+    doc.baseline.alloc = bare(util.isRecord(alloc) ? alloc : {});
+    for (const [cat, entry] of Object.entries(doc.baseline.alloc)) {
+      doc.baseline.alloc[cat] = { ...entry, a: bare(util.isRecord(entry?.a) ? entry.a : {}) };
+    }
+  }
+}

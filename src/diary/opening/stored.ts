@@ -1,0 +1,21 @@
+import { store } from '../../foundation/store';
+import { newDb } from '../document/document';
+import { losesContent } from './form';
+import { set } from './open';
+
+/** Opens the diary that the device holds, or a new one. Nothing of a damaged file is lost, and none stops the start. */
+export function openStored(): void {
+  const doc = store.load();
+  const partly = doc !== null && losesContent(doc);
+  try {
+    set(doc ?? newDb());
+  } catch (error) {
+    console.error('db open', error);
+    store.keepDamaged();
+    set(newDb());
+    return;
+  }
+  if (!partly) return;
+  store.keepDamaged(true);
+  store.save();
+}

@@ -1,0 +1,139 @@
+/** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
+import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
+import { type Change, openDatabase, readAll, writeAll } from './database';
+import {
+  allKeys,
+  deleteKey,
+  DIARY,
+  isDiaryFile,
+  isNote,
+  keyOf,
+  markDiaryAsCopy,
+  nameOf,
+  readKey,
+  writeKey,
+} from './keys';
+
+type Keyed = readonly (readonly [key: string, text: string | null])[];
+
+export interface Found {
+  files: Map<string, string>;
+  /** Of the last write. */
+  number: number;
+  /** Files that were found elsewhere and aren't written yet. */
+  unwritten: string[];
+}
+
+export interface Disk {
+  read(): Promise<Found>;
+  /** All of the changes or none. Those of the tab that leads have a number. */
+  write(changes: readonly Change[], number: number | null): Promise<void>;
+}
+
+const NAME = 'jovimar-diary';
+const NUMBER = 'number';
+/** An earlier app kept the files under local keys, and in the database a copy of them with the number of its change. */
+const OLD = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as const;
+
+function filesOf(keyed: Keyed): Map<string, string> {
+  const files = new Map<string, string>();
+  for (const [key, text] of keyed) {
+    const name = nameOf(key);
+    if (name !== null && text !== null && isDiaryFile(name)) files.set(name, text);
+  }
+  return files;
+}
+
+function localFiles(): Map<string, string> {
+  return filesOf(allKeys().map((key) => [key, readKey(key)]));
+}
+
+/** What goes makes room for what comes. */
+function replaceKeys(changes: readonly Change[]): boolean {
+  for (const [name] of changes) deleteKey(keyOf(name));
+  return changes.every(([name, text]) => text === null || writeKey(keyOf(name), text));
+}
+
+export const smallStorage: Disk = {
+  read: () => Promise.resolve({ files: localFiles(), number: 0, unwritten: [] }),
+  write(changes) {
+    const before = changes.map(([name]): Change => [name, readKey(keyOf(name))]);
+    if (replaceKeys(changes)) return Promise.resolve();
+    replaceKeys(before);
+    return Promise.reject(new Error('The local storage refuses'));
+  },
+};
+
+function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
+  const [local, copy] = [localFiles(), filesOf((held.get(OLD.texts) ?? []) as Keyed)];
+  if (Number(readKey(OLD.changeKey)) < Number(held.get(OLD.change))) return copy;
+  const copied = copy.get(DIARY);
+  if (isWhole(copied) && !isWhole(local.get(DIARY))) local.set(DIARY, copied);
+  return local;
+}
+
+function dropOldKeys(): void {
+  for (const name of localFiles().keys()) if (name !== DIARY) deleteKey(keyOf(name));
+  deleteKey(OLD.changeKey);
+}
+
+function database(first: IDBDatabase): Disk {
+  let opened = first;
+  /** The files have left the old keys. */
+  let moved = false;
+
+  function settleIn(): void {
+    if (!moved) dropOldKeys();
+    moved = true;
+    markDiaryAsCopy();
+  }
+
+  async function read(): Promise<Found> {
+    const held = await readAll(opened);
+    const number = Number(held.get(NUMBER) ?? 0);
+    const files = new Map([...held].filter(([name]) => isDiaryFile(name)) as [string, string][]);
+    if (number === 0) {
+      const old = oldFiles(held);
+      return { files: new Map([...files, ...old]), number, unwritten: [...old.keys()] };
+    }
+    settleIn();
+    const copy = betterCopy(files.get(DIARY), number);
+    if (copy !== null) files.set(DIARY, copy);
+    return { files, number, unwritten: copy === null ? [] : [DIARY] };
+  }
+
+  async function commit(changes: readonly Change[]): Promise<void> {
+    try {
+      await writeAll(opened, changes);
+    } catch (error) {
+      // A browser may close the database under a page that slept. The next write finds it open.
+      if (error instanceof DOMException && error.name === 'InvalidStateError') opened = await openDatabase(NAME);
+      throw error;
+    }
+  }
+
+  async function write(changes: readonly Change[], number: number | null): Promise<void> {
+    if (number === null) return commit(changes);
+    const diary = changes.find(([name]) => name === DIARY);
+    // While portfolios change places, the copy of one of them mustn't be ahead of the others.
+    const ahead = changes.every(([name]) => name === DIARY || isNote(name));
+    const old = moved ? [] : [OLD.texts, OLD.change].map((name): Change => [name, null]);
+    const committed = commit([...changes, ...old, [NUMBER, String(number)]]);
+    if (diary && ahead) keepCopy(diary[1], number);
+    await committed;
+    settleIn();
+    if (diary && !ahead && number > copyNumber()) keepCopy(diary[1], number);
+  }
+
+  return { read, write };
+}
+
+/** Fails when the files are in a database that doesn't open: a new diary in their place would hide them. */
+export async function openDisk(): Promise<Disk> {
+  try {
+    return database(await openDatabase(NAME));
+  } catch (error) {
+    if (copyNumber() > 0) throw error;
+    return smallStorage;
+  }
+}

@@ -1,0 +1,195 @@
+/**
+ * The diary's files in a browser: the open diary, the other portfolios, their list, and the tabs' notes.
+ *
+ * They live in the browser's database, which has room for them and is on the disk at once, but only answers later.
+ * So every tab holds them in memory as well, where they are read and changed without waiting. What one task changed
+ * is written in one transaction: a switch of portfolios or a restore outlives a kill whole or not at all. `settled`
+ * answers whether it was written; then the other tabs are told. What was refused goes along with the next write.
+ */
+import { copyNumber } from './copy';
+import type { Change } from './database';
+import { type Disk, openDisk, smallStorage } from './disk';
+import { isNote } from './keys';
+import { leads } from './lead';
+
+interface News {
+  changes: Change[];
+  /** Of the write; a tab that doesn't lead has none. */
+  number: number | null;
+}
+
+type Hears = (name: string, text: string | null) => void;
+
+const files = new Map<string, string>();
+let disk: Disk = smallStorage;
+let opening: Promise<void> | null = null;
+
+/** Changes in their order, until they are written. */
+let waiting: Change[] = [];
+/** Those of them that a transaction holds now. */
+const underWay = new Set<Change>();
+/** What the disk still holds of the files that wait: one that is put back as it was needs no room. */
+const onDisk = new Map<string, string | null>();
+const told = new WeakSet<Change>();
+/** Files that were found in an older place: the first write of a tab that leads takes them along. */
+let unwritten: string[] = [];
+/** Files that the person has deleted: they may go even when nothing else can be written. */
+const unwanted = new Set<string>();
+let writes = 0;
+let planned: Promise<boolean> | null = null;
+let last = Promise.resolve(true);
+/** Of the last write that this tab knows of, and of the last one that it has read from the disk. */
+let number = 0;
+let numberRead = 0;
+
+let others: BroadcastChannel | null = null;
+let hears: Hears = () => {};
+/** What other tabs tell while the disk is being read. */
+let heardMeanwhile: News[] | null = null;
+/** A page that closes won't hear the disk's answer. */
+let closing = false;
+
+function hold(name: string, text: string | null): void {
+  if (text === null) files.delete(name);
+  else files.set(name, text);
+}
+
+function tell(changes: readonly Change[], numbered: number | null): void {
+  const news = changes.filter((change) => !told.has(change));
+  for (const change of news) told.add(change);
+  others?.postMessage({ changes: news, number: numbered } satisfies News); // oxlint-disable-line unicorn/require-post-message-target-origin -- a channel has none
+}
+
+function follow(news: News): void {
+  if (heardMeanwhile) return void heardMeanwhile.push(news);
+  const old = news.number !== null && news.number <= numberRead;
+  number = Math.max(number, news.number ?? 0);
+  if (news.number !== null && !old) unwritten = [];
+  for (const [name, text] of news.changes) {
+    if (old && !isNote(name)) continue;
+    hold(name, text);
+    hears(name, text);
+  }
+}
+
+async function taken(changes: readonly Change[], numbered: number | null): Promise<boolean> {
+  const needed = [...new Map(changes)].filter(([name, text]) => writes > 0 || text !== onDisk.get(name));
+  writes++;
+  try {
+    await disk.write(needed, numbered);
+    for (const [name] of changes) onDisk.delete(name);
+    return true;
+  } catch (error) {
+    console.warn('the storage is full or closed', error);
+    return false;
+  } finally {
+    writes--;
+  }
+}
+
+/** Deletes what the person has given up. False when that can't help. */
+async function madeRoom(): Promise<boolean> {
+  const gone = [...unwanted].filter((name) => !files.has(name)).map((name): Change => [name, null]);
+  unwanted.clear();
+  return gone.length > 0 && taken(gone, null);
+}
+
+async function write(): Promise<boolean> {
+  planned = null;
+  if (leads()) waiting.push(...unwritten.splice(0).map((name): Change => [name, shelved(name)]));
+  // The transaction before this one may still fail, so its files are written again. A note stands for itself.
+  const changes = waiting.filter((change) => leads() || !underWay.has(change));
+  if (changes.length === 0) return true;
+  const numbered = leads() ? (number = Math.max(number, copyNumber()) + 1) : null;
+  for (const change of changes) underWay.add(change);
+  const writing = taken(changes, numbered);
+  if (closing) tell(changes, numbered);
+  const ok = await writing;
+  for (const change of changes) underWay.delete(change);
+  if (!ok) return (await madeRoom()) && plan();
+  tell(changes, numbered);
+  waiting = waiting.filter((change) => !told.has(change));
+  if (isSettled()) unwanted.clear();
+  return true;
+}
+
+function plan(): Promise<boolean> {
+  planned ??= Promise.resolve().then(write);
+  last = planned;
+  return planned;
+}
+
+export function shelved(name: string): string | null {
+  return files.get(name) ?? null;
+}
+
+export function shelvedNames(): string[] {
+  return [...files.keys()];
+}
+
+/** Null deletes. */
+export function shelve(name: string, text: string | null): void {
+  if (text === null && !files.has(name)) return;
+  if (!waiting.some(([other]) => other === name)) onDisk.set(name, shelved(name));
+  hold(name, text);
+  // The other tabs need every note, and of a file its last text.
+  if (!isNote(name)) waiting = waiting.filter(([other, older]) => other !== name || older === null);
+  waiting.push([name, text]);
+  void plan();
+}
+
+/** A file that was deleted just now makes room, also when the rest of the write is refused. */
+export function giveUp(name: string): void {
+  unwanted.add(name);
+}
+
+export function isSettled(): boolean {
+  return waiting.length === 0;
+}
+
+/** Whether everything that was changed so far is on the disk. What was refused before is tried again. */
+export function settled(): Promise<boolean> {
+  if (isSettled()) return Promise.resolve(true);
+  return waiting.every((change) => underWay.has(change)) ? last : plan();
+}
+
+async function read(): Promise<void> {
+  const meanwhile: News[] = [];
+  heardMeanwhile = meanwhile;
+  try {
+    const found = await disk.read();
+    const own = new Set(waiting.map(([name]) => name));
+    const changes = [...new Set([...files.keys(), ...found.files.keys()])]
+      .toSorted()
+      .map((name): Change => [name, found.files.get(name) ?? null])
+      .filter(([name, text]) => !own.has(name) && text !== shelved(name));
+    meanwhile.unshift({ changes, number: null });
+    ({ unwritten, number: numberRead } = found);
+    number = Math.max(number, numberRead);
+  } finally {
+    heardMeanwhile = null;
+    meanwhile.forEach(follow);
+  }
+}
+
+/** `listener` hears each change that another tab made, when it is here. */
+export async function openShelf(listener: Hears): Promise<void> {
+  hears = listener;
+  if (typeof BroadcastChannel !== 'undefined') others = new BroadcastChannel('jovimar-files');
+  others?.addEventListener('message', ({ data }: MessageEvent<News>) => follow(data));
+  addEventListener('pagehide', () => {
+    closing = true;
+    if (!isSettled()) tell(waiting, leads() ? number : null);
+  });
+  opening = (async () => {
+    disk = await openDisk();
+    await read();
+  })();
+  await opening;
+  void plan();
+}
+
+/** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
+export async function caughtUp(): Promise<void> {
+  await opening?.then(read).catch((error: unknown) => console.warn('database', error));
+}

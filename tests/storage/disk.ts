@@ -1,0 +1,44 @@
+/** The browser's storages, seen and spoiled from beside the app. */
+import type { Page } from 'playwright-core';
+
+/** The diary's files in the database, by name, after these were put there. */
+export function onDisk(page: Page, put: Readonly<Record<string, unknown>> = {}): Promise<Record<string, string>> {
+  return page.evaluate(
+    (put) =>
+      new Promise<Record<string, string>>((done) => {
+        const opening = indexedDB.open('jovimar-diary', 1);
+        opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore('texts'));
+        opening.addEventListener('success', () => {
+          const table = opening.result.transaction('texts', 'readwrite').objectStore('texts');
+          for (const [name, value] of Object.entries(put)) table.put(value, name);
+          const [names, texts] = [table.getAllKeys(), table.getAll()];
+          table.transaction.addEventListener('complete', () => {
+            opening.result.close();
+            done(Object.fromEntries(names.result.map((name, i) => [String(name), texts.result[i]])));
+          });
+        });
+      }),
+    put,
+  );
+}
+
+/** Leaves the local storage less than a hundred characters. */
+export const fill = (page: Page, key: string): Promise<void> =>
+  page.evaluate((key) => {
+    for (let size = 2 ** 22; size > 64; size /= 2) {
+      try {
+        localStorage.setItem(key + size, 'x'.repeat(size));
+      } catch {
+        // A smaller piece may still fit.
+      }
+    }
+  }, key);
+
+/** The app is left, something happens to what it stored, and it starts again. */
+export async function restart(page: Page, meanwhile: () => Promise<unknown> = () => Promise.resolve()): Promise<void> {
+  const address = page.url();
+  await page.goto(new URL('/server.js', address).href);
+  await meanwhile();
+  await page.goto(address);
+  await page.waitForSelector('#view[data-view]');
+}

@@ -1,0 +1,153 @@
+/** What the person enters stays, whether the browser's storages are full, behind or damaged. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { fill, onDisk, restart } from './disk';
+
+declare const QZ: Required<Namespace>;
+
+const write = (page: Page): Promise<boolean> =>
+  page.evaluate(() => {
+    QZ.engine.addOp({ d: '2026-01-05', type: 'note', note: 'n'.repeat(1000) });
+    return QZ.app.afterDataChange('Записано');
+  });
+const entries = (page: Page): Promise<number | undefined> => page.evaluate(() => QZ.engine.get()?.ops.length);
+const keys = (page: Page): Promise<string[]> => page.evaluate(() => Object.keys(localStorage));
+
+test('caches live apart from the diary, reach other tabs and survive a restart', async () => {
+  const page = await open();
+  const tab = await page.context().newPage();
+  await tab.goto(page.url());
+  await tab.waitForSelector('#view[data-view]');
+  await page.evaluate(() => {
+    QZ.store.saveAux('qz-mk-top100', { v: 1 });
+    QZ.store.saveAux('qz-term', { tabs: [] });
+  });
+  expect(await keys(page)).toContain('qz-aux-qz-term');
+  expect(await keys(page)).not.toContain('qz-aux-qz-mk-top100');
+  await expect.poll(() => tab.evaluate(() => QZ.store.loadAux('qz-mk-top100'))).toEqual({ v: 1 });
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+  expect(await page.evaluate(() => QZ.store.loadAux('qz-mk-top100'))).toEqual({ v: 1 });
+});
+
+test('a full local storage gives up its caches; when that doesn’t help, the diary lives in the database alone', async () => {
+  const page = await open();
+  await fill(page, 'qz-aux-qz-c-');
+  expect(await write(page)).toBe(true);
+  expect((await keys(page)).filter((key) => key.startsWith('qz-aux-qz-c-'))).toEqual([]);
+  expect(await keys(page)).toContain('qz-diary-db');
+
+  await fill(page, 'something else');
+  expect(await write(page)).toBe(true);
+  expect(await keys(page)).not.toContain('qz-diary-db');
+  await restart(page);
+  expect(await entries(page)).toBe(2);
+});
+
+/** From now on the database refuses every write that puts something in, until a portfolio's file is deleted. */
+const fillDatabase = (page: Page): Promise<void> =>
+  page.evaluate(() => {
+    const { commit } = IDBTransaction.prototype;
+    const { put } = IDBObjectStore.prototype;
+    const putting = new WeakSet<IDBTransaction>();
+    IDBObjectStore.prototype.put = function (value, name) {
+      if (name !== 'number') putting.add(this.transaction);
+      return put.call(this, value, name);
+    };
+    IDBTransaction.prototype.commit = function () {
+      if (putting.has(this)) return this.abort();
+      IDBTransaction.prototype.commit = commit;
+      return commit.call(this);
+    };
+  });
+
+test('on a full disk every entry is refused aloud, a restore changes nothing, and deleting a portfolio makes room', async () => {
+  const page = await open();
+  const names = () => page.evaluate(() => QZ.pf.list().map(({ name }) => name));
+  await page.evaluate(async () => {
+    QZ.pf.create('Second');
+    QZ.pf.switchTo('main');
+    await QZ.store.written();
+  });
+  await fillDatabase(page);
+  for (let i = 0; i < 2; i++) {
+    await page.evaluate(() => document.querySelectorAll('.toast').forEach((toast) => toast.remove()));
+    expect(await write(page)).toBe(false);
+    expect(new Set(await page.locator('.toast').allTextContents())).toEqual(new Set(['Не удалось сохранить портфель']));
+  }
+  const restoring = page.evaluate(() => QZ.pf.restoreSet({ db: QZ.engine.newDb() }, { replace: true }));
+  await expect(restoring).rejects.toThrow('Не удалось сохранить портфель');
+  expect([await names(), await entries(page)]).toEqual([['Основной', 'Second'], 2]);
+
+  expect(await page.evaluate(() => QZ.pf.remove(QZ.pf.list()[1]?.id ?? '') && QZ.store.written())).toBe(true);
+  await restart(page, () => page.evaluate(() => localStorage.clear()));
+  expect([await names(), await entries(page)]).toEqual([['Основной'], 2]);
+});
+
+test('whichever of the two copies is damaged or behind, the other one is used', async () => {
+  const page = await open();
+  await write(page);
+  const behind = await page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
+  await write(page);
+  const damages = [
+    () => page.evaluate((texts) => void Object.assign(localStorage, texts), behind),
+    () => page.evaluate(() => localStorage.setItem('qz-diary-db', '{"ops":[{"id')),
+    () => onDisk(page, { 'qz-diary': '{"ops":[{"id' }),
+  ];
+  for (const [i, damage] of damages.entries()) {
+    await restart(page, damage);
+    expect(await entries(page)).toBe(2 + i);
+    await write(page);
+  }
+});
+
+const diary = (pfId: string, note: string): object => ({
+  pfId,
+  settings: { portfolioName: pfId },
+  ops: [{ id: note, d: '2026-01-05', t: 0, type: 'note', note }],
+});
+const noteOf = (ops: unknown): object => ({ pf: 'main', patch: { entries: [['ops', ops]] } });
+const added = { record: { id: 'c', d: '2026-01-06', t: 0, type: 'note', note: 'c' } };
+
+test('what lies under the old keys moves into the database; a bad note among it is skipped', async () => {
+  const page = await open({
+    storage: {
+      'qz-diary-db': diary('main', 'a'),
+      'qz-aux-pf-p1': diary('p1', 'b'),
+      'qz-aux-portfolios': { v: 1, current: 'main', list: ['main', 'p1'].map((id) => ({ id, name: id })) },
+      'qz-note-1': { pf: 'main', patch: 5 },
+      'qz-note-2': noteOf({ by: 'id', add: 7 }),
+      'qz-note-3': noteOf({ to: null }),
+      'qz-note-4': noteOf({ by: 'id', drop: [], add: [added], inside: [] }),
+    },
+  });
+  await page.evaluate(() => QZ.app.saveChange());
+  expect((await keys(page)).filter((key) => /pf-|portfolios|qz-note/.test(key))).toEqual([]);
+  await restart(page);
+  expect(Object.keys(await onDisk(page)).toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);
+  const all = await page.evaluate(() => [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)]);
+  expect(all.map((doc) => doc?.ops.map(({ note }) => note))).toEqual([['a', 'c'], ['b']]);
+});
+
+test('a damaged diary is put aside, big records are kept, and a wipe leaves none of them', async () => {
+  const damaged = `{"ops":[${'x'.repeat(3_000_000)}`;
+  const page = await open({ storage: { 'qz-diary-db': damaged }, expected: /db parse/ });
+  await page.getByText('Портфель не читается').waitFor();
+  expect(await write(page)).toBe(true);
+  expect(Object.values(await onDisk(page)).filter((text) => text === damaged)).toHaveLength(1);
+  expect(await page.evaluate(() => QZ.store.saveBig('qz-cloud-base-1', ['x'.repeat(6_000_000)]))).toBe(true);
+  await restart(page);
+  expect(await page.evaluate(async () => (await QZ.store.loadBig<string[]>('qz-cloud-base-1'))?.[0]?.length)).toBe(6e6);
+
+  const wiped = await page.evaluate(() => {
+    QZ.pf.wipeAll();
+    const gone = QZ.store.clear();
+    QZ.engine.set(QZ.engine.newDb());
+    return Promise.all([gone, QZ.app.afterDataChange(), QZ.store.bigNames()]);
+  });
+  expect(wiped).toEqual([true, true, []]);
+  const left = JSON.stringify([await onDisk(page), await page.evaluate(() => ({ ...localStorage }))]);
+  expect(/x{100}|n{100}/.test(left)).toBe(false);
+});
