@@ -20,6 +20,19 @@ export interface Alerts {
   unread(): number;
   startLiq(): void;
   startMk(): void;
+  /** The rule on a drawing of an instrument, switched on or not. */
+  drawAlertOf(key: string, id: string): { enabled: boolean } | null;
+  addDrawAlert(key: string, id: string, meta: { title: string; name: string }): unknown;
+  removeDrawAlerts(key: string, ids: string[]): void;
+  /** "granted" when notifications may be shown. */
+  permission(): string;
+  requestPermission(): Promise<string>;
+}
+
+/** How the page of liquidations writes a size and an exchange. */
+export interface Liquidations {
+  usd(dollars: number): string;
+  exName(id: string): string;
 }
 
 /** Sheets of several areas: each adds its own. */
