@@ -236,12 +236,14 @@ describe('in a native host', () => {
   });
 });
 
-it('embeds the chart in a browser, which has no history', async () => {
+it('shows the chart as a frame of its own origin in a browser, which has no history', async () => {
   const { tv } = await start();
   const element = document.createElement('div');
   tv.widget(element, 'NASDAQ:AAPL');
-  const script = element.querySelector('.tv-embed script');
-  expect(JSON.parse(script?.textContent ?? '')).toMatchObject({
+  const { origin, search, hash } = new URL(element.querySelector('iframe')?.src ?? '');
+  expect([origin, search]).toEqual(['https://www.tradingview-widget.com', '?locale=ru']);
+  expect(element.querySelector('script')).toBeNull();
+  expect(JSON.parse(decodeURIComponent(hash.slice(1)))).toMatchObject({
     symbol: 'NASDAQ:AAPL',
     interval: '60',
     theme: 'dark',

@@ -2,8 +2,8 @@
 import { net } from '../../foundation/net';
 
 export const SITE = 'https://www.tradingview.com';
-/** The published script that puts a chart into a page. */
-export const EMBED_SCRIPT = 'https://s3.tradingview.com/external-embedding/embed-widget-advanced-chart.js';
+/** The chart for other sites' pages. */
+export const CHART_FRAME = 'https://www.tradingview-widget.com/embed-widget/advanced-chart/';
 
 const HEADERS = { Origin: SITE, Referer: `${SITE}/` };
 

@@ -2,7 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
 import { native } from '../../foundation/native';
-import { EMBED_SCRIPT, SITE } from './tradingview';
+import { CHART_FRAME, SITE } from './tradingview';
 
 export interface TvWidget {
   destroy(): void;
@@ -12,6 +12,9 @@ export interface TvWidget {
 }
 
 const LOCALES = { en: 'en', zh: 'zh_CN', ru: 'ru' } as const;
+
+/** The frame may run and open its own site, but not lead this page away. */
+const ALLOWED = 'allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox';
 
 function configuration(ticker: string, interval = '60') {
   const light = document.documentElement.dataset['theme'] === 'light';
@@ -52,18 +55,10 @@ function openWindow(host: HTMLElement, ticker: string, title: string, config: st
   open();
 }
 
-function embed(host: HTMLElement, config: string): void {
-  put(
-    host,
-    html`<div class="tradingview-widget-container tv-embed">
-    <div class="tradingview-widget-container__widget"></div>
-  </div>`,
-  );
-  const script = document.createElement('script');
-  script.async = true;
-  script.src = EMBED_SCRIPT;
-  script.textContent = config;
-  host.querySelector('.tradingview-widget-container__widget')?.after(script);
+/** A frame of TradingView's own origin: its scripts can't reach the diary. */
+function embed(host: HTMLElement, title: string, config: string): void {
+  const address = `${CHART_FRAME}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
+  put(host, html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`);
 }
 
 export function widget(
@@ -73,7 +68,7 @@ export function widget(
 ): TvWidget {
   const config = JSON.stringify(configuration(ticker, interval));
   if (native.available) openWindow(host, ticker, title || ticker, config);
-  else embed(host, config);
+  else embed(host, title || ticker, config);
   return {
     destroy: () => host.replaceChildren(),
     live() {},
