@@ -50,6 +50,8 @@ export interface Baseline {
   q: Amounts;
   alloc: Allocation;
   flow: number;
+  /** Of a sum: a member's reports have no quantities, so these holdings lack what it held. */
+  gap?: true;
 }
 
 export type OpType =
@@ -137,7 +139,7 @@ export interface DayRecord {
   fxs?: Amounts;
   fxb?: Amounts;
   ohlc?: Ohlc;
-  /** Assets whose last hour wasn't known for certain when the day was closed: their closes may have to be corrected. */
+  /** Assets whose last price wasn't known for certain when the day was closed: their closes may have to be corrected. */
   awaits?: string[];
   usd?: number;
   pnl?: number | null;

@@ -14,7 +14,7 @@ export function isReport(day: { src?: string }): boolean {
  * of what the reports held, so the step between them is neither income nor money brought in.
  */
 export function startsAnew({ doc }: Pick<Book, 'doc'>, prev: DayView | null): boolean {
-  return !doc.baseline && prev?.src === 'excel';
+  return (!doc.baseline || doc.baseline.gap === true) && prev?.src === 'excel';
 }
 
 /** The day's own rates over those of the view before it. */

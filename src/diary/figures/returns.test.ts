@@ -90,10 +90,9 @@ describe('the return on the money', () => {
   });
 
   it('grows smoothly with the size of a top-up', () => {
-    const withTopUp = (dollars: number) =>
-      stats(book([bitcoin(1, 1), cash(51, dollars)], closes([...Array(99).fill(1000), 1200])))?.mwr;
     for (const dollars of [1990, 2000, 2010, 2190, 9000]) {
-      expect(withTopUp(dollars)).toBeCloseTo(200 / (1000 + dollars / 2), 12);
+      const seen = book([bitcoin(1, 1), cash(51, dollars)], closes([...Array(99).fill(1000), 1200]));
+      expect(stats(seen)?.mwr).toBeCloseTo(200 / (1000 + dollars / 2), 12);
     }
   });
 

@@ -1,7 +1,7 @@
 /** The members' days, added up. */
 import { util } from '../../foundation/util';
 import { amounts } from '../document/book';
-import { isReport } from '../days/day-views';
+import { isReport, startsAnew } from '../days/day-views';
 import { flowsSince, stateAt } from '../ledger/ledger';
 import { lastUpTo } from '../document/last-up-to';
 import { addedUp } from './journal';
@@ -81,7 +81,8 @@ export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline
     for (const [name, { a }] of Object.entries(state.alloc))
       addedUp(a, asset, (alloc[cat(name)] ??= { a: amounts() }).a);
   }
-  return { d, q, alloc, flow: util.sum(members, (member) => flowLeft(member, d)) };
+  const gap = members.some((member) => startsAnew(member, lastView(member, d)));
+  return { d, q, alloc, flow: util.sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
 }
 
 type Prices = NonNullable<DayRecord['assets']>;

@@ -122,6 +122,18 @@ describe('a sum of portfolios', () => {
     expect(views[2]?.a?.['BTC']).toEqual({ q: 1, p: 750, v: 750 });
   });
 
+  it('has a gap, not a loss, where a member’s reports without quantities end', () => {
+    const totals = diary({ days: [{ d: '2024-03-02', src: 'excel', usd: 50, pnl: 0 }] });
+    const kept = reportedOn('2024-03-02', 0, 90);
+    kept.days.push(closed('2024-03-03', {}), closed('2024-03-04', {}));
+    const { views } = bookOf(sumOf([kept, totals]), TODAY);
+    expect(views.map(({ usd, pnl, ret, gap }) => [usd, pnl, ret, gap])).toEqual([
+      [150, 0, 0, undefined],
+      [100, 0, 0, 1],
+      [100, 0, 0, undefined],
+    ]);
+  });
+
   it('takes a flow that the youngest baseline brings, and rates of the day before older ones', () => {
     const sum = sumOf([reportedOn('2024-03-01', 5, 80), reportedOn('2024-03-02', 7, 90)]);
     // The older one's flow counted on the 2nd, of which it has no view: it is still to come.
