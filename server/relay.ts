@@ -12,7 +12,7 @@ const STORE_SIZE = 200;
 /** Clients wait 8 seconds and more. Left without an answer they would take this whole server for dead, not the source. */
 const PATIENCE_MS = 7500;
 
-const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer']);
+const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 
 /** The client reads these as the relay's own failure, so a source's are told in the body instead. */
 const NOT_PASSED_ON = new Set([404, 405, 429, 502, 503, 504]);

@@ -140,12 +140,17 @@ export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
 
 export const nbt = bank('TJS', on('/ru/kurs/export_xml.php', 'date'), valCurs);
 
-export const cba = bank('AMD', on('/exchangerates.asmx/ExchangeRatesLatest'), ({ date, units }) =>
-  xml(
-    `<ExchangeRates xmlns="http://www.cba.am/"><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
-      `<Rate>${units.toFixed(2)}</Rate><Difference>0</Difference></ExchangeRate></Rates></ExchangeRates>`,
-  ),
-);
+/** It answers SOAP only. */
+export const cba: Service = ({ path, body, now }) => {
+  if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
+  const { date, units } = officialRate('AMD', iso(now));
+  return xml(
+    `<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/"><soap:Body><ExchangeRatesLatestResponse xmlns="http://www.cba.am/">` +
+      `<ExchangeRatesLatestResult><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
+      `<Rate>${units.toFixed(2)}</Rate><Difference>0</Difference></ExchangeRate></Rates></ExchangeRatesLatestResult>` +
+      `</ExchangeRatesLatestResponse></soap:Body></soap:Envelope>`,
+  );
+};
 
 export const cbar = bank(
   'AZN',

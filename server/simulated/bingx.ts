@@ -1,6 +1,6 @@
 import { DAY } from '../../src/foundation/time/durations';
 import { type Pair, pair, pairs } from './coins';
-import { amount, candles, day24, json, number, price, type Service } from './form';
+import { amount, asianDays, candles, day24, json, number, price, type Service } from './form';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1m': '1m',
@@ -47,6 +47,7 @@ export const bingx: Service = ({ path, query, now }) => {
         to: number(query.get('endTime')),
         limit,
         keep: 'newest',
+        early: query.get('timeZone') === '0' ? 0 : asianDays(tf),
       } as const;
       return answer(
         candles(found, tf, span, now)

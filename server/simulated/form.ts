@@ -81,7 +81,7 @@ export interface Span {
   early?: number;
 }
 
-/** Two exchanges count their days and weeks by the clock of Singapore. */
+/** Some exchanges count their days and weeks by the clock of Singapore, unless they are asked otherwise. */
 export function asianDays(tf: string): number {
   return tf === '1D' || tf === '1W' ? 8 * HOUR : 0;
 }

@@ -55,6 +55,14 @@ const RUSSIA: readonly Share[] = [
   ['MOEX:T', 'Т-Технологии', 3_200, 0.016, 't-technologies'],
 ];
 
+/** In pence. */
+const BRITAIN: readonly Share[] = [
+  ['LSE:SHEL', 'Shell Plc', 2_720, 0.013, 'shell'],
+  ['LSE:HSBA', 'HSBC Holdings Plc', 1_150, 0.013, 'hsbc'],
+];
+
+const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk' };
+
 type Index = readonly [
   tickers: string,
   yahoo: string,
@@ -143,7 +151,7 @@ function shares(list: readonly Share[], hours: Hours, country: string, currency:
     name,
     type: ticker.startsWith('AMEX') ? 'fund' : 'stock',
     specs: ticker.startsWith('AMEX') ? ['etf'] : ['common'],
-    market: country === 'US' ? 'america' : 'russia',
+    market: MARKETS[country] ?? 'global',
     currency,
     country,
     logo,
@@ -197,6 +205,7 @@ const TETHER: Instrument = {
 export const INSTRUMENTS: readonly Instrument[] = [
   ...shares(USA, HOURS.usa, 'US', 'USD'),
   ...shares(RUSSIA, HOURS.russia, 'RU', 'RUB', '.ME'),
+  ...shares(BRITAIN, HOURS.europe, 'GB', 'GBX', '.L'),
   ...others(INDICES, 'index'),
   ...others(GOODS, 'commodity'),
   TETHER,

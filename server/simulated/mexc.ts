@@ -45,7 +45,16 @@ export const mexc: Service = (asked) => {
       });
     }
     case '/api/v3/aggTrades':
-      return json(aggregatedTrades(found, asked));
+      // Without ids, and to the second only.
+      return json(
+        aggregatedTrades(found, asked).map((trade) => ({
+          ...trade,
+          a: null,
+          f: null,
+          l: null,
+          T: trade.T - (trade.T % 1000),
+        })),
+      );
     case '/api/v3/trades':
       return json(
         latestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500))

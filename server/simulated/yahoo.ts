@@ -66,7 +66,11 @@ function rowsOf(instrument: Instrument, interval: string, from: number, to: numb
   const minutes = INTRADAY[interval];
   if (minutes) return found.flatMap((session) => within(instrument, session, minutes * MINUTE, now));
   const days = found.flatMap((session) => within(instrument, session, session.end - session.start, now));
-  return interval === '1wk' ? weekly(days) : days;
+  // The running day comes under the time of its last trade, also beside its week; a finished one under its opening.
+  const last = found.at(-1);
+  const running = last && Math.floor(last.start / DAY) === Math.floor(now / DAY) ? days.splice(-1) : [];
+  const stamped = running.map((day) => ({ ...day, t: Math.floor(Math.min(now, last?.end ?? now) / 1000) * 1000 }));
+  return [...(interval === '1wk' ? weekly(days) : days), ...stamped];
 }
 
 function daysAtOnce(interval: string): number {
@@ -106,7 +110,7 @@ export const yahoo: Service = ({ path, query, now }) => {
       result: [
         {
           meta: {
-            currency: instrument.currency,
+            currency: instrument.currency === 'GBX' ? 'GBp' : instrument.currency,
             symbol,
             instrumentType: instrument.type.toUpperCase(),
             regularMarketTime: Math.floor(quote.at / 1000),
@@ -117,6 +121,7 @@ export const yahoo: Service = ({ path, query, now }) => {
             longName: instrument.name,
             shortName: instrument.name,
             timezone: 'UTC',
+            exchangeTimezoneName: 'UTC',
             gmtoffset: 0,
             dataGranularity: interval,
             range: query.get('range') ?? '',

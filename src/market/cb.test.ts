@@ -94,7 +94,7 @@ test.each<[code: string, host: string, path: string, answer: string, value: numb
   [
     'AMD',
     HOSTS.cba,
-    '/exchangerates.asmx/ExchangeRatesLatest',
+    '/exchangerates.asmx',
     '<ExchangeRates><CurrentDate>2024-01-05T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount><Rate>404.79</Rate></ExchangeRate></Rates></ExchangeRates>',
     404.79,
   ],

@@ -32,15 +32,24 @@ interface Provider {
 /** Longer than any holidays of a bank. */
 const REST_DAYS = 14;
 const ACCEPT = 'application/json, application/xml, text/xml, text/plain, */*';
+const TIMEOUT_MS = 12_000;
 
-async function text(url: string): Promise<string> {
-  const answer = await net.request('GET', url, { Accept: ACCEPT }, '', 12_000);
+function call(url: string, { space, operation }: NonNullable<Bank['soap']>) {
+  const headers = { Accept: ACCEPT, 'Content-Type': 'text/xml; charset=utf-8', SOAPAction: `"${space}${operation}"` };
+  const envelope =
+    '<?xml version="1.0" encoding="utf-8"?><soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/">' +
+    `<soap:Body><${operation} xmlns="${space}"/></soap:Body></soap:Envelope>`;
+  return net.request('POST', url, headers, envelope, TIMEOUT_MS);
+}
+
+async function text(url: string, soap?: Bank['soap']): Promise<string> {
+  const answer = await (soap ? call(url, soap) : net.request('GET', url, { Accept: ACCEPT }, '', TIMEOUT_MS));
   if (answer.status !== 200) throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status });
   return answer.text ?? '';
 }
 
 async function askBank(bank: Bank, url: string, code: string, day = today()): Promise<DatedRate> {
-  const said = bank.read(await text(url), code);
+  const said = bank.read(await text(url, bank.soap), code);
   if (!said) throw noRate();
   return { value: perDollar(said), date: dayIn(said.date) ?? day };
 }

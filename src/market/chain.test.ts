@@ -2,18 +2,32 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { askOver } from '../../server/market/ask';
 import { simulatedMarket } from '../../server/simulated';
+import { DAY, HOUR } from '../foundation/time/durations';
 import { net } from '../foundation/net';
+import { cb } from './cb';
+import { trades } from './events/spot-trades';
 import { ex } from './ex';
 import { LIST, symFor } from './exchanges/exchanges';
 import { intervalMs } from './bars/intervals';
 import { align } from './bars/timeframes';
+import { tv } from './tv';
 import type { Timeframe } from './types';
+import { yahoo } from './yahoo';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 
 beforeAll(() => {
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
-  const ask = askOver(simulatedMarket());
+  const market = simulatedMarket();
+  const ask = askOver(market);
+  const send = async (method = 'GET', url = '', body = '') => {
+    const answer = await market({ method: method === 'POST' ? 'POST' : 'GET', url, headers: {}, body });
+    return { status: answer.status, text: answer.body.toString() };
+  };
+  vi.spyOn(net, 'request').mockImplementation((method, url, _headers, body) => send(method, url, body ?? ''));
+  vi.spyOn(net, 'requestJson').mockImplementation(async (method, url, _headers, body) =>
+    JSON.parse((await send(method, url, body ?? '')).text),
+  );
   vi.spyOn(net, 'json').mockImplementation((url, timeoutMs = 1000) => ask(url, timeoutMs));
 });
 
@@ -82,4 +96,51 @@ describe('the average', () => {
     expect(candles.every(({ sources = 0 }) => sources >= 3)).toBe(true);
     expect(candles.at(-1)?.c).toBeCloseTo(await ex.price(key), -2);
   });
+});
+
+it.each<[exchange: 'bitget' | 'bingx', Timeframe, count: number]>([
+  ['bitget', '1D', 900],
+  ['bitget', '1W', 250],
+  ['bingx', '1D', 30],
+])('%s has candles of %s that begin at midnight UTC, however far back', async (id, tf, count) => {
+  const from = align(NOW, tf) - (count - 1) * (intervalMs(tf) ?? 0);
+  const times = (await ex.klinesRange(ex.key(id, symFor(id, 'BTC')), tf, from)).map(({ t }) => t);
+  expect([times.length, times[0], gaps(tf, times)]).toEqual([count, from, 0]);
+});
+
+it('tells a coin that nobody lists from a market that is away', async () => {
+  await expect(ex.klinesRange('aggregate:NOSUCHUSDT', '1h', NOW - DAY)).rejects.toMatchObject({ code: 'bad_symbol' });
+});
+
+it('has the trades of MEXC, which come without ids, to the millisecond', async () => {
+  const { events } = await trades({ ex: 'mexc', sym: 'BTCUSDT' });
+  expect(events.reduce((fills, { n = 1 }) => fills + n, 0)).toBe(1000);
+  expect(events.some(({ t }) => t % 1000 !== 0)).toBe(true);
+});
+
+it.each(['1D', '1W'] as const)('a bar of %s at Yahoo keeps its time while it runs and after', async (tf) => {
+  const start = align(NOW, tf);
+  const bars = async (now: number) => {
+    vi.setSystemTime(now);
+    const rows = await yahoo.history('AAPL', tf, start, start + (intervalMs(tf) ?? 0));
+    vi.setSystemTime(NOW);
+    return rows;
+  };
+  const [running, later, finished] = [await bars(NOW), await bars(NOW + HOUR), await bars(NOW + 7 * DAY)];
+  const whole = [[start, finished[0]?.[1]]];
+  for (const rows of [running, later, finished]) expect(rows.map(([t, o]) => [t, o])).toEqual(whole);
+  expect(running[0]?.[4]).toBe((await yahoo.quote('AAPL')).p);
+});
+
+it('counts a share of London in pence', async () => {
+  const pound = tv.fxTicker('GBX');
+  const found = await tv.quotes(['LSE:SHEL', pound]);
+  const share = found['LSE:SHEL'];
+  expect([share?.cur, pound]).toEqual(['GBX', 'FX_IDC:GBPUSD']);
+  expect(tv.toUsd(share, { GBP: found[pound]?.p })).toBeCloseTo(((share?.p ?? 0) * (found[pound]?.p ?? 0)) / 100);
+  expect((await yahoo.quote('SHEL.L')).cur).toBe('GBX');
+});
+
+it('gets the dram’s rate from its own bank', async () => {
+  expect(await cb.today('AMD')).toMatchObject({ src: 'cba', date: '2026-12-23' });
 });

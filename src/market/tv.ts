@@ -18,15 +18,22 @@ function currencyOf({ cur }: { cur?: string | null }): string {
   return (cur || 'USD').toUpperCase();
 }
 
+/** A price in a currency that has a rate: London quotes in pence, and dollar coins and points count as dollars. */
+function inWhole(p: number, cur: string | null | undefined): { p: number; cur: string } {
+  const code = currencyOf({ cur });
+  if (code === 'GBX') return { p: p / 100, cur: 'GBP' };
+  return { p, cur: DOLLARS.has(code) ? 'USD' : code };
+}
+
 /** Whether a price in this currency needs TradingView's own rate to be counted in dollars. */
 function needsRate(cur: string): boolean {
   const code = currencyOf({ cur });
   return code !== 'RUB' && !DOLLARS.has(code);
 }
 
-/** The ticker whose price is dollars for one unit of a currency. */
+/** The ticker whose price is dollars for one unit of a currency; for pence, for one pound. */
 function fxTicker(currency: string): string {
-  return `FX_IDC:${currency.toUpperCase()}USD`;
+  return `FX_IDC:${currency.toUpperCase().replace('GBX', 'GBP')}USD`;
 }
 
 /** `rates`: dollars for one unit, by currency code. */
@@ -35,14 +42,14 @@ function toUsd(
   rates: Readonly<Record<string, number | null | undefined>>,
 ): number | null {
   if (quote?.p == null) return null;
-  const currency = currencyOf(quote);
-  if (DOLLARS.has(currency)) return quote.p;
-  if (currency === 'RUB') {
+  const { p, cur } = inWhole(quote.p, quote.cur);
+  if (cur === 'USD') return p;
+  if (cur === 'RUB') {
     const roubles = engine.fxNow();
-    return roubles ? quote.p / roubles : null;
+    return roubles ? p / roubles : null;
   }
-  const rate = Object.hasOwn(rates, currency) ? rates[currency] : null;
-  return rate ? quote.p * rate : null;
+  const rate = Object.hasOwn(rates, cur) ? rates[cur] : null;
+  return rate ? p * rate : null;
 }
 
 /** A price in the instrument's own currency; an index has none. */
@@ -63,6 +70,7 @@ export const tv = {
   search,
   quotes,
   toUsd,
+  inWhole,
   needsRate,
   fxTicker,
   isCrypto,

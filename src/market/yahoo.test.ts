@@ -77,7 +77,7 @@ it('reads candles, with what a bar lacks taken from its open and close', async (
 it.each([
   ['1m', 60, [7, 7, 7, 7, 1]],
   ['1h', 3 * 365, [700, 29]],
-  ['1D', 9000, [9000]],
+  ['1D', 9000, [9001]],
 ])('asks %s for %i days in requests of %j days', async (tf, days, expected) => {
   request.mockImplementation(answer({}));
   expect(await yahoo.history('^GSPC', tf, NOW - days * DAY)).toEqual([]);
@@ -95,4 +95,13 @@ it('says when a part is missing, fails when nothing came, and asks nothing that 
   request.mockClear();
   expect(await yahoo.history('^GSPC', '1m', 0, NOW - 30 * DAY)).toEqual([]);
   expect(request).not.toHaveBeenCalled();
+});
+
+it('gives a daily bar the day of its exchange', async () => {
+  const times = ['2025-05-28T23:00Z', '2025-05-30T22:30Z'].map((time) => Date.parse(time) / 1000);
+  const quote = { open: [1, 2], close: [2, 3] };
+  const meta = { exchangeTimezoneName: 'Europe/London' };
+  request.mockImplementation(answer({ meta, timestamp: times, indicators: { quote: [quote] } }));
+  const rows = await yahoo.history('EURUSD=X', '1D', NOW - 9 * DAY);
+  expect(rows.map(([t]) => t)).toEqual([Date.parse('2025-05-29'), Date.parse('2025-05-30')]);
 });

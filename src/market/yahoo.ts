@@ -6,6 +6,8 @@ import { QZ } from '../foundation/qz';
 import { at, num, text } from './exchanges/adapters/adapter';
 import { failed, pool } from './asking/pool';
 import { volume } from './bars/rows';
+import { align, lengthOf } from './bars/timeframes';
+import { tradingDays } from './shares/trading-day';
 import type { CandleRow, TvQuote } from './types';
 import { cut } from './bars/windows';
 
@@ -52,7 +54,8 @@ async function quote(symbol: string): Promise<YahooQuote> {
       numbers(result, 'open')
         .map(num)
         .find((value) => value !== null) ?? null,
-    cur: text(at(meta, 'currency')) || 'USD',
+    // Pence, which must not be taken for pounds.
+    cur: text(at(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
     type: 'index',
     name: text(at(meta, 'longName')) || text(at(meta, 'shortName')) || symbol,
     ts: Date.now(),
@@ -81,15 +84,32 @@ function rowsOf(result: unknown): CandleRow[] {
   });
 }
 
+/** Daily and weekly bars under the start of their day or week. The running day may come beside its own week. */
+function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
+  const dayOf = tradingDays(result);
+  const bars = new Map<number, CandleRow>();
+  for (const [stamp, o, h, l, c, v] of rowsOf(result)) {
+    const t = align(dayOf(stamp), tf);
+    const [, open = o, high = h, low = l, , before = null] = bars.get(t) ?? [];
+    const traded = tf === '1W' && before !== null ? before + (v ?? 0) : v;
+    bars.set(t, [t, open, Math.max(high, h), Math.min(low, l), c, traded]);
+  }
+  return [...bars.values()];
+}
+
 /** Candles with from ≤ t < to. A failed request makes the list partial; it fails when nothing came at all. */
 async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooRows> {
   const interval = Object.hasOwn(YIV, tf) ? YIV[tf] : undefined;
   if (!interval) throw new Error(`Yahoo: ${tf}`);
   const now = Date.now();
   const range = { from: Math.max(from, now - interval.back * DAY), to: Math.min(to ?? now, now) };
+  const long = tf === '1D' || tf === '1W';
   const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
-    const period = `period1=${Math.floor(part.from / 1000)}&period2=${Math.ceil(part.to / 1000)}`;
-    return rowsOf(await chart(symbol, `interval=${interval.code}&${period}&includePrePost=false&events=`, 15_000));
+    // East of Greenwich a day opens before its midnight in UTC.
+    const start = long ? part.from - lengthOf(tf) : part.from;
+    const period = `period1=${Math.floor(start / 1000)}&period2=${Math.ceil(part.to / 1000)}`;
+    const result = await chart(symbol, `interval=${interval.code}&${period}&includePrePost=false&events=`, 15_000);
+    return long ? keyed(result, tf) : rowsOf(result);
   });
 
   const byTime = new Map<number, CandleRow>();

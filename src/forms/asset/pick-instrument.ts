@@ -129,7 +129,7 @@ async function listedPrice({ tv: ticker = '', cur = '' }: Pending): Promise<{ pr
   const quotes = await tv.quotes([ticker, ...rate]);
   const quote = quotes[ticker];
   const dollars = quotes[rate[0] ?? '']?.p;
-  if (dollars) app.tvFx[cur] = dollars;
+  if (dollars) app.tvFx[tv.inWhole(1, cur).cur] = dollars;
   if (!quote) return { price: null };
   app.tvq[ticker] = quote;
   return { price: tv.toUsd(quote, app.tvFx), cur: quote.cur || undefined };

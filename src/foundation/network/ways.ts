@@ -24,7 +24,7 @@ export interface Outgoing {
 }
 
 /** The page's own client may not set these. */
-const HOST_ONLY = new Set(['origin', 'referer', 'user-agent']);
+const HOST_ONLY = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
 /** What the relay hands on to the source. */
 const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer']);
 const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);

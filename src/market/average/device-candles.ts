@@ -3,6 +3,7 @@ import { T } from '../../foundation/i18n';
 import { fromMexc } from '../bars/intervals';
 import { aggregateInfo } from './last-averages';
 import { candlesOfVenues, lightVenues } from './mean-of-venues';
+import { LIST } from '../exchanges/exchanges';
 import { exchangeCandles } from '../exchanges/one-exchange';
 import { adapters } from '../exchanges/page-adapters';
 import { type PairVenues, pairVenues } from '../exchanges/pair-lists';
@@ -49,7 +50,7 @@ export async function deviceCandles(
   range: Range,
   { quiet, onFirst }: { quiet?: boolean; onFirst?: DrawFirst | undefined } = {},
 ): Promise<Candles> {
-  const { listings } = await pairVenues(pair);
+  const { listings, failures } = await pairVenues(pair);
   const venues = lightVenues(usable(pair, listings), fromMexc(tf), range, adapters);
   const drawFirst = once(onFirst);
   const candles = await candlesOfVenues(venues, fromMexc(tf), range, adapters, async (venue) => {
@@ -58,5 +59,7 @@ export async function deviceCandles(
     return list;
   });
   if (candles.length > 0 || (quiet && !candles.partial && !someUnheard(pair, listings))) return candles;
-  throw new Error(T('Нет доступных сопоставимых котировок'));
+  // As the server says it: most exchanges answered, and none of them has the pair.
+  const unlisted = listings.length === 0 && failures.length < LIST.length / 2;
+  throw Object.assign(new Error(T('Нет доступных сопоставимых котировок')), unlisted && { code: 'bad_symbol' });
 }

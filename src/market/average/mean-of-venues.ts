@@ -25,7 +25,10 @@ export function lightVenues<V extends Venue>(
   adapters: Adapters,
 ): readonly V[] {
   const candles = (to - from) / (intervalMs(tf) ?? MINUTE);
-  const light = venues.filter(({ ex }) => adapters[ex].latestOnly || candles / adapters[ex].max <= LIGHT_REQUESTS);
+  const light = venues.filter(({ ex }) => {
+    const adapter = adapters[ex];
+    return adapter.latestOnly || candles / (adapter.perPage?.(tf, from) ?? adapter.max) <= LIGHT_REQUESTS;
+  });
   return light.length >= ENOUGH_LIGHT ? light : venues;
 }
 

@@ -27,7 +27,7 @@ function takerSide(buyerMade: unknown): string | null {
   return buyerMade == null ? null : buyerMade ? 'sell' : 'buy';
 }
 
-/** Single trades come from a relay that knows no joined ones. */
+/** Binance's form of joined trades, or of single ones. */
 export function readJoinedTrades(answer: unknown): Trade[] {
   return listOf(answer, 'Invalid trade response').map((item) => ({
     id: item.a ?? item.f ?? item.id,
@@ -38,11 +38,16 @@ export function readJoinedTrades(answer: unknown): Trade[] {
   }));
 }
 
-function joinedTrades(host: string): TradeList {
-  return {
-    url: (symbol) => `https://${host}/api/v3/aggTrades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
-    read: readJoinedTrades,
-  };
+/** Trades without ids, newest first: each is named by its millisecond and its place in it. */
+function readNamelessTrades(answer: unknown): Trade[] {
+  const counts = new Map<unknown, number>();
+  return readJoinedTrades(answer)
+    .toReversed()
+    .map((trade) => {
+      const place = (counts.get(trade.t) ?? 0) + 1;
+      counts.set(trade.t, place);
+      return { ...trade, id: trade.id ?? `${String(trade.t)}-${place}` };
+    });
 }
 
 /** An answer that carries its own code of success. */
@@ -53,8 +58,15 @@ function accepted(answer: unknown, code: string, success: unknown, failure: stri
 }
 
 export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
-  mexc: joinedTrades(HOSTS.mexc),
-  binance: joinedTrades(HOSTS.binance),
+  // Its joined trades are timed to the second only, which would make one order of many.
+  mexc: {
+    url: (symbol) => `https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
+    read: readNamelessTrades,
+  },
+  binance: {
+    url: (symbol) => `https://${HOSTS.binance}/api/v3/aggTrades?symbol=${encodeURIComponent(symbol)}&limit=1000`,
+    read: readJoinedTrades,
+  },
   bybit: {
     url: (symbol) =>
       `https://${HOSTS.bybit}/v5/market/recent-trade?category=spot&symbol=${encodeURIComponent(symbol)}&limit=60`,

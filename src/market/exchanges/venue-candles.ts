@@ -18,7 +18,8 @@ export async function venueCandles(
   if (!length || !adapter.iv[tf]) throw new Error(`${exchange}: ${tf}`);
   if (!(from < to)) return [];
   if (adapter.latestOnly) return adapter.klines(symbol, tf, from, to);
-  return pagedCandles({ from, to }, { length, perPage: adapter.max, atOnce: WINDOWS_AT_ONCE }, (window) =>
+  const perPage = adapter.perPage?.(tf, from) ?? adapter.max;
+  return pagedCandles({ from, to }, { length, perPage, atOnce: WINDOWS_AT_ONCE }, (window) =>
     adapter.klines(symbol, tf, window.from, window.to),
   );
 }

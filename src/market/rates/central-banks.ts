@@ -11,6 +11,8 @@ export interface Bank {
   archive?: true;
   /** Without a day: the latest rate. */
   url(day?: string): string;
+  /** For a bank that answers only SOAP: the operation to call. */
+  soap?: { space: string; operation: string };
   /** For a bank that sets no rate on weekends and holidays: all that it set between two days, the last one at the end. */
   span?(from: string, to: string): string;
   /** What the answer says of the dollar; null when it says nothing. */
@@ -146,7 +148,8 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   },
   cba: {
     name: 'ЦБ Армении',
-    url: () => `https://${HOSTS.cba}/exchangerates.asmx/ExchangeRatesLatest`,
+    url: () => `https://${HOSTS.cba}/exchangerates.asmx`,
+    soap: { space: 'http://www.cba.am/', operation: 'ExchangeRatesLatest' },
     read(xml) {
       const dollar = elements(xml, 'ExchangeRate').find(({ inside }) => tag(inside, 'ISO') === 'USD')?.inside;
       return dollar

@@ -26,6 +26,8 @@ export interface Adapter {
   iv: Intervals;
   /** Candles a request. */
   max: number;
+  /** Where that depends on the candles' length and age: how many, from a moment on. */
+  perPage?(tf: string, from: number): number;
   /** The exchange gives only its latest candles, so one request serves any range. */
   latestOnly?: true;
   /** How many candles back the exchange serves. */

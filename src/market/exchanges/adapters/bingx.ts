@@ -48,6 +48,8 @@ export function bingx(ask: Ask): Adapter {
         startTime: Math.floor(from),
         endTime: Math.ceil(to) - 1,
         limit: 1000,
+        // Else its days begin at 16:00 UTC.
+        timeZone: 0,
       };
       return candlesOf('/openApi/spot/v2/market/kline', query).catch(() =>
         candlesOf('/openApi/spot/v1/market/kline', query),

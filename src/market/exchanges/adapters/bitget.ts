@@ -1,4 +1,5 @@
 import { HOSTS } from '../../../foundation/network/hosts';
+import { DAY } from '../../../foundation/time/durations';
 import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'Bitget';
@@ -9,16 +10,32 @@ const iv = {
   '30m': '30min',
   '1h': '1h',
   '4h': '4h',
-  '1D': '1day',
-  '1W': '1week',
+  '1D': '1Dutc',
+  '1W': '1Wutc',
 };
 const rows = envelope(NAME, 'code', '00000', 'msg');
+
+const PAGE = 1000;
+const HISTORY_PAGE = 200;
+const SHORT_PAGES: Readonly<Record<string, number>> = { '1D': 300, '1W': 100 };
+/** How far the path of recent candles reaches; minutes 30 days. */
+const DAYS_BACK: Readonly<Record<string, number>> = { '1h': 60, '4h': 240, '1D': 300, '1W': 700 };
+
+function isRecent(tf: string, from: number): boolean {
+  return from >= Date.now() - ((DAYS_BACK[tf] ?? 30) - 1) * DAY;
+}
+
+function pageOf(tf: string, recent: boolean): number {
+  return Math.min(recent ? PAGE : HISTORY_PAGE, SHORT_PAGES[tf] ?? PAGE);
+}
 
 export function bitget(ask: Ask): Adapter {
   const get = requests(ask, HOSTS.bitget);
   return {
     iv,
-    max: 1000,
+    max: PAGE,
+    // The history may count the candle at its end or not: there is room for it.
+    perPage: (tf, from) => (isRecent(tf, from) ? pageOf(tf, true) : pageOf(tf, false) - 1),
 
     async ticker(symbol) {
       const row = at(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
@@ -27,14 +44,16 @@ export function bitget(ask: Ask): Adapter {
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
     async klines(symbol, tf, from, to) {
-      const query = {
-        symbol,
-        granularity: interval(NAME, iv, tf),
-        startTime: Math.floor(from),
-        endTime: Math.ceil(to) - 1,
-        limit: 1000,
-      };
-      return candles(rows(await get.candles('/api/v2/spot/market/candles', query), 'data').map(plain));
+      const recent = isRecent(tf, from);
+      const query = { symbol, granularity: interval(NAME, iv, tf), limit: pageOf(tf, recent) };
+      const answer = await (recent
+        ? get.candles('/api/v2/spot/market/candles', {
+            ...query,
+            startTime: Math.floor(from),
+            endTime: Math.ceil(to) - 1,
+          })
+        : get.candles('/api/v2/spot/market/history-candles', { ...query, endTime: Math.ceil(to) }));
+      return candles(rows(answer, 'data').map(plain));
     },
 
     async symbols() {
