@@ -46,6 +46,7 @@ export const candles = {
   },
   rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] =>
     archive.rows(key, tf, from, to),
+  settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => archive.settledTo(key, tf),
   tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => archive.tail(key, tf),
   flush: (now?: boolean): void => archive.flush(now),
   clear: (): void => archive.clear(),

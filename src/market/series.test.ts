@@ -292,6 +292,21 @@ describe('hourly prices', () => {
     expect(series.dayClose(ETH, '2024-03-01')).toBeNull();
   });
 
+  it('asks ever more seldom for a coin that nobody lists, and misses nothing for it', async () => {
+    const unlisted = Object.assign(new Error('unknown'), { code: 'bad_symbol' });
+    market.answer = ({ key }) => (key === ETH ? Promise.reject(unlisted) : null);
+    const asking: number[] = [];
+    for (let minute = 0; minute < 10; minute++) {
+      market.calls.length = 0;
+      expect((await series.portfolio('1h')).partial).toBeUndefined();
+      await series.ensureHourly();
+      asking.push(market.calls.filter(({ key }) => key === ETH).length);
+      later(60_000);
+    }
+    expect(asking).toEqual([1, 1, 0, 1, 0, 0, 0, 1, 0, 0]);
+    expect((await series.portfolio('1m', Date.now() - HOUR)).partial).toBeUndefined();
+  });
+
   it('fails when nothing could be had', async () => {
     market.answer = () => Promise.reject(new Error('offline'));
     await expect(series.ensureHourly()).rejects.toThrow('offline');

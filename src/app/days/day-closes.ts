@@ -9,8 +9,8 @@ export interface DayPrices {
   close(asset: Asset): number | null;
   /** The last live ones that were seen that day. */
   live: Readonly<Amounts> | undefined;
-  /** The newest of the days closed already. */
-  known(id: string): number | null | undefined;
+  /** Whether a share has a price in the days closed already, or its close can be filled in. */
+  known(share: Asset): boolean;
 }
 
 /**
@@ -33,5 +33,5 @@ export function closesOf(assets: readonly Asset[], held: Readonly<Amounts> | nul
   const owned = assets.filter(({ id }) => held[id]);
   if (owned.some(onExchange)) return null;
   const shares = owned.filter(engine.isTv);
-  return shares.length === 0 || shares.some(({ id }) => closes[id] || prices.known(id)) ? closes : null;
+  return shares.length === 0 || shares.some((share) => closes[share.id] || prices.known(share)) ? closes : null;
 }

@@ -231,3 +231,45 @@ it('finds the closes of a purchase dated back', async () => {
   expect(pricesOf(doc)['2024-03-06']).toEqual({ BTC: 50_000, ETH: 2000 });
   expect(await app.fillDayPrices()).toBe(0);
 });
+
+/** The share closed at 200 and the day of the month, from Monday the 4th to Friday the 8th. */
+async function archived(doc: Diary, syncedAt: string) {
+  vi.setSystemTime(at('2024-03-11T09:00'));
+  const started = await startApp(doc);
+  const { archive } = await import('../../market/archive/device-archive');
+  const rows = [4, 5, 6, 7, 8].map((n) => [Date.UTC(2024, 2, n), 1, 1, 1, 200 + n] as const);
+  archive.merge('tv:NASDAQ:AAPL', '1D', rows);
+  const syncAt = (time: string) => Object.assign(archive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
+  syncAt(syncedAt);
+  const closes = async () => {
+    await started.app.closeMissing();
+    await started.app.fillDayPrices();
+    return doc.days.map(({ assets }) => assets?.['AAPL']?.p);
+  };
+  return { ...started, closes, syncAt };
+}
+
+describe('a share’s missing closes come from the archive’s days', () => {
+  it('when it is dated back into closed days, at each day’s rate', async () => {
+    const days = [4, 5].map((n) => closed(`2024-03-0${n}`, {}, { fx: 25 * n }));
+    const doc = holding([deposit, share], { days });
+    Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
+    const { app } = await archived(doc, '2024-03-11T00:00Z');
+    expect(await app.fillDayPrices()).toBe(2);
+    expect(doc.days.map(({ assets }) => assets?.['AAPL']?.p)).toEqual([204 / 100, 205 / 125]);
+  });
+
+  it('when it is all that a new diary holds; a weekend keeps Friday’s', async () => {
+    const { closes } = await archived(holding([share], { days: [] }), '2024-03-11T00:00Z');
+    expect(await closes()).toEqual([204, 205, 206, 207, 208, 208, 208]);
+  });
+
+  it('when the app was away, but not from a candle that was still open', async () => {
+    const doc = holding([deposit, share]);
+    const { closes, syncAt } = await archived(doc, '2024-03-08T18:00Z');
+    expect(await closes()).toEqual([190, 205, 206, 207, 190, 190, 190]);
+    syncAt('2024-03-11T00:00Z');
+    expect(await closes()).toEqual([190, 205, 206, 207, 208, 208, 208]);
+    expect(doc.days.filter(({ awaits }) => awaits)).toEqual([]);
+  });
+});

@@ -10,6 +10,7 @@ import { state } from '../state';
 import { closesOf } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { repairDays } from './day-repair';
+import { archivedClose } from './share-closes';
 
 /** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
 function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
@@ -21,11 +22,13 @@ function hourClose(key: string | null, day: Day): number | null {
   return key ? series.dayClose(key, day) : null;
 }
 
-/** Held that day, and more hours of it may come: the network was gone, or an exchange didn't answer. */
-function awaited({ assets }: Diary, day: Day): string[] {
+/** Held that day, and a better close may come: a coin's hours were not all there, or nobody saw a share's price. */
+function awaited({ assets }: Diary, day: Day, closes: Readonly<Amounts>): string[] {
   const held = engine.qtyForDay(day) ?? {};
   const unsure = assets.filter((asset) => {
-    const key = held[asset.id] && onExchange(asset) ? engine.mk(asset) : null;
+    if (!held[asset.id]) return false;
+    if (engine.isTv(asset)) return !closes[asset.id];
+    const key = onExchange(asset) ? engine.mk(asset) : null;
     return key && !series.hasDay(key, day);
   });
   return unsure.map(({ id }) => id);
@@ -41,7 +44,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     closesOf(doc.assets, engine.qtyForDay(day), {
       close: (asset) => hourClose(engine.mk(asset), day),
       live: seen.get(day),
-      known: engine.lastPrice,
+      known: (share) => Boolean(engine.lastPrice(share.id) || archivedClose(share, day)),
     });
   const open = engine.missingDays();
   if (!open.some(closes)) return;
@@ -53,7 +56,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const prices = closes(day);
     if (!prices) continue;
     const btcPx = prices['BTC'] ?? hourClose(series.btcKey(), day) ?? seen.get(day)?.['__BTC'] ?? null;
-    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day) }))
+    if (engine.closeDay(day, prices, { ...ratesOn(day), src: 'auto', btcPx, awaits: awaited(doc, day, prices) }))
       closed.push(day);
   }
   // Today's candle began at an older close; the next live view begins it anew.

@@ -28,7 +28,9 @@ function archived({ key }: Instrument, midnight: Ms): number {
       ['1h', HOUR],
       ['1m', MINUTE],
     ] as const) {
-      const rows = candles.rows(key, tf, midnight - length, midnight + length);
+      // A candle that was stored while it was still open has no close.
+      const from = candles.settledTo(key, tf) >= midnight ? midnight - length : midnight;
+      const rows = candles.rows(key, tf, from, midnight + length);
       const base = baseAt(
         rows.map(([t, o, , , c]) => ({ t, o, c })),
         midnight,

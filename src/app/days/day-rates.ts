@@ -31,7 +31,7 @@ async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, nu
  * A bank that keeps its past rates tells them day by day. What is left comes with one request: the ruble's from its
  * bank as well, any other as the market's closes.
  */
-async function officialRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+export async function officialRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const byDay = code === 'RUB' ? days.length === 1 : Boolean(cb.P[cb.of(code)]?.onDate);
   const rates = await dayByDay(code, byDay ? days : []);
   const left = days.filter((day) => !rates.has(day));

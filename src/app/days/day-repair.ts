@@ -7,6 +7,7 @@ import { onExchange } from '../live/market-keys';
 import { refreshLive } from '../live/refresh-live';
 import { rerender } from '../pages/go';
 import { save } from '../save';
+import { shareCloses } from './share-closes';
 
 let filling = false;
 
@@ -37,7 +38,7 @@ function arrived(doc: Diary, keys: ReadonlyMap<string, MarketKey | null>): Map<D
     const come = new Set(
       awaits?.filter((id) => {
         const key = keys.get(id);
-        return !key || series.hasDay(key, d);
+        return key ? series.hasDay(key, d) : !engine.isTv(engine.asset(id));
       }),
     );
     if (!awaits || come.size === 0) continue;
@@ -70,18 +71,35 @@ export function repairDays(): void {
   if (changed > 0) show();
 }
 
-/** An operation dated back into closed days brought an asset whose prices they lack. Answers how many were found. */
-export async function fillDayPrices(): Promise<number> {
-  const doc = engine.get();
-  if (!doc || filling || engine.pricelessDays().length === 0) return 0;
-  filling = true;
+async function fillCoins(doc: Diary): Promise<number> {
+  if (engine.pricelessDays().length === 0) return 0;
   await series.ensureHourly().catch(() => {});
-  filling = false;
   if (engine.get() !== doc) return 0;
-  const filled = engine.fillPrices((id: string, day: Day) => {
+  return engine.fillPrices((id: string, day: Day) => {
     const key = keyOf(engine.asset(id));
     return key ? series.dayClose(key, day) : null;
   });
-  if (filled > 0) show();
+}
+
+async function fillShares(doc: Diary): Promise<number> {
+  const closeOf = engine.get() === doc ? await shareCloses(engine.pricelessShares()) : null;
+  return closeOf && engine.get() === doc ? engine.fillPrices(closeOf, engine.pricelessShares()) : 0;
+}
+
+/** Closed days lack prices: an operation was dated back into them, or nobody saw a share's. Answers how many were found. */
+export async function fillDayPrices(): Promise<number> {
+  const doc = engine.get();
+  if (!doc || filling) return 0;
+  filling = true;
+  let filled = 0;
+  try {
+    for (const fill of [fillCoins, fillShares]) {
+      const found = await fill(doc);
+      if (found > 0) show();
+      filled += found;
+    }
+  } finally {
+    filling = false;
+  }
   return filled;
 }

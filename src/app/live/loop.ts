@@ -6,6 +6,7 @@ import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
 import { pullDayOpens } from '../days/day-opens';
 import { fillDayPrices, repairDays } from '../days/day-repair';
+import { askForCandles } from '../days/share-closes';
 import { followNetwork, netHtml, netState, updateNet, updateServerDot } from '../frame/network-sign';
 import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
@@ -44,6 +45,7 @@ function follow(): void {
   following = true;
   followNetwork();
   if (native.desktop) QZ.on('live', tellTray);
+  QZ.on('data:changed', askForCandles);
   QZ.on('net:online', () => {
     if (state.paused) return;
     void tick(true);

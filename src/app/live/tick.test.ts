@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { diary, op } from '../../diary/fixture';
+import { coin, diary, op } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { startApp } from '../fixture';
@@ -103,6 +103,34 @@ it('waits while the app is paused, and one tick runs at a time', async () => {
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(1);
   expect(ex.prefetch).toHaveBeenCalledOnce();
+});
+
+it('asks for the shares at once after hours away', async () => {
+  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
+  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const { app, market } = await startApp(doc);
+  await app.tvTick();
+  vi.setSystemTime(NOON + 240 * MINUTE);
+  market.share = 210;
+  await app.tick(true);
+  expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
+});
+
+it('counts the day from an archived close only when it was stored after its day', async () => {
+  const midnight = Date.UTC(2024, 2, 6);
+  vi.setSystemTime(midnight + 60 * MINUTE);
+  const { app, ex } = await startApp(bitcoin());
+  const { archive } = await import('../../market/archive/device-archive');
+  vi.mocked(ex.klinesRange).mockResolvedValue([{ t: midnight, o: 103, h: 103, l: 103, c: 103, v: 1 }]);
+  const cases = { OPEN: [-1, null], FAILED: [1, 'away'], ENDED: [1, null] } as const;
+  const keys = Object.entries(cases).map(([name, [minutes, err]]) => {
+    const key = `aggregate:${name}USDT`;
+    archive.merge(key, '1D', [[midnight - 24 * 60 * MINUTE, 90, 100, 90, 100]]);
+    Object.assign(archive.series(key, '1D'), { sync: midnight + minutes * MINUTE, err });
+    return key;
+  });
+  await app.pullDayOpens(keys);
+  expect(keys.map(app.dayOpen)).toEqual([103, 103, 100]);
 });
 
 it('polls what is shown until its last user has closed', async () => {

@@ -16,11 +16,13 @@ import { mapPrices, markLate } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { fill24, quoteEntry } from './tickers';
+import { catchUpShares } from './tv-loop';
 
 const AT_ONCE = 6;
 /** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
 const PRICES_MS = 20_000;
 const CLOSING_MS = 3000;
+const SHARES_MS = 3000;
 const IN_TRAY_SEC = 15;
 
 let running = false;
@@ -109,7 +111,8 @@ async function prices(): Promise<void> {
   const keys = symbolsToPoll();
   tellHotPairs();
   const closing = closeDays();
-  keep(keys, await ask(keys));
+  const [answers] = await Promise.all([ask(keys), atMost(SHARES_MS, catchUpShares())]);
+  keep(keys, answers);
   renewDayOpens(keys);
   await atMost(CLOSING_MS, closing);
 }

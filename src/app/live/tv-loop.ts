@@ -16,6 +16,8 @@ import { addSample, writeSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 
 const IN_TRAY_EVERY = 110_000;
+/** No turn for so long: the app was away, or the device slept. */
+const AWAY = 180_000;
 const PATIENCE = 60_000;
 /** Yahoo is asked when TradingView has been silent for so long, and how often for one symbol. */
 const SILENT = 120_000;
@@ -53,7 +55,7 @@ export function tvTickers(): string[] {
 }
 
 function currencies(): string[] {
-  const codes = new Set(shares().map(({ cur }) => (cur ?? '').toUpperCase()));
+  const codes = new Set(shares().map(({ cur }) => tv.inWhole(1, cur).cur));
   return [...codes].filter(tv.needsRate);
 }
 
@@ -116,4 +118,9 @@ export async function tvTick(): Promise<void> {
   ranAt = Date.now();
   await atMost(PATIENCE, turn());
   running = false;
+}
+
+/** Back after a while, the shares don't wait for the next turn. */
+export async function catchUpShares(): Promise<void> {
+  if (ranAt > 0 && longAgo(ranAt, AWAY)) await tvTick();
 }

@@ -93,24 +93,48 @@ export function closeDay(
   return rebuildBook(doc, market, today);
 }
 
+/** An asset on a day. */
+export interface MissingClose {
+  d: Day;
+  id: string;
+}
+
 /** Closed days that hold a quoted asset without its close: an operation was dated back into them. */
-export function pricelessDays({ guessed, index }: Book): { d: Day; id: string }[] {
+export function pricelessDays({ guessed, index }: Book): MissingClose[] {
   return guessed.filter(({ id }) => {
     const asset = index.asset(id);
     return asset?.kind === 'market' && asset.sym && !isTv(asset);
   });
 }
 
+/** The same of shares, and the days that only carried a share's earlier price on. */
+export function pricelessShares({ doc, guessed, index }: Book): MissingClose[] {
+  const carried = doc.days.flatMap(({ d, awaits = [], assets }) =>
+    awaits.flatMap((id) => (assets?.[id] ? { d, id } : [])),
+  );
+  return [...guessed, ...carried].filter(({ id }) => isTv(index.asset(id)));
+}
+
+function stopWaiting(day: DayRecord, id: string): void {
+  day.awaits = day.awaits?.filter((other) => other !== id) ?? [];
+  if (day.awaits.length === 0) delete day.awaits;
+}
+
 /** Fills those closes; answers how many. The rebuild is the caller's. */
-export function fillPrices(book: Book, closeOf: CloseOf): number {
+export function fillPrices(
+  book: Book,
+  closeOf: CloseOf,
+  missing: readonly MissingClose[] = pricelessDays(book),
+): number {
   const days = new Map(book.doc.days.map((day) => [day.d, day]));
   let filled = 0;
-  for (const { d, id } of pricelessDays(book)) {
+  for (const { d, id } of missing) {
     const p = closeOf(id, d);
     const day = days.get(d);
     if (!p || !(p > 0) || !day) continue;
     (day.assets ??= Object.create(null) as NonNullable<DayRecord['assets']>)[id] = { p };
     if (id === 'BTC') day.btcPx ||= p;
+    if (isTv(book.index.asset(id))) stopWaiting(day, id);
     filled++;
   }
   return filled;

@@ -12,8 +12,8 @@ export interface ExchangeHolding {
 }
 
 /** Priced by TradingView. */
-export function isTv(asset: Asset): boolean {
-  return asset.source === 'tv' && Boolean(asset.tv);
+export function isTv(asset: Asset | null): boolean {
+  return asset?.source === 'tv' && Boolean(asset.tv);
 }
 
 /** The key under which an asset is quoted. It never depends on where its coins lie. */

@@ -7,8 +7,10 @@ import {
   type CloseExtra,
   type CloseOf,
   fillPrices,
+  type MissingClose,
   missingDays,
   pricelessDays,
+  pricelessShares,
   reprice,
 } from '../days/closing';
 import { avgPrice, costBasis, setEntryPrice, tradeResult } from './costs';
@@ -125,6 +127,7 @@ const days = {
     primaryEx: (book: Book, id: string) => primaryEx(book, id, util.today()),
     missingDays: (book: Book, today: Day = util.today()) => missingDays(book, today),
     pricelessDays,
+    pricelessShares,
     closedTooEarly: (book: Book) => closedTooEarly(book),
   }),
   closeDay(day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra = {}): boolean {
@@ -132,8 +135,8 @@ const days = {
     if (closed) show(closed);
     return closed !== null;
   },
-  fillPrices(closeOf: CloseOf): number {
-    const filled = fillPrices(openBook(), closeOf);
+  fillPrices(closeOf: CloseOf, missing?: readonly MissingClose[]): number {
+    const filled = fillPrices(openBook(), closeOf, missing);
     if (filled > 0) rebuild();
     return filled;
   },

@@ -109,6 +109,13 @@ export class Archive {
     return series;
   }
 
+  /** Candles that ended by this moment were stored after their end: their closes stay. */
+  settledTo(key: InstrumentKey, tf: BaseTimeframe): number {
+    const { last, sync = 0, err } = this.series(key, tf);
+    // After a failure `sync` only times the next try.
+    return Math.max(last ?? 0, err ? 0 : sync);
+  }
+
   /** To be called after a change of a series record. */
   touch(): void {
     this.indexChanged = true;

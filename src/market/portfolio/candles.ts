@@ -13,6 +13,7 @@ import { failed, pool } from '../asking/pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
 import { aggregate, toRow, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
+import { isUnlisted } from './unlisted';
 import { Valuation, type PortfolioCandle, type PortfolioCandles } from './valuation';
 
 type Rows = Map<MarketKey, readonly StoredRow[]>;
@@ -131,7 +132,7 @@ async function freshMinutes(
   if (!keys.some((key) => hourly.rows(key).length > 0)) await timeBoxed(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
   const answers = await pool(keys, 12, (key) => timeBoxed(fineRows(key, interval, from - ms, to), fineWait));
-  const failures = answers.filter(failed);
+  const failures = answers.filter(failed).filter(({ error }) => !isUnlisted(error));
   if (failures[0] && failures.length === keys.length) throw failures[0].error;
   const rows: Rows = new Map();
   let partial = failures.length > 0;

@@ -11,6 +11,7 @@ import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
 import { HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
 import type { MarketKey } from '../types';
+import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
 
 const FILE = 'qz-mkt-1h';
 const AT_ONCE = 3;
@@ -92,7 +93,15 @@ function isClosedDay(hour: number): boolean {
 async function run(job: HourJob, now: number): Promise<boolean> {
   const { key, from, to } = job;
   await calm();
-  const candles = await ex.klinesRange(key, '60m', from, to, { bg: true });
+  const candles = await ex.klinesRange(key, '60m', from, to, { bg: true }).catch((error: unknown) => {
+    if (to < now || !isUnlisted(error)) throw error;
+    return null;
+  });
+  if (!candles) {
+    noteUnlisted(key);
+    return true;
+  }
+  if (to >= now) noteListed(key);
   const changed = hourly.merge(
     key,
     candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
@@ -130,7 +139,11 @@ export function ensureHourly(since = 0): Promise<boolean> {
   const start = Math.max(startMs(), since);
   const keys = new Set(marketKeys());
   if (wantsBtc()) keys.add(btcKey());
-  const jobs = jobsOf([...keys], start, now);
+  const jobs = jobsOf(
+    [...keys].filter((key) => !isLeftAlone(key)),
+    start,
+    now,
+  );
   if (jobs.length === 0) {
     incomplete = new Set();
     return Promise.resolve(false);

@@ -1,0 +1,31 @@
+/** Coins of the portfolio that no exchange lists: nothing is missing of them, and they are asked for ever more seldom. */
+import { longAgo } from '../../foundation/time/age';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { at } from '../exchanges/adapters/adapter';
+import type { MarketKey } from '../types';
+
+const FIRST_REST = MINUTE;
+const LONGEST_REST = 6 * HOUR;
+
+const rests = new Map<MarketKey, { since: number; ms: number }>();
+
+/** The source answered, and doesn't know the pair. */
+export function isUnlisted(error: unknown): boolean {
+  return at(error, 'code') === 'bad_symbol' || at(error, 'status') === 400;
+}
+
+export function isLeftAlone(key: MarketKey): boolean {
+  const rest = rests.get(key);
+  return rest !== undefined && !longAgo(rest.since, rest.ms);
+}
+
+/** Each further refusal doubles the rest. */
+export function noteUnlisted(key: MarketKey): void {
+  if (isLeftAlone(key)) return;
+  const before = rests.get(key)?.ms;
+  rests.set(key, { since: Date.now(), ms: before ? Math.min(LONGEST_REST, 2 * before) : FIRST_REST });
+}
+
+export function noteListed(key: MarketKey): void {
+  rests.delete(key);
+}
