@@ -96,7 +96,7 @@ export function neighbour(items: readonly HTMLElement[], step: number): HTMLElem
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
 }
 
-export export function walk(event: KeyboardEvent, items: HTMLElement[]): void {
+export function walk(event: KeyboardEvent, items: HTMLElement[]): void {
   const to =
     event.key === 'ArrowDown'
       ? neighbour(items, 1)
