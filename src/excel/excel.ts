@@ -2,12 +2,24 @@
  * The diary's ways in and out of files. The rooms behind this face:
  *
  * - `zip`, `read`, `write`: the archive, and any workbook read from it or written into it
+ * - `monthly`: the layout of the user's monthly report · `import` reads it · `export` writes it
+ * - `backup`: the whole diary as one file, and back
  * - `sheets`: what the person sees of it
  */
+import { KNOWN } from '../forms/asset/known-coins';
 import { QZ } from '../foundation/qz';
+import { applyBackup } from './backup/apply';
+import { restoreBackup } from './backup/restore';
+import { backup } from './backup/save';
+import { importFiles } from './import/files';
+import { merge } from './import/merge';
+import { parseWorkbook } from './import/workbook';
+import { MANUAL_CATS, normCat, normTicker } from './monthly/names';
 import { colToIdx, idxToCol, splitRef } from './read/references';
 import { decodeEntities } from './read/texts';
 import { readWorkbook } from './read/workbook';
+import { dataSheet } from './sheets/data-sheet';
+import { exportExcel } from './sheets/export-sheet';
 import { periodPicker } from './sheets/period-picker';
 import { XLSX_TYPE } from './write/package';
 import { quoteSheet, ref } from './write/references';
@@ -26,7 +38,8 @@ export const zip = {
 };
 export const xlsx = { read: (bytes: Uint8Array) => readWorkbook(bytes), decodeEntities, colToIdx, idxToCol, splitRef };
 export const xlsxw = { Workbook, ref, quoteSheet, XLSX_TYPE };
-export const fileForms = { periodPicker };
+export const importer = { importFiles, parseWorkbook, merge, normCat, normTicker, KNOWN, MANUAL_CATS };
+export const fileForms = { dataSheet, exportExcel, periodPicker, backup, restoreBackup, applyBackup };
 
-Object.assign(QZ, { zip, xlsx, xlsxw });
+Object.assign(QZ, { zip, xlsx, xlsxw, importer });
 QZ.forms = Object.assign(QZ.forms ?? {}, fileForms);

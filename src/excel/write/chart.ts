@@ -56,10 +56,13 @@ function lines({ cat, series, yFmt }: Chart): Xml[] {
   );
 }
 
+function labels(format: string, place: string): Xml {
+  return xml`<c:numFmt formatCode="${format}" sourceLinked="0"/>
+    <c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="${place}"/>`;
+}
+
 function axes(dayAxis: number, valueAxis: number, valueFormat: string): Xml {
   const upright = xml`<c:scaling><c:orientation val="minMax"/></c:scaling><c:delete val="0"/>`;
-  const labels = (format: string, place: string): Xml => xml`<c:numFmt formatCode="${format}" sourceLinked="0"/>
-    <c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="${place}"/>`;
   return xml`<c:catAx><c:axId val="${dayAxis}"/>${upright}<c:axPos val="b"/>
       ${labels(DAY_FORMAT, 'low')}
       <c:spPr>${hairline('C9D3E6')}</c:spPr>${SMALL_TEXT}

@@ -1,14 +1,25 @@
-/** Names and colours of the tickers that most portfolios have. */
-export const KNOWN: ReadonlyMap<string, { name: string; color: string }> = new Map([
-  ['BTC', { name: 'Bitcoin', color: '#F7931A' }],
-  ['ETH', { name: 'Ethereum', color: '#8C8CFF' }],
-  ['SOL', { name: 'Solana', color: '#14F195' }],
-  ['BNB', { name: 'BNB', color: '#F3BA2F' }],
-  ['XMR', { name: 'Monero', color: '#FF6600' }],
-  ['XAUT', { name: 'Tether Gold', color: '#D4AF37' }],
-  ['COINon', { name: 'Coinbase', color: '#1652F0' }],
-  ['MSTRon', { name: 'Strategy', color: '#E2462B' }],
-  ['CRCLon', { name: 'Circle', color: '#2BD0B5' }],
-  ['USDT', { name: 'Tether', color: '#26A17B' }],
-  ['USDC', { name: 'USD Coin', color: '#2775CA' }],
+import type { Color } from '../../foundation/pictures/colors';
+
+export interface KnownCoin {
+  name: string;
+  /** Its symbol on the default exchange. */
+  sym: string | null;
+  /** Where the monthly workbooks keep it. */
+  cat: string;
+  color: Color;
+}
+
+// As written: the tickers that most portfolios have, with the categories of the monthly workbooks.
+export const KNOWN: ReadonlyMap<string, KnownCoin> = new Map([
+  ['BTC', { name: 'Bitcoin', sym: 'BTCUSDT', cat: 'Биткоин долгосрок', color: '#F7931A' }],
+  ['ETH', { name: 'Ethereum', sym: 'ETHUSDT', cat: 'Альта', color: '#8C8CFF' }],
+  ['SOL', { name: 'Solana', sym: 'SOLUSDT', cat: 'Альта', color: '#14F195' }],
+  ['BNB', { name: 'BNB', sym: 'BNBUSDT', cat: 'Альта', color: '#F3BA2F' }],
+  ['XMR', { name: 'Monero', sym: 'XMRUSDT', cat: 'Альта', color: '#FF6600' }],
+  ['XAUT', { name: 'Tether Gold', sym: 'GOLD(XAUT)USDT', cat: 'Золото', color: '#D4AF37' }],
+  ['COINon', { name: 'Coinbase', sym: 'COINONUSDT', cat: 'Токены акций', color: '#1652F0' }],
+  ['MSTRon', { name: 'Strategy', sym: 'MSTRONUSDT', cat: 'Токены акций', color: '#E2462B' }],
+  ['CRCLon', { name: 'Circle', sym: 'CRCLONUSDT', cat: 'Токены акций', color: '#2BD0B5' }],
+  ['USDT', { name: 'Tether', sym: null, cat: 'Валютный фонд', color: '#26A17B' }],
+  ['USDC', { name: 'USD Coin', sym: 'USDCUSDT', cat: 'Валютный фонд', color: '#2775CA' }],
 ]);

@@ -7,6 +7,63 @@ export default {
   'ZIP: архив защищён паролем': 'ZIP: the archive is password-protected',
   'Файл слишком велик': 'The file is too large',
   'Это не книга Excel (.xlsx)': 'This isn’t an Excel workbook (.xlsx)',
+  'В файле «{f}» не найден лист с динамикой портфеля ($, Руб, BTC)':
+    'The file “{f}” has no sheet with the portfolio’s history ($, RUB, BTC)',
+  'Это сводные файлы по месяцам, а не дневная динамика. Выберите месячные отчёты.':
+    'These files are month-by-month summaries, not daily history. Choose the monthly reports.',
+
+  // Export and import
+  дней: 'days',
+  операций: 'operations',
+  активов: 'assets',
+  'не создавалась': 'never made',
+  'Импорт: {n} файл(ов), {a} — {b} ({d} дн.)': 'Import: {n} file(s), {a} — {b} ({d} days)',
+  'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.':
+    'You’re signed in: a copy of your data is also kept on the server and comes back when you sign in on a new device. The backup file is a fallback.',
+  'Без аккаунта данные хранятся только на этом устройстве.':
+    'Without an account, your data is kept only on this device.',
+  'При смене телефона или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.':
+    'If you change your phone or reinstall the app, only a backup file can bring it back. Keep that file somewhere safe: in the cloud, your email or on a computer.',
+  Экспорт: 'Export',
+  Импорт: 'Import',
+  'Резервная копия': 'Backup',
+  'Файл .json со всеми портфелями, историей и настройками':
+    'A .json file with all your portfolios, history and settings',
+  'Экспорт в Excel': 'Export to Excel',
+  'Книга в формате ваших таблиц: активы, динамика, операции':
+    'A workbook laid out like your own: assets, history, operations',
+  'Восстановить из копии': 'Restore from a backup',
+  'Вернуть все данные из файла .json': 'Bring back all data from a .json file',
+
+  // Backup and restore
+  'Резервная копия сохранена': 'Backup saved',
+  'Копия сохранена не полностью. Не удалось прочитать портфели: {n}':
+    'The backup is incomplete. These portfolios couldn’t be read: {n}',
+  'Файл не похож на резервную копию': 'This file doesn’t look like a backup',
+  'Восстановить данные?': 'Restore the data?',
+  'Текущие данные будут заменены копией от {d} ({n} дней, {o} операций).':
+    'Your current data will be replaced by the backup from {d} ({n} days, {o} operations).',
+  'В копии ещё портфели: {n} — они тоже восстановятся.':
+    'More portfolios in the backup: {n} — they’ll be restored too.',
+  'Будет заменён открытый портфель «{n}».': 'The open portfolio, “{n}”, will be replaced.',
+  Восстановить: 'Restore',
+  'Данные восстановлены': 'Data restored',
+  'Данные восстановлены не полностью. В копии повреждены портфели: {n}':
+    'Not everything was restored. These portfolios are damaged in the backup: {n}',
+
+  // The workbook of a period
+  'Файл в формате ваших книг: «Активы», «Динамика всех активов», «Распределение активов», «Общая динамика», «Состав портфеля», графики и журнал операций.':
+    'A file laid out like your own workbooks: assets, their history, allocation, overall history, portfolio composition, charts and the journal of operations.',
+  'С начала года': 'Year to date',
+  'Листы с графиками': 'Sheets with charts',
+  'Линейные графики стоимости и категорий': 'Line charts of the value and the categories',
+  'Включить сегодняшний день': 'Include today',
+  'Текущие значения по живым ценам': 'Current values at live prices',
+  Файл: 'File',
+  Экспортировать: 'Export',
+  'Формирование Excel…': 'Building the Excel file…',
+  'Сохранено: {f}': 'Saved: {f}',
+  'Ошибка экспорта: {e}': 'Export failed: {e}',
 
   // Choosing a period
   'Период анализа': 'Analysis period',

@@ -1,0 +1,55 @@
+/** A workbook of five years and forty assets, written and read, beside a well-known library that does the same. */
+import ExcelJS from 'exceljs';
+import { exported, archiveOf, foreignRead } from '../src/excel/fixture';
+import { readWorkbook } from '../src/excel/read/workbook';
+import { addDays } from '../src/foundation/time/days';
+import { FIRST, longHistory } from './history';
+import { measure, measured } from './measure';
+
+const ASSETS = 40;
+const LAST = addDays(FIRST, 5 * 365);
+const lastMeasured = (): number => measured.at(-1)?.usual ?? 0;
+
+const doc = longHistory();
+doc.assets = doc.assets.slice(0, ASSETS);
+const kept = (id: string | undefined): boolean => !id || doc.assets.some((asset) => asset.id === id);
+doc.ops = doc.ops.filter(({ d, asset, toAsset }) => d <= LAST && kept(asset) && kept(toAsset));
+doc.days = doc.days.filter(({ d }) => d <= LAST);
+
+const ours = exported(doc);
+const file = await ours.buildAsync();
+
+/** It is handed the finished cells, and one style for all; ours is timed from the diary on. */
+function writeForeign(): Promise<unknown> {
+  const workbook = new ExcelJS.Workbook();
+  const style = { numFmt: '#,##0.00' };
+  for (const { name, rows } of ours.sheets) {
+    const sheet = workbook.addWorksheet(name);
+    for (const [row, cells] of rows) {
+      for (const [column, { v, f }] of cells) {
+        const cell = sheet.getCell(row + 1, column + 1);
+        const value = Number.isNaN(v) ? null : v;
+        cell.value = f ? { formula: f, result: value ?? undefined } : value;
+        cell.style = style;
+      }
+    }
+  }
+  return workbook.xlsx.writeBuffer();
+}
+
+await measure('exceljs writes five years of 40 assets', writeForeign);
+await measure('the export writes them', () => exported(doc).buildAsync(), { limit: lastMeasured() / 2 });
+await measure('exceljs reads that workbook', () => foreignRead(file));
+await measure('the reader reads it', () => readWorkbook(file), { limit: lastMeasured() });
+
+/** Cells without ends, tags without brackets, quotes without pairs. */
+function broken(times: number): Uint8Array {
+  return archiveOf({
+    'xl/workbook.xml': '<sheet name="a" r:id="1"/>',
+    'xl/_rels/workbook.xml.rels': '<Relationship Id="1" Target="a.xml"/>',
+    'xl/a.xml': `<sheetData>${['<c r="A1"><v>1', '<c r="', '<', '<c><is><t>'].map((piece) => piece.repeat(times)).join('')}`,
+  }).finish();
+}
+const [short, long] = [broken(30_000), broken(300_000)];
+await measure('a megabyte of broken XML is read', () => readWorkbook(short));
+await measure('ten times as much of it', () => readWorkbook(long), { limit: 20 * lastMeasured() });

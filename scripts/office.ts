@@ -1,0 +1,82 @@
+/**
+ * LibreOffice opens some exports and computes them anew: every formula must give the value that is stored beside it.
+ * `npm run office -- <folder>` leaves the workbooks there, and each as a PDF to look at.
+ */
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { FIRST, longHistory } from '../bench/history';
+import { awkwardDiary, exported } from '../src/excel/fixture';
+import { readWorkbook } from '../src/excel/read/workbook';
+import { ref } from '../src/excel/write/references';
+import { Workbook } from '../src/excel/write/workbook';
+import { addDays } from '../src/foundation/time/days';
+
+/** Without this the suite only shows the stored values. */
+const ALWAYS_COMPUTE = `<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+  <item oor:path="/org.openoffice.Office.Calc/Formula/Load">
+    <prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop>
+  </item>
+</oor:items>`;
+const PAGE_A_SHEET = 'pdf:calc_pdf_Export:{"SinglePageSheets":{"type":"boolean","value":"true"}}';
+
+const scratch = mkdtempSync(join(tmpdir(), 'jovimar-office-'));
+const folder = resolve(process.argv[2] ?? scratch);
+const [profile, computed] = [join(scratch, 'profile'), join(scratch, 'computed')];
+
+const books = new Map([
+  ['whole', exported(awkwardDiary())],
+  ['in-debt', exported(awkwardDiary(), '2024-03-04', '2024-03-04')],
+  ['one-row', exported(awkwardDiary(), null, '2024-03-01')],
+  ['fifty-assets', exported(longHistory(), addDays(FIRST, 10), addDays(FIRST, 100))],
+]);
+/** A stored value that is wrong on purpose: if it survives, nothing was computed. */
+const control = new Workbook();
+control.sheet('control').set(0, 0, 3, null, '1+1');
+
+function convert(format: string, into: string, names: readonly string[]): void {
+  const files = names.map((name) => join(folder, `${name}.xlsx`));
+  const options = [`-env:UserInstallation=${pathToFileURL(profile)}`, '--headless', '--convert-to', format];
+  const { status, error } = spawnSync('soffice', [...options, '--outdir', into, ...files]);
+  if (status !== 0) throw new Error('LibreOffice didn’t run. On Debian: libreoffice-calc-nogui', { cause: error });
+}
+
+/** Each formula's place, with what was stored and what was computed when they differ. */
+function compare(name: string, workbook: Workbook): { formulas: number; faults: string[] } {
+  const { byName } = readWorkbook(readFileSync(join(computed, `${name}.xlsx`)));
+  const found = { formulas: 0, faults: [] as string[] };
+  for (const sheet of workbook.sheets) {
+    for (const [row, cells] of sheet.rows) {
+      for (const [column, { v, f }] of cells) {
+        if (!f) continue;
+        const got = byName.get(sheet.name)?.get(row, column);
+        const equal = typeof got === 'number' && Math.abs(got - Number(v)) <= 1e-9 * Math.max(1, Math.abs(got));
+        found.formulas++;
+        if (!equal) found.faults.push(`${sheet.name}!${ref(row, column)} =${f}: stored ${v}, computed ${got}`);
+      }
+    }
+  }
+  return found;
+}
+
+try {
+  for (const path of [folder, join(profile, 'user')]) mkdirSync(path, { recursive: true });
+  writeFileSync(join(profile, 'user', 'registrymodifications.xcu'), ALWAYS_COMPUTE);
+  for (const [name, workbook] of [...books, ['control', control] as const]) {
+    writeFileSync(join(folder, `${name}.xlsx`), await workbook.buildAsync());
+  }
+  convert('xlsx', computed, [...books.keys(), 'control']);
+  if (compare('control', control).faults.length === 0) throw new Error('LibreOffice computed nothing anew');
+
+  for (const [name, workbook] of books) {
+    const { formulas, faults } = compare(name, workbook);
+    console.log([`${name}: ${formulas} formulas, ${faults.length} differ`, ...faults].join('\n  '));
+    if (faults.length > 0) process.exitCode = 1;
+  }
+  if (folder !== scratch) convert(PAGE_A_SHEET, folder, [...books.keys()]);
+} finally {
+  rmSync(scratch, { recursive: true, force: true });
+}

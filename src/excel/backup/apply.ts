@@ -1,0 +1,77 @@
+/** A copy takes the place of the diary: one from a file, or one from the account. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { pf } from '../../diary/pf';
+import { whenLeading } from '../../diary/portfolios/switch';
+import type { Backup } from '../../diary/registry/backup';
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { type CheckedCopy, checkedCopy } from './checked-copy';
+
+export interface ApplyOptions {
+  /** Whether the copy is still wanted. */
+  guard?: () => boolean;
+  /** It is the account's whole set of portfolios: those that it lacks go. */
+  cloud?: boolean;
+  /** It came by itself while the person works: the open portfolio and the screen stay. */
+  live?: boolean;
+}
+
+const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'];
+
+function shellSettings(): string {
+  return JSON.stringify(SHELL_SETTINGS.map((key) => engine.get()?.settings[key]));
+}
+
+/** A file of one portfolio goes into the open one, which keeps its name where names tell portfolios apart. */
+function intoOpen(db: Diary): Diary {
+  const name = pf.count() > 1 && pf.entry(pf.current())?.name;
+  return { ...db, pfId: pf.current(), settings: { ...db.settings, ...(name && { portfolioName: name }) } };
+}
+
+function toRestore({ db, others }: CheckedCopy, cloud: boolean): Backup {
+  if (!cloud && others.length === 0) return { db: intoOpen(db) };
+  // A damaged one stays listed, without its data: it wasn't deleted, so this device keeps its own.
+  return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
+}
+
+/** The oldest format is made whole by the history that the app carries, if it carries one. */
+async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void> {
+  const shipped = await app.checkPreload();
+  if (shipped && guard() && engine.get() === doc) engine.applyImport(shipped);
+}
+
+/** Answers whether the diary is written. */
+function show(withShell: boolean): Promise<boolean> {
+  for (const id of Object.keys(app.prices)) delete app.prices[id];
+  app.live = null;
+  app.applySettings();
+  if (withShell) app.renderShell();
+  return app.afterDataChange();
+}
+
+/**
+ * True when the copy is in place, written and shown. False when the guard said no: at first, and nothing has changed,
+ * or afterwards, and the copy is in place and shown all the same. Fails when it is no copy or can't be written.
+ */
+export async function applyBackup(
+  given: unknown,
+  { guard = () => true, cloud = false, live = false }: ApplyOptions = {},
+): Promise<boolean> {
+  if (!store.leads()) await new Promise<void>(whenLeading);
+  if (!guard()) return false;
+  const before = { shell: shellSettings(), portfolio: pf.current() };
+  const doc = await pf.restoreSet(toRestore(checkedCopy(given), cloud), { replace: cloud, preserveCurrent: live });
+  let written: Promise<boolean>;
+  try {
+    if (doc.needsReimport) await addShippedHistory(doc, guard);
+  } finally {
+    written = show(!live || shellSettings() !== before.shell);
+    if (!live || pf.current() !== before.portfolio) QZ.emit('portfolio:changed', pf.current());
+    if (!live) app.go('overview');
+  }
+  if (!(await written)) throw new Error(T('Не удалось сохранить портфель'));
+  return guard();
+}

@@ -1,0 +1,59 @@
+/** A copy comes from outside: it is looked through before anything of it is written. */
+import { colorAt } from '../../diary/document/categories';
+import type { Diary } from '../../diary/types';
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { GREY } from '../../foundation/pictures/colors';
+import { isSoundDiary } from './shapes';
+
+export interface Copied {
+  id: unknown;
+  name: string | undefined;
+  /** Null when it is damaged. */
+  db: Diary | null;
+}
+
+export interface CheckedCopy {
+  /** The portfolio that was open. */
+  db: Diary;
+  others: Copied[];
+}
+
+function colored<Item extends { color: string }>(item: Item, usual: string): Item {
+  return typeof item.color === 'string' && /^#[\da-f]+$/i.test(item.color) ? item : { ...item, color: usual };
+}
+
+/** Without what may not enter: colours that are none, and the other device's server and id. The given one stays as it is. */
+function cleaned(doc: Diary): Diary {
+  const settings = { ...doc.settings };
+  delete settings['server'];
+  return {
+    ...doc,
+    settings,
+    assets: doc.assets.map((asset) => colored(asset, GREY)),
+    categories: doc.categories?.map((category, place) => colored(category, colorAt(place))),
+  };
+}
+
+/** An entry without a document of its own is the document itself. */
+function copied(entry: unknown): Copied {
+  const one = isRecord(entry) ? entry : {};
+  const doc = one['db'] ?? one;
+  const { pfId, settings } = isRecord(doc) ? doc : {};
+  const names = [one['name'], isRecord(settings) && settings['portfolioName']];
+  const id = one['id'] ?? pfId;
+  return {
+    id,
+    name: names.find((name): name is string => typeof name === 'string' && name !== ''),
+    db: isSoundDiary(doc) && typeof (id ?? '') === 'string' ? cleaned(doc) : null,
+  };
+}
+
+/** Takes a backup object or a bare diary. A damaged portfolio beside the open one doesn't spoil the rest. */
+export function checkedCopy(given: unknown): CheckedCopy {
+  const copy = isRecord(given) ? given : {};
+  const db = copy['db'] ?? copy;
+  if (!isSoundDiary(db)) throw new Error(T('Неверный формат резервной копии'));
+  const others = copy['portfolios'];
+  return { db: cleaned(db), others: Array.isArray(others) ? others.map(copied) : [] };
+}

@@ -1,0 +1,62 @@
+/** From the choice of a file to the word that the data are back. */
+import { pf } from '../../diary/pf';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { MOST_OF_ENTRY, tooLarge } from '../zip/allowance';
+import { applyBackup } from './apply';
+import { type CheckedCopy, checkedCopy } from './checked-copy';
+import { tellOutcome } from './tell';
+
+/** Bytes that aren't UTF-8 would come back as names and notes full of replacement signs. */
+function parsed(bytes: Uint8Array): unknown {
+  if (bytes.length > MOST_OF_ENTRY) throw tooLarge();
+  try {
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
+  } catch (cause) {
+    throw new Error(T('Файл не похож на резервную копию'), { cause });
+  }
+}
+
+function madeOn(given: unknown): string {
+  const at = util.isRecord(given) ? given['exportedAt'] : null;
+  const moment = typeof at === 'string' && /^\d{4}-/.test(at) ? Date.parse(at) : NaN;
+  return Number.isNaN(moment) ? '—' : util.fmtDate(util.isoDate(new Date(moment)));
+}
+
+function question(given: unknown, { db, others }: CheckedCopy): string {
+  const figures = { d: madeOn(given), n: db.days.length, o: db.ops?.length ?? 0 };
+  const more = others.filter((one) => one.db).length;
+  const replaced = others.length === 0 && pf.count() > 1 && pf.entry(pf.current());
+  const sentences = [
+    T('Текущие данные будут заменены копией от {d} ({n} дней, {o} операций).', figures),
+    more > 0 && T('В копии ещё портфели: {n} — они тоже восстановятся.', { n: more }),
+    replaced && T('Будет заменён открытый портфель «{n}».', { n: T(replaced.name) }),
+  ];
+  return sentences.filter(Boolean).join(' ');
+}
+
+/** Asks anew when another portfolio has opened meanwhile: the yes was given for the one before. */
+async function agreed(given: unknown, copy: CheckedCopy): Promise<boolean> {
+  const open = pf.current();
+  const yes = await ui.confirm(T('Восстановить данные?'), question(given, copy), T('Восстановить'));
+  return yes && (pf.current() === open || agreed(given, copy));
+}
+
+export async function restoreBackup(): Promise<void> {
+  try {
+    const [file] = await store.openFiles('.json,application/json', false);
+    if (!file) return;
+    const given = parsed(file.bytes);
+    const copy = checkedCopy(given);
+    if (!(await agreed(given, copy))) return;
+    await applyBackup(given);
+    const damaged = copy.others.filter(({ db }) => !db);
+    tellOutcome(damaged, T('Данные восстановлены'), (n) =>
+      T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
+    );
+  } catch (error) {
+    ui.toast(util.reasonOf(error), 'err');
+  }
+}

@@ -1,0 +1,36 @@
+import { backupObject, unreadPortfolios } from '../../account/cloud/backup-object';
+import { updateStatus } from '../../app/frame/status';
+import { rerender } from '../../app/pages/go';
+import { save } from '../../app/save';
+import { state } from '../../app/state';
+import { openDoc } from '../../diary/opening/open';
+import { i18n, T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { tellOutcome } from './tell';
+
+function backupName(): string {
+  // As written: a file's name is Russian or English.
+  const word = i18n.base() === 'ru' ? 'копия' : 'backup';
+  return `Jovimar-${word}-${util.today()}.json`;
+}
+
+/** Every portfolio with its history and settings goes into one file. */
+export async function backup(): Promise<void> {
+  try {
+    const copy = backupObject();
+    const unread = unreadPortfolios(copy);
+    const { ok } = await store.saveFile(backupName(), 'application/json', util.utf8Encode(JSON.stringify(copy)));
+    if (!ok) return;
+    openDoc().lastBackup = Date.now();
+    save();
+    tellOutcome(unread, T('Резервная копия сохранена'), (n) =>
+      T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),
+    );
+    updateStatus();
+    if (state.view === 'settings') rerender();
+  } catch (error) {
+    ui.toast(util.reasonOf(error), 'err');
+  }
+}

@@ -1,0 +1,53 @@
+/** The sheet of every asset's value and what its price made of it, in groups by category. */
+import type { Asset, DayView } from '../../diary/types';
+import { SHEETS, WORDS } from '../monthly/layout';
+import { ref } from '../write/references';
+import type { Workbook } from '../write/workbook';
+import { DayTable } from './day-table';
+import { type Holdings, quantityColumn } from './quantities';
+import { banner, F_CHG, F_PCT, F_USD } from './styles';
+
+const COLUMNS_OF_ASSET = 3;
+
+/** `source` is the column of its quantities on their own sheet, whose rows are these. */
+function assetColumns(table: DayTable, at: number, { id, ticker }: Asset, source: number): void {
+  const on = (day: DayView | undefined) => day?.a?.[id];
+  const product = (row: number): string =>
+    `${SHEETS.quantities}!${ref(row, source)}*${SHEETS.quantities}!${ref(row, source + 1)}`;
+  const values = table.days.map(on).map((held) => held && held.q * held.p);
+  const changes = table.steps((day, before) => {
+    const [now, then] = [on(day), on(before)];
+    return now && (then?.q ? then.q * (now.p - then.p) : 0);
+  });
+  const ratios = table.steps((day, before) => {
+    const [now, then] = [on(day), on(before)];
+    return now && (then?.q && then.p ? now.p / then.p - 1 : 0);
+  });
+  const [first, last] = [on(table.days[0]), on(table.days.at(-1))];
+
+  table.column(at, values, F_USD, product).head(ticker, 12).closeWithLast();
+  table
+    .column(at + 1, changes, F_CHG)
+    .subhead(WORDS.changeUsd, 10)
+    .closeWithSum();
+  table
+    .column(at + 2, ratios, F_PCT)
+    .subhead(WORDS.changePct, 9)
+    .close(first?.p && last ? last.p / first.p - 1 : null);
+}
+
+export function assetValuesSheet(workbook: Workbook, { days, assets }: Holdings): void {
+  const table = new DayTable(workbook.sheet(SHEETS.assetValues).width(0, 3), days);
+  table.sheet.tab = '7B61FF';
+  table.dates(1, WORDS.total);
+  let at = 2;
+  for (const category of new Set(assets.map(({ cat }) => cat))) {
+    const start = at;
+    for (const [place, asset] of assets.entries()) {
+      if (asset.cat !== category) continue;
+      assetColumns(table, at, asset, quantityColumn(place));
+      at += COLUMNS_OF_ASSET;
+    }
+    table.title(start, at - 1, category, { ...banner(), border: true });
+  }
+}

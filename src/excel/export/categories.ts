@@ -1,0 +1,104 @@
+/** The sheet of the categories' values: in dollars with their changes, in rubles, in bitcoin. */
+import type { Allocation, DayView } from '../../diary/types';
+import { sum } from '../../foundation/lists';
+import { SHEETS, WORDS } from '../monthly/layout';
+import type { Workbook } from '../write/workbook';
+import { DayTable, type Figures } from './day-table';
+import { bitcoinPrice, type Period, rubleRate } from './period';
+import { banner, F_BTC, F_CHG, F_PCT, F_RUB, F_USD } from './styles';
+
+/** Of a category's value in dollars; its two changes follow. */
+export function dollarColumn(place: number): number {
+  return 1 + 3 * place;
+}
+
+export function worthOf({ cats }: DayView, category: string): number | undefined {
+  return cats && Object.hasOwn(cats, category) ? cats[category] : undefined;
+}
+
+/**
+ * What prices made of the units that the category held the day before: money put in or taken out is no change.
+ * A report doesn't tell who held what, and there it is the plain difference.
+ */
+function catChange(category: string, day: DayView, before: DayView, held: Allocation | undefined): number | null {
+  const [now, then] = [worthOf(day, category), worthOf(before, category)];
+  if (now == null || then == null) return null;
+  if (day.src === 'excel' || !day.a || !before.a) return now - then;
+  return sum(Object.entries(held?.[category]?.a ?? {}), ([id, units]) => {
+    const [to, from] = [day.a?.[id], before.a?.[id]];
+    return to && from ? units * (to.p - from.p) : 0;
+  });
+}
+
+function dollarBlock(table: DayTable, { categories, heldAt }: Period): void {
+  table.title(0, 3 * categories.length, WORDS.dollarBlock, banner());
+  table.dates(0, WORDS.latest);
+  const held = table.days.map(({ d }) => heldAt(d));
+  for (const [place, name] of categories.entries()) {
+    const at = dollarColumn(place);
+    const values = table.days.map((day) => worthOf(day, name));
+    const changes = table.steps((day, before, i) => catChange(name, day, before, held[i - 1]));
+    const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
+    table.column(at, values, F_USD).head(name, 14).closeWithLast();
+    table
+      .column(at + 1, changes, F_CHG)
+      .subhead(WORDS.changeUsd, 10)
+      .closeWithSum();
+    table.column(at + 2, ratios, F_PCT).subhead(WORDS.changePct, 9);
+  }
+}
+
+interface Block {
+  title: string;
+  fill: string;
+  fmt: string;
+  width: number;
+  convert(usd: number, day: DayView): number | null;
+}
+
+const RUBLES: Block = {
+  title: WORDS.rubleBlock,
+  fill: '2E7D5B',
+  fmt: F_RUB,
+  width: 14,
+  convert(usd, day) {
+    const rate = rubleRate(day);
+    return rate ? usd * rate : null;
+  },
+};
+
+const BITCOIN: Block = {
+  title: WORDS.bitcoinBlock,
+  fill: 'B86E0A',
+  fmt: F_BTC,
+  width: 13,
+  convert(usd, day) {
+    const price = bitcoinPrice(day);
+    return price ? usd / price : null;
+  },
+};
+
+function convertedBlock(table: DayTable, start: number, categories: readonly string[], block: Block): void {
+  table.title(start, start + categories.length, block.title, banner(block.fill));
+  table.dates(start, WORDS.latest);
+  for (const [place, name] of categories.entries()) {
+    const values: Figures = table.days.map((day) => {
+      const usd = worthOf(day, name);
+      return usd == null ? null : block.convert(usd, day);
+    });
+    table
+      .column(start + 1 + place, values, block.fmt)
+      .head(name, block.width)
+      .closeWithLast();
+  }
+}
+
+export function categoriesSheet(workbook: Workbook, period: Period): void {
+  const table = new DayTable(workbook.sheet(SHEETS.categories), period.rows);
+  const { categories } = period;
+  table.sheet.tab = '26A17B';
+  dollarBlock(table, period);
+  // An empty column lies before each block.
+  convertedBlock(table, 3 * categories.length + 2, categories, RUBLES);
+  convertedBlock(table, 4 * categories.length + 4, categories, BITCOIN);
+}

@@ -1,0 +1,67 @@
+/** The sheet of four charts, drawn from the columns of the other sheets. */
+import type { DayView } from '../../diary/types';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoToExcelSerial } from '../../foundation/time/days';
+import { FIRST_DAY_ROW, SHEETS, WORDS } from '../monthly/layout';
+import { quoteSheet, ref } from '../write/references';
+import type { Workbook } from '../write/workbook';
+import { rgb } from '../write/xml';
+import { dollarColumn, worthOf } from './categories';
+import { inRubles, type Period } from './period';
+import { NAVY } from './styles';
+import { TOTALS } from './totals';
+
+const serial = ({ d }: DayView): number => isoToExcelSerial(d);
+
+// As written: the workbook's own words.
+export function chartsSheet(workbook: Workbook, { rows, first, last, categories, colorOf }: Period): void {
+  const sheet = workbook.sheet(SHEETS.charts);
+  const range = (name: string, at: number, of: (day: DayView) => number | null | undefined) => ({
+    ref: `${quoteSheet(name)}!${ref(FIRST_DAY_ROW, at, true, true)}:${ref(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
+    vals: rows.map(of),
+  });
+  const days = range(SHEETS.totals, TOTALS.dates, serial);
+  const dollars = range(SHEETS.totals, TOTALS.usd, ({ usd }) => usd);
+  const rubles = range(SHEETS.totals, TOTALS.rub, inRubles);
+  const incomes = range(SHEETS.totals, TOTALS.usd + 1, ({ pnl }) => pnl);
+  const yFmt = '#,##0';
+
+  sheet.tab = 'FF4D5E';
+  sheet.noGrid = true;
+  sheet.set(0, 1, `Графики за период ${fmtDate(first.d)} — ${fmtDate(last.d)}`, { bold: true, size: 14, color: NAVY });
+  sheet.charts = [
+    {
+      title: 'Стоимость портфеля, $',
+      anchor: { c1: 1, r1: 2, c2: 11, r2: 22 },
+      cat: days,
+      series: [{ name: 'Портфель, $', color: '2F80FF', ...dollars }],
+      yFmt,
+    },
+    {
+      title: 'Стоимость портфеля, ₽',
+      anchor: { c1: 12, r1: 2, c2: 22, r2: 22 },
+      cat: days,
+      series: [{ name: 'Портфель, ₽', color: '2E7D5B', ...rubles }],
+      yFmt,
+    },
+    {
+      title: 'Категории, $',
+      anchor: { c1: 1, r1: 24, c2: 22, r2: 46 },
+      cat: range(SHEETS.categories, 0, serial),
+      series: categories.map((name, place) => ({
+        name,
+        color: rgb(colorOf(name)?.replace('#', ''), '7C8DB5'),
+        width: 22_225,
+        ...range(SHEETS.categories, dollarColumn(place), (day) => worthOf(day, name)),
+      })),
+      yFmt,
+    },
+    {
+      title: 'Доход по дням, $',
+      anchor: { c1: 1, r1: 48, c2: 22, r2: 66 },
+      cat: days,
+      series: [{ name: WORDS.changeUsd, color: 'FF4D5E', width: 19_050, ...incomes }],
+      yFmt,
+    },
+  ];
+}

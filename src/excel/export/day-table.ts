@@ -1,0 +1,95 @@
+/** A sheet with one row a day and a closing row, written column by column. */
+import type { DayView } from '../../diary/types';
+import { sum } from '../../foundation/lists';
+import { isoToExcelSerial } from '../../foundation/time/days';
+import { FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, WORDS } from '../monthly/layout';
+import { ref } from '../write/references';
+import type { Sheet } from '../write/sheet';
+import type { Style } from '../write/styles';
+import { DATE, figure, HDR, HDR2, TOT } from './styles';
+
+/** A figure for each day; missing ones leave their cells empty. */
+export type Figures = readonly (number | null | undefined)[];
+
+/** The closing row is made from the very figures above it, so a formula there gives the value stored beside it. */
+class Column {
+  constructor(
+    private readonly sheet: Sheet,
+    private readonly at: number,
+    private readonly figures: Figures,
+    private readonly fmt: string,
+  ) {}
+
+  head(text: string, width: number, style = HDR): this {
+    this.sheet.set(HEADER_ROW, this.at, text, style).width(this.at, width);
+    return this;
+  }
+
+  /** The paler header of what follows from the column before. */
+  subhead(text: string, width: number): this {
+    return this.head(text, width, HDR2);
+  }
+
+  close(value: number | null | undefined, formula?: string, fmt = this.fmt): void {
+    this.sheet.set(FIRST_DAY_ROW + this.figures.length, this.at, value, { ...TOT, fmt }, formula);
+  }
+
+  /** Counting the cells finds the last one only in a column without gaps. */
+  closeWithLast(fmt?: string): void {
+    const range = this.#range(0, true);
+    const whole = this.figures.every((value) => Number.isFinite(value));
+    this.close(this.figures.at(-1), whole ? `INDEX(${range},COUNTA(${range}))` : undefined, fmt);
+  }
+
+  /** The first row only opens the period. With no other, the range would run backwards into this very cell. */
+  closeWithSum(): void {
+    const later = this.figures.slice(1);
+    const total = sum(later, (value) => (Number.isFinite(value) ? value : 0));
+    this.close(total, later.length > 0 ? `SUM(${this.#range(1, false)})` : undefined);
+  }
+
+  #range(skipped: number, fixed: boolean): string {
+    const last = FIRST_DAY_ROW + this.figures.length - 1;
+    return `${ref(FIRST_DAY_ROW + skipped, this.at, fixed)}:${ref(last, this.at, fixed)}`;
+  }
+}
+
+export class DayTable {
+  constructor(
+    readonly sheet: Sheet,
+    readonly days: readonly DayView[],
+  ) {}
+
+  /** A title over the columns from one to another. */
+  title(from: number, to: number, text: string, style: Style): void {
+    for (let at = from; at <= to; at++) this.sheet.set(TITLE_ROW, at, at === from ? text : null, style);
+    if (to > from) this.sheet.merge(TITLE_ROW, from, TITLE_ROW, to);
+  }
+
+  /** The first column of dates stays in place, and so do the headers. */
+  dates(at: number, closing: string): void {
+    const { sheet, days } = this;
+    sheet.set(HEADER_ROW, at, WORDS.date, HDR).width(at, 13);
+    for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, at, isoToExcelSerial(d), DATE);
+    sheet.set(FIRST_DAY_ROW + days.length, at, closing, TOT);
+    sheet.freeze ??= { r: FIRST_DAY_ROW, c: at + 1 };
+  }
+
+  /** `formula` is asked for each cell that has a figure. */
+  column(at: number, figures: Figures, fmt: string, formula?: (row: number, day: DayView) => string | null): Column {
+    const style = figure(fmt);
+    for (const [i, day] of this.days.entries()) {
+      const row = FIRST_DAY_ROW + i;
+      this.sheet.set(row, at, figures[i], style, Number.isFinite(figures[i]) ? formula?.(row, day) : null);
+    }
+    return new Column(this.sheet, at, figures, fmt);
+  }
+
+  /** A figure of each day against the day above it. The first has none. */
+  steps(step: (day: DayView, before: DayView, i: number) => number | null | undefined): Figures {
+    return this.days.map((day, i) => {
+      const before = this.days[i - 1];
+      return before && step(day, before, i);
+    });
+  }
+}

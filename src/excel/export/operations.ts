@@ -1,0 +1,57 @@
+/** The sheet of the period's operations. */
+import { opTime } from '../../diary/document/moments';
+import { feeUsd, OP_TYPES } from '../../diary/ledger/operations';
+import type { Op } from '../../diary/types';
+import { isoToExcelSerial } from '../../foundation/time/days';
+import { SHEETS, WORDS } from '../monthly/layout';
+import type { Value } from '../write/sheet';
+import type { Style } from '../write/styles';
+import type { Workbook } from '../write/workbook';
+import type { Period } from './period';
+import { DATE, F_CHG, F_PX, F_QTY, figure, HDR, REMARK } from './styles';
+
+/** What the journal on the screen says of an operation; the diary alone can't tell. */
+export interface Journal {
+  /** Signed, in dollars. */
+  amount(op: Op): number | undefined;
+  exchangeName(id: string): string;
+}
+
+// As written: the workbook's own words.
+const SAID = { outside: 'внешние средства', none: 'За период операций нет' };
+const TEXT: Style = { border: true };
+
+type Column = [head: string, width: number, style: Style, of: (op: Op) => Value];
+
+function columnsOf({ asset }: Period, journal: Journal): Column[] {
+  const ticker = (id: string | undefined): string | undefined => id && (asset(id)?.ticker ?? id);
+  const otherSide = ({ type, toAsset, fund }: Op): string | undefined =>
+    type === 'transfer' ? ticker(toAsset) : fund === 'ext' ? SAID.outside : ticker(fund);
+  // As written: its headers.
+  return [
+    [WORDS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
+    ['Время', 8, TEXT, opTime],
+    ['Операция', 16, TEXT, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
+    ['Актив', 12, TEXT, (op) => ticker(op.asset)],
+    ['Количество', 14, figure(F_QTY), ({ qty, value }) => Number(qty ?? value ?? NaN)],
+    ['Цена ($)', 12, figure(F_PX), ({ price }) => Number(price ?? NaN)],
+    ['Комиссия ($)', 12, figure(F_PX), (op) => (op.fee ? feeUsd(op) : null)],
+    ['Сумма ($)', 13, figure(F_CHG), journal.amount],
+    ['Источник / назначение', 22, TEXT, otherSide],
+    ['Биржа', 12, TEXT, ({ ex }) => ex && journal.exchangeName(ex)],
+    ['Комментарий', 50, TEXT, ({ note }) => note],
+  ];
+}
+
+export function operationsSheet(workbook: Workbook, period: Period, journal: Journal): void {
+  const sheet = workbook.sheet(SHEETS.operations);
+  const columns = columnsOf(period, journal);
+  sheet.tab = '8FA1C4';
+  sheet.freeze = { r: 1, c: 0 };
+  for (const [at, [head, width, style, of]] of columns.entries()) {
+    const ofNotes = at === columns.length - 1 ? { ...style, wrap: true } : style;
+    sheet.set(0, at, head, HDR).width(at, width);
+    for (const [i, op] of period.ops.entries()) sheet.set(1 + i, at, of(op), op.type === 'note' ? ofNotes : style);
+  }
+  if (period.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK);
+}

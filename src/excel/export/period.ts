@@ -1,0 +1,66 @@
+/** What a workbook is written from: the diary's figures of one period, and nothing that could change meanwhile. */
+import { allViews, rangeViews } from '../../diary/days/periods';
+import type { Book } from '../../diary/document/book';
+import { catColor } from '../../diary/document/categories';
+import { allocation, type AllocationRow } from '../../diary/figures/structure';
+import { allocAt } from '../../diary/ledger/ledger';
+import type { Allocation, Asset, Day, DayView, LiveView, Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+
+export interface Period {
+  /** Its days, after the day before them when the diary has one: the first day's change needs it. */
+  rows: readonly DayView[];
+  first: DayView;
+  last: DayView;
+  /** The categories that were worth something on one of the rows: the diary's own in their order, then the others. */
+  categories: readonly string[];
+  /** Plan against fact on the last day. */
+  plan: readonly AllocationRow[];
+  ops: readonly Op[];
+  asset(id: string): Asset | null;
+  colorOf(category: string): string;
+  /** Which category held what at the end of a day. */
+  heldAt(day: Day): Allocation;
+}
+
+function categoriesOf({ doc }: Book, rows: readonly DayView[]): string[] {
+  const met = new Set<string>();
+  for (const { cats } of rows) for (const [name, value] of Object.entries(cats ?? {})) if (value > 0) met.add(name);
+  return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => met.has(name)), ...met])];
+}
+
+/** An empty bound is open. */
+export function periodOf(book: Book, from?: Day | null, to?: Day | null, live?: LiveView | null): Period {
+  const views = rangeViews(book, from, to, live);
+  const [first, last] = [views[0], views.at(-1)];
+  if (!first || !last) throw new Error(T('Нет данных за выбранный период'));
+  const opening = allViews(book).findLast(({ d }) => d < first.d);
+  const rows = opening ? [opening, ...views] : views;
+  return {
+    rows,
+    first,
+    last,
+    categories: categoriesOf(book, rows),
+    plan: allocation(book, last).rows.filter(({ value, plan }) => value > 0 || plan > 0),
+    ops: book.doc.ops
+      .filter(({ d }) => d >= (from || first.d) && d <= last.d)
+      .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
+    asset: (id) => book.index.asset(id) ?? null,
+    colorOf: (category) => catColor(book.doc, category),
+    heldAt: (day) => allocAt(book, day),
+  };
+}
+
+/** Rubles for a dollar, as the day's own totals have it. */
+export function rubleRate({ usd, rub, fx }: DayView): number | null {
+  return usd && rub != null ? rub / usd : fx;
+}
+
+/** Dollars for a bitcoin, likewise. */
+export function bitcoinPrice({ usd, btc, btcPx }: DayView): number | null {
+  return usd && btc ? usd / btc : btcPx;
+}
+
+export function inRubles({ usd, rub, fx }: DayView): number | null {
+  return rub ?? (fx ? usd * fx : null);
+}

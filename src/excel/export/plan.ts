@@ -1,0 +1,56 @@
+/** The sheet of the plan against the facts on the period's last day. */
+import type { AllocationRow } from '../../diary/figures/structure';
+import { sum } from '../../foundation/lists';
+import { num } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { SHEETS, WORDS } from '../monthly/layout';
+import { ref } from '../write/references';
+import type { Workbook } from '../write/workbook';
+import { type Period, rubleRate } from './period';
+import { F_CHG, F_RUB, F_RUBCHG, F_USD, figure, HDR, NAVY, redBelowZero, REMARK, TOT } from './styles';
+
+type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
+
+// As written: the workbook's own words. Deviations aren't added up: together they are nothing.
+const LINES: readonly Line[] = [
+  [WORDS.plan, '0%', ({ plan }) => plan, true],
+  ['Соотношение (факт)', '0.0%', ({ share }) => share, true],
+  ['Отклонение (%)', redBelowZero('0.0%'), ({ plan, share }) => plan - share, false],
+  ['Цена на данный момент (дол)', F_USD, ({ value }) => value, true],
+  ['Цена на данный момент (руб)', F_RUB, ({ value }, rate) => value * rate, true],
+  ['Цена по плану (дол)', F_USD, ({ planValue }) => planValue, true],
+  ['Цена по плану (руб)', F_RUB, ({ planValue }, rate) => planValue * rate, true],
+  ['Отклонение (дол)', F_CHG, ({ devValue }) => devValue, false],
+  ['Отклонение (руб)', F_RUBCHG, ({ devValue }, rate) => devValue * rate, false],
+];
+
+// As written: the lines above the table and under it.
+const SAID = {
+  title: (day: string) => `Соотношение активов на ${day}`,
+  rates: (dollar: string, bitcoin: string) => `Курс доллара: ${dollar} ₽ · BTC: ${bitcoin} $`,
+};
+
+const [LABELS, FIRST_CATEGORY] = [1, 2];
+const [TITLE, NAMES, FIRST_LINE, RATES] = [1, 2, 3, 13];
+
+export function planSheet(workbook: Workbook, { plan, last }: Period): void {
+  const sheet = workbook.sheet(SHEETS.plan).width(0, 3).width(LABELS, 30);
+  const rate = rubleRate(last) ?? NaN;
+  const totalAt = FIRST_CATEGORY + plan.length;
+  sheet.tab = 'D4AF37';
+  sheet.set(TITLE, LABELS, SAID.title(fmtDate(last.d)), { bold: true, size: 13, color: NAVY });
+  sheet.set(NAMES, LABELS, null, HDR).set(NAMES, totalAt, WORDS.total, HDR).width(totalAt, 14);
+  for (const [i, { name }] of plan.entries())
+    sheet.set(NAMES, FIRST_CATEGORY + i, name, HDR).width(FIRST_CATEGORY + i, 15);
+
+  for (const [line, [label, fmt, of, added]] of LINES.entries()) {
+    const row = FIRST_LINE + line;
+    const fill = line % 2 ? 'F4F7FC' : 'FFFFFF';
+    const values = plan.map((category) => of(category, rate));
+    const formula = added && plan.length > 0 ? `SUM(${ref(row, FIRST_CATEGORY)}:${ref(row, totalAt - 1)})` : null;
+    sheet.set(row, LABELS, label, { bold: true, border: true, fill });
+    for (const [i, value] of values.entries()) sheet.set(row, FIRST_CATEGORY + i, value, { ...figure(fmt), fill });
+    sheet.set(row, totalAt, added ? sum(values, (value) => value || 0) : null, { ...TOT, fmt }, formula);
+  }
+  sheet.set(RATES, LABELS, SAID.rates(num(rate, 2), num(last.btcPx ?? 0, 0)), REMARK);
+}

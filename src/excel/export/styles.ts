@@ -1,0 +1,41 @@
+/** The look of the user's own workbooks. */
+import type { Style } from '../write/styles';
+
+export const NAVY = '1F3864';
+
+export const HDR: Style = {
+  bold: true,
+  color: 'FFFFFF',
+  fill: NAVY,
+  align: 'center',
+  border: true,
+  borderColor: '2B4C8C',
+};
+export const HDR2: Style = { bold: true, color: NAVY, fill: 'D9E2F3', align: 'center', border: true, wrap: true };
+export const DATE: Style = { fmt: 'dd.mm.yyyy', align: 'center', border: true };
+export const TOT: Style = { bold: true, fill: 'EEF2FA', border: true };
+export const REMARK: Style = { italic: true, color: '5B6B88' };
+
+/** A title across several columns. */
+export function banner(fill = NAVY): Style {
+  return { bold: true, color: 'FFFFFF', fill, align: 'center' };
+}
+
+export function figure(fmt: string): Style {
+  return { fmt, border: true };
+}
+
+export function redBelowZero(fmt: string): string {
+  return `${fmt};[Red]-${fmt}`;
+}
+
+export const F_QTY = '0.00000000';
+export const F_PX = '#,##0.00';
+export const F_USD = '#,##0.00';
+export const F_RUB = '#,##0';
+export const F_BTC = '0.00000000';
+export const F_RATE = '0.00';
+export const F_CHG = redBelowZero(F_USD);
+export const F_PCT = redBelowZero('0.00%');
+export const F_RUBCHG = redBelowZero(F_RUB);
+export const F_BTCCHG = redBelowZero(F_BTC);

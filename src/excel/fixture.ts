@@ -1,0 +1,68 @@
+/** Diaries and workbooks for tests, for the bench and for the check by an office suite. */
+import ExcelJS from 'exceljs';
+import { bookOf, closed, coin, diary, op, USDT } from '../diary/fixture';
+import type { Day, Diary } from '../diary/types';
+import { periodOf } from './export/period';
+import { monthlyWorkbook } from './export/workbook';
+import type { Workbook } from './write/workbook';
+import { Writer } from './zip/writer';
+
+// As written: names that people give.
+export const NAMES = { fund: 'Валютный фонд', flat: 'Измайлово', odd: `R&D <"it's">` };
+
+/**
+ * Six days of March with all that a workbook finds hard: coins bought in mid-period, one coin in two categories,
+ * a fund in debt on the 4th, and everything taken out on the 6th.
+ */
+export function awkwardDiary(): Diary {
+  const { fund, flat, odd } = NAMES;
+  return diary({
+    categories: [
+      { name: fund, plan: 0.2, color: '#26A17B', fund: true },
+      { name: flat, plan: 0.5, color: '#F7931A' },
+      { name: odd, plan: 0.3, color: 'red' },
+    ],
+    assets: [USDT, coin('BTC', { cat: flat }), coin('ETH', { cat: odd })],
+    ops: [
+      op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 }),
+      op('2024-03-02', 'buy', { asset: 'BTC', qty: 0.01, price: 50_000, fund: 'USDT', ex: 'okx', time: '09:30' }),
+      op('2024-03-02', 'note', { note: '=1+1', time: '08:00' }),
+      op('2024-03-03', 'buy', { asset: 'BTC', qty: 0.002, price: 52_000, fund: 'ext', cat: odd }),
+      op('2024-03-04', 'buy', { asset: 'ETH', qty: 0.25, price: 3000, fund: 'USDT', fee: 2 }),
+      op('2024-03-05', 'deposit', { asset: 'USDT', qty: 252, price: 1 }),
+      op('2024-03-06', 'withdraw', { asset: 'BTC', qty: 0.012, price: 55_000 }),
+      op('2024-03-06', 'withdraw', { asset: 'ETH', qty: 0.25, price: 3200 }),
+    ],
+    days: [50_000, 51_000, 52_000, 54_000, 55_000, 55_000].map((BTC, i) =>
+      closed(`2024-03-0${i + 1}`, { BTC, ETH: i < 4 ? 3000 : 3200 }, { fx: i < 4 ? 90 + i : 95, fxBuy: 96 }),
+    ),
+  });
+}
+
+export function exported(doc: Diary, from: Day | null = null, to: Day | null = null): Workbook {
+  const period = periodOf(bookOf(doc, '2025-01-01'), from, to);
+  return monthlyWorkbook(period, {
+    amount: ({ qty = NaN, price = NaN }) => qty * price,
+    exchangeName: (id) => id.toUpperCase(),
+  });
+}
+
+export function archiveOf(parts: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>>): Writer {
+  const archive = new Writer();
+  for (const [name, data] of Object.entries(parts)) archive.add(name, data);
+  return archive;
+}
+
+export type Rows = readonly (readonly (string | number | Date | null)[])[];
+
+/** A workbook as another program writes it: rows by the sheet's name. */
+export async function foreignWorkbook(sheets: Readonly<Record<string, Rows>>): Promise<Uint8Array<ArrayBuffer>> {
+  const workbook = new ExcelJS.Workbook();
+  for (const [name, rows] of Object.entries(sheets)) workbook.addWorksheet(name).addRows(rows.map((row) => [...row]));
+  return new Uint8Array(await workbook.xlsx.writeBuffer());
+}
+
+/** What another program makes of one of ours. */
+export function foreignRead(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
+  return new ExcelJS.Workbook().xlsx.load(bytes.buffer);
+}

@@ -1,0 +1,62 @@
+/** Monthly workbooks as the person has them: one by one, or many in an archive. */
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { readWorkbook } from '../read/workbook';
+import { Allowance } from '../zip/allowance';
+import { readZip } from '../zip/read';
+import { merge, type Merged } from './merge';
+import { type ParsedWorkbook, parseWorkbook } from './workbook';
+
+interface GivenFile {
+  name: string;
+  bytes: Uint8Array;
+}
+
+interface FileError {
+  file: string;
+  error: string;
+}
+
+// As written: the same in every language.
+const SAID = {
+  rar: 'Архив RAR не поддерживается: распакуйте его и выберите файлы .xlsx (можно все сразу) или упакуйте их в ZIP',
+  none: 'Нет файлов .xlsx',
+};
+
+function isRar({ name, bytes }: GivenFile): boolean {
+  return /\.rar$/i.test(name) || String.fromCharCode(...bytes.subarray(0, 4)) === 'Rar!';
+}
+
+/** Not the lock file of an open workbook, nor what a Mac adds to an archive. */
+function isWorkbook(path: string): boolean {
+  return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
+}
+
+function workbooksIn(file: GivenFile, allowance: Allowance): GivenFile[] {
+  if (!/\.zip$/i.test(file.name)) return [file];
+  return [...readZip(file.bytes, allowance).files.values()]
+    .filter(({ name }) => isWorkbook(name))
+    .map(({ name, read }) => ({ name: name.slice(name.lastIndexOf('/') + 1), bytes: read() }));
+}
+
+/** A workbook that can't be used is told in `errors` and stops no other. An archive that doesn't open fails it all. */
+export function importFiles(files: readonly GivenFile[]): Merged & { errors: FileError[] } {
+  const allowance = new Allowance();
+  const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: SAID.rar }));
+  const parsed: ParsedWorkbook[] = [];
+  for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : workbooksIn(file, allowance)))) {
+    try {
+      parsed.push(parseWorkbook(readWorkbook(bytes, allowance), name));
+    } catch (error) {
+      errors.push({ file: name, error: reasonOf(error) });
+    }
+  }
+  if (parsed.length === 0) {
+    const lines = errors.map(({ file, error }) => `${file}: ${error}`);
+    throw Object.assign(new Error(lines.join('\n') || SAID.none), { details: errors });
+  }
+  if (parsed.every(({ summary }) => summary)) {
+    throw new Error(T('Это сводные файлы по месяцам, а не дневная динамика. Выберите месячные отчёты.'));
+  }
+  return { ...merge(parsed), errors };
+}

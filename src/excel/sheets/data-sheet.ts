@@ -1,0 +1,97 @@
+/** The one place for everything that moves the diary into files and out of them. */
+import { openDoc } from '../../diary/opening/open';
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { restoreBackup } from '../backup/restore';
+import { backup } from '../backup/save';
+import { exportExcel } from './export-sheet';
+
+/** One sheet has begun to leave before the next thing comes. */
+const LEAVING_MS = 120;
+
+function figures({ days, ops, assets }: Diary): Markup {
+  const counts = [
+    [days.length, T('дней')],
+    [ops.filter(({ type }) => type !== 'note').length, T('операций')],
+    [assets.filter(({ archived }) => !archived).length, T('активов')],
+  ] as const;
+  const cells = counts.map(([count, label]) => html`<p><b class="num">${util.num(count, 0)}</b>${label}</p>`);
+  return html`<div class="data-figures">${cells}</div>`;
+}
+
+function history({ lastBackup, importInfo: imported }: Diary): Markup {
+  const when = lastBackup
+    ? `${util.fmtDate(util.isoAt(lastBackup))} ${util.fmtTime(lastBackup, false)}`
+    : T('не создавалась');
+  const [before, after] = T('Резервная копия: {t}').split('{t}');
+  const reports =
+    imported &&
+    T('Импорт: {n} файл(ов), {a} — {b} ({d} дн.)', {
+      n: imported.files?.length ?? 0,
+      a: util.fmtDate(imported.from, 'num'),
+      b: util.fmtDate(imported.to, 'num'),
+      d: imported.days,
+    });
+  return html`<p class="data-history">${before}<b>${when}</b>${after}${reports && ` · ${reports}`}</p>`;
+}
+
+function whereItLies(signedIn: boolean): Markup {
+  if (signedIn) {
+    const safe = T(
+      'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.',
+    );
+    return html`<p class="warnbox data-note safe">${icon('cloud')}<span>${safe}</span></p>`;
+  }
+  const warning = T('Без аккаунта данные хранятся только на этом устройстве.');
+  const advice = T(
+    'При смене телефона или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.',
+  );
+  return html`<p class="warnbox data-note">${icon('shield')}<span><b>${warning}</b> ${advice}</span></p>`;
+}
+
+function way(name: string, sign: string, title: string, text: string, primary = false): Markup {
+  return html`<button type="button" class="row data-way ${primary && 'primary'}" data-way="${name}"><i>${icon(sign)}</i>
+    <span><span class="row-t">${title}</span><span class="row-s">${text}</span></span>${icon('chevR')}</button>`;
+}
+
+function section(title: string, ...ways: Markup[]): Markup {
+  return html`<section class="data-ways"><h3>${title}</h3><div class="rows">${ways}</div></section>`;
+}
+
+export function dataSheet(): void {
+  const doc = openDoc();
+  const signedIn = QZ.server?.signedIn?.() ?? false;
+  const out = section(
+    T('Экспорт'),
+    way(
+      'backup',
+      'cloud',
+      T('Резервная копия'),
+      T('Файл .json со всеми портфелями, историей и настройками'),
+      !signedIn,
+    ),
+    way('excel', 'download', T('Экспорт в Excel'), T('Книга в формате ваших таблиц: активы, динамика, операции')),
+  );
+  const back = section(
+    T('Импорт'),
+    way('restore', 'upload', T('Восстановить из копии'), T('Вернуть все данные из файла .json')),
+  );
+  const sheet = ui.sheet({
+    title: T('Экспорт и импорт'),
+    body: html`<div class="form">${figures(doc)}${history(doc)}${whereItLies(signedIn)}${out}${back}</div>`,
+    buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const chosen = (target as Element).closest<HTMLElement>('[data-way]')?.dataset['way'];
+    if (!chosen || sheet.closed) return;
+    ui.haptic();
+    if (chosen === 'backup') return void backup();
+    sheet.close();
+    setTimeout(chosen === 'excel' ? exportExcel : restoreBackup, LEAVING_MS);
+  });
+}

@@ -1,0 +1,82 @@
+import { state } from '../../app/state';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { store } from '../../foundation/store';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { exporter } from '../exporter';
+import { XLSX_TYPE } from '../write/package';
+import { checkedDays, type Days, periodFields, type Preset, presetDays, typedDays, watchPeriod } from './period-fields';
+
+/** The veil is drawn before the work takes the page's thread. */
+const VEIL_MS = 40;
+const SAVED_MS = 3200;
+
+function option(name: string, title: string, text: string): Markup {
+  return html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${ui.toggle(true, name, title)}</div>`;
+}
+
+function body(): Markup {
+  const presets: [Preset, string][] = [
+    ['m0', T('Этот месяц')],
+    ['m1', T('Прошлый месяц')],
+    ['y', T('С начала года')],
+    ['all', T('Всё время')],
+  ];
+  const about = T(
+    'Файл в формате ваших книг: «Активы», «Динамика всех активов», «Распределение активов», «Общая динамика», «Состав портфеля», графики и журнал операций.',
+  );
+  const options = [
+    option('charts', T('Листы с графиками'), T('Линейные графики стоимости и категорий')),
+    option('today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
+  ];
+  return html`<div class="form period-form"><p class="export-about">${about}</p>
+    ${periodFields(presets, 'm0', presetDays('m0'))}<div>${options}</div>
+    <p class="export-file">${icon('excel')}<span>${T('Файл')}</span><output></output></p></div>`;
+}
+
+async function built(sheet: Sheet, [from, to]: Days) {
+  const isOn = (name: string): boolean => ui.$(`[data-${name}].on`, sheet.body) !== null;
+  ui.loading(true, T('Формирование Excel…'));
+  try {
+    await new Promise((go) => setTimeout(go, VEIL_MS));
+    return await exporter.build(from, to, {
+      charts: isOn('charts'),
+      live: isOn('today') ? state.live : null,
+      async: true,
+    });
+  } finally {
+    ui.loading(false);
+  }
+}
+
+async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+  const days = checkedDays(sheet.body);
+  if (!days) return;
+  button.disabled = true;
+  try {
+    const { ok, name } = await store.saveFile(exporter.fileName(...days), XLSX_TYPE, await built(sheet, days));
+    if (!ok) return;
+    sheet.close();
+    ui.toast(T('Сохранено: {f}', { f: name }), 'ok', SAVED_MS);
+  } catch (error) {
+    console.error('export', error);
+    ui.toast(T('Ошибка экспорта: {e}', { e: util.reasonOf(error) }), 'err');
+  } finally {
+    button.disabled = false;
+  }
+}
+
+export function exportExcel(): void {
+  const sheet = ui.sheet({
+    title: T('Экспорт в Excel'),
+    body: body(),
+    buttons: [{ text: T('Экспортировать'), cls: 'primary', icon: 'download', onClick: exportPeriod }],
+  });
+  const showName = (): void => ui.text(ui.$('output', sheet.body), exporter.fileName(...typedDays(sheet.body)));
+  showName();
+  watchPeriod(sheet.body, showName);
+  for (const toggle of ui.$$('.toggle', sheet.body)) toggle.addEventListener('click', () => ui.flip(toggle));
+}
