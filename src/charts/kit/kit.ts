@@ -141,7 +141,7 @@ export class Kit implements KitHooks, StudyHost {
     syncStudies(this, list, focus, points, padT);
   }
   drawAxis(ctx: Canvas, layout: Layout, label: Format): void {
-    this.drawings.drawAxis(ctx, layout, label, lastValueTags(this));
+    this.drawings.drawAxis(ctx, layout, label, lastValueTags(this, layout));
   }
 
   // The panes.
@@ -206,6 +206,20 @@ export class Kit implements KitHooks, StudyHost {
   syncBar(): void {
     this.drawings.syncBar();
   }
+
+  // For whoever trades on the chart: orders follow its levels.
+
+  get drag(): DrawingLayer['drag'] {
+    return this.drawings.drag;
+  }
+  set onOrder(hook: DrawingLayer['onOrder']) {
+    this.drawings.onOrder = hook;
+  }
+  get onOrder(): DrawingLayer['onOrder'] {
+    return this.drawings.onOrder;
+  }
+  readonly addLine: DrawingLayer['addLine'] = (price) => this.drawings.addLine(price);
+  readonly updateDrawing: DrawingLayer['updateDrawing'] = (id, patch) => this.drawings.updateDrawing(id, patch);
 }
 
 /** Gives a price chart its kit, which lives as long as the chart and takes the keys from now on. */

@@ -1,4 +1,5 @@
 /** Prices on the scale: of the picked drawing's points, and of levels. */
+import { inkOn } from '../../../foundation/pictures/colors';
 import { flag } from '../../model/settings';
 import type { Format, Layout } from '../../model/types';
 import { roundRect, write } from '../../paint/shapes';
@@ -6,13 +7,15 @@ import { chartFont } from '../../paint/text-size';
 import type { Board } from '../edits/board';
 import { View } from '../geometry/view';
 import type { Drawing } from '../tools/drawing';
-import { inkOn, styleOf } from '../tools/look';
+import { styleOf } from '../tools/look';
 import { DEF } from '../tools/tools';
 
 /** A price on the scale, in a colour. */
 export interface ScaleTag {
   v: number;
   color: string;
+  /** Where it stands when that isn't at its price. */
+  y?: number;
 }
 
 const APART = 15;
@@ -33,9 +36,11 @@ export function drawingTags(board: Board, layout: Layout): ScaleTag[] {
 /** Those in view; of two that would overlap, the earlier. */
 export function spaced(tags: readonly ScaleTag[], { Y, padT, plotH }: Layout): ScaleTag[] {
   const kept: ScaleTag[] = [];
+  const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);
   for (const tag of tags) {
-    const y = Y(tag.v);
-    if (y >= padT + 2 && y <= padT + plotH - 2 && kept.every(({ v }) => Math.abs(Y(v) - y) >= APART)) kept.push(tag);
+    const y = yOf(tag);
+    if (y >= padT + 2 && y <= padT + plotH - 2 && kept.every((other) => Math.abs(yOf(other) - y) >= APART))
+      kept.push(tag);
   }
   return kept;
 }
@@ -50,8 +55,8 @@ export function paintTags(
   const room = layout.padR - 12;
   ctx.save();
   ctx.font = chartFont(600);
-  for (const { v, color } of spaced(tags, layout)) {
-    const [text, y] = [label(v), layout.Y(v)];
+  for (const { v, color, y = layout.Y(v) } of spaced(tags, layout)) {
+    const text = label(v);
     roundRect(ctx, left, y - 9, Math.min(room, ctx.measureText(text).width) + 10, 18, 4);
     ctx.fillStyle = color;
     ctx.fill();

@@ -1,11 +1,11 @@
 /** What a drawing wears: its label, the bell of its alert, and the marks of being picked. */
 import { clamp } from '../../../foundation/helpers';
-import { hexA } from '../../../foundation/pictures/colors';
+import { hexA, inkOn } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
 import { crisp, dot } from '../../paint/shapes';
 import { chartFont } from '../../paint/text-size';
 import { along, type Box, gap, type Segment } from '../geometry/segments';
-import { inkOn, type Style } from '../tools/look';
+import type { Style } from '../tools/look';
 
 /** A dome over a flared rim, and the clapper; around the origin. */
 const BELL = 'M-4.2 2.4-3 .8V-1.4a3 3 0 0 1 6 0V.8L4.2 2.4zM-1.3 3.7a1.3 1.3 0 1 0 2.6 0a1.3 1.3 0 1 0-2.6 0';

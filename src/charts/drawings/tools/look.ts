@@ -45,10 +45,3 @@ export function styleOf(look: Look): Style {
 export function dashOf({ dash, w }: Style): number[] {
   return (DASHES[dash] ?? []).map((length) => length * Math.max(1, 0.7 * w));
 }
-
-/** What can be read on a colour. */
-export function inkOn(color: string): string {
-  if (!isColor(color)) return '#fff';
-  const channel = (at: number): number => parseInt(color.slice(at, at + 2), 16);
-  return (0.299 * channel(1) + 0.587 * channel(3) + 0.114 * channel(5)) / 255 > 0.6 ? '#111' : '#fff';
-}

@@ -1,6 +1,7 @@
 /** The indicators on the price plot: the heat map and the volume under the candles, lines and events over them. */
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
+import type { Layout } from '../../model/types';
 import { type StudyParams, studyKind, studyParams } from '../study-params';
 import { drawnStudies } from '../switched-on';
 import type { Scene, StudyHost, ValueOf } from '../types';
@@ -67,11 +68,17 @@ export function drawOverlays(host: StudyHost, scene: Scene): void {
   });
 }
 
-/** The last values of the lines over the prices, for the scale. */
-export function lastValueTags(host: StudyHost): { v: number; color: string }[] {
-  return [...values(host, host.chart.points())].flatMap(([id, { main }]) => {
+/** From the middle of one tag on the scale to that of the next. */
+const TAG_PITCH = 20;
+
+/** The last values of the lines over the prices, for the scale. An average runs close to the price, whose tag it leaves free. */
+export function lastValueTags(host: StudyHost, { Y }: Layout): { v: number; color: string; y: number }[] {
+  const points = host.chart.points();
+  const price = Y(points.at(-1)?.c ?? NaN);
+  const beside = (y: number): number => (y < price ? Math.min(y, price - TAG_PITCH) : Math.max(y, price + TAG_PITCH));
+  return [...values(host, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? lastKnown(main) : null;
-    return v === null ? [] : [{ v, color }];
+    return v === null ? [] : [{ v, color, y: beside(Y(v)) }];
   });
 }

@@ -31,7 +31,7 @@ function control(name: string, rule: Rule, value: unknown): Markup {
   if (rule.kind === 'switch')
     return html`<label class="cki-check"><input type="checkbox" name="${name}" ${value === true && 'checked'}><span>${label}</span></label>`;
   const field = (input: Markup): Markup =>
-    html`<label class="field"><span class="field-l"><span class="ell">${label}</span></span><span class="in">${input}</span></label>`;
+    html`<label class="field"><span class="field-l">${label}</span><span class="in">${input}</span></label>`;
   if (rule.kind === 'number')
     return field(
       html`<input class="num" type="number" inputmode="decimal" name="${name}" min="${rule.min}" max="${rule.max}" step="${rule.step}" value="${String(value)}" required>`,
