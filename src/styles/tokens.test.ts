@@ -36,11 +36,12 @@ const FOR_SCRIPTS = [
 ];
 const FOR_THE_NEWSPAPER = ['chart-ink', 'chart-ink-gold', 'candle-edge'];
 
-const rules = [
-  ...readFileSync('src/styles/tokens.css', 'utf8')
-    .replace(/\/\*[\s\S]*?\*\//g, '')
-    .matchAll(/([^{}]+)\{([^{}]*)\}/g),
-].map(([, selectors = '', body = '']) => ({
+const sheets = ['tokens', ...SKINS.map((skin) => `palettes/${skin}`)]
+  .map((name) => readFileSync(`src/styles/${name}.css`, 'utf8'))
+  .join('')
+  .replace(/\/\*[\s\S]*?\*\//g, '');
+
+const rules = [...sheets.matchAll(/([^{}]+)\{([^{}]*)\}/g)].map(([, selectors = '', body = '']) => ({
   selectors: selectors.split(',').map((selector) => selector.trim()),
   values: [...body.matchAll(/--([\w-]+)\s*:\s*([^;]+)/g)].map(
     ([, name = '', value = '']) => [name, value.trim()] as const,
@@ -48,7 +49,7 @@ const rules = [
 }));
 
 function palette(skin: string, theme: string): Palette {
-  const own = [':root', `[data-skin=${skin}]`, `[data-skin=${skin}][data-theme=${theme}]`];
+  const own = [':root', `[data-skin='${skin}']`, `[data-skin='${skin}'][data-theme='${theme}']`];
   const values = new Map(
     rules
       .filter(({ selectors }) => selectors.some((selector) => own.includes(selector)))
