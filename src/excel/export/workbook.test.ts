@@ -1,0 +1,109 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { liveView } from '../../diary/days/live';
+import { bookOf, closed, diary, op } from '../../diary/fixture';
+import { NO_MARKET } from '../../diary/rates/market-now';
+import { awkwardDiary, exported, foreignRead, NAMES } from '../fixture';
+import { SHEETS } from '../monthly/layout';
+import { splitRef } from '../read/references';
+import type { Cell } from '../write/sheet';
+import type { Workbook } from '../write/workbook';
+import { fileName } from './file-name';
+import { periodOf } from './period';
+
+const whole = exported(awkwardDiary());
+const names = ({ sheets }: Workbook): string[] => sheets.map(({ name }) => name);
+
+function cell(workbook: Workbook, sheet: keyof typeof SHEETS, place: string): Cell | undefined {
+  const { r = 0, c = 0 } = splitRef(place) ?? {};
+  return workbook.sheets
+    .find(({ name }) => name === SHEETS[sheet])
+    ?.rows.get(r)
+    ?.get(c);
+}
+
+describe('the workbook of a period', () => {
+  it('is read by another program, with a note that only looks like a formula', async () => {
+    const read = await foreignRead(await whole.buildAsync());
+    const row = (sheet: string, number: number): unknown => read.getWorksheet(sheet)?.getRow(number).values;
+    const text = (sheet: string, number: number): string => Object.values(row(sheet, number) ?? {}).join('|');
+    const second = new Date('2024-03-02');
+    expect(read.worksheets.map(({ name }) => name)).toEqual(names(whole));
+    expect(text(SHEETS.quantities, 2)).toBe('Дата|BTC|Курс|ETH|Курс|USDT|Курс');
+    expect(text(SHEETS.plan, 3)).toBe(`${Object.values(NAMES).join('|')}|Итог`);
+    expect(Object.values(row(SHEETS.operations, 3) ?? {})).toEqual([second, '08:00', 'Заметка', '=1+1']);
+    expect(Object.values(row(SHEETS.operations, 4) ?? {})).toEqual(
+      [
+        [second, '09:30', 'Покупка', 'BTC'],
+        [0.01, 50_000, 500],
+        ['USDT', 'OKX'],
+      ].flat(),
+    );
+    expect(whole.sheets.at(-1)?.charts.map(({ series }) => series.length)).toEqual([1, 1, 3, 1]);
+  });
+
+  it.each<[string, keyof typeof SHEETS, string, number | null, string | null]>([
+    ['a column without gaps finds its last cell', 'totals', 'F9', 0, 'INDEX(F$3:F$8,COUNTA(F$3:F$8))'],
+    ['a coin bought in mid-period stands alone', 'quantities', 'B8', 0.012, null],
+    ['a value is its quantity times its price', 'assetValues', 'C4', 510, 'Активы!B4*Активы!C4'],
+    ['changes add up without the opening row', 'assetValues', 'D8', 46, 'SUM(D4:D7)'],
+    ['a category changes by the units that it held', 'categories', 'F6', 20, null],
+    ['also those of a coin that is at home elsewhere', 'categories', 'I6', 4, null],
+    ['taking everything out is no loss in rubles', 'totals', 'G8', 0, null],
+    ['nor in bitcoin', 'totals', 'J8', 0, null],
+    ['money put in is no gain in rubles', 'totals', 'G5', 1020 * 92 - 1010 * 91, null],
+    ['the plan adds up', 'plan', 'F4', 1, 'SUM(C4:E4)'],
+  ])('%s', (_, sheet, place, value, formula) => {
+    expect(cell(whole, sheet, place)).toMatchObject({ v: expect.closeTo(value ?? NaN, 6), f: formula });
+  });
+
+  it('adds the categories up only where they make the total', () => {
+    expect(cell(whole, 'totals', 'C6')?.f).toBe(
+      ['B6', 'E6', 'H6'].map((at) => `'${SHEETS.categories}'!${at}`).join('+'),
+    );
+    const doc = diary({
+      ops: [op('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 1000, fund: 'USDT' })],
+      days: [closed('2024-03-01', { BTC: 1100 })],
+    });
+    const oneRow = exported(doc);
+    expect(cell(oneRow, 'totals', 'C3')).toMatchObject({ v: 100, f: null });
+    expect(cell(oneRow, 'totals', 'D4')).toMatchObject({ v: 0, f: null });
+    expect(names(oneRow)).not.toContain(SHEETS.charts);
+  });
+
+  it('of reports without quantities has no sheets of assets, and no change over a gap', () => {
+    const report = (d: string, usd: number) => ({ d, usd, rub: usd * 90, btc: usd / 1000, cats: { Старая: usd } });
+    const workbook = exported(diary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
+    expect(names(workbook)).toEqual([SHEETS.categories, SHEETS.totals, SHEETS.plan, SHEETS.operations, SHEETS.charts]);
+    expect(['D4', 'G4', 'J4', 'M4'].map((place) => cell(workbook, 'totals', place)?.v)).toEqual([0, 0, 0, 90]);
+    expect(cell(workbook, 'categories', 'C4')?.v).toBe(800);
+    expect(cell(workbook, 'operations', 'A2')?.v).toBe('За период операций нет');
+  });
+});
+
+it('a period opens with the day before it, and has today only when it reaches so far', () => {
+  const book = bookOf(awkwardDiary(), '2024-03-07');
+  const live = liveView(book, {}, '2024-03-07', NO_MARKET);
+  const days = (from: string, to: string, today = live): string =>
+    periodOf(book, from, to, today).rows.reduce((all, { d }) => all + d.at(-1), '');
+  expect([days('', '2024-03-02'), days('2024-03-04', '2024-03-05'), days('2024-03-07', '')]).toEqual([
+    '12',
+    '345',
+    '67',
+  ]);
+  expect(periodOf(book, '2024-03-04', '2024-03-05').ops.map(({ d }) => d)).toEqual(['2024-03-04', '2024-03-05']);
+  expect(() => periodOf(book, '2024-03-07', null)).toThrow('Нет данных за выбранный период');
+});
+
+describe('the name of the file', () => {
+  afterEach(() => vi.useRealTimers());
+  it.each([
+    ['2024-02-01', '2024-02-29', '2.Инвестиции (февраль 2024).xlsx'],
+    ['2024-03-01', '2024-03-07', '3.Инвестиции (март 2024).xlsx'],
+    ['2024-02-02', '2024-02-29', 'Инвестиции (02.02.24 — 29.02.24).xlsx'],
+    ['2024-01-01', '2024-02-29', 'Инвестиции (01.01.24 — 29.02.24).xlsx'],
+    ['', '2024-02-29', 'Инвестиции.xlsx'],
+  ])('%s to %s', (from, to, name) => {
+    vi.setSystemTime(new Date(2024, 2, 7, 12));
+    expect(fileName(from, to)).toBe(name);
+  });
+});

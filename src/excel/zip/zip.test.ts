@@ -1,0 +1,104 @@
+import { randomBytes } from 'node:crypto';
+import { deflateRawSync } from 'node:zlib';
+import { unzipSync, zipSync } from 'fflate';
+import { describe, expect, it, vi } from 'vitest';
+import { utf8Encode } from '../../foundation/bytes';
+import { archiveOf } from '../fixture';
+import { Allowance } from './allowance';
+import { joined } from './format';
+import { inflateRaw } from './inflate';
+import { readZip } from './read';
+import { Writer } from './writer';
+
+const TEXT = utf8Encode('Доход по дням. '.repeat(200));
+const packed = await archiveOf({ a: TEXT }).finishAsync();
+
+/** The archive of one packed entry, with a field of its directory's record written over. */
+function withField(offset: number, value: number, bytes: 2 | 4 = 4): Uint8Array {
+  const copy = Buffer.from(packed);
+  copy.writeUIntLE(value, copy.indexOf('PK\x01\x02') + offset, bytes);
+  return copy;
+}
+const entryOf = (archive: Uint8Array): Uint8Array | undefined => readZip(archive).files.get('a')?.read();
+
+describe('an archive that is written', () => {
+  const parts = {
+    'папка/отчёт.xml': TEXT,
+    short: new Uint8Array(127),
+    long: new Uint8Array(128),
+    noise: new Uint8Array(randomBytes(5000)),
+    empty: new Uint8Array(0),
+  };
+
+  it('is read back by us and by others, packed only where that saves bytes', async () => {
+    const bytes = await archiveOf(parts).finishAsync();
+    const { names, files } = readZip(bytes);
+    expect(names).toEqual(Object.keys(parts));
+    expect([...files.values()].map(({ method }) => method)).toEqual([8, 0, 8, 0, 0]);
+    expect(Object.fromEntries([...files].map(([name, entry]) => [name, entry.read()]))).toEqual(parts);
+    expect(unzipSync(bytes)).toEqual(parts);
+    expect([...new Writer().finish()]).toEqual([0x50, 0x4b, 5, 6, ...new Uint8Array(18)]);
+  });
+
+  it('is stored where the platform packs nothing', async () => {
+    vi.stubGlobal('CompressionStream', undefined);
+    const bytes = await archiveOf({ a: TEXT }).finishAsync();
+    vi.unstubAllGlobals();
+    expect(readZip(bytes).files.get('a')).toMatchObject({ method: 0, size: TEXT.length });
+  });
+});
+
+describe('an archive from outside', () => {
+  it.each([
+    ['extra fields', zipSync({ a: [TEXT, { extra: { 7: new Uint8Array(40) } }] })],
+    ['the longest comment', joined([packed, new Uint8Array(0xffff)])],
+    ['no checksum', withField(16, 0)],
+    ['a size of four gigabytes', withField(24, 0xffffffff)],
+  ])('is read with %s', (_, archive) => expect(entryOf(archive)).toEqual(TEXT));
+
+  it('has names of one byte a letter unless it says otherwise', () => {
+    const archive = Buffer.from(withField(8, 0, 2));
+    archive[archive.indexOf('PK\x01\x02') + 46] = 0xe9;
+    expect(readZip(archive).names).toEqual(['é']);
+  });
+
+  it.each([
+    ['no archive', TEXT, 'Файл не является ZIP/XLSX архивом'],
+    ['too short', packed.subarray(-21), 'Файл не является ZIP/XLSX архивом'],
+    ['a record without its signature', withField(0, 0), 'ZIP: повреждён каталог'],
+    ['a record that runs past the end', withField(28, 999, 2), 'ZIP: повреждён каталог'],
+    ['another method', withField(10, 12, 2), 'ZIP: неподдерживаемое сжатие 12'],
+    ['encrypted', withField(8, 1, 2), 'ZIP: архив защищён паролем'],
+    ['a wrong checksum', withField(16, 1), 'ZIP: данные повреждены'],
+    ['cut', withField(20, 99_999), 'ZIP: данные повреждены'],
+    ['data outside the file', withField(42, 99_999), 'ZIP: данные повреждены'],
+  ])('fails: %s', (_, archive, message) => expect(() => entryOf(archive)).toThrow(message));
+
+  it('counts every reading against the allowance', () => {
+    const entry = readZip(packed, new Allowance(100_000)).files.get('a');
+    expect(() => Array.from({ length: 10 }, () => entry?.read())).toThrow('Файл слишком велик');
+  });
+});
+
+describe('a packed stream', () => {
+  it('fails wherever it is cut, and when it points before its start', () => {
+    const stream = deflateRawSync(TEXT);
+    for (let length = 0; length < stream.length; length++) {
+      expect(() => inflateRaw(stream.subarray(0, length))).toThrow('ZIP: данные повреждены');
+    }
+    expect(() => inflateRaw(deflateRawSync(TEXT, { dictionary: TEXT }))).toThrow('ZIP: данные повреждены');
+  });
+
+  it('is read across many slices, in blocks of every kind, and what follows its end is left alone', () => {
+    const data = Buffer.concat([randomBytes(300_000), TEXT, Buffer.from(randomBytes(300_000).toString('hex'))]);
+    for (const level of [0, 6]) {
+      const stream = joined([deflateRawSync(data, { level }), new Uint8Array(2 ** 20)]);
+      expect(data.equals(inflateRaw(stream))).toBe(true);
+    }
+  });
+
+  it('is given up when it unpacks into more than an entry may hold', () => {
+    const bomb = deflateRawSync(Buffer.alloc(129 * 2 ** 20), { level: 1 });
+    expect(() => inflateRaw(bomb)).toThrow('Файл слишком велик');
+  });
+});
