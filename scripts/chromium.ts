@@ -4,7 +4,8 @@ import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** The first has no window of its own to draw, and so runs the tests in half the time. */
+const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 const ELSEWHERE = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'];
 
 function runs(path: string): boolean {
@@ -20,7 +21,7 @@ export function findChromium(): string | null {
   const named = process.env['CHROMIUM'];
   if (named) return named;
   const folders = (process.env['PATH'] ?? '').split(delimiter).filter(Boolean);
-  const places = folders.flatMap((folder) => NAMES.map((name) => join(folder, name)));
+  const places = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
   return [...places, ...ELSEWHERE, chromium.executablePath()].find(runs) ?? null;
 }
 
@@ -33,7 +34,7 @@ export function installChromium(): string {
   console.log('Installing a browser for the tests…');
   const steps =
     isDebian() && process.getuid?.() === 0
-      ? ['apt-get update -q', 'apt-get install -y -q --no-install-recommends chromium']
+      ? ['apt-get update -q', 'apt-get install -y -q --no-install-recommends chromium-headless-shell']
       : ['npx playwright-core install chromium'];
   for (const step of steps) {
     const { status, stdout, stderr } = spawnSync(step, {

@@ -111,8 +111,8 @@ export async function open(
     storage: Object.fromEntries(
       storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),
     ),
-    // In a browser without a graphics chip the app would draw its scenes at a few frames a second.
-    globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: false, ...look.globals },
+    // Frosted glass, drawn without a graphics chip, costs more than all the rest of a test.
+    globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, ...look.globals },
   });
 
   const errors: string[] = [];
