@@ -35,7 +35,10 @@ function isNewShare({ src, key, assetId }: Instrument): boolean {
 /** A share that is new to the archive doesn't wait for its next turn. */
 export function askForCandles(): void {
   const share = candles.instruments().find(isNewShare);
-  if (share) quietly(candles.sync({ only: share.key }));
+  if (!share) return;
+  // A run that is going was planned without it.
+  const free = candles.syncing() ? candles.sync() : Promise.resolve();
+  quietly(free.then(() => candles.sync({ only: share.key })));
 }
 
 /** Units of a currency for one dollar: the day's own rate, else the official one. */
