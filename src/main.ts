@@ -30,6 +30,7 @@ import './app/quotes/quotes-editor';
 import './app/vc';
 import './charts/charts';
 import './charts/chartkit';
+import './charts/widgets/widgets';
 import './forms/forms';
 import './account/server';
 import './excel/excel';

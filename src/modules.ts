@@ -19,6 +19,7 @@ import type { vc } from './app/vc';
 import type { views } from './app/views';
 import type { chartkit } from './charts/chartkit';
 import type { charts } from './charts/charts';
+import type { chartWidgets } from './charts/widgets/widgets';
 import type { fileForms, importer, xlsx, xlsxw, zip } from './excel/excel';
 import type { exporter } from './excel/exporter';
 import type { DiaryForms } from './forms/types';
@@ -78,7 +79,7 @@ export interface Modules {
   series: typeof series;
   // app
   app: typeof app;
-  vc: typeof vc & Partial<asked.ChartWidgets>;
+  vc: typeof vc & Partial<typeof chartWidgets>;
   /** The screens by id; see `View`. */
   views: typeof views;
   // charts
@@ -97,6 +98,7 @@ export interface Modules {
   tour: asked.Tour;
   // alerts
   alerts: asked.Alerts;
+  liq: asked.Liquidations;
   // account
   server: ServerClient;
   cloud: CloudCopy;

@@ -4,7 +4,7 @@
  */
 import type { Asset, LiveView } from '../diary/types';
 import type { Markup } from '../foundation/text/markup';
-import type { Instrument, QuoteItem } from '../market/types';
+import type { QuoteItem } from '../market/types';
 
 export interface Alerts {
   /** The diary's rules themselves. */
@@ -108,6 +108,9 @@ export interface Workspace {
   back(): boolean;
   home(): void;
   takeQuote(item: QuoteItem): boolean;
+  /** The window is wide enough for it. */
+  enabled(): boolean;
+  open(chart: { a?: string; q?: QuoteItem }, how?: { newTab?: boolean }): void;
 }
 
 export interface Setup {
@@ -163,31 +166,6 @@ export interface MarketTiles {
 export interface Tour {
   isOpen(): boolean;
   close(): void;
-}
-
-/** A chart of one instrument, as the sheets of the app use it. */
-export interface ChartWidgets {
-  AssetChart: new (
-    host: HTMLElement,
-    options: {
-      inst: Instrument;
-      sym: string;
-      title: string;
-      tf: string;
-      range?: string;
-      tall?: boolean;
-      fmt?: (price: number) => string;
-    },
-  ) => { live(): void; destroy(): void };
-  /** The value of the whole portfolio. */
-  PortfolioChart: new (
-    host: HTMLElement,
-    options: {
-      tall?: boolean;
-      cur?: () => string;
-      curPick?: (code: string) => void;
-    },
-  ) => { live(view: LiveView): void; redraw(): void; destroy(): void };
 }
 
 /** A living theme, as the folders below see it through `QZ`. Each has the members that its scene needs. */

@@ -26,9 +26,9 @@ function unavailable(reason: string): string {
 }
 
 function change(v: number, prev: number, prevDate: string | null): Markup {
-  const by = v - prev;
+  const by = util.round(v - prev, 4);
   const sign = by > 0 ? '+' : by < 0 ? util.MINUS : '';
-  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T('изменение')} <b class="num ${util.signClass(util.round(by, 4))}">${sign}${rubles(Math.abs(by))}</b></p>`;
+  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T('изменение')} <b class="num ${util.signClass(by)}">${sign}${rubles(Math.abs(by))}</b></p>`;
 }
 
 function head(): Markup {
@@ -55,7 +55,7 @@ export function officialRateSheet(): void {
   const sheet = ui.sheet({
     title: T('Доллар США · ЦБ РФ'),
     cls: 'quote-sheet',
-    body: html`<div class="quote-head"></div>${create && html`<div class="chart tall"></div><p class="hint">${T('Загрузка…')}</p>`}`,
+    body: html`<div class="quote-head"></div>${create && html`<div class="chart tall"></div><p class="chart-note">${T('Загрузка…')}</p>`}`,
     onClose: () => free.forEach((end) => end()),
   });
   const place = ui.$('.quote-head', sheet.body);
@@ -67,7 +67,7 @@ export function officialRateSheet(): void {
   void refreshCbr();
 
   const box = ui.$('.chart', sheet.body);
-  const note = ui.$('.hint', sheet.body);
+  const note = ui.$('.chart-note', sheet.body);
   if (!create || !box) return;
   history().then(
     (rates) => {

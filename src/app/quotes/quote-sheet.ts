@@ -75,7 +75,6 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
           sym: item.sym,
           title,
           tall: true,
-          range: '1M',
           tf: item.tf && Object.hasOwn(candles.TF, item.tf) ? item.tf : '4h',
           ...(item.src === 'tv' && { fmt: (p: number) => priceText(item, p) }),
         })

@@ -60,7 +60,11 @@ export function scaleTexts(
   mode: ScaleMode,
   price: number | null,
 ): Record<'tick' | 'value', (v: number) => string> {
-  if (price === null) return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, step / 10, mode) };
+  if (price === null) {
+    // A tag in thousands keeps a decimal: "152K" would hide what a day brings.
+    const finer = (v: number): number => (Math.abs(v) < 1e6 ? Math.min(100, step / 10) : step / 10);
+    return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
+  }
   const decimals = Math.max(priceDec(price), stepDecimals(step));
   const whole = (v: number): string => util.num(v, decimals);
   return { tick: whole, value: whole };

@@ -32,9 +32,9 @@ function paintBodies(
   candles: readonly Candle[],
   rising: boolean,
 ): void {
-  // A body reaches equally far to both sides of its wick, and leaves a gap to the next.
+  // Where there is room, a body reaches equally far to both sides of its wick, and leaves a gap to the next.
   const reach = Math.max(0, Math.min(Math.floor(clamp(slot * 0.68, 1, 18) / 2), Math.floor((slot - 2) / 2)));
-  const width = 2 * reach + 1;
+  const width = reach === 0 && slot >= 2.6 ? 2 : 2 * reach + 1;
   ctx.fillStyle = rising ? th.pos : th.neg;
   for (let i = i0; i <= i1; i++) {
     const candle = candles[i];

@@ -2,7 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import { hexA } from '../../foundation/pictures/colors';
 import { isKnown } from '../model/points';
-import type { RefLine } from '../model/types';
+import type { Layout, RefLine } from '../model/types';
 import type { Frame } from './frame';
 import { across, roundRect, scaleTag, upright, write } from './shapes';
 import { chartFont } from './text-size';
@@ -11,15 +11,24 @@ import { chartFont } from './text-size';
 const ON_LINE = '#111';
 const LINE_TAG_HEIGHT = 18;
 
+/** Where the tag of a reference line has its middle. */
+function heldIn({ padT, plotH }: Layout, y: number): number {
+  return clamp(y, padT + 10, padT + plotH - 10);
+}
+
 export function paintGrid({ ctx, layout, ticks, times, th }: Frame): void {
   for (const { y } of ticks) across(ctx, layout, y, { color: th.grid });
   for (const { x } of times) upright(ctx, layout, x, layout.plotH, { color: th.grid });
 }
 
-export function paintScaleTexts({ ctx, layout: { padL, plotW, h }, ticks, times, tagY, th }: Frame): void {
+export function paintScaleTexts({ ctx, layout, plotted, ticks, times, tagY, th }: Frame): void {
+  const { padL, padT, plotW, plotH, h, Y } = layout;
+  const levels = (plotted.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
+  // No text peeps out from under a tag.
+  const tags = [tagY ?? NaN, ...levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => heldIn(layout, y))];
   ctx.font = chartFont(500);
   for (const { y, text } of ticks)
-    if (tagY === null || Math.abs(y - tagY) > 13) write(ctx, text, padL + plotW + 8, y, th.axis);
+    if (!tags.some((tag) => Math.abs(y - tag) <= 15)) write(ctx, text, padL + plotW + 8, y, th.axis);
   ctx.fillStyle = th.axis;
   ctx.textAlign = 'center';
   ctx.textBaseline = 'alphabetic';
@@ -54,7 +63,7 @@ export function paintRefLine(frame: Frame, line: RefLine | null): void {
   const { ctx, layout, tagY } = frame;
   const [top, bottom, y] = [layout.padT, layout.padT + layout.plotH, layout.Y(line.v)];
   const arrow = y < top ? '▲ ' : y > bottom ? '▼ ' : '';
-  const held = clamp(y, top + 10, bottom - 10);
+  const held = heldIn(layout, y);
   if (!arrow) {
     across(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
     if (tagY === null || Math.abs(held - tagY) > 17)

@@ -36,19 +36,33 @@ export interface PriceChanges {
   ts: number;
 }
 
+/** A price and when it came; 0 for one that doesn't say. */
+export interface TimedPrice {
+  p: number;
+  ts: number;
+}
+
+function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
+  return p ? { p, ts } : null;
+}
+
 /** Dollars for an exchange's instrument, the instrument's own units for TradingView's. */
-export function livePrice(inst: Instrument): number | null {
+export function liveQuote(inst: Instrument): TimedPrice | null {
   const app = QZ.app;
   if (!app) return null;
   const entry = inst.assetId ? app.prices[inst.assetId] : undefined;
-  if (!isTradingView(inst)) return app.quotes[key(inst.src, inst.sym)]?.p || entry?.p || null;
+  if (!isTradingView(inst)) {
+    const quote = app.quotes[key(inst.src, inst.sym)];
+    return timed(quote?.p, quote?.ts) ?? timed(entry?.p, entry?.ts);
+  }
   // The feed of the candles first, so that price and candles come from one quotation.
   const feeds = [feedOf(inst), inst.sym, ...(inst.alt ?? []), inst.yf && YAHOO_FEED + inst.yf];
-  for (const feed of feeds) {
-    const price = feed ? app.tvq[feed]?.p : null;
-    if (price) return price;
-  }
-  return entry?.native || entry?.p || null;
+  const quote = feeds.map((feed) => (feed ? app.tvq[feed] : null)).find((told) => told?.p);
+  return timed(quote?.p, quote?.ts) ?? timed(entry?.native || entry?.p, entry?.ts);
+}
+
+export function livePrice(inst: Instrument): number | null {
+  return liveQuote(inst)?.p ?? null;
 }
 
 /** Wilder's relative strength index. */

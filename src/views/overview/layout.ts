@@ -72,11 +72,11 @@ function operations(): Markup {
   );
 }
 
-/** `market`: tiles of the market stand beside the portfolio. `chart`: there is one of the portfolio; without it the structure takes its place. */
-export function layout({ market, chart }: { market: boolean; chart: boolean }): Markup {
-  const dynamics = card('Динамика портфеля', false, html`<div id="ov-chart"></div>`, 'ov-chart-card');
-  const columns = chart
-    ? html`<div class="win">${dynamics}${assets()}</div><div class="win">${structure()}${quotes()}${operations()}</div>`
-    : html`<div class="win">${structure()}${assets()}</div><div class="win">${quotes()}${operations()}</div>`;
+/** The chart brings its title along: it shares a line with the controls. */
+const DYNAMICS = html`<section class="card" id="ov-chart-card"></section>`;
+
+/** `market`: tiles of the market stand beside the portfolio. */
+export function layout({ market }: { market: boolean }): Markup {
+  const columns = html`<div class="win">${DYNAMICS}${assets()}</div><div class="win">${structure()}${quotes()}${operations()}</div>`;
   return html`<div id="ov-banner"></div>${figures(market)}<div class="cols">${columns}</div>`;
 }

@@ -4,8 +4,10 @@ import { isEmpty } from '../../app/empty';
 import { openAsset } from '../../app/kit/open-asset';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
+import { PortfolioChart } from '../../charts/widgets/portfolio-chart';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
@@ -23,7 +25,7 @@ import './overview.css';
 interface Shown {
   host: HTMLElement;
   ring: ReturnType<typeof vc.StructDonut> | null;
-  chart: { live(view: LiveView): void; redraw(): void; destroy(): void } | null;
+  chart: PortfolioChart | null;
   leave: (() => void)[];
 }
 
@@ -129,12 +131,6 @@ function press({ target }: Event): void {
   }
 }
 
-function makeChart(host: HTMLElement): Shown['chart'] {
-  const place = ui.$('#ov-chart', host);
-  const Chart = QZ.vc?.PortfolioChart;
-  return place && Chart ? new Chart(place, { tall: true }) : null;
-}
-
 function render(host: HTMLElement): void {
   const doc = engine.get();
   if (!doc || isEmpty(doc)) {
@@ -143,19 +139,21 @@ function render(host: HTMLElement): void {
     return;
   }
   const market = native.desktop && vc.wide() ? QZ.marketTiles : undefined;
-  const chart = QZ.vc?.PortfolioChart !== undefined;
-  ui.html(host, layout({ market: market !== undefined, chart }));
+  ui.html(host, layout({ market: market !== undefined }));
   const structure = ui.$('#ov-struct', host);
-  const ring =
-    structure &&
-    vc.StructDonut(structure, chart || !vc.wide() ? { size: 150, thick: 20 } : { size: 176, thick: 23, money: true });
-  shown = { host, ring, chart: makeChart(host), leave: [followHorizon(host, ui.$('#kpi-total', host))] };
+  const ring = structure && vc.StructDonut(structure, { size: 150, thick: 20 });
+  const dynamics = ui.$('#ov-chart-card', host);
+  const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
+  shown = { host, ring, chart, leave: [followHorizon(host, ui.$('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(market.start(host));
   QZ.cond?.mountBanner(ui.$('#ov-banner', host));
   const assets = ui.$('#ov-assets-card', host);
   if (assets) vc.bindSort(assets, listAssets);
-  if (app.live) update(app.live);
+  if (!app.live) return;
+  // Now, not with the next frame: the page is put back where it was scrolled to, and needs its full height.
+  ring?.update(app.live);
+  update(app.live);
 }
 
 function destroy(): void {

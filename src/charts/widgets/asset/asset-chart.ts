@@ -1,0 +1,270 @@
+/** The chart of one instrument, with its controls, its live prices and what the diary knows of it. */
+import { save } from '../../../app/save';
+import { engine } from '../../../diary/engine';
+import { html, put } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import { isTradingView } from '../../../market/archive/instruments';
+import type { ChartTimeframe } from '../../../market/bars/timeframes';
+import { candles } from '../../../market/candles';
+import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { tv } from '../../../market/tv';
+import type { Instrument } from '../../../market/types';
+import { create } from '../../chart';
+import { attach, type Kit } from '../../kit/kit';
+import { chartSettings } from '../../model/settings';
+import type { Chart, Format, Mark, PriceType, RefLine } from '../../model/types';
+import { markChosen, onPresses, partOf, priceType } from '../bar';
+import { fullscreenChart } from '../fullscreen';
+import { assetForInst, assetsForInst, type AveragePrice, avgForInst, quotedInDollars } from '../notes/assets';
+import { alertLines, averageLine, liqLines } from '../notes/lines';
+import { marksOn, toggleMarks, tradeMarks } from '../notes/marks';
+import { isIn } from '../timeframes';
+import { Feeds } from './feeds';
+import { History } from './history';
+import { controls, footLine, sourceLine } from './markup';
+import { Source, type Venue } from './source';
+import type { AssetChartOptions, Guest, Replay, Stage } from './types';
+import { venueMenu } from './venue-menu';
+
+function usualFormat(inst: Instrument): Format {
+  if (!isTradingView(inst)) return (price) => util.usd(price);
+  return (price) => util.num(price, Math.abs(price) >= 10 ? 2 : Math.abs(price) >= 0.001 ? 4 : 8);
+}
+
+export class AssetChart implements Stage {
+  /** The widget made last. */
+  static last: AssetChart | null = null;
+  /** Each is called for every new widget, once that has its chart and its kit. */
+  static readonly guests: ((widget: AssetChart) => Guest)[] = [];
+
+  readonly source: Source;
+  readonly fmt: Format;
+  readonly state: { tf: ChartTimeframe; type: PriceType; avg: boolean };
+  readonly avgFn: AveragePrice | null;
+  /** The diary's assets that are this instrument. */
+  readonly markIds: string[];
+  readonly chart: Chart;
+  readonly kit: Kit | null = null;
+  /** Whoever sets or clears it calls `load` afterwards, or `pauseFeeds`. */
+  replay: Replay | null = null;
+  /** While a picture of it is taken; a public one tells nothing of the diary. */
+  snapshot: 'public' | 'private' | null = null;
+
+  private readonly guests: Guest[];
+  private readonly life = new AbortController();
+  private readonly footEl: HTMLElement;
+  private history: History | null = null;
+  private feeds: Feeds | null = null;
+  private alertsShown = '';
+
+  constructor(
+    readonly host: HTMLElement,
+    readonly opts: AssetChartOptions,
+  ) {
+    AssetChart.last = this;
+    const { fullscreen, legend } = opts;
+    this.source = new Source(opts.inst ?? candles.instrument(DEFAULT_EXCHANGE, opts.sym ?? ''), () => this.live());
+    const { own, shown } = this.source;
+    this.fmt = opts.fmt ?? usualFormat(own);
+    this.state = {
+      tf: isIn(candles.TF, opts.tf) ? opts.tf : '4h',
+      type: opts.type ?? priceType(chartSettings()['chartType']),
+      avg: chartSettings()['chartAvg'] !== false,
+    };
+    this.avgFn = opts.avg ?? avgForInst(shown);
+    this.markIds = assetsForInst(own).map(({ id }) => id);
+
+    put(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
+    this.footEl = partOf(host, '.chart-note');
+    const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.older(first);
+    this.chart = create(partOf(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });
+    if (fullscreen) {
+      const [key, title] = [`${own.src || DEFAULT_EXCHANGE}:${own.sym}`, opts.title || own.name || own.sym];
+      this.kit = attach(this.chart, { key, title, onChange: () => this.history?.complete() });
+    }
+    this.guests = AssetChart.guests.map((join) => join(this));
+    if (!opts.bare) this.addControls();
+    this.load();
+  }
+
+  private addControls(): void {
+    const buttons = this.guests.map((guest) => guest.buttons);
+    this.host.prepend(ui.el(controls(this, buttons)));
+    if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
+    onPresses(this.host, this.life.signal, {
+      atf: (code) => this.setTf(code),
+      atype2: (code) => this.setType(priceType(code)),
+      amarks: () => this.flipMarks(),
+      aalert: () => chartAlert(this),
+      avenue: (_, button) => venueMenu(this, button),
+      aavg: () => this.flipAvg(),
+      afs: () => this.openFullscreen(),
+    });
+  }
+
+  /** The instrument shown: the average, or the chosen exchange's pair. */
+  get inst(): Instrument {
+    return this.source.shown;
+  }
+
+  /** With `keepView`, the same candles afresh. */
+  load(keepView = false): void {
+    if (this.chart.dead) return;
+    if (keepView && this.history) return void this.history.load();
+    this.pauseFeeds();
+    this.history?.end();
+    this.history = new History(this, this.inst, this.state.tf);
+    this.feeds = new Feeds(this, this.history);
+    ui.text(ui.$('[data-avenue] span', this.host), this.source.venueName());
+    this.history.begin();
+  }
+
+  /** Until the next load. */
+  pauseFeeds(): void {
+    this.feeds?.close();
+  }
+
+  /** The host calls it with every tick. */
+  live(): void {
+    if (this.chart.dead) return;
+    if (JSON.stringify(alertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
+    for (const guest of this.guests) guest.onLive?.();
+    const quote = !this.replay && this.source.quote();
+    if (quote) this.feeds?.onQuote(quote);
+  }
+
+  sawPrice(price: number): void {
+    for (const guest of this.guests) guest.onPrice?.(price);
+  }
+
+  redraw(): void {
+    this.chart.draw();
+  }
+
+  destroy(): void {
+    if (this.chart.dead) return;
+    if (AssetChart.last === this) AssetChart.last = null;
+    this.life.abort();
+    this.history?.end();
+    this.source.stop();
+    this.pauseFeeds();
+    for (const guest of this.guests) guest.destroy?.();
+    this.chart.destroy();
+  }
+
+  setTf(tf: string): void {
+    if (!isIn(candles.TF, tf) || tf === this.state.tf) return;
+    this.state.tf = tf;
+    markChosen(this.host, 'atf', tf);
+    this.load();
+  }
+
+  setType(type: PriceType): void {
+    this.state.type = type;
+    markChosen(this.host, 'atype2', type);
+    this.chart.setType(type);
+  }
+
+  setAvg(on: boolean): void {
+    this.state.avg = on;
+    ui.$('[data-aavg]', this.host)?.setAttribute('aria-pressed', String(on));
+    this.refreshLines();
+  }
+
+  canPickVenue(): boolean {
+    return this.source.average !== null;
+  }
+
+  setVenue(venue: Venue | null): void {
+    if (!this.canPickVenue() || this.chart.dead) return;
+    this.source.choose(venue);
+    this.load();
+  }
+
+  sourceLabel(): string {
+    return this.source.label();
+  }
+
+  foot(text: string, offer?: 'offerWidget'): void {
+    const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
+    if (ui.html(this.footEl, footLine(text, offered)))
+      ui.$('button', this.footEl)?.addEventListener('click', () => this.handOverToTradingView());
+  }
+
+  footSource(): void {
+    this.foot(this.replay?.footText() ?? sourceLine(this, this.feeds?.exchange() ?? ''));
+  }
+
+  countsFromMidnight(): boolean {
+    return this.kit?.studies().includes('vwap') ?? false;
+  }
+
+  marks(): Mark[] {
+    const asset = engine.asset(this.markIds[0] ?? '');
+    return asset && marksOn() && this.snapshot !== 'public' ? tradeMarks(this.markIds, quotedInDollars(asset)) : [];
+  }
+
+  refLines(): RefLine[] {
+    const alerts = alertLines(this.inst, this.fmt);
+    this.alertsShown = JSON.stringify(alerts);
+    const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
+    if (this.snapshot === 'public') return ofGuests;
+    const average = (this.state.avg && this.avgFn?.()) || 0;
+    return [
+      ...(average > 0 ? [averageLine(average, this.fmt)] : []),
+      ...alerts,
+      ...liqLines(this.source.own),
+      ...ofGuests,
+    ];
+  }
+
+  refreshLines(): void {
+    if (this.chart.data) this.chart.data.refLines = this.refLines();
+    this.chart.draw();
+  }
+
+  private flipMarks(): void {
+    toggleMarks();
+    if (this.chart.data) this.chart.data.marks = this.marks();
+    this.chart.draw();
+  }
+
+  private flipAvg(): void {
+    this.setAvg(!this.state.avg);
+    chartSettings()['chartAvg'] = this.state.avg;
+    save();
+    ui.haptic();
+  }
+
+  private openFullscreen(): void {
+    const { sym, assetId, fmt, title } = this.opts;
+    const options = {
+      inst: this.source.own,
+      sym,
+      assetId,
+      fmt,
+      title,
+      avg: this.avgFn,
+      tf: this.state.tf,
+      fullscreen: true,
+    };
+    fullscreenChart(title || this.inst.sym, (body) => new AssetChart(body, options));
+  }
+
+  private handOverToTradingView(): void {
+    this.destroy();
+    this.host.classList.add('tv-framed');
+    tv.widget(this.host, this.inst.sym, { interval: '60' });
+  }
+}
+
+/** For an asset of the diary that an exchange prices it makes that asset's alert, for anything else a level with a bell. */
+export function chartAlert(widget: AssetChart): void {
+  const asset = assetForInst(widget.inst);
+  ui.haptic();
+  widget.kit?.drawings.levelAlertSheet(widget.fmt, {
+    asset: asset && !engine.isTv(asset) ? asset.id : null,
+    done: () => widget.refreshLines(),
+  });
+}

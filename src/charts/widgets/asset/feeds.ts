@@ -1,0 +1,82 @@
+/** What keeps a history's last candle moving: the app's quotes, the trades between them, and on seconds the trades alone. */
+import { clamp } from '../../../foundation/helpers';
+import { MINUTE } from '../../../foundation/time/durations';
+import { isTradingView } from '../../../market/archive/instruments';
+import type { TimedPrice } from '../../../market/archive/price-changes';
+import { candles } from '../../../market/candles';
+import { type LiveTrade, ticks, type TradeHandle } from '../../../market/ticks';
+import type { Candle } from '../../model/types';
+import type { History } from './history';
+import { closedAt, liesIn, moved } from './running-candle';
+import { TradeFlow } from './trade-flow';
+import type { Stage } from './types';
+
+/** A chart of seconds lets the oldest go once it has too many, unless somebody looks near them. */
+const MOST_SECONDS = 8000;
+const DROPPED = 2000;
+const OUT_OF_SIGHT = 2500;
+
+export class Feeds {
+  private seconds: TradeHandle | null = null;
+  private flow: TradeFlow | null = null;
+
+  constructor(
+    private readonly stage: Stage,
+    private readonly history: History,
+  ) {
+    const { inst, tf } = history;
+    if (stage.replay || !ticks.supports(inst) || candles.TF[tf].cal) return;
+    if (tf === '1s') this.seconds = ticks.open(inst.sym, (batch) => this.onSeconds(batch));
+    else this.flow = new TradeFlow(stage, history);
+  }
+
+  close(): void {
+    this.seconds?.close();
+    this.flow?.close();
+    this.seconds = this.flow = null;
+  }
+
+  /** Whose trades make the seconds; empty before the first one. */
+  exchange(): string {
+    return this.seconds?.exchange() ?? '';
+  }
+
+  onQuote(quote: TimedPrice): void {
+    const { history } = this;
+    if (history.tf === '1s') return;
+    this.stage.sawPrice(quote.p);
+    if (history.drawn === 'days') return history.reloadAfter(MINUTE);
+    const last = history.running();
+    if (!last) return;
+    if (isTradingView(history.inst)) this.onSessionQuote(last, quote);
+    else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.bar) history.reloadAfter();
+    else if (this.flow?.anchor(quote)) this.flow.apply();
+    else history.advance(moved(last, quote.p, quote.ts, history.tf));
+  }
+
+  /** A market with sessions: only its source knows whether a new candle has begun. */
+  private onSessionQuote(last: Candle, { p, ts }: TimedPrice): void {
+    const { history } = this;
+    if (p === last.c || ts < last.t) return;
+    if (liesIn(ts, last, history.tf)) history.advance(closedAt(last, p));
+    else history.reloadAfter(clamp(history.bar / 2, MINUTE, 15 * MINUTE));
+  }
+
+  private onSeconds(batch: readonly LiveTrade[]): void {
+    const { stage, history } = this;
+    const { chart } = stage;
+    const newest = batch.at(-1);
+    if (!newest) return;
+    stage.sawPrice(newest.p);
+    if (history.loading || stage.replay) return;
+    if (history.drawn === 'nothing') history.draw(ticks.timeBars(batch, history.bar));
+    else
+      for (const trade of batch) {
+        const last = chart.points().at(-1);
+        chart.updateLast(ticks.step(last && { ...last, v: last.v ?? null }, trade, { ms: history.bar }));
+      }
+    const leftEdge = chart.vp ? chart.vp.right - chart.vp.bars : 0;
+    if (chart.points().length > MOST_SECONDS && leftEdge > OUT_OF_SIGHT) chart.dropOldest(DROPPED);
+    stage.footSource();
+  }
+}

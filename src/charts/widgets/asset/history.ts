@@ -1,0 +1,185 @@
+/**
+ * The candles of one instrument on one exchange in one timeframe. A chart that turns to another gets another history,
+ * so an answer, an older piece or a live price can never land among candles that aren't its own.
+ */
+import { T } from '../../../foundation/i18n';
+import { longAgo } from '../../../foundation/time/age';
+import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
+import { util } from '../../../foundation/util';
+import { isTradingView } from '../../../market/archive/instruments';
+import type { ChartTimeframe } from '../../../market/bars/timeframes';
+import { candles } from '../../../market/candles';
+import { ticks } from '../../../market/ticks';
+import type { Instrument } from '../../../market/types';
+import { withOlder } from '../../model/points';
+import type { Candle, ViewOptions } from '../../model/types';
+import { dailyPrices } from './daily-prices';
+import { recall, remember } from './memory';
+import { closedAt, corrected, liesIn } from './running-candle';
+import { firstMoment, openingView } from './spans';
+import type { Stage } from './types';
+
+/** No more candles than these aren't worth showing ahead of the source's. */
+const TOO_FEW = 10;
+const OLDER_PIECE = 500;
+/** A clock that is ahead sees every answer as out of date. */
+const BETWEEN_RELOADS = 15 * SECOND;
+/** A source needs a moment to close a candle. */
+const CLOSES_IN = 4 * SECOND;
+
+export class History {
+  readonly bar: number;
+  /** What the chart shows: nothing yet, these candles, or the diary's daily prices in their place. */
+  drawn: 'nothing' | 'candles' | 'days' = 'nothing';
+  /** The load that is under way; the answer of any other is void. */
+  private request: object | null = null;
+  private loadedAt = 0;
+  private wholeDays = false;
+  private ended = false;
+  /** The first candle that ended on the chart and that the source hasn't confirmed. */
+  private unconfirmed: number | null = null;
+  private confirming: ReturnType<typeof setTimeout> | undefined;
+  private readonly name: string;
+
+  constructor(
+    private readonly stage: Stage,
+    readonly inst: Instrument,
+    readonly tf: ChartTimeframe,
+  ) {
+    this.bar = candles.TF[tf].ms;
+    this.name = `${inst.key}|${tf}`;
+  }
+
+  get loading(): boolean {
+    return this.request !== null;
+  }
+
+  /** What the device has at once, then the source's. */
+  begin(): void {
+    const { stage, inst, tf } = this;
+    const archived = stage.replay || stage.source.venue ? [] : candles.rangeCached(inst, tf, this.start());
+    const atHand = archived.length > TOO_FEW || stage.replay ? archived : (recall(this.name, this.bar) ?? []);
+    // Not remembered anew: these would else never grow old.
+    if (atHand.length > TOO_FEW) this.draw(atHand);
+    else if (!stage.replay) this.put([], {});
+    stage.foot(T('Загрузка…'));
+    void this.load();
+  }
+
+  end(): void {
+    this.ended = true;
+    this.request = null;
+    clearTimeout(this.confirming);
+  }
+
+  private start(): number {
+    this.wholeDays = this.stage.countsFromMidnight();
+    return firstMoment(this.tf, Math.min(Date.now(), this.stage.replay?.t ?? Infinity), this.wholeDays);
+  }
+
+  /** After a sleep or a failure; the view stays. */
+  reloadAfter(rest = BETWEEN_RELOADS): void {
+    if (!this.loading && longAgo(this.loadedAt, rest)) void this.load();
+  }
+
+  /** An indicator was switched on that needs more than was loaded. */
+  complete(): void {
+    if (!this.wholeDays && this.stage.countsFromMidnight()) void this.load();
+  }
+
+  async load(): Promise<void> {
+    const { stage, inst, tf } = this;
+    const request = (this.request = {});
+    this.loadedAt = Date.now();
+    stage.chart.setLoading(this.drawn === 'nothing');
+    const onFirst = (first: readonly Candle[]): void => {
+      if (this.request === request && first.length > 1 && this.drawn === 'nothing' && !stage.replay) this.draw(first);
+    };
+    const outcome = await candles.fg(candles.range(inst, tf, this.start(), null, { onFirst })).then(
+      (answer) => () => this.take(answer),
+      (error: unknown) => () => this.fail(error),
+    );
+    if (this.request !== request) return;
+    this.request = null;
+    stage.chart.setLoading(false);
+    outcome();
+  }
+
+  private take(answer: readonly Candle[]): void {
+    if (answer.length === 0) return this.fail(null);
+    if (this.stage.replay) this.stage.replay.cut([...answer]);
+    else {
+      this.draw(answer);
+      remember(this.name, this.stage.chart.points());
+    }
+    this.stage.footSource();
+  }
+
+  /** Without an error the source has answered, but with nothing. */
+  private fail(error: unknown): void {
+    const { stage } = this;
+    if (this.drawn === 'candles') return stage.foot(`${stage.source.label()} · ${T('из архива на устройстве')}`);
+    if (this.tf === '1s')
+      return stage.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
+    if (error === null) return this.drawn === 'days' ? undefined : stage.foot(T('Нет данных'));
+    const days = stage.replay ? [] : dailyPrices(stage.opts.assetId);
+    if (days.length === 0) return stage.foot(T('Нет данных: {e}', { e: util.reasonOf(error) }), 'offerWidget');
+    this.put(days, { keepView: this.drawn === 'days' }, DAY);
+    this.drawn = 'days';
+    stage.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
+  }
+
+  /** Over candles that are shown, the view and the older ones stay. */
+  draw(fresh: readonly Candle[]): void {
+    const { chart, source } = this.stage;
+    const again = this.drawn === 'candles';
+    const points = withOlder(fresh, again ? chart.points() : [], this.bar);
+    const [last, quote] = [points.at(-1), source.quote()];
+    if (last && quote && !isTradingView(this.inst) && this.tf !== '1s')
+      if (liesIn(Date.now(), last, this.tf) && liesIn(quote.ts, last, this.tf))
+        points[points.length - 1] = closedAt(last, quote.p);
+    this.drawn = 'candles';
+    chart.setLoading(false);
+    this.put(points, again ? { keepView: true } : openingView(this.tf, points));
+  }
+
+  private put(points: Candle[], view: ViewOptions, tfMs = this.bar): void {
+    const { stage } = this;
+    const clock = { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
+    stage.chart.set(
+      { points, ...clock, fmt: stage.fmt, priceAxis: true, refLines: stage.refLines(), marks: stage.marks() },
+      view,
+    );
+  }
+
+  async older({ t }: Candle): Promise<Candle[]> {
+    const { inst, tf, bar } = this;
+    if (this.drawn === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
+    return candles.direct(inst, tf, t - OLDER_PIECE * bar, t, { loose: isTradingView(inst) && bar < DAY });
+  }
+
+  /** The last candle, if live prices may move it now. */
+  running(): Candle | null {
+    const free = this.drawn === 'candles' && !this.loading && !this.stage.replay;
+    return (free && this.stage.chart.points().at(-1)) || null;
+  }
+
+  /** A live price has moved the last candle or opened the next. */
+  advance(candle: Candle | null): void {
+    const last = this.running();
+    if (!candle || !last || (candle.t === last.t && candle.c === last.c)) return;
+    this.stage.chart.updateLast(candle);
+    if (candle.t === last.t) return;
+    this.unconfirmed ??= last.t;
+    clearTimeout(this.confirming);
+    this.confirming = setTimeout(() => void this.confirm(), CLOSES_IN);
+  }
+
+  /** What fails now is asked for again when the next candle ends. */
+  private async confirm(): Promise<void> {
+    const told = await candles.direct(this.inst, this.tf, this.unconfirmed ?? Date.now()).catch(() => []);
+    if (this.ended || told.length === 0 || !this.running()) return;
+    this.unconfirmed = told.at(-1)?.t ?? null;
+    this.put(corrected(this.stage.chart.points(), told), { keepView: true });
+  }
+}

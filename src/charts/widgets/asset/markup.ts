@@ -1,0 +1,43 @@
+/** What stands over and under the chart of an instrument. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { candles } from '../../../market/candles';
+import { ex } from '../../../market/ex';
+import { fullscreenButton, marksButton, tfButtons, toolButton, typeButtons } from '../bar';
+import { LINE_COLOURS } from '../notes/lines';
+import { hasOperationsOn } from '../notes/marks';
+import { tfLabel } from '../timeframes';
+import type { AssetChart } from './asset-chart';
+
+export function controls(widget: AssetChart, guests: readonly (Markup | undefined)[]): Markup {
+  const { state, source, opts } = widget;
+  const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false"><span class="ell"></span>${icon('chevD')}</button>`;
+  const tools = [
+    typeButtons(state.type, 'atype2'),
+    hasOperationsOn(widget.markIds) && marksButton('amarks'),
+    widget.kit && toolButton('aalert', T('Оповещение'), icon('bell')),
+    ...guests,
+    source.average && venue,
+    !opts.fullscreen && fullscreenButton('afs'),
+  ];
+  const average = widget.avgFn?.() ?? 0;
+  const chip =
+    average > 0 &&
+    html`<button type="button" class="tv-avg" style="--c:${LINE_COLOURS.average}" data-aavg aria-pressed="${String(state.avg)}">${T('Средняя цена покупки')} <b class="num">${widget.fmt(average)}</b></button>`;
+  return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
+}
+
+/** Where the candles come from. `trader`: the exchange whose trades make the seconds. */
+export function sourceLine({ source, state }: AssetChart, trader: string): string {
+  const label = tfLabel(state.tf);
+  if (state.tf === '1s') return `${ex.name(trader || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
+  if (source.venue && source.shown.fallback)
+    return `${ex.geoText(source.venue.ex)}. ${T('Показана средняя цена бирж')} · ${label}`;
+  return `${source.label()} · ${label}`;
+}
+
+export function footLine(text: string, widgetOffered: boolean): Markup {
+  const offer = widgetOffered && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
+  return html`${text}${offer}`;
+}

@@ -1,0 +1,31 @@
+/** The candle that is still open. */
+import { align, type ChartTimeframe, endOf } from '../../../market/bars/timeframes';
+import type { Candle } from '../../model/types';
+
+export function closedAt(candle: Candle, price: number): Candle {
+  return { ...candle, c: price, h: Math.max(candle.h, price), l: Math.min(candle.l, price) };
+}
+
+export function liesIn(moment: number, candle: Candle, tf: ChartTimeframe): boolean {
+  return moment >= candle.t && moment < endOf(candle.t, tf);
+}
+
+/** The last candle at a price of this moment, or the next one, which opens at its close; null for any other moment. */
+export function moved(last: Candle, price: number, moment: number, tf: ChartTimeframe): Candle | null {
+  if (liesIn(moment, last, tf)) return closedAt(last, price);
+  const t = align(moment, tf);
+  return t === align(endOf(last.t, tf), tf) ? closedAt({ t, o: last.c, h: last.c, l: last.c, c: last.c }, price) : null;
+}
+
+/**
+ * Candles made of prices seen now and then miss extremes and have no volume: each gives way to the source's own.
+ * The running one keeps its newer close.
+ */
+export function corrected(shown: readonly Candle[], told: readonly Candle[]): Candle[] {
+  const byTime = new Map(told.map((candle) => [candle.t, candle]));
+  return shown.map((candle, i) => {
+    const right = byTime.get(candle.t);
+    if (!right) return candle;
+    return i < shown.length - 1 ? right : [candle.h, candle.l, candle.c].reduce(closedAt, right);
+  });
+}

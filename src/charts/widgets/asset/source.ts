@@ -1,0 +1,96 @@
+/** Whose prices an asset chart shows: the average of the exchanges, one exchange that the person chose, or TradingView. */
+import { isRecord } from '../../../foundation/helpers';
+import { store } from '../../../foundation/store';
+import { isTradingView, YAHOO_FEED } from '../../../market/archive/instruments';
+import { liveQuote, type TimedPrice } from '../../../market/archive/price-changes';
+import { candles } from '../../../market/candles';
+import { ex } from '../../../market/ex';
+import { AVERAGE } from '../../../market/exchanges/exchanges';
+import type { Instrument } from '../../../market/types';
+
+/** An exchange and the pair as it spells it. */
+export interface Venue {
+  ex: string;
+  sym: string;
+}
+
+const CHOICES = 'qz-venue';
+const POLL_EVERY = 3000;
+
+function choices(): Record<string, unknown> {
+  const stored = store.loadAux(CHOICES);
+  return isRecord(stored) ? stored : {};
+}
+
+function asVenue(stored: unknown): Venue | null {
+  if (!isRecord(stored)) return null;
+  const { ex: exchange, sym } = stored;
+  const valid = typeof exchange === 'string' && typeof sym === 'string' && exchange !== AVERAGE && ex.is(exchange);
+  return valid ? { ex: exchange, sym } : null;
+}
+
+export class Source {
+  /** Null for what can't be averaged. */
+  readonly average: Instrument | null;
+  /** The same whichever exchange is shown: drawings, marks and the demo account go by it. */
+  readonly own: Instrument;
+  shown: Instrument;
+  venue: Venue | null = null;
+  private venueQuote: TimedPrice | null = null;
+  private poll: ReturnType<typeof setInterval> | undefined;
+
+  /** `onPrice`: the chosen exchange has told its price; the app's own loop asks only for the average. */
+  constructor(
+    inst: Instrument,
+    private readonly onPrice: () => void,
+  ) {
+    const pair = ex.aggregateSymbol(inst.src, inst.sym);
+    this.average = pair ? { ...inst, src: AVERAGE, sym: pair, key: `${AVERAGE}:${pair}` } : null;
+    this.shown = this.own = this.average ?? inst;
+    if (this.average) this.show(asVenue(choices()[this.average.key]));
+  }
+
+  /** Null is the average again. The device remembers it. */
+  choose(venue: Venue | null): void {
+    this.show(asVenue(venue));
+    store.saveAux(CHOICES, { ...choices(), [this.own.key]: this.venue ?? undefined });
+  }
+
+  private show(venue: Venue | null): void {
+    this.stop();
+    this.venue = venue;
+    this.venueQuote = null;
+    this.shown = venue ? { src: venue.ex, sym: venue.sym, key: `${venue.ex}:${venue.sym}`, alt: [] } : this.own;
+    if (!venue) return;
+    this.poll = setInterval(() => document.hidden || void this.ask(venue), POLL_EVERY);
+    void this.ask(venue);
+  }
+
+  private async ask(venue: Venue): Promise<void> {
+    const p = await ex.price(ex.key(venue.ex, venue.sym)).catch(() => null);
+    if (this.venue !== venue || this.poll === undefined || !(p && p > 0)) return;
+    this.venueQuote = { p, ts: Date.now() };
+    this.onPrice();
+  }
+
+  stop(): void {
+    clearInterval(this.poll);
+    this.poll = undefined;
+  }
+
+  quote(): TimedPrice | null {
+    // Where the average stands in for an exchange that refuses this place, so does its price.
+    return this.venue && !this.shown.fallback ? this.venueQuote : liveQuote(this.own);
+  }
+
+  venueName(): string {
+    return ex.name(this.venue?.ex ?? AVERAGE);
+  }
+
+  label(): string {
+    const { shown } = this;
+    if (!isTradingView(shown)) return `${ex.name(shown.src)} · ${shown.sym}`;
+    const feed = candles.via(shown) ?? shown.sym;
+    return feed.startsWith(YAHOO_FEED) ? `Yahoo Finance · ${feed.slice(YAHOO_FEED.length)}` : `TradingView · ${feed}`;
+  }
+}

@@ -1,0 +1,25 @@
+/** How many candles an asset chart asks for, and which of them it opens on. */
+import { clamp } from '../../../foundation/helpers';
+import { DAY } from '../../../foundation/time/durations';
+import { align, CAL_FROM, type ChartTimeframe, TF } from '../../../market/bars/timeframes';
+import { countBefore } from '../../model/points';
+import type { Candle, ViewOptions } from '../../model/types';
+import { TF_VIEW } from '../timeframes';
+
+/** With fewer of its bars than this share, a span was mostly outside trading hours. */
+const SPARSE = 0.35;
+
+/** A little more than is shown before `end`. `wholeDays`: an indicator counts from midnight UTC. */
+export function firstMoment(tf: ChartTimeframe, end: number, wholeDays: boolean): number {
+  const { ms, cal, live } = TF[tf];
+  if (cal) return CAL_FROM;
+  const from = end - ms * clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700);
+  return wholeDays && !live && ms < DAY ? align(from, '1D') : from;
+}
+
+export function openingView(tf: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
+  const from = Date.now() - TF_VIEW[tf];
+  const bars = Math.round(TF_VIEW[tf] / TF[tf].ms);
+  const sparse = bars > 10 && candles.length - countBefore(candles, from) < SPARSE * bars;
+  return { range: { from: sparse ? (candles[Math.max(0, candles.length - bars)]?.t ?? from) : from } };
+}

@@ -1,0 +1,68 @@
+import type { Markup } from '../../../foundation/text/markup';
+import type { Instrument } from '../../../market/types';
+import type { Candle, Chart, ChartOptions, Format, Mark, PriceType, RefLine } from '../../model/types';
+import type { AveragePrice } from '../notes/assets';
+import type { Source } from './source';
+
+export interface AssetChartOptions {
+  /** Without one, the default exchange's pair `sym`. */
+  inst?: Instrument;
+  sym?: string;
+  /** The diary's asset whose daily prices stand in when no source answers. */
+  assetId?: string;
+  title?: string;
+  fmt?: Format;
+  tf?: string;
+  type?: PriceType;
+  /** Without one, that of the instrument's asset. */
+  avg?: AveragePrice | null;
+  /** The whole height, with indicators and drawings. */
+  fullscreen?: boolean;
+  tall?: boolean;
+  /** No controls: the host has its own. */
+  bare?: boolean;
+  legend?: ChartOptions['legend'];
+  /** TradingView's own chart isn't offered when no source answers. */
+  noWidget?: boolean;
+}
+
+/** History played again. While a chart has one, no live price reaches its candles. */
+export interface Replay {
+  /** The moment that it has come to; a load reaches back before it. */
+  readonly t: number;
+  /** Gets what a load brings, in place of the chart. */
+  cut(candles: Candle[]): void;
+  /** The line under the chart. */
+  footText(): string;
+}
+
+/** What a higher floor adds to an asset chart, as demo trading does. */
+export interface Guest {
+  /** They stand in the bar, before the exchange's button; the guest listens to the host for them. */
+  buttons?: Markup;
+  /** They follow the chart's own levels. */
+  lines?(): RefLine[];
+  /** With every tick of the app. */
+  onLive?(): void;
+  /** Every live price that the chart sees. */
+  onPrice?(price: number): void;
+  /** Before the chart goes. */
+  destroy?(): void;
+}
+
+/** The widget, as its history and its live feeds see it. */
+export interface Stage {
+  readonly chart: Chart;
+  readonly opts: AssetChartOptions;
+  readonly source: Source;
+  readonly fmt: Format;
+  readonly replay: Replay | null;
+  refLines(): RefLine[];
+  marks(): Mark[];
+  /** An indicator is shown that begins anew each day. */
+  countsFromMidnight(): boolean;
+  /** Writes the line under the chart. */
+  foot(text: string, offer?: 'offerWidget'): void;
+  footSource(): void;
+  sawPrice(price: number): void;
+}

@@ -1,0 +1,71 @@
+/** The list of the exchanges on which a chart's pair trades. */
+import { T } from '../../../foundation/i18n';
+import { html, type Markup, put } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { leaveTo, openMenu, placeUnder, walk } from '../../../foundation/ui/menus/menus';
+import { util } from '../../../foundation/util';
+import type { Listing } from '../../../market/average/average';
+import { ex } from '../../../market/ex';
+import { AVERAGE } from '../../../market/exchanges/exchanges';
+import type { Source, Venue } from './source';
+
+interface Chooser {
+  readonly source: Source;
+  setVenue(venue: Venue | null): void;
+}
+
+type Row = Pick<Listing, 'ex' | 'sym' | 'p'>;
+
+function row({ ex: exchange, sym, p }: Row, chosen: Venue | null): Markup {
+  const average = exchange === AVERAGE;
+  const on = exchange === (chosen?.ex ?? AVERAGE);
+  const note = !average && ex.blocked(exchange) ? T('нет доступа в вашем регионе') : p ? util.fmtPrice(p) : '';
+  return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-ex="${exchange}" data-sym="${sym}">
+    <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
+}
+
+/** Without `listings` they are still on their way. */
+function content(chosen: Venue | null, average: number | null | undefined, listings?: readonly Listing[]): Markup {
+  const rows: Row[] = listings?.filter(({ ex: exchange, p, included }) => p || included || ex.blocked(exchange)) ?? [];
+  if (listings && chosen && !rows.some((listed) => listed.ex === chosen.ex)) rows.push({ ...chosen, p: null });
+  const note = listings ? rows.length === 0 && T('Других бирж с этой парой нет') : T('Загрузка…');
+  const all = [{ ex: AVERAGE, sym: '', p: average ?? null }, ...rows].map((each) => row(each, chosen));
+  return html`<p class="vm-note">${T('Биржа графика')}</p>${all}${note && html`<p class="vm-note">${note}</p>`}`;
+}
+
+/** Null when nothing opened. `done` follows a choice. */
+export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => void): HTMLElement | null {
+  const { average, venue } = widget.source;
+  if (!average) return null;
+  const known = ex.aggregateInfo(average.sym)?.p;
+  const menu = openMenu(anchor, {
+    cls: 'chart-venues',
+    content: content(venue, known),
+    onKey: (event) => walk(event, ui.$$('.chart-venues .vm-item')),
+  });
+  if (!menu) return null;
+  const { element } = menu;
+  const place = (): void => {
+    placeUnder(element, anchor);
+    element.style.left = `${Math.max(8, anchor.getBoundingClientRect().right - element.offsetWidth)}px`;
+  };
+  const fill = (listings: readonly Listing[], price = known): void => {
+    if (!element.isConnected) return;
+    put(element, content(venue, price, listings));
+    place();
+  };
+  place();
+  ex.venues(average.sym).then(
+    (quote) => fill(quote.listings, 'p' in quote ? quote.p : known),
+    () => fill([]),
+  );
+  element.addEventListener('click', ({ target }) => {
+    const picked = target instanceof Element && target.closest<HTMLElement>('.vm-item');
+    if (!picked) return;
+    ui.haptic();
+    leaveTo(anchor, element, menu.close);
+    widget.setVenue({ ex: picked.dataset['ex'] ?? AVERAGE, sym: picked.dataset['sym'] ?? '' });
+    done?.();
+  });
+  return element;
+}

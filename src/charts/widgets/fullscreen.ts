@@ -1,0 +1,64 @@
+/** One chart over the whole page. */
+import { netHtml, updateNet } from '../../app/frame/network-sign';
+import { type Overlay, state } from '../../app/state';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
+import { closePopOf } from '../../foundation/ui/menus/floating';
+import { partOf } from './bar';
+import './fullscreen.css';
+
+export interface Widget {
+  live?(view: LiveView): void;
+  redraw?(): void;
+  destroy?(): void;
+}
+
+/** On the window, so that the drawing tools, a list or a sheet take the key first. On Windows the shell answers it. */
+function onEscape(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && !event.defaultPrevented && !native.desktop) QZ.onBack?.();
+}
+
+export function fullscreenChart<W extends Widget>(
+  title: string,
+  factory: (body: HTMLElement) => W,
+): Overlay & { widget: W } {
+  state.overlay?.close();
+  const opener = document.activeElement;
+  const layer =
+    ui.el(html`<div class="chart-overlay" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
+    <header class="chart-overlay-head"><h2 class="title ell">${title}</h2>${netHtml()}
+      <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>
+    <div class="chart-overlay-body"></div></div>`);
+  document.body.append(layer);
+  updateNet();
+  takeFocus(layer);
+
+  const handle = {
+    widget: factory(partOf(layer, '.chart-overlay-body')),
+    close(): void {
+      if (!layer.isConnected) return;
+      removeEventListener('keydown', onEscape);
+      closePopOf(layer);
+      giveFocusBack(layer, opener);
+      layer.remove();
+      state.overlay = null;
+      handle.widget.destroy?.();
+    },
+  };
+  partOf(layer, '[data-close]').addEventListener('click', handle.close);
+  layer.addEventListener('keydown', (event) => {
+    if (event.key !== 'Tab') return;
+    // A sheet that lies under the chart would claim it.
+    event.stopPropagation();
+    keepFocusIn(layer, event);
+  });
+  addEventListener('keydown', onEscape);
+  state.overlay = handle;
+  return handle;
+}

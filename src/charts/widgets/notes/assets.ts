@@ -1,0 +1,52 @@
+/** Which assets of the diary an instrument on a chart is. */
+import { state } from '../../../app/state';
+import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
+import { ex } from '../../../market/ex';
+import { AVERAGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { tv } from '../../../market/tv';
+import type { Instrument } from '../../../market/types';
+
+type Asked = Instrument | null | undefined;
+
+function keyOf(asset: Asset): string | null {
+  if (asset.kind !== 'market' || engine.isStable(asset)) return null;
+  if (engine.isTv(asset)) return `tv:${asset.tv}`;
+  if (!asset.sym) return null;
+  const source = asset.source && ex.is(asset.source) ? asset.source : DEFAULT_EXCHANGE;
+  const pair = ex.aggregateSymbol(source, asset.sym);
+  return pair ? `${AVERAGE}:${pair}` : `${source}:${asset.sym}`;
+}
+
+/** Archived ones too: their trades were made. */
+export function assetsForInst(inst: Asked): Asset[] {
+  if (!inst) return [];
+  const key = inst.key || `${inst.src}:${inst.sym}`;
+  return engine.get()?.assets.filter((asset) => keyOf(asset) === key) ?? [];
+}
+
+/** Of several, the first that is held. */
+export function assetForInst(inst: Asked): Asset | null {
+  const assets = assetsForInst(inst).filter(({ archived }) => !archived);
+  const held = assets.length > 1 ? engine.qtyNow() : {};
+  return assets.find(({ id }) => (held[id] ?? 0) > 0) ?? assets[0] ?? null;
+}
+
+/** The diary counts in dollars; the chart of a share shows the currency in which it is quoted. */
+export function quotedInDollars(asset: Asset): boolean {
+  return !engine.isTv(asset) || (asset.cur || 'USD') === 'USD';
+}
+
+/** What a dollar is on the asset's chart now; null while that isn't known. */
+export function unitsPerDollar(asset: Asset): number | null {
+  if (quotedInDollars(asset)) return 1;
+  const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' }, state.tvFx);
+  return dollars ? 1 / dollars : null;
+}
+
+export type AveragePrice = () => number | null;
+
+export function avgForInst(inst: Asked): AveragePrice | null {
+  const asset = assetForInst(inst);
+  return asset && quotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null;
+}

@@ -1,0 +1,112 @@
+/** Levels on an instrument's chart: the average purchase price, price alerts, and what the chart was opened for. */
+import { quoteSheet } from '../../../app/quotes/quote-sheet';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { longAgo } from '../../../foundation/time/age';
+import { MINUTE } from '../../../foundation/time/durations';
+import { util } from '../../../foundation/util';
+import { isTradingView } from '../../../market/archive/instruments';
+import { ex } from '../../../market/ex';
+import { AVERAGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import type { Instrument, QuoteItem } from '../../../market/types';
+import type { Format, RefLine } from '../../model/types';
+import { assetForInst, unitsPerDollar } from './assets';
+
+export const LINE_COLOURS = {
+  average: '#F5C451',
+  alert: '#FF9F43',
+  fired: '#FFB020',
+  off: '#8A96AD',
+  long: '#FF4D5E',
+  short: '#22C97A',
+};
+const FOCUS_LASTS = 30 * MINUTE;
+
+interface Level {
+  /** In dollars. */
+  v: number;
+  cond: unknown;
+  fired?: boolean;
+}
+
+/** Which chart an alert is about: an asset's, with its level, or a quote's. */
+export interface AlertChart {
+  a?: string;
+  level?: Level | null;
+  q?: QuoteItem;
+}
+
+export interface Liquidation {
+  /** The coin. */
+  sym: string;
+  price: number;
+  side: 'long' | 'short';
+  usd: number;
+  ex: string;
+  at: number;
+}
+
+let alertFocus: { asset: string; level: Level; since: number } | null = null;
+let liqFocus: { liquidation: Liquidation; since: number } | null = null;
+
+export function setAlertFocus(spec: AlertChart | null | undefined): void {
+  alertFocus = spec?.a && spec.level ? { asset: spec.a, level: spec.level, since: Date.now() } : null;
+}
+
+export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
+  liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
+}
+
+export function openAlert(spec: AlertChart | null | undefined, event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): void {
+  if (!spec) return;
+  setAlertFocus(spec);
+  if (spec.a) QZ.forms?.assetDetail?.(spec.a);
+  else if (QZ.term?.enabled()) QZ.term.open(spec, { newTab: Boolean(event?.ctrlKey || event?.metaKey) });
+  else quoteSheet(spec.q);
+}
+
+export function averageLine(average: number, fmt: Format): RefLine {
+  const name = `${T('Ср. цена')} ${fmt(average)}`;
+  return {
+    v: average,
+    color: LINE_COLOURS.average,
+    label: (last) => (last && last > 0 ? `${name} · ${util.pct(last / average - 1, 1)}` : name),
+  };
+}
+
+function alertLevels(assetId: string): Level[] {
+  return (QZ.alerts?.list() ?? []).flatMap(({ type, enabled, asset, value, cond }) =>
+    type === 'price' && enabled && asset === assetId && typeof value === 'number' && value > 0
+      ? [{ v: value, cond }]
+      : [],
+  );
+}
+
+export function alertLines(inst: Instrument | null | undefined, fmt: Format = util.num): RefLine[] {
+  const asset = QZ.alerts && assetForInst(inst);
+  const rate = asset && unitsPerDollar(asset);
+  if (!asset || !rate) return [];
+  const line = ({ v, cond }: Level, name: string, color: string, focus: boolean): RefLine => ({
+    v: v * rate,
+    color,
+    focus,
+    label: `🔔 ${name} ${cond === 'below' ? '≤' : '≥'} ${fmt(v * rate)}`,
+  });
+  const opened = alertFocus?.asset === asset.id && !longAgo(alertFocus.since, FOCUS_LASTS) ? alertFocus.level : null;
+  const isOpened = ({ v }: Level): boolean => opened !== null && Math.abs(v - opened.v) <= Math.abs(opened.v) * 1e-9;
+  const lines = alertLevels(asset.id).map((level) => line(level, T('Оповещение'), LINE_COLOURS.alert, isOpened(level)));
+  if (!opened || lines.some(({ focus }) => focus)) return lines;
+  const [name, color] = opened.fired ? [T('Сработало'), LINE_COLOURS.fired] : [T('Выключено'), LINE_COLOURS.off];
+  return [...lines, line(opened, name, color, true)];
+}
+
+export function liqLines(inst: Instrument | null | undefined): RefLine[] {
+  if (!liqFocus || longAgo(liqFocus.since, FOCUS_LASTS) || !inst || isTradingView(inst)) return [];
+  const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
+  const coin = ex.baseOf(inst.src === AVERAGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
+  if (coin.toUpperCase() !== sym.toUpperCase()) return [];
+  const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
+  const size = QZ.liq?.usd(usd) ?? `${util.num(usd, 0)} $`;
+  const label = `⚡ ${name} ${size} · ${QZ.liq?.exName(exchange) ?? exchange} · ${util.fmtTime(at, false)}`;
+  return [{ v: price, color: LINE_COLOURS[side], focus: true, label }];
+}

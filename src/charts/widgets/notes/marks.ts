@@ -1,0 +1,94 @@
+/** The diary's operations as marks on candles, and the one switch that shows them on every chart. */
+import { save } from '../../../app/save';
+import { engine } from '../../../diary/engine';
+import type { Op, OpType } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import { chartSettings } from '../../model/settings';
+import type { Mark, MarkSide } from '../../model/types';
+
+const SIDE: Partial<Record<OpType, MarkSide>> = { buy: 'buy', sell: 'sell', deposit: 'in', withdraw: 'out' };
+
+type Untimed = Omit<Mark, 't' | 'op'>;
+
+function operations(): readonly Op[] {
+  return engine.get()?.ops ?? [];
+}
+
+function marksBy(marksOf: (op: Op) => Untimed[]): Mark[] {
+  const marks = operations().flatMap((op) => {
+    const own = marksOf(op);
+    const t = own.length > 0 ? engine.opMoment(op) : null;
+    return t === null ? [] : own.map((mark) => ({ ...mark, t, op: op.id }));
+  });
+  return marks.toSorted((a, b) => a.t - b.t);
+}
+
+function tickerOf(id = ''): string {
+  return engine.asset(id)?.ticker || id;
+}
+
+function units(qty: number | undefined, id: string | undefined): string {
+  return `${util.fmtQty(qty ?? 0)} ${tickerOf(id)}`;
+}
+
+/** "Покупка 0,5 BTC", and a sum in dollars when there is one. */
+function textOf(op: Op, dollars = 0): string {
+  return `${T(engine.OP_TYPES[op.type])} ${units(op.qty, op.asset)}${dollars > 0 ? ` · ${util.usd(dollars)}` : ''}`;
+}
+
+/** `withPrice`: the chart is in dollars, so a trade's price has a place on it. */
+export function tradeMarks(ids: readonly string[], withPrice: boolean): Mark[] {
+  const isOurs = (id: string | undefined): id is string => id !== undefined && ids.includes(id);
+  const placed = (price: number | undefined): number | null => (withPrice && price && price > 0 ? price : null);
+  return marksBy((op) => {
+    const { asset, toAsset, prices } = op;
+    const side = SIDE[op.type];
+    if (side && isOurs(asset)) {
+      const price = side === 'buy' || side === 'sell' ? op.price : undefined;
+      return [{ side, price: placed(price), text: textOf(op, price) }];
+    }
+    if (op.type !== 'transfer') return [];
+    const marks: Untimed[] = [];
+    if (isOurs(asset))
+      marks.push({ side: 'sell', price: placed(prices?.[asset]), text: `${textOf(op)} → ${tickerOf(toAsset)}` });
+    if (isOurs(toAsset)) {
+      const text = `${T('Конвертация')} ${tickerOf(asset)} → ${units(op.toQty ?? op.qty, toAsset)}`;
+      marks.push({ side: 'buy', price: placed(prices?.[toAsset]), text });
+    }
+    return marks;
+  });
+}
+
+export function portfolioMarks(): Mark[] {
+  return marksBy((op) => {
+    const side = SIDE[op.type];
+    if (!side) return [];
+    const price = op.price || (engine.isStable(engine.asset(op.asset ?? '')) ? 1 : 0);
+    return [{ side, text: textOf(op, (op.qty ?? 0) * price) }];
+  });
+}
+
+export function hasPortfolioMarks(): boolean {
+  return operations().some(({ type }) => SIDE[type]);
+}
+
+export function hasOperationsOn(ids: readonly string[]): boolean {
+  return operations().some(({ asset, toAsset }) => ids.some((id) => id === asset || id === toAsset));
+}
+
+export function marksOn(): boolean {
+  return chartSettings()['chartTrades'] !== false;
+}
+
+/** Answers the new state. `button`: one that isn't a widget's own. */
+export function toggleMarks(button?: HTMLElement): boolean {
+  const on = !marksOn();
+  chartSettings()['chartTrades'] = on;
+  save();
+  ui.haptic();
+  for (const each of [button, ...ui.$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));
+  ui.toast(on ? T('Мои сделки показаны на графиках') : T('Мои сделки скрыты'), undefined, 1800);
+  return on;
+}

@@ -1,0 +1,172 @@
+/** The value of the whole portfolio, with its controls. */
+import { displayCur } from '../../app/rates/display-currency';
+import { save } from '../../app/save';
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
+import { series } from '../../market/series';
+import { create } from '../chart';
+import { chartSettings } from '../model/settings';
+import type { Chart, ChartOptions, PriceType } from '../model/types';
+import {
+  fullscreenButton,
+  markChosen,
+  marksButton,
+  onPresses,
+  partOf,
+  priceType,
+  tfButtons,
+  toolButton,
+  typeButtons,
+} from './bar';
+import { fullscreenChart } from './fullscreen';
+import { hasPortfolioMarks, portfolioMarks, toggleMarks } from './notes/marks';
+import { PortfolioHistory } from './portfolio-history';
+import { isIn, timeframeOf } from './timeframes';
+
+export interface PortfolioChartOptions {
+  /** The period shown: "1D", "1W", "1M", "3M", "6M", "1Y", "ALL" or "CUSTOM". */
+  range?: string | null;
+  tf?: string;
+  lineOnly?: boolean;
+  /** The chosen timeframe isn't remembered. */
+  noRange?: boolean;
+  fullscreen?: boolean;
+  tall?: boolean;
+  /** The pane's title, on one line with the controls. */
+  heading?: string;
+  legend?: ChartOptions['legend'];
+  /** Without one, the display currency. */
+  cur?: string | (() => string);
+  /** With it the chart offers the diary's currencies; keeping the choice is the host's matter. */
+  curPick?: (code: string) => void;
+}
+
+export class PortfolioChart {
+  readonly state: { range: string | null; tf: PortfolioTimeframe; type: PriceType };
+  readonly chart: Chart;
+  private history: PortfolioHistory | null = null;
+  private readonly life = new AbortController();
+
+  constructor(
+    readonly host: HTMLElement,
+    readonly opts: PortfolioChartOptions = {},
+  ) {
+    const { range = null, fullscreen, legend } = opts;
+    const tf = opts.tf ?? (range ? timeframeOf(range) : chartSettings()['chartTf']);
+    const type = opts.lineOnly ? 'line' : priceType(chartSettings()['chartType']);
+    this.state = { range, tf: isIn(series.TF, tf) ? tf : '1D', type };
+    put(host, this.markup());
+    this.chart = create(partOf(host, '.chart'), {
+      type,
+      fullscreen,
+      legend,
+      onNeedOlder: (first) => first && this.history?.older(first.t),
+    });
+    onPresses(host, this.life.signal, {
+      ptf: (code) => this.setTf(code),
+      ptype: (code) => this.setType(priceType(code)),
+      pcur: (_, button) => this.offerCurrencies(button),
+      pmarks: () => this.flipMarks(),
+      pfs: () => this.openFullscreen(),
+    });
+    this.load();
+  }
+
+  private markup(): Markup {
+    const { opts, state } = this;
+    const controls = [
+      opts.heading && html`<h2 class="title">${opts.heading}</h2>`,
+      tfButtons(state.tf, 'ptf'),
+      opts.curPick && engine.curList().length > 1 && toolButton('pcur', T('Валюта графика'), ''),
+      !opts.lineOnly && typeButtons(state.type, 'ptype'),
+      hasPortfolioMarks() && marksButton('pmarks'),
+      !opts.fullscreen && fullscreenButton('pfs'),
+    ];
+    return html`<div class="tv-bar ${opts.heading && 'card-head'}">${controls}</div>
+      <div class="chart ${opts.tall && !opts.fullscreen && 'tall'}"></div><p class="chart-note" role="status"></p>`;
+  }
+
+  curNow(): string {
+    const { cur } = this.opts;
+    return (typeof cur === 'function' ? cur() : cur) || displayCur();
+  }
+
+  load(): void {
+    if (this.chart.dead) return;
+    const { tf, range } = this.state;
+    const cur = this.curNow();
+    const note = partOf(this.host, '.chart-note');
+    ui.text(note, '');
+    ui.text(ui.$('[data-pcur]', this.host), util.curSym(cur));
+    this.history?.end();
+    this.history = new PortfolioHistory(this.chart, { tf, cur, range }, (e) =>
+      ui.text(note, T('Не удалось загрузить котировки: {e}', { e })),
+    );
+    this.history.begin();
+  }
+
+  live(view: LiveView | null): void {
+    if (this.history?.subject.cur !== this.curNow()) this.load();
+    if (view) this.history?.live(view);
+  }
+
+  redraw(): void {
+    this.chart.draw();
+  }
+
+  destroy(): void {
+    this.life.abort();
+    this.history?.end();
+    this.history = null;
+    this.chart.destroy();
+  }
+
+  private setTf(code: string): void {
+    if (!isIn(series.TF, code)) return;
+    this.state.tf = code;
+    this.persist();
+    this.load();
+  }
+
+  private setType(type: PriceType): void {
+    this.state.type = type;
+    this.persist();
+    this.chart.setType(type);
+  }
+
+  private persist(): void {
+    const { tf, type } = this.state;
+    markChosen(this.host, 'ptf', tf);
+    markChosen(this.host, 'ptype', type);
+    if (!this.opts.lineOnly) chartSettings()['chartType'] = type;
+    if (!this.opts.noRange) chartSettings()['chartTf'] = tf;
+    save();
+  }
+
+  private offerCurrencies(button: HTMLElement): void {
+    const items = engine.curList().map((code) => [code, `${code} · ${util.curSym(code)}`] as const);
+    ui.menu(button, items, this.curNow(), (code) => {
+      if (code === this.curNow()) return;
+      this.opts.curPick?.(code);
+      this.load();
+    });
+  }
+
+  private flipMarks(): void {
+    const on = toggleMarks();
+    if (this.chart.data) this.chart.data.marks = on ? portfolioMarks() : [];
+    this.chart.draw();
+  }
+
+  private openFullscreen(): void {
+    const { lineOnly, noRange, cur, curPick } = this.opts;
+    const { range, tf } = this.state;
+    const options = { fullscreen: true, range, tf, lineOnly, noRange, cur, curPick };
+    fullscreenChart(T('Динамика портфеля'), (body) => new PortfolioChart(body, options));
+  }
+}

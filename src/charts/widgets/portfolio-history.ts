@@ -1,0 +1,153 @@
+/** The portfolio's candles on a chart: from the device at once, then from the market, then moving with every live view. */
+import type { LiveView } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { longAgo } from '../../foundation/time/age';
+import { DAY, SECOND } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
+import type { PortfolioCandle } from '../../market/portfolio/valuation';
+import { series } from '../../market/series';
+import { withOlder } from '../model/points';
+import type { Candle, Chart, Format, ViewOptions } from '../model/types';
+import { marksOn, portfolioMarks } from './notes/marks';
+import { rangeMs, TF_VIEW } from './timeframes';
+
+/** The most minute candles that a period asks for, and those of a period without a start. */
+const MAX_BARS = 2000;
+const BARS_OF_ALL_TIME = 300;
+const ASK_AGAIN = 6 * SECOND;
+const WARM_OTHERS = 1500;
+const BETWEEN_RELOADS = 15 * SECOND;
+
+/** What the candles are of. Another timeframe or currency is another history. */
+export interface Subject {
+  tf: PortfolioTimeframe;
+  cur: string;
+  range: string | null;
+}
+
+function fmtFor(cur: string): Format {
+  const dec = cur === 'BTC' ? 5 : util.curSmall(cur) ? 0 : 2;
+  return (value) => util.money(value, cur, { dec });
+}
+
+/** From when to when candles are asked for: hours and days lie on the device, so they come whole. */
+function spanOf({ tf, range }: Subject): [from: number | null, to: number | null] {
+  const { fine, ms, piece = 0 } = series.TF[tf];
+  const { from, to } = rangeMs(range);
+  if (!fine) return [null, to];
+  const end = to ?? Date.now();
+  return [from === null ? end - (range ? BARS_OF_ALL_TIME : piece) * ms : Math.max(from, end - MAX_BARS * ms), to];
+}
+
+function openingView({ tf, range }: Subject): ViewOptions {
+  if (!range) return { range: { from: Date.now() - TF_VIEW[tf] } };
+  const { from, to } = rangeMs(range);
+  return from === null ? { fitAll: range === 'ALL' && tf === '1D' } : { range: { from, to } };
+}
+
+function cachedOf(subject: Subject): PortfolioCandle[] {
+  try {
+    return series.portfolioCached(subject.tf, ...spanOf(subject)) ?? [];
+  } catch {
+    return [];
+  }
+}
+
+export class PortfolioHistory {
+  /** Every currency is computed from these. */
+  private usd: PortfolioCandle[] = [];
+  /** The load that is under way; the answer of any other is void. */
+  private request: object | null = null;
+  /** The newest live view that came during a load. */
+  private waiting: LiveView | null = null;
+  private reloadedAt: number | null = null;
+  private readonly timers: ReturnType<typeof setTimeout>[] = [];
+  private readonly bar: number;
+  private readonly leave = QZ.on('days:closed', () => void this.load());
+
+  /** `onFailure`: nothing could be loaded, and nothing is shown. */
+  constructor(
+    private readonly chart: Chart,
+    readonly subject: Subject,
+    private readonly onFailure: (reason: string) => void,
+  ) {
+    this.bar = series.TF[subject.tf].ms;
+  }
+
+  begin(): void {
+    this.show(cachedOf(this.subject));
+    void this.load();
+  }
+
+  /** Whatever is still on its way is dropped. */
+  end(): void {
+    this.request = null;
+    this.leave();
+    this.timers.forEach(clearTimeout);
+  }
+
+  private inCurrency(candles: PortfolioCandle[]): Candle[] {
+    return [...series.convert(candles, this.subject.cur, this.bar)];
+  }
+
+  private show(candles: readonly PortfolioCandle[]): void {
+    // Back-dated operations lengthen the history once their days are closed: the view then opens anew.
+    const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.usd[0]?.t ?? Infinity);
+    const view = same ? { keepView: true } : openingView(this.subject);
+    this.usd = withOlder(candles, this.usd, this.bar);
+    const data = {
+      points: this.inCurrency(this.usd),
+      fmt: fmtFor(this.subject.cur),
+      tfMs: this.bar,
+      intraday: this.bar < DAY,
+      marks: marksOn() ? portfolioMarks() : [],
+    };
+    this.chart.set(data, view);
+  }
+
+  private async load(again = false): Promise<void> {
+    const { chart, subject } = this;
+    const request = (this.request = {});
+    chart.setLoading(this.usd.length === 0);
+    try {
+      const candles = await series.portfolio(subject.tf, ...spanOf(subject));
+      if (this.request !== request) return;
+      if (candles.length > 0) this.show(candles);
+      if (candles.partial && !again) this.timers.push(setTimeout(() => void this.load(true), ASK_AGAIN));
+      const others = series.TF_LIST.filter((tf) => tf !== subject.tf && series.TF[tf].fine);
+      if (series.TF[subject.tf].fine) this.timers.push(setTimeout(() => series.prefetch(others), WARM_OTHERS));
+    } catch (error) {
+      if (this.request !== request) return;
+      if (this.usd.length === 0) this.onFailure(util.reasonOf(error));
+    }
+    this.request = null;
+    chart.setLoading(false);
+    if (this.waiting) this.live(this.waiting);
+  }
+
+  async older(before: number): Promise<Candle[]> {
+    const piece = await series.older(this.subject.tf, before);
+    this.usd = [...piece, ...this.usd.filter(({ t }) => t >= before)];
+    return this.inCurrency(piece);
+  }
+
+  live(view: LiveView): void {
+    this.waiting = this.request ? view : null;
+    const last = this.usd.at(-1);
+    const over = (rangeMs(this.subject.range).to ?? Infinity) <= Date.now();
+    const candle = last && !this.request && !over && series.liveCandle(this.subject.tf, last, view);
+    if (!candle) return;
+    if (candle.t - last.t > 1.5 * this.bar) {
+      // The app has slept: the candles between must come from the market.
+      if (!longAgo(this.reloadedAt, BETWEEN_RELOADS)) return;
+      this.reloadedAt = Date.now();
+      return void this.load();
+    }
+    this.usd[this.usd.length - (candle.t === last.t ? 1 : 0)] = candle;
+    const [shown] = this.inCurrency([candle]);
+    // Candles are left out while their currency has no rate; now it has one.
+    if (shown && this.chart.points().length === 0) this.show(this.usd);
+    else this.chart.updateLast(shown);
+  }
+}

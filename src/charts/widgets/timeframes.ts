@@ -1,0 +1,66 @@
+/** Timeframes and periods, as both widgets name and show them. */
+import { state } from '../../app/state';
+import { i18n } from '../../foundation/i18n';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import type { ChartTimeframe } from '../../market/bars/timeframes';
+import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
+import { series } from '../../market/series';
+import type { Timeframe } from '../../market/types';
+
+const YEAR = 365 * DAY;
+
+/** How much a chart shows as it opens. */
+export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
+  '1s': 5 * MINUTE,
+  '1m': 6 * HOUR,
+  '5m': DAY,
+  '15m': 3 * DAY,
+  '30m': 5 * DAY,
+  '1h': 10 * DAY,
+  '4h': 45 * DAY,
+  '1D': 182 * DAY,
+  '1W': 3 * YEAR,
+  M1: 8 * YEAR,
+  Y1: 40 * YEAR,
+};
+
+/** As written: the timeframes that the portfolio's candles don't have. */
+const LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru' | 'en' | 'zh', string>>> = {
+  '1s': { ru: '1с', en: '1s', zh: '1秒' },
+  '30m': { ru: '30м', en: '30m', zh: '30分' },
+  '1W': { ru: '1Н', en: '1W', zh: '1周' },
+  M1: { ru: '1М', en: '1M', zh: '1月' },
+  M3: { ru: '3М', en: '3M', zh: '3月' },
+  Y1: { ru: '1Г', en: '1Y', zh: '1年' },
+  Y4: { ru: '4Г', en: '4Y', zh: '4年' },
+};
+
+/** Whether a code from the settings or from a caller is one of a table's. */
+export function isIn<Table extends object>(table: Table, code: unknown): code is keyof Table {
+  return typeof code === 'string' && Object.hasOwn(table, code);
+}
+
+export function tfLabel(tf: Timeframe): string {
+  return isIn(LABELS, tf) ? LABELS[tf][i18n.base()] : series.tfLabel(tf);
+}
+
+/** The days of a period, and the timeframe in which it reads best. */
+const RANGES = {
+  '1D': [1, '5m'],
+  '1W': [7, '1h'],
+  '1M': [30, '4h'],
+  '3M': [91, '1D'],
+  '6M': [182, '1D'],
+  '1Y': [365, '1D'],
+} as const;
+
+export function timeframeOf(range: string): PortfolioTimeframe {
+  return isIn(RANGES, range) ? RANGES[range][1] : '1D';
+}
+
+/** Null is an open end. "CUSTOM" is the period chosen in the analytics; any other unknown code is all time. */
+export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
+  if (range !== 'CUSTOM') return { from: isIn(RANGES, range) ? Date.now() - RANGES[range][0] * DAY : null, to: null };
+  return { from: custom.from ? util.dayStartMs(custom.from) : null, to: custom.to ? util.dayEndMs(custom.to) : null };
+}

@@ -1,0 +1,42 @@
+/** The two chart widgets and what goes with them, as the view kit offers them to every screen. */
+import { vc } from '../../app/vc';
+import { AssetChart, chartAlert } from './asset/asset-chart';
+import { venueMenu } from './asset/venue-menu';
+import { ICON_MARKS, ICON_REPLAY, ICON_TRADE, tfButtons } from './bar';
+import { fullscreenChart } from './fullscreen';
+import { assetForInst, assetsForInst, avgForInst } from './notes/assets';
+import { alertLines, liqLines, openAlert, setAlertFocus, setLiqFocus } from './notes/lines';
+import { marksOn, portfolioMarks, toggleMarks, tradeMarks } from './notes/marks';
+import { PortfolioChart } from './portfolio-chart';
+import { rangeMs, TF_VIEW, tfLabel } from './timeframes';
+
+export const chartWidgets = {
+  PortfolioChart,
+  AssetChart,
+  get lastChart(): AssetChart | null {
+    return AssetChart.last;
+  },
+  fullscreenChart,
+  venueMenu,
+  chartAlert,
+  tfLabel,
+  tfButtons,
+  TF_VIEW,
+  rangeMs,
+  ICON_MARKS,
+  ICON_REPLAY,
+  ICON_TRADE,
+  assetForInst,
+  assetsForInst,
+  avgForInst,
+  tradeMarks,
+  portfolioMarks,
+  marksOn,
+  toggleMarks,
+  alertLines,
+  liqLines,
+  setAlertFocus,
+  setLiqFocus,
+  openAlert,
+};
+Object.defineProperties(vc, Object.getOwnPropertyDescriptors(chartWidgets));
