@@ -35,6 +35,7 @@ import './forms/forms';
 import './account/server';
 import './excel/excel';
 import './themes/logo';
+import './themes/petersburg/pictures';
 import './views/overview/overview';
 import './views/assets/assets';
 import './views/operations/opsJournal';

@@ -41,6 +41,7 @@ import type { Drag } from './views/operations/tile-drag';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
 import type { LOGO_THEMES } from './themes/logo/themes';
+import type { WallCameras } from './themes/petersburg/pictures';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -129,6 +130,8 @@ export interface Modules {
   voiceMark: typeof voiceMark;
   autumnLogo: typeof autumnLogo;
   LOGO_THEMES: typeof LOGO_THEMES;
+  SPB3D: WallCameras;
+  SPB3D_HD: number;
   wx: asked.LivingTheme;
   snow: asked.LivingTheme;
   spb: asked.LivingTheme;

@@ -1,0 +1,67 @@
+// What the app relies on in each picture: its size, a clear sky, and the water's alpha.
+import type { Pixels, Promised } from '../studio/set';
+import { SPB3D_HD, type Wall } from '../../src/themes/petersburg/pictures';
+import { pixelOf, type Point } from '../../src/themes/scene/projection';
+import type { Subject } from './subjects';
+import { LIGHTS } from './tracer/weather';
+import { LAMP_HEADS, NAMED_POINTS } from './views/anchors';
+
+type Probe = readonly [what: string, point: Point, least: number, most: number];
+
+const sky = (point: Point): Probe => ['the sky', point, 0, 0];
+const solid = (point: Point): Probe => ['solid ground', point, 236, 255];
+const river = (point: Point): Probe => ['the river', point, 1, 235];
+/** At dusk two pictures lie over each other, and the canal must still count as water. */
+const canal = (point: Point): Probe => ['the canal', point, 128, 166];
+
+const PROBES: Record<Wall, readonly Probe[]> = {
+  neva: [sky([0, 60, -200]), solid([0, 1, -200]), solid([-28, 20, -214]), solid([72, 20, -214]), river([0, 0, -120])],
+  bridge: [sky([0, 70, -200]), solid([26, 4, -57]), solid([0, 1, -200]), river([0, 0, -70])],
+  palace: [sky([-20, 35, -40]), solid([5, 20, -40]), solid([-5, 0, 7])],
+  spas: [
+    sky([30, 75, -85]),
+    solid([0, 50, -85]),
+    solid([9.6, 1.5, 20]),
+    ...[38, 20, -20, -60].map((z) => canal([0, 0, z])),
+  ],
+  nevsky: [sky([0, 40, -60]), solid([3, 0, 30]), solid([0, 15, -440])],
+  yard: [sky([0, 32, -10]), solid([1.5, 22, -10]), solid([0, 1.5, -16]), solid([0, 0, 0])],
+};
+
+const alphaAt = ({ width, data }: Pixels, x: number, y: number) =>
+  data[(Math.floor(y) * width + Math.floor(x)) * 4 + 3];
+
+function faultsOf({ wall, camera }: Subject, pixels: Pixels): string[] {
+  const scale = pixels.width / camera.w;
+  const rowIsClear = (y: number) => Array.from({ length: pixels.width }).every((_, x) => alphaAt(pixels, x, y) <= 1);
+  const faults = (wall ? PROBES[wall] : []).flatMap(([what, point, least, most]) => {
+    const [x, y] = pixelOf(camera, point);
+    const alpha = alphaAt(pixels, x * scale, y * scale);
+    return alpha >= least && alpha <= most ? [] : [`has alpha ${alpha} in ${what} at ${point.join(', ')}`];
+  });
+  // A leaf turns in the open, and the river's pictures end inside the window: a cut edge would show.
+  const endsInView = !wall || wall === 'neva' || wall === 'bridge';
+  if (endsInView && !(rowIsClear(0) && rowIsClear(pixels.height - 1))) faults.push('is cut by its upper or lower edge');
+  return faults;
+}
+
+function marksOf({ wall, camera }: Subject, scale: number): Promised['marks'] {
+  if (!wall) return undefined;
+  const points = [...Object.entries(NAMED_POINTS[wall]), ...LAMP_HEADS[wall].map((head) => ['', head] as const)];
+  return points.map(([label, point]) => {
+    const [x, y] = pixelOf(camera, point);
+    return { x: x * scale, y: y * scale, label };
+  });
+}
+
+export function promisesOf(subject: Subject): Promised[] {
+  return [1, SPB3D_HD].flatMap((scale) =>
+    LIGHTS.map((light) => ({
+      path: `spb3d/${scale > 1 ? 'hd/' : ''}${subject.name}-${light}.webp`,
+      width: subject.camera.w * scale,
+      height: subject.camera.h * scale,
+      marks: marksOf(subject, scale),
+      faults: (pixels) => faultsOf(subject, pixels),
+    })),
+  );
+}

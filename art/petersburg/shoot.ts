@@ -1,0 +1,28 @@
+// Photographs a view once and develops it in each of the three lights.
+import type { Pixels } from '../studio/set';
+import type { PictureCamera } from '../../src/themes/scene/projection';
+import { develop } from './tracer/develop';
+import { expose, type Exposure } from './tracer/film';
+import { Reflection } from './tracer/reflection';
+import { Shading } from './tracer/shading';
+import { Site } from './tracer/site';
+import { smooth } from './tracer/smooth';
+import type { Light } from './tracer/weather';
+import type { View } from './views/view';
+
+/** Ripples blur a reflection anyway, so it is taken at this share of the size. */
+const MIRROR_SCALE = 0.5;
+
+export function shoot(view: View, camera: PictureCamera, { scale, rays }: Exposure): (light: Light) => Pixels {
+  const site = new Site();
+  view.build(site);
+  const shading = new Shading(site, view.sun, view.bounces);
+  const film = smooth(expose(shading, camera, { scale, rays }), view.smoothing);
+  const { ripples, waterAlpha } = view;
+  const mirror =
+    ripples && smooth(expose(shading, camera, { scale: scale * MIRROR_SCALE, rays, mirror: true }), [1, 2]);
+  return (light) => {
+    const reflection = ripples && mirror && new Reflection(mirror, light, ripples);
+    return develop(film, light, { reflection, waterAlpha, brightness: view.brightness?.[light] });
+  };
+}

@@ -1,0 +1,32 @@
+// Six views of Petersburg in three lights, the bridge's leaves, and the theme's card.
+import { join } from 'node:path';
+import { writeWebp } from '../studio/files';
+import type { Order, PictureSet } from '../studio/set';
+import { SPB3D_HD } from '../../src/themes/petersburg/pictures';
+import { promisesOf } from './promises';
+import { shoot } from './shoot';
+import { SUBJECTS, type Subject } from './subjects';
+import { THUMB, thumb } from './thumb';
+import { LIGHTS } from './tracer/weather';
+
+const DRAFT = { scale: 1, rays: 2 };
+
+async function makeSubject({ name, view, camera, quality }: Subject, order: Order): Promise<void> {
+  const lights = LIGHTS.filter((light) => order.wants(`${name}-${light}`));
+  if (lights.length === 0) return;
+  const develop = shoot(view, camera, order.draft ? DRAFT : { scale: SPB3D_HD, rays: view.rays });
+  for (const light of lights) {
+    const pixels = develop(light);
+    const file = `${name}-${light}.webp`;
+    if (!order.draft) await writeWebp(join(order.out, 'spb3d/hd', file), pixels, { quality, effort: 5 });
+    await writeWebp(join(order.out, 'spb3d', file), pixels, { quality: quality + 3, effort: 5, width: camera.w });
+  }
+}
+
+export default {
+  files: [...SUBJECTS.flatMap(promisesOf), THUMB],
+  async make(order) {
+    for (const subject of SUBJECTS) await makeSubject(subject, order);
+    if (order.wants('thumb')) await writeWebp(join(order.out, THUMB.path), await thumb(order.out), { quality: 90 });
+  },
+} satisfies PictureSet;

@@ -1,0 +1,47 @@
+// What is photographed, and through which camera.
+import { type PixelBox, SPB3D, type Wall } from '../../src/themes/petersburg/pictures';
+import type { PictureCamera } from '../../src/themes/scene/projection';
+import { bridge, bridgeLeaf } from './views/bridge';
+import { neva } from './views/neva';
+import { nevsky } from './views/nevsky';
+import { palace } from './views/palace';
+import { spas } from './views/spas';
+import type { View } from './views/view';
+import { yard } from './views/yard';
+
+export interface Subject {
+  name: string;
+  /** Absent for a leaf. */
+  wall?: Wall;
+  view: View;
+  camera: PictureCamera;
+  /** Of the large WebP. */
+  quality: number;
+}
+
+/** The camera that sees just one box of another's picture. */
+function cropped(camera: PictureCamera, [x0, y0, x1, y1]: PixelBox): PictureCamera {
+  const { f } = camera;
+  const [left, top] = camera.view;
+  return { ...camera, view: [left + x0 / f, top + y0 / f, left + x1 / f, top + y1 / f], w: x1 - x0, h: y1 - y0 };
+}
+
+const whole = (wall: Wall, view: View, quality: number): Subject => ({
+  name: wall,
+  wall,
+  view,
+  camera: SPB3D[wall],
+  quality,
+});
+const { leaf1, leaf2 } = SPB3D.bridge.leaves;
+
+export const SUBJECTS: readonly Subject[] = [
+  whole('neva', neva, 85),
+  whole('bridge', bridge, 80),
+  { name: 'bridge-leaf1', view: bridgeLeaf(-1), camera: cropped(SPB3D.bridge, leaf1), quality: 92 },
+  { name: 'bridge-leaf2', view: bridgeLeaf(1), camera: cropped(SPB3D.bridge, leaf2), quality: 92 },
+  whole('palace', palace, 86),
+  whole('spas', spas, 88),
+  whole('nevsky', nevsky, 86),
+  whole('yard', yard, 86),
+];

@@ -1,0 +1,53 @@
+// Chance that comes out the same at every run, and the small sums that patterns are made of.
+
+export const clamp = (value: number, low = 0, high = 1): number => (value < low ? low : value > high ? high : value);
+export const mix = (from: number, to: number, share: number): number => from + (to - from) * share;
+export const fraction = (value: number): number => value - Math.floor(value);
+
+/** 0 at `from`, 1 at `to`, eased between. */
+export function ramp(from: number, to: number, value: number): number {
+  const t = clamp((value - from) / (to - from));
+  return t * t * (3 - 2 * t);
+}
+
+/** 0 … 1 for a pair of whole numbers. */
+export function hash(i: number, j: number): number {
+  let h = Math.imul(i, 0x27d4eb2d) ^ Math.imul(j + 0x9e37, 0x165667b1);
+  h = Math.imul(h ^ (h >>> 15), 0x85ebca6b);
+  h = Math.imul(h ^ (h >>> 13), 0xc2b2ae35);
+  return (h >>> 8) / 0x1000000;
+}
+
+/** Smooth hills between −1 and 1, about one unit wide. */
+export function noise(x: number, y: number): number {
+  const i = Math.floor(x);
+  const j = Math.floor(y);
+  const u = ramp(0, 1, x - i);
+  const v = ramp(0, 1, y - j);
+  return 2 * mix(mix(hash(i, j), hash(i + 1, j), u), mix(hash(i, j + 1), hash(i + 1, j + 1), u), v) - 1;
+}
+
+/** Hills with smaller hills on them. */
+export function clouds(x: number, y: number, octaves = 3): number {
+  let sum = 0;
+  for (let i = 0, size = 1, weight = 0.6; i < octaves; i++, size *= 2.13, weight *= 0.55)
+    sum += weight * noise(x * size + 17.3 * i, y * size + 5.7 * i);
+  return sum;
+}
+
+export class Dice {
+  private throws = 0;
+  constructor(private readonly seed: number) {}
+
+  between(low: number, high: number): number {
+    return mix(low, high, hash(this.seed, this.throws++));
+  }
+
+  chance(share: number): boolean {
+    return this.between(0, 1) < share;
+  }
+
+  pick<T>(choices: readonly T[]): T {
+    return choices[Math.floor(this.between(0, choices.length))];
+  }
+}

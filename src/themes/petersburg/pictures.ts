@@ -1,0 +1,34 @@
+// The cameras of the pictures in img/spb3d/. The pictures are made from this table: after a change, make them again.
+import { QZ } from '../../foundation/qz';
+import type { PictureCamera } from '../scene/projection';
+
+export type Wall = 'neva' | 'bridge' | 'palace' | 'spas' | 'nevsky' | 'yard';
+export type PixelBox = readonly [x0: number, y0: number, x1: number, y1: number];
+
+export interface WallCameras extends Record<Wall, PictureCamera> {
+  /** The two moving leaves are pictures of their own; these are their places in the bridge's. */
+  bridge: PictureCamera & { leaves: { leaf1: PixelBox; leaf2: PixelBox } };
+}
+
+export const SPB3D: WallCameras = {
+  neva: { eye: [0, 6, 0], tgt: [0, 9, -300], view: [-1.3, -0.42, 1.3, 0.5], f: 800, w: 2080, h: 736 },
+  bridge: {
+    eye: [0, 16, 30],
+    tgt: [0, 13, -300],
+    view: [-1.3, -0.4, 1.3, 0.62],
+    f: 800,
+    w: 2080,
+    h: 816,
+    leaves: { leaf1: [827, 348, 1043, 400], leaf2: [1037, 348, 1253, 400] },
+  },
+  palace: { eye: [-5, 1.75, 10], tgt: [4, 17, -60], view: [-0.85, -0.72, 0.85, 2.1], f: 700, w: 1190, h: 1974 },
+  spas: { eye: [2, 4.6, 45], tgt: [0, 22, -84], view: [-0.85, -0.62, 0.85, 1.6], f: 700, w: 1190, h: 1554 },
+  nevsky: { eye: [1.2, 6.5, 44], tgt: [0, 5, -400], view: [-0.85, -0.6, 0.85, 1.3], f: 700, w: 1190, h: 1330 },
+  yard: { eye: [0.5, 1.65, 7.6], tgt: [0, 10, -10], view: [-0.78, -1.05, 0.78, 0.95], f: 700, w: 1092, h: 1400 },
+};
+
+/** How many times larger the copies in img/spb3d/hd/ are. */
+export const SPB3D_HD = 2;
+
+QZ.SPB3D = SPB3D;
+QZ.SPB3D_HD = SPB3D_HD;
