@@ -43,10 +43,15 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
   if (shipped && guard() && engine.get() === doc) engine.applyImport(shipped);
 }
 
-/** Answers whether the diary is written. */
-function show(withShell: boolean): Promise<boolean> {
+/** Prices go by asset id, and the same id may be another instrument in the copy. */
+function forgetLive(): void {
   for (const id of Object.keys(app.prices)) delete app.prices[id];
   app.live = null;
+}
+
+/** Answers whether the diary is written. */
+function show(withShell: boolean): Promise<boolean> {
+  forgetLive();
   app.applySettings();
   if (withShell) app.renderShell();
   return app.afterDataChange();
@@ -62,8 +67,11 @@ export async function applyBackup(
 ): Promise<boolean> {
   if (!store.leads()) await new Promise<void>(whenLeading);
   if (!guard()) return false;
-  const before = { shell: shellSettings(), portfolio: pf.current() };
-  const doc = await pf.restoreSet(toRestore(checkedCopy(given), cloud), { replace: cloud, preserveCurrent: live });
+  const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
+  const restoring = pf.restoreSet(toRestore(checkedCopy(given), cloud), { replace: cloud, preserveCurrent: live });
+  // The copy is open while it is still being written, and a tick may come meanwhile.
+  if (engine.get() !== before.doc) forgetLive();
+  const doc = await restoring;
   let written: Promise<boolean>;
   try {
     if (doc.needsReimport) await addShippedHistory(doc, guard);

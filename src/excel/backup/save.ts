@@ -1,4 +1,4 @@
-import { backupObject, unreadPortfolios } from '../../account/cloud/backup-object';
+import { type BackupObject, backupObject, unreadPortfolios } from '../../account/cloud/backup-object';
 import { updateStatus } from '../../app/frame/status';
 import { rerender } from '../../app/pages/go';
 import { save } from '../../app/save';
@@ -8,6 +8,7 @@ import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
+import { isSoundDiary } from './shapes';
 import { tellOutcome } from './tell';
 
 function backupName(): string {
@@ -16,16 +17,21 @@ function backupName(): string {
   return `Jovimar-${word}-${util.today()}.json`;
 }
 
+/** What a restore would refuse is better known today than on the day when the file is needed. */
+function unsound({ db, portfolios = [] }: BackupObject): { name: string }[] {
+  return [{ name: db.settings.portfolioName, db }, ...portfolios].filter((one) => !isSoundDiary(one.db));
+}
+
 /** Every portfolio with its history and settings goes into one file. */
 export async function backup(): Promise<void> {
   try {
     const copy = backupObject();
-    const unread = unreadPortfolios(copy);
+    const leftOut = [...unreadPortfolios(copy), ...unsound(copy)];
     const { ok } = await store.saveFile(backupName(), 'application/json', util.utf8Encode(JSON.stringify(copy)));
     if (!ok) return;
     openDoc().lastBackup = Date.now();
     save();
-    tellOutcome(unread, T('Резервная копия сохранена'), (n) =>
+    tellOutcome(leftOut, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),
     );
     updateStatus();

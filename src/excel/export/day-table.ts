@@ -6,7 +6,7 @@ import { FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, WORDS } from '../monthly/layout';
 import { ref } from '../write/references';
 import type { Sheet } from '../write/sheet';
 import type { Style } from '../write/styles';
-import { DATE, figure, HDR, HDR2, TOT } from './styles';
+import { DATE, figure, fittingWidth, HDR, HDR2, TOT } from './styles';
 
 /** A figure for each day; missing ones leave their cells empty. */
 export type Figures = readonly (number | null | undefined)[];
@@ -21,8 +21,8 @@ class Column {
   ) {}
 
   head(text: string, width: number, style = HDR): this {
-    this.sheet.set(HEADER_ROW, this.at, text, style).width(this.at, width);
-    return this;
+    this.sheet.set(HEADER_ROW, this.at, text, style);
+    return this.#widen(width, this.figures);
   }
 
   /** The paler header of what follows from the column before. */
@@ -32,6 +32,7 @@ class Column {
 
   close(value: number | null | undefined, formula?: string, fmt = this.fmt): void {
     this.sheet.set(FIRST_DAY_ROW + this.figures.length, this.at, value, { ...TOT, fmt }, formula);
+    this.#widen(this.sheet.cols.get(this.at) ?? 0, [value]);
   }
 
   /** Counting the cells finds the last one only in a column without gaps. */
@@ -46,6 +47,11 @@ class Column {
     const later = this.figures.slice(1);
     const total = sum(later, (value) => (Number.isFinite(value) ? value : 0));
     this.close(total, later.length > 0 ? `SUM(${this.#range(1, false)})` : undefined);
+  }
+
+  #widen(width: number, figures: Figures): this {
+    this.sheet.width(this.at, fittingWidth(width, figures, this.fmt));
+    return this;
   }
 
   #range(skipped: number, fixed: boolean): string {

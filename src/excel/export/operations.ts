@@ -8,7 +8,7 @@ import type { Value } from '../write/sheet';
 import type { Style } from '../write/styles';
 import type { Workbook } from '../write/workbook';
 import type { Period } from './period';
-import { DATE, F_CHG, F_PX, F_QTY, figure, HDR, REMARK } from './styles';
+import { DATE, F_CHG, F_PX, F_QTY, figure, fittingWidth, HDR, REMARK } from './styles';
 
 /** What the journal on the screen says of an operation; the diary alone can't tell. */
 export interface Journal {
@@ -19,7 +19,7 @@ export interface Journal {
 
 // As written: the workbook's own words.
 const SAID = { outside: 'внешние средства', none: 'За период операций нет' };
-const TEXT: Style = { border: true };
+const TEXT: Style = Object.freeze({ border: true });
 
 type Column = [head: string, width: number, style: Style, of: (op: Op) => Value];
 
@@ -50,8 +50,9 @@ export function operationsSheet(workbook: Workbook, period: Period, journal: Jou
   sheet.freeze = { r: 1, c: 0 };
   for (const [at, [head, width, style, of]] of columns.entries()) {
     const ofNotes = at === columns.length - 1 ? { ...style, wrap: true } : style;
-    sheet.set(0, at, head, HDR).width(at, width);
-    for (const [i, op] of period.ops.entries()) sheet.set(1 + i, at, of(op), op.type === 'note' ? ofNotes : style);
+    const values = period.ops.map(of);
+    sheet.set(0, at, head, HDR).width(at, fittingWidth(width, values, style.fmt ?? ''));
+    for (const [i, op] of period.ops.entries()) sheet.set(1 + i, at, values[i], op.type === 'note' ? ofNotes : style);
   }
   if (period.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK);
 }

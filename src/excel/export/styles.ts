@@ -12,7 +12,7 @@ export const HDR: Style = {
   borderColor: '2B4C8C',
 };
 export const HDR2: Style = { bold: true, color: NAVY, fill: 'D9E2F3', align: 'center', border: true, wrap: true };
-export const DATE: Style = { fmt: 'dd.mm.yyyy', align: 'center', border: true };
+export const DATE: Style = Object.freeze({ fmt: 'dd.mm.yyyy', align: 'center', border: true });
 export const TOT: Style = { bold: true, fill: 'EEF2FA', border: true };
 export const REMARK: Style = { italic: true, color: '5B6B88' };
 
@@ -22,11 +22,29 @@ export function banner(fill = NAVY): Style {
 }
 
 export function figure(fmt: string): Style {
-  return { fmt, border: true };
+  return Object.freeze({ fmt, border: true });
 }
 
 export function redBelowZero(fmt: string): string {
   return `${fmt};[Red]-${fmt}`;
+}
+
+/** A column keeps its usual width unless a figure wouldn't fit: a spreadsheet shows "###" in its place then. */
+export function fittingWidth(usual: number, figures: readonly unknown[], fmt: string): number {
+  let [least, most] = [0, 0];
+  for (const value of figures) {
+    if (typeof value !== 'number' || !Number.isFinite(value)) continue;
+    least = Math.min(least, value);
+    most = Math.max(most, value);
+  }
+  const decimals = /\.(0+)/.exec(fmt)?.[1]?.length ?? 0;
+  const shown = new Intl.NumberFormat('en', {
+    style: fmt.includes('%') ? 'percent' : 'decimal',
+    useGrouping: fmt.includes(','),
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+  });
+  return Math.max(usual, shown.format(least).length + 1, shown.format(most).length + 1);
 }
 
 export const F_QTY = '0.00000000';

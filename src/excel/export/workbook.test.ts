@@ -4,7 +4,7 @@ import { bookOf, closed, diary, op } from '../../diary/fixture';
 import { NO_MARKET } from '../../diary/rates/market-now';
 import { awkwardDiary, exported, foreignRead, NAMES } from '../fixture';
 import { SHEETS } from '../monthly/layout';
-import { splitRef } from '../read/references';
+import { colToIdx, splitRef } from '../read/references';
 import type { Cell } from '../write/sheet';
 import type { Workbook } from '../write/workbook';
 import { fileName } from './file-name';
@@ -68,6 +68,11 @@ describe('the workbook of a period', () => {
     expect(cell(oneRow, 'totals', 'C3')).toMatchObject({ v: 100, f: null });
     expect(cell(oneRow, 'totals', 'D4')).toMatchObject({ v: 0, f: null });
     expect(names(oneRow)).not.toContain(SHEETS.charts);
+  });
+
+  it('widens a column only for figures that would not fit', () => {
+    const { cols } = whole.sheets.find(({ name }) => name === SHEETS.totals) ?? {};
+    expect(['F', 'G', 'J'].map((column) => cols?.get(colToIdx(column)))).toEqual([13, 10, '-0.00019608 '.length]);
   });
 
   it('of reports without quantities has no sheets of assets, and no change over a gap', () => {

@@ -9,9 +9,12 @@ export function colToIdx(letters: string): number {
   return number - 1;
 }
 
+/** Every cell that is written asks for its column's letters. */
+const spelt: string[] = [];
+
 export function idxToCol(index: number): string {
-  const letter = String.fromCharCode(BEFORE_A + 1 + (index % 26));
-  return index < 26 ? letter : idxToCol(Math.floor(index / 26) - 1) + letter;
+  return (spelt[index] ??=
+    (index < 26 ? '' : idxToCol(Math.floor(index / 26) - 1)) + String.fromCharCode(BEFORE_A + 1 + (index % 26)));
 }
 
 /** Null for anything but capital letters and digits. */

@@ -1,12 +1,16 @@
 /** A sheet as XML. The order of its elements is the schema's: in any other, Excel offers a repair. */
+import { utf8Encode } from '../../foundation/bytes';
+import type { Bytes } from '../../foundation/storage/files';
+import { idxToCol } from '../read/references';
+import { joined } from '../zip/format';
 import { ref } from './references';
 import type { Cell, Sheet } from './sheet';
-import { escaped, NS, rgb, Xml, xml } from './xml';
+import { escaped, NS, part, rgb, type Xml, xml } from './xml';
 
 type StringIndex = (text: string) => number;
 
-function ascending<V>(map: ReadonlyMap<number, V>): [number, V][] {
-  return [...map].toSorted((a, b) => a[0] - b[0]);
+function ascending(places: Iterable<number>): number[] {
+  return [...places].toSorted((a, b) => a - b);
 }
 
 /** Plain texts here, not the template: a long history has half a million cells. */
@@ -20,16 +24,15 @@ function cellXml(reference: string, { v, s, f }: Cell, stringIndex: StringIndex)
   return f ? `${start}>${formula}</c>` : `${start}/>`;
 }
 
-function rowsXml({ rows, heights }: Sheet, stringIndex: StringIndex): Xml[] {
-  return [...new Set([...rows.keys(), ...heights.keys()])]
-    .toSorted((a, b) => a - b)
-    .map((row) => {
-      const height = heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`;
-      const cells = ascending(rows.get(row) ?? new Map<number, Cell>()).map(([column, cell]) =>
-        cellXml(ref(row, column), cell, stringIndex),
-      );
-      return xml`<row r="${row + 1}"${height}>${new Xml(cells.join(''))}</row>`;
-    });
+function rowXml({ rows, heights }: Sheet, row: number, stringIndex: StringIndex): string {
+  const cells = rows.get(row) ?? new Map<number, Cell>();
+  const number = String(row + 1);
+  const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
+  for (const column of ascending(cells.keys())) {
+    const cell = cells.get(column);
+    if (cell) pieces.push(cellXml(idxToCol(column) + number, cell, stringIndex));
+  }
+  return `${pieces.join('')}</row>`;
 }
 
 function lastCell({ rows }: Sheet): string {
@@ -49,22 +52,28 @@ function frozenPane({ freeze }: Sheet): Xml | null {
   return xml`<pane${splits} topLeftCell="${ref(r, c)}" activePane="${active}" state="frozen"/>`;
 }
 
-export function sheetXml(sheet: Sheet, selected: boolean, stringIndex: StringIndex): Xml {
+/** Row by row: as one text a long sheet would take several times its size in memory. */
+export function sheetPartBytes(sheet: Sheet, selected: boolean, stringIndex: StringIndex): Bytes {
   const tab = rgb(sheet.tab, '');
   const shown = [sheet.noGrid && xml` showGridLines="0"`, selected && xml` tabSelected="1"`];
-  const widths = ascending(sheet.cols).map(
-    ([column, width]) => xml`<col min="${column + 1}" max="${column + 1}" width="${width}" customWidth="1"/>`,
+  const widths = ascending(sheet.cols.keys()).map(
+    (column) => xml`<col min="${column + 1}" max="${column + 1}" width="${sheet.cols.get(column)}" customWidth="1"/>`,
   );
   const merges = sheet.merges.map((range) => xml`<mergeCell ref="${range}"/>`);
-  return xml`<worksheet xmlns="${NS.sheet}" xmlns:r="${NS.links}">
+  const head = xml`<worksheet xmlns="${NS.sheet}" xmlns:r="${NS.links}">
     ${tab && xml`<sheetPr><tabColor rgb="FF${tab}"/></sheetPr>`}
     <dimension ref="A1:${lastCell(sheet)}"/>
     <sheetViews><sheetView${shown} workbookViewId="0">${frozenPane(sheet)}</sheetView></sheetViews>
     <sheetFormatPr defaultRowHeight="15"/>
     ${widths.length > 0 && xml`<cols>${widths}</cols>`}
-    <sheetData>${rowsXml(sheet, stringIndex)}</sheetData>
+    <sheetData>`;
+  const foot = xml`</sheetData>
     ${merges.length > 0 && xml`<mergeCells count="${merges.length}">${merges}</mergeCells>`}
     <pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
+  const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()])).map((row) =>
+    utf8Encode(rowXml(sheet, row, stringIndex)),
+  );
+  return joined([utf8Encode(part(head)), ...rows, utf8Encode(foot.text)]);
 }

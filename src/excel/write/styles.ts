@@ -67,13 +67,19 @@ export class Styles {
   readonly #codes = new Numbered();
   readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
   readonly #known = new Map<string, number>();
+  /** A frozen record can't change, so it needn't be read again. */
+  readonly #frozen = new WeakMap<Style, number>();
 
   /** The number by which a cell names its style. */
   index(style?: Style | null): number {
-    if (!style) return 0;
+    return style ? (this.#frozen.get(style) ?? this.#lookUp(style)) : 0;
+  }
+
+  #lookUp(style: Style): number {
     const key = JSON.stringify(style);
     let index = this.#known.get(key);
     if (index === undefined) this.#known.set(key, (index = this.#formats.push(this.#format(style).text) - 1));
+    if (Object.isFrozen(style)) this.#frozen.set(style, index);
     return index;
   }
 

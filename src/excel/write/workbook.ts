@@ -5,7 +5,7 @@ import { drawingXml } from './drawing';
 import { Numbered } from './numbered';
 import { appXml, contentTypesXml, coreXml, linksXml, type Named, stringsXml, workbookXml } from './package';
 import { Sheet } from './sheet';
-import { sheetXml } from './sheet-part';
+import { sheetPartBytes } from './sheet-part';
 import { Styles } from './styles';
 import { part, type Xml } from './xml';
 
@@ -81,7 +81,8 @@ export class Workbook {
     add(WORKBOOK[1], workbookXml(sheets.map(({ name }) => name)));
     add(linksOf(WORKBOOK), linksXml([...sheets.map((_, i) => sheetPart(i)), STYLES, STRINGS].map(fromWorkbook)));
     const stringIndex = this.str.bind(this);
-    for (const [i, sheet] of sheets.entries()) add(sheetPart(i)[1], sheetXml(sheet, i === 0, stringIndex));
+    for (const [i, sheet] of sheets.entries())
+      archive.add(sheetPart(i)[1], sheetPartBytes(sheet, i === 0, stringIndex));
     add(STYLES[1], this.styles.xml());
     // Last: the sheets have named all their texts by now.
     add(STRINGS[1], stringsXml(this.#strings.all()));
