@@ -103,7 +103,7 @@ export class DrawingLayer extends Board {
   destroy(): void {
     for (const stop of this.listening) stop();
     this.dropGesture();
-    this.bar?.close();
+    this.bar?.closeList();
     this.floatingBar.remove();
     this.undoPill.remove();
   }

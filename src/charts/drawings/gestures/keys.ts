@@ -55,14 +55,14 @@ function actionOf(board: Board, event: Key): (() => void) | null {
 }
 
 /** A field, an open list or a sheet over the chart has the keys. The sheet that the chart was opened from has not. */
-function elsewhere({ target }: KeyboardEvent): boolean {
+function elsewhere(board: Board, { target }: KeyboardEvent): boolean {
   if (target instanceof HTMLElement && (target.isContentEditable || target.matches(TYPED_INTO))) return true;
-  return popOpen() || openSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
+  return (popOpen() && !board.pop) || openSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
 }
 
 /** True when the key was used. */
 export function onKey(board: Board, event: KeyboardEvent): boolean {
-  if (elsewhere(event)) return false;
+  if (elsewhere(board, event)) return false;
   const action = actionOf(board, event);
   action?.();
   const used = action !== null || (event.key === 'Escape' && board.cancel());

@@ -2,6 +2,7 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
+import { closePop, popDone, popSet } from '../../../foundation/ui/menus/floating';
 import { renew } from '../../../foundation/ui/renew';
 import { alertOf, offersAlert, toggleAlert } from '../edits/alerts';
 import type { Board, Pop } from '../edits/board';
@@ -96,6 +97,19 @@ export class FloatingBar {
     this.element ??= this.make();
     renew(this.element, barMarkup(this.board, drawing));
     this.place();
+    this.takeTurn(this.element);
+  }
+
+  /** Its list is one of the page's: it closes another, and another closes it. */
+  private takeTurn(element: HTMLElement): void {
+    const { board } = this;
+    popDone(element);
+    if (!board.pop) return;
+    closePop();
+    popSet(element, null, () => {
+      board.pop = null;
+      board.show();
+    });
   }
 
   /** Just under the legend, which may grow. */
@@ -104,6 +118,7 @@ export class FloatingBar {
   }
 
   remove(): void {
+    if (this.element) popDone(this.element);
     this.element?.remove();
     this.element = null;
   }

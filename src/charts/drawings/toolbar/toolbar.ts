@@ -72,9 +72,9 @@ export class Toolbar {
     if (tool && !this.vertical) toast(hintOf(tool));
   }
 
-  /** Its open list goes with the chart. */
-  close(): void {
-    if (this.element.querySelector('.open')) closePop();
+  /** False when none of its own was open. */
+  closeList(): boolean {
+    return this.element.querySelector('.open') !== null && closePop();
   }
 
   private openGroup(inside: Element): boolean {
@@ -91,7 +91,7 @@ export class Toolbar {
 
   private clicked(target: Element): void {
     if (target.closest('[data-ckmore]')) {
-      if (!closePop()) this.openGroup(target);
+      if (!this.closeList()) this.openGroup(target);
       return;
     }
     const button = target.closest<HTMLElement>('[data-ck]');

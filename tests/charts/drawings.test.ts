@@ -1,0 +1,233 @@
+/** Drawing on a full-screen chart with a mouse, a finger and the keys. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { gap } from '../../src/charts/drawings/geometry/segments';
+import type { Drawing } from '../../src/charts/drawings/tools/drawing';
+import type { Point } from '../../src/charts/model/types';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const PURPLE = '156,39,176';
+
+async function showChart(page: Page, tf = '1h'): Promise<void> {
+  await page.evaluate((tf) => {
+    const inst = QZ.candles.instrument('aggregate', 'BTCUSDT');
+    const { fullscreenChart, AssetChart } = QZ.vc as Required<typeof QZ.vc>;
+    // As from an asset's sheet, which stays open under the chart and must not take its keys.
+    QZ.ui.sheet({ title: 'BTC' });
+    fullscreenChart('BTC', (body) => new AssetChart(body, { inst, tf, fullscreen: true }));
+  }, tf);
+  await painted(page, tf);
+}
+
+/** The candles of this timeframe stand, on a scale that no live price moves. */
+async function painted(page: Page, tf: string): Promise<void> {
+  await page.waitForFunction((tf) => {
+    const chart = QZ.chartkit.active()?.chart;
+    if (!chart?.layout || chart.data?.tfMs !== QZ.candles.TF[tf as '1h'].ms) return false;
+    QZ.vc.lastChart?.pauseFeeds();
+    chart.render();
+    chart.yManual = { lo: chart.layout.lo, hi: chart.layout.hi };
+    return true;
+  }, tf);
+}
+
+async function withChart(look: Look = {}): Promise<Page> {
+  const page = await open({ width: 1000, height: 800, ...look, reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await showChart(page);
+  return page;
+}
+
+const stored = (page: Page): Promise<Drawing[]> => page.evaluate(() => QZ.chartkit.drawings('aggregate:BTCUSDT'));
+
+/** Where on the page a share of the plot's width and height lies. */
+async function plotOf(page: Page): Promise<(x: number, y: number) => Point> {
+  const plot = await page.evaluate(() => {
+    const chart = QZ.chartkit.active()?.chart;
+    const { left = 0, top = 0 } = chart?.canvas.getBoundingClientRect() ?? {};
+    const { padL = 0, padT = 0, plotW = 0, plotH = 0 } = chart?.layout ?? {};
+    return { left: left + padL, top: top + padT, plotW, plotH };
+  });
+  return (x, y) => ({ x: Math.round(plot.left + x * plot.plotW), y: Math.round(plot.top + y * plot.plotH) });
+}
+
+/** Where the middle of the first drawing stands on the page, and the colours painted around it. */
+function middle(page: Page): Promise<Point & { colors: string[] }> {
+  return page.evaluate(() => {
+    const layer = QZ.chartkit.active()?.drawings;
+    const [view, { a, b } = {}] = [layer?.view(), layer?.visible()[0]];
+    if (!layer || !view || !a || !b) throw new Error('no line on the chart');
+    const [from, to] = [view.toScreen(a), view.toScreen(b)];
+    const [x, y] = [(from.x + to.x) / 2, (from.y + to.y) / 2];
+    const { canvas } = layer.chart;
+    layer.chart.cross = null;
+    layer.chart.render();
+    const around = canvas.getContext('2d')?.getImageData(x * devicePixelRatio - 3, y * devicePixelRatio - 3, 7, 7);
+    const colors = Array.from({ length: 49 }, (_, at) => String(around?.data.slice(4 * at, 4 * at + 3)));
+    const { left, top } = canvas.getBoundingClientRect();
+    return { x: Math.round(left + x), y: Math.round(top + y), colors };
+  });
+}
+
+async function drag(page: Page, from: Point, to: Point, beforeRelease?: () => Promise<unknown>): Promise<void> {
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(to.x, to.y, { steps: 3 });
+  await beforeRelease?.();
+  await page.mouse.up();
+}
+
+test('a line is drawn, restyled, dragged and taken back, and stands in place after a restart and on another timeframe', async () => {
+  const page = await withChart({ timezone: 'Asia/Tokyo' });
+  const at = await plotOf(page);
+  await page.click('[data-ck="trend"]');
+  await drag(page, at(0.4, 0.7), at(0.8, 0.3));
+  await page.click('[data-ckf="color"]');
+  await page.click('.ck-pop [data-swatch="#9C27B0"]');
+  await page.click('[data-ckf="width"]');
+  await page.click('.ck-pop [data-w="4"]');
+  const [drawn] = await stored(page);
+  const where = await middle(page);
+  expect(where.colors).toContain(PURPLE);
+  expect(gap(where, at(0.6, 0.5))).toBeLessThan(3);
+
+  const lower = { x: where.x - 60, y: where.y + 80 };
+  await drag(page, where, lower, () => page.keyboard.press('Escape'));
+  expect(await stored(page)).toEqual([drawn]);
+  await drag(page, where, lower);
+  expect(gap(await middle(page), lower)).toBeLessThan(3);
+  await page.keyboard.press('Control+z');
+  expect(await stored(page)).toEqual([drawn]);
+
+  // Of the settings only what is typed changes; the time is read in UTC.
+  await page.mouse.dblclick(where.x, where.y);
+  await page.click('.cd-sheet [role="tab"]:has-text("Видимость")');
+  await page.selectOption('[name="minTf"]', { label: '1D' });
+  await page.selectOption('[name="maxTf"]', { label: '4h' });
+  await page.click('.cd-sheet .btn.primary');
+  expect(await page.textContent('.cd-error')).toBe('Проверьте координаты и диапазон таймфреймов');
+  await page.keyboard.press('Control+z');
+  await page.selectOption('[name="minTf"]', { label: '1h' });
+  await page.click('.cd-sheet [role="tab"]:has-text("Координаты")');
+  const t = Math.floor((drawn?.a?.t ?? 0) / 60_000) * 60_000 - 60_000;
+  await page.fill('[name="t0"]', new Date(t).toISOString().slice(0, 16));
+  await page.keyboard.press('Enter');
+  const edited = { ...drawn, dash: 0, a: { ...drawn?.a, t }, minTf: 3_600_000, maxTf: 14_400_000 };
+  expect(await stored(page)).toEqual([edited]);
+
+  await page.evaluate(() => QZ.store.written());
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await showChart(page, '4h');
+  expect(await stored(page)).toEqual([edited]);
+  expect((await middle(page)).colors).toContain(PURPLE);
+  await page.click('[data-atf="1D"]');
+  await painted(page, '1D');
+  expect(await page.evaluate(() => QZ.chartkit.active()?.drawings.visible())).toEqual([]);
+});
+
+test('every tool draws from the column of a computer, and the keys work in any layout', async () => {
+  const page = await withChart();
+  await page.evaluate(() => {
+    const kit = QZ.chartkit.active();
+    const column = kit && QZ.chartkit.toolbar(kit, { vertical: true, studies: false });
+    column?.setAttribute('style', 'position: absolute; z-index: 5; top: 120px');
+    document.querySelector('.ck-bar')?.replaceWith(column ?? '');
+    return new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+  });
+  const at = await plotOf(page);
+  const groups = await page.evaluate(() => QZ.chartkit.GROUPS);
+  for (const { id, tools } of groups) {
+    for (const tool of tools) {
+      if (tools.length > 1) await page.click(`[data-ckmore="${id}"]`);
+      await page.click(tools.length > 1 ? `.ck-fly [data-v="${tool}"]` : `[data-ck="${tool}"]`);
+      await drag(page, at(0.3, 0.7), at(0.5, 0.5));
+      if (tool === 'channel') await page.mouse.click(at(0.4, 0.8).x, at(0.4, 0.8).y);
+    }
+  }
+  await page.fill('#ui-prompt-in', '  a <b>\u00a0 top ');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(async () => (await stored(page)).map(({ type }) => type))
+    .toEqual(groups.flatMap(({ tools }) => tools));
+  expect((await stored(page)).at(-1)?.text).toBe('a <b> top');
+
+  const count = async (): Promise<number> => (await stored(page)).length;
+  const type = (key: string, code: string): Promise<void> =>
+    page.dispatchEvent('body', 'keydown', { key, code, ctrlKey: true, bubbles: true, cancelable: true });
+  await page.keyboard.press('Control+c');
+  await page.keyboard.press('Control+v');
+  await page.keyboard.press('Control+d');
+  await page.keyboard.press('Delete');
+  expect(await count()).toBe(15);
+  await type('я', 'KeyZ');
+  expect(await count()).toBe(16);
+  // A German keyboard has its Z where the Y is.
+  await type('z', 'KeyY');
+  expect(await count()).toBe(15);
+  await page.keyboard.press('Alt+j');
+  expect(await page.getAttribute('[data-ckg="lines"] .on', 'data-ck')).toBe('hray');
+  await page.keyboard.press('Escape');
+  expect(await page.getAttribute('.ck-bar .on', 'data-ck')).toBe('cursor');
+
+  await page.click('[data-ck="hide"]');
+  await page.click('.ck-hidemenu [data-v="all"]');
+  expect(await page.evaluate(() => [QZ.chartkit.flag('hide'), QZ.chartkit.flag('hideStudies')])).toEqual([true, true]);
+  await page.click('[data-ck="clear"]');
+  await page.click('.confirm-sheet .danger');
+  await expect.poll(count).toBe(0);
+  await page.click('[data-ck="undo"]');
+  expect(await count()).toBe(15);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('.chart-overlay', { state: 'detached' });
+});
+
+test('a finger draws and moves without panning, the pill takes it back, and the bell puts a level at a typed price', async () => {
+  const page = await withChart({ width: 390, height: 844 });
+  const device = await page.context().newCDPSession(page);
+  const swipe = async (from: Point, to: Point): Promise<void> => {
+    await device.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
+    await device.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [to] });
+    await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  };
+  const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
+  const [at, before] = [await plotOf(page), await right()];
+  await page.tap('[data-ck="trend"]');
+  await swipe(at(0.2, 0.6), at(0.8, 0.4));
+  const drawn = await stored(page);
+  const where = await middle(page);
+  await swipe({ x: where.x, y: where.y + 12 }, { x: where.x + 30, y: where.y + 72 });
+  expect(gap(await middle(page), { x: where.x + 30, y: where.y + 60 })).toBeLessThan(3);
+  expect(await right()).toBe(before);
+  await page.tap('.ck-undo');
+  expect(await stored(page)).toEqual(drawn);
+
+  await page.tap('[data-aalert]');
+  await page.fill('.cd-level input', '-1');
+  await page.tap('.cd-level .primary');
+  expect(await page.textContent('.cd-error')).toBe('Введите цену больше нуля');
+  await page.fill('.cd-level input', '91 000,5');
+  await page.tap('.cd-level .primary');
+  expect((await stored(page))[1]).toMatchObject({ type: 'hline', a: { v: 91_000.5 } });
+
+  // For a held asset the alert is the asset's own; over candles of the past "above" still means above today's price.
+  const rules = await page.evaluate(() => {
+    const { alerts, chartkit, app } = QZ;
+    const kit = chartkit.active();
+    const made: unknown[] = [];
+    Object.assign(QZ, { alerts: { list: () => made, sync() {}, unread: () => 0, drawAlertOf: () => null } });
+    const candle = { t: Date.UTC(2020, 0, 1), o: 7000, h: 7000, l: 7000, c: 7000 };
+    Object.assign(app.prices, { BTC: { p: 90_000 } });
+    for (const t of [Date.now(), candle.t]) {
+      kit?.chart.set({ points: [{ ...candle, t }], tfMs: 3_600_000 });
+      chartkit.levelAlertSheet(kit, null, { asset: 'BTC' })?.foot.querySelector<HTMLElement>('.primary')?.click();
+    }
+    Object.assign(QZ, { alerts });
+    return made;
+  });
+  expect(rules).toMatchObject(['above', 'below'].map((cond) => ({ type: 'price', asset: 'BTC', cond, value: 7000 })));
+});
