@@ -2,6 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
 import { compact } from '../../model/short-numbers';
+import { theme } from '../../paint/colours';
 import { dot } from '../../paint/shapes';
 import { chartFont } from '../../paint/text-size';
 import type { StudyParams } from '../study-params';
@@ -28,16 +29,21 @@ const LEAST_LABELLED = 13;
 function paintCircles({ ctx, layout }: Scene, circles: readonly Circle[], look: CircleLook): void {
   const largest = circles.reduce((most, { usd }) => Math.max(most, usd), 0);
   if (!(largest > 0)) return;
+  const radiusOf = (usd: number): number => look.least + (look.most - look.least) * Math.sqrt(usd / largest);
+  for (const { index, price, usd, color } of circles) {
+    const rim = { color: hexA(color, 0.95), width: look.rim };
+    dot(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, look.fill), rim);
+  }
+  if (!look.labels) return;
+  // After all circles, so that a neighbour doesn't cover them.
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
-  for (const { index, price, usd, color } of circles) {
-    const radius = look.least + (look.most - look.least) * Math.sqrt(usd / largest);
-    const [x, y] = [layout.X(index), layout.Y(price)];
-    dot(ctx, x, y, radius, hexA(color, look.fill), { color: hexA(color, 0.95), width: look.rim });
-    if (!look.labels || radius < LEAST_LABELLED) continue;
+  ctx.fillStyle = theme().text;
+  for (const { index, price, usd } of circles) {
+    const radius = radiusOf(usd);
+    if (radius < LEAST_LABELLED) continue;
     ctx.font = chartFont(700, Math.min(11, Math.round(radius * 0.55)));
-    ctx.fillStyle = '#fff';
-    ctx.fillText(compact(usd), x, y + 0.5, radius * 1.9);
+    ctx.fillText(compact(usd), layout.X(index), layout.Y(price) + 0.5, radius * 1.9);
   }
 }
 

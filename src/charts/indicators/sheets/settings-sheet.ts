@@ -73,6 +73,7 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
     },
   });
   shown = sheet;
+  sheet.el.focus({ preventScroll: true });
 
   for (const type of ['input', 'change']) {
     form.addEventListener(type, ({ target }) => {
