@@ -3,10 +3,11 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
+import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './asset-figures';
 import { currentSort } from './asset-sort';
-import { cents, conv, money, price, sym } from './money-shown';
+import { conv, money, price, sym } from './money-shown';
 import './tables.css';
 
 export interface AssetTotals {
@@ -50,10 +51,13 @@ type Changes = Pick<AssetTotals, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'> | Ass
 
 /** The four cells of what changed: today and since the purchase, in money and in per cent. */
 function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Markup {
-  const since = util.signClass(gain === null ? null : cents(gain));
-  return html`<td class="${util.signClass(dayAbs)}">${money(dayAbs, live, undefined, { sign: true })}</td>
-    <td class="${util.signClass(dayPct)}">${util.pct(dayPct)}</td>
-    <td class="${since}">${gainText(gain, live)}</td><td class="${since}">${util.pct(gainPct)}</td>`;
+  const texts = [
+    money(dayAbs, live, undefined, { sign: true }),
+    util.pct(dayPct),
+    gainText(gain, live),
+    util.pct(gainPct),
+  ];
+  return html`${texts.map((text) => html`<td class="${util.signClass(shownSign(text))}">${text}</td>`)}`;
 }
 
 function line(row: AssetRow, live: LiveView): Markup {

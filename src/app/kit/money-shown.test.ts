@@ -125,8 +125,8 @@ function read(pill: { toString(): string }): [cls: string, text: string, arrow: 
 describe('a pill', () => {
   it.each([
     [0.0123, 'pos', '+1,23%', true],
-    // The sign tells the exact value, not the rounded one.
-    [-0.00001, 'neg', '−0,00%', true],
+    [-0.00001, 'flat', '0,00%', false],
+    [-0.0001, 'neg', '−0,01%', true],
     [0, 'flat', '0,00%', false],
     [null, '', '—', false],
     [Infinity, '', '—', false],
@@ -141,8 +141,8 @@ describe('a pill', () => {
 });
 
 it.each([
-  ['Перераспределение', 'Пере·ра·спре·де·ле·ние'],
-  ['Корректировка BTC', 'Корре·кти·ро·вка BTC'],
+  ['Перераспределение', 'Пере·распре·де·ле·ние'],
+  ['Корректировка BTC', 'Корректи·ровка BTC'],
   // Ten letters.
   ['Пополнения', 'Пополнения'],
 ])('«%s» may break as %s', (text, broken) => expect(shy(text).replaceAll('\u00ad', '·')).toBe(broken));

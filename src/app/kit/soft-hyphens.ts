@@ -11,7 +11,9 @@ function hyphenate(word: string): string {
     .map((letter, i) => {
       const next = letters[i + 1] ?? '';
       const room = i + 1 >= LEAST && letters.length - i - 1 >= LEAST;
-      return room && VOWEL.test(letter) && !TIED.test(next) ? letter + HYPHEN : letter;
+      // Before several consonants a syllable may end anywhere: «Корректиро-вка» reads wrong.
+      const open = VOWEL.test(next + (letters[i + 2] ?? ''));
+      return room && open && VOWEL.test(letter) && !TIED.test(next) ? letter + HYPHEN : letter;
     })
     .join('');
 }

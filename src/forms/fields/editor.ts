@@ -27,6 +27,8 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
     if (target instanceof HTMLSelectElement) return;
     write(target as HTMLInputElement);
     redraw();
+    // The total may have appeared over it.
+    if (target === document.activeElement) (target as Element).scrollIntoView({ block: 'nearest' });
   });
   element.addEventListener('change', ({ target }) => {
     if (!(target instanceof HTMLSelectElement)) return;

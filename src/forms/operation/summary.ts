@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { isBuiltin } from '../draft/built-in';
 import { autoCat } from '../draft/categories';
@@ -46,7 +47,9 @@ type Lines = (ground: Ground, draft: Draft, typed: Draft) => (Line | false | nul
 const dollars = (value: Amount): string => util.money(value);
 
 function change(value: number, write: (value: number) => string): Pick<Line, 'value' | 'cls'> {
-  return { value: `${value > 0 ? '+' : ''}${write(value)}`, cls: util.signClass(value) };
+  const text = write(value);
+  const sign = shownSign(text) && value;
+  return { value: `${sign > 0 ? '+' : ''}${text}`, cls: util.signClass(sign) };
 }
 
 /** How far a price is from the market's, when it is worth a word. */

@@ -64,6 +64,12 @@ export function pct(fraction: Figure, decimals = 2, sign = true): string {
   return text === MISSING ? text : `${text}%`;
 }
 
+/** The sign of a figure as it is written: a change that rounds to zero is no gain and no loss. */
+export function shownSign(text: string): -1 | 0 | 1 {
+  if (!/[1-9]/.test(text)) return 0;
+  return text.includes(MINUS) ? -1 : 1;
+}
+
 const GROUPED = /^-?[1-9]\d{0,2}(?:,\d{3})+$/;
 const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
 

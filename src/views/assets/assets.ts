@@ -12,6 +12,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
+import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { byCategory, matching } from './find';
 import { sortByFigures } from './sort';
@@ -46,8 +47,9 @@ function figure(action: Markup, label: string, text: string, cls = ''): Markup {
 
 function head(rows: readonly AssetRow[], live: LiveView): Markup {
   const totals = vc.assetTotals(rows);
+  const day = dayText(totals, live);
   return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
-    ${figure(html`data-daymode`, T('Изменение за день'), dayText(totals, live), util.signClass(totals.dayAbs))}`;
+    ${figure(html`data-daymode`, T('Изменение за день'), day, util.signClass(shownSign(day)))}`;
 }
 
 function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string, live: LiveView): Markup {

@@ -1,4 +1,5 @@
 /** A tile that is held can be carried to another place: one way for fingers and mice. */
+import { app } from '../../app/app';
 import { ui } from '../../foundation/ui';
 import { isInside, placeFor, type Point } from './tile-place';
 
@@ -52,6 +53,8 @@ function pickUp(): void {
   if (!drag || drag.on) return;
   const { tile, grid } = drag;
   clearTimeout(drag.timer);
+  // The finger carries the tile now, not the page.
+  app.swipeReset();
   ui.haptic();
   const { left, top, width, height } = tile.getBoundingClientRect();
   const ghost = tile.cloneNode(true) as HTMLElement;

@@ -35,7 +35,7 @@ export function drawTiles(area: HTMLElement): void {
   const groups = operationActions.groups();
   const sections = groups.map(({ id, name, items }) => {
     const heading = groups.length > 1 && html`<h3 class="hint">${T(name)}</h3>`;
-    return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions no-swipe">${items.filter(offered).map(tile)}</div></section>`;
+    return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions">${items.filter(offered).map(tile)}</div></section>`;
   });
   put(area, html`${sections}`);
 }

@@ -87,7 +87,8 @@ test('an amount too small to be shown is neither a gain nor a loss', () => {
     signOf(0.004, 'USD'),
     signOf(-0.005, 'USD'),
     signOf(-0.006, 'USD'),
-    signOf(0.0000001, 'BTC'),
+    signOf(0.000001, 'BTC'),
+    signOf(-0.0000001, 'BTC'),
     signOf(null, 'USD'),
-  ]).toEqual([0, 0, -1, 1, 0]);
+  ]).toEqual([0, 0, -1, 1, 0, 0]);
 });

@@ -79,8 +79,8 @@ export function incomeLine(code: PeriodCode, live: LiveView, cur: string): numbe
   return thinned([0, ...days]);
 }
 
-/** Whether an amount is a gain, a loss or nothing: in cents, in bitcoin to its last digit. */
+/** Whether an amount is a gain, a loss or nothing: in cents, in bitcoin to the last digit that is shown. */
 export function signOf(amount: number | null, cur: string): -1 | 0 | 1 {
-  const units = Math.round((amount ?? 0) * (cur === 'BTC' ? 1e8 : 100));
+  const units = Math.round((amount ?? 0) * (cur === 'BTC' ? 1e6 : 100));
   return units > 0 ? 1 : units < 0 ? -1 : 0;
 }

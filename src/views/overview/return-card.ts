@@ -8,6 +8,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
+import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { incomeLine, periodFigures, type PeriodFigures, periodOf, PERIODS, signOf } from './key-figures';
 import { lineOnce, openLine } from './line-once';
@@ -40,8 +41,9 @@ function ownReturn({ own }: PeriodFigures): Markup | false {
 function plain(figures: PeriodFigures, cur: string): Markup {
   const sign = signOf(figures.income, cur);
   const cls = util.signClass(sign);
+  const ret = util.pct(figures.ret);
   return html`<p class="kpi-l">${heading()}${trend(sign)}</p>
-    <p class="kpi-v fig ${cls}" data-fit="12">${util.pct(figures.ret)}</p>
+    <p class="kpi-v fig ${shownSign(ret) === 0 ? 'flat' : cls}" data-fit="12">${ret}</p>
     <p class="kpi-s" data-fit="10"><span class="num ${cls}">${signedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
 }
 

@@ -65,7 +65,7 @@ export function drawDays(host: HTMLElement, live: LiveView): void {
   const place = ui.$('#kpi-total-days', host);
   if (!colours || !place) return;
   const closes = engine.candles(util.addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
-  openLine(place, closes, { color: (live.pnl ?? 0) < 0 ? colours.neg : colours.accent });
+  openLine(place, closes, { color: signOf(live.pnl, 'USD') < 0 ? colours.neg : colours.accent });
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */

@@ -1,0 +1,93 @@
+/** What a person looks at or touches stays in its place and can be read. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { type Look, open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+/** With prices that stand still; the category's colour comes from a hostile file. */
+async function withCoins(look: Look): Promise<Page> {
+  const page = await open({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
+  await page.evaluate(async () => {
+    const { app, engine } = QZ;
+    app.paused = true;
+    engine.ensureCategory('Крипта');
+    for (const category of engine.get()?.categories ?? []) category.color = 'red;position:fixed;inset:0';
+    for (const [ticker, qty, price] of [
+      ['BTC', 12.3456, 101_234.56],
+      ['ETH', 123.456, 3456.78],
+    ] as const) {
+      const { id } = engine.addAsset({ ticker, sym: `${ticker}USDT`, source: 'aggregate', cat: 'Крипта' });
+      engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: id, qty, price });
+      app.prices[id] = { p: price };
+    }
+    await app.afterDataChange();
+  });
+  return page;
+}
+
+test.each([
+  [1366, 650],
+  [360, 640],
+])('at %i × %i the form’s total covers no field that has the focus or the fault', async (width, height) => {
+  const page = await withCoins({ width, height });
+  await page.evaluate(() => QZ.forms.opForm?.('buy'));
+  await page.getByLabel('Количество').first().fill('1');
+  await page.locator('.slip > .total').waitFor();
+  const covered = await page.evaluate(() =>
+    [...document.querySelectorAll<HTMLElement>('.sheet input:not([type="checkbox"])')].flatMap((field) => {
+      // A faulty field is brought into sight, one that is tabbed to gets the focus.
+      if (innerWidth < 600) field.scrollIntoView({ block: 'nearest' });
+      else field.focus();
+      const total = document.querySelector('.slip > .total')?.getBoundingClientRect();
+      return total && field.getBoundingClientRect().bottom > total.top + 1 ? [field.dataset['f']] : [];
+    }),
+  );
+  expect(covered).toEqual([]);
+});
+
+test('on a phone the overview stays where it is when drawn again, and the tiles let a finger turn the page', async () => {
+  const page = await withCoins({ width: 390, height: 700 });
+  await page.locator('#ov-struct .sw').first().waitFor({ state: 'attached' });
+  expect(await page.locator('#view').innerHTML()).not.toContain('position:fixed');
+  const place = (): Promise<number | undefined> =>
+    page.evaluate(async () => {
+      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame);
+      return document.querySelector('#ov-quotes')?.getBoundingClientRect().top;
+    });
+  await page.evaluate(() => document.querySelector('#ov-quotes')?.scrollIntoView());
+  const before = await place();
+  await page.evaluate(() => QZ.app.rerender());
+  expect(await place()).toBe(before);
+
+  await page.evaluate(() => QZ.app.go('operations'));
+  // In one task: on a slow machine the tile would be picked up between two events.
+  await page
+    .locator('.op-tile')
+    .first()
+    .evaluate((target) => {
+      for (const [type, clientX] of [
+        ['touchstart', 40],
+        ['touchmove', 240],
+        ['touchend', 240],
+      ] as const) {
+        const touches = [new Touch({ identifier: 1, target, clientX, clientY: 200 })];
+        target.dispatchEvent(new TouchEvent(type, { touches, changedTouches: touches, bubbles: true }));
+      }
+    });
+  await page.locator('#view:not([data-view="operations"])').waitFor({ timeout: 15_000 });
+});
+
+test('at a desk an asset’s value stands clear of its price', async () => {
+  const page = await withCoins({ width: 1440 });
+  const gap = await page.locator('tr[data-asset="BTC"] .v').evaluate((value) => {
+    const [left, right] = [value, value.nextElementSibling ?? value].map((cell) => {
+      const text = document.createRange();
+      text.selectNodeContents(cell);
+      return text.getBoundingClientRect();
+    });
+    return (right?.left ?? 0) - (left?.right ?? 0);
+  });
+  expect(gap).toBeGreaterThanOrEqual(15);
+});
