@@ -103,6 +103,24 @@ test('whichever of the two copies is damaged or behind, the other one is used', 
   }
 });
 
+test('a change made in a full local storage holds when another tab takes over', async () => {
+  const page = await open();
+  await write(page);
+  const tab = await page.context().newPage();
+  await tab.goto(page.url());
+  await tab.waitForSelector('#view[data-view]');
+  expect(await entries(tab)).toBe(1);
+  await fill(page, 'something else');
+  // Whether it leads or not.
+  const removed = await page.evaluate(() => {
+    QZ.engine.removeOp(QZ.engine.get()?.ops[0]?.id ?? '');
+    return QZ.app.afterDataChange();
+  });
+  expect(removed).toBe(true);
+  await page.close();
+  await expect.poll(() => entries(tab)).toBe(0);
+});
+
 const diary = (pfId: string, note: string): object => ({
   pfId,
   settings: { portfolioName: pfId },

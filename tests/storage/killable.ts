@@ -1,0 +1,58 @@
+/** A browser with a profile on the disk, which ends as it does when the power is cut: without a word. */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createInterface } from 'node:readline';
+import { chromium, type Page } from 'playwright-core';
+import { findChromium, installChromium } from '../../scripts/chromium';
+
+export interface Killable {
+  page: Page;
+  kill: () => Promise<void>;
+}
+
+const FLAGS = [
+  '--headless',
+  '--no-sandbox',
+  '--no-first-run',
+  '--disable-gpu',
+  '--disable-background-networking',
+  '--force-prefers-reduced-motion',
+  '--disable-dev-shm-usage',
+  '--remote-debugging-port=0',
+  '--no-proxy-server',
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
+];
+
+async function endpointIn(log: NodeJS.ReadableStream): Promise<string> {
+  for await (const line of createInterface(log)) {
+    const found = /ws:\/\/\S+/.exec(line);
+    if (found) return found[0];
+  }
+  throw new Error('The browser didn’t start');
+}
+
+export async function launch(profile: string, address: string): Promise<Killable> {
+  const browser = spawn(findChromium() ?? installChromium(), [...FLAGS, `--user-data-dir=${profile}`], {
+    detached: true,
+    stdio: ['ignore', 'ignore', 'pipe'],
+  });
+  const ended = once(browser, 'exit');
+  const kill = async (): Promise<void> => {
+    if (browser.pid && browser.exitCode === null && !browser.signalCode) process.kill(-browser.pid, 'SIGKILL');
+    await ended;
+  };
+  try {
+    const endpoint = await endpointIn(browser.stderr);
+    browser.stderr.resume();
+    const [context] = (await chromium.connectOverCDP(endpoint)).contexts();
+    if (!context) throw new Error('The browser has no profile');
+    const page = await context.newPage();
+    await page.addInitScript(() => Object.assign(globalThis, { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true }));
+    await page.goto(address);
+    await page.waitForSelector('#view[data-view]', { timeout: 90_000 });
+    return { page, kill };
+  } catch (error) {
+    await kill();
+    throw error;
+  }
+}
