@@ -5,7 +5,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import type { Amount } from '../draft/draft';
-import { fmtIn, type Format } from './number-text';
+import { fmtIn, type Format, readText } from './number-text';
 
 export interface Choice {
   value: string;
@@ -15,19 +15,11 @@ export interface Choice {
 /** The number behind a text that is a rounding of it. */
 const exact = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 
-/** "1.234,5", as half of the world writes it: without its dots the comma can't be taken for a mark of thousands. */
-const DOTTED = /^[-\u2212]?\d{1,3}(?:\.\d{3})+,\d*$/;
-
-function parsed(text: string): number {
-  const tight = text.replace(/\s/g, '');
-  return util.parseNum(DOTTED.test(tight) ? tight.replaceAll('.', '') : text);
-}
-
 /** Null for an empty field, NaN for a text that is no number. */
 export function readNum(input: HTMLInputElement): number | null {
   const kept = exact.get(input);
   if (kept?.shown === input.value) return kept.value;
-  return input.value.trim() === '' ? null : parsed(input.value);
+  return readText(input.value);
 }
 
 /** What the user types takes the place of the exact number. */

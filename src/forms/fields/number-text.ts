@@ -21,3 +21,13 @@ export function fmtPx(price: Amount): string {
 export function decimals(count: number): Format {
   return (value) => fmtIn(value, count);
 }
+
+/** "1.234,5", as half of the world writes it: without its dots the comma can't be taken for a mark of thousands. */
+const DOTTED = /^[-\u2212]?\d{1,3}(?:\.\d{3})+,\d*$/;
+
+/** Null for an empty text, NaN for one that is no number. */
+export function readText(text: string): number | null {
+  const tight = text.replace(/\s/g, '');
+  if (tight === '') return null;
+  return util.parseNum(DOTTED.test(tight) ? tight.replaceAll('.', '') : text);
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { bookOf, diary, op } from '../../diary/fixture';
+import { type Rename, renameAll } from './rename-all';
+
+function held() {
+  const doc = diary({
+    ops: [
+      op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100, cat: 'BTC' }),
+      op('2026-03-01', 'deposit', { asset: 'ETH', qty: 2, price: 10 }),
+    ],
+  });
+  doc.subPlans['BTC'] = { BTC: 1 };
+  return doc;
+}
+
+test.each<[what: string, ofBtc: string, ofEth: string, aliases: Record<string, string>]>([
+  ['a swap', 'ETH', 'BTC', {}],
+  ['a chain', 'ETH', 'Alt', { BTC: 'ETH' }],
+])('%s keeps every category its own holdings and shares, in any order', (_, ofBtc, ofEth, aliases) => {
+  const renames: Rename[] = [
+    ['BTC', ofBtc],
+    ['ETH', ofEth],
+  ];
+  for (const order of [renames, [...renames].reverse()]) {
+    const doc = held();
+    expect(renameAll(doc, order)).toBeNull();
+    const { alloc } = bookOf(doc, '2026-03-02').walk.final;
+    expect([alloc[ofBtc]?.a, alloc[ofEth]?.a]).toEqual([{ BTC: 1 }, { ETH: 2 }]);
+    expect([doc.subPlans, doc.catAlias]).toEqual([{ [ofBtc]: { BTC: 1 } }, aliases]);
+  }
+});
+
+test('a name that stays taken is told, and nothing is renamed', () => {
+  const doc = held();
+  const before = JSON.stringify(doc);
+  expect(
+    renameAll(doc, [
+      ['ETH', 'Alt'],
+      ['BTC', 'Валютный фонд'],
+    ]),
+  ).toBe('Валютный фонд');
+  expect(JSON.stringify(doc)).toBe(before);
+});

@@ -1,0 +1,35 @@
+/** Several categories get new names at once: two may swap theirs, and one may take the name that another gives up. */
+import { renameCategory } from '../../diary/document/categories';
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+
+export type Rename = readonly [from: string, to: string];
+
+/** Begins the name that a category bears between the two passes: nobody can type it. */
+const PASSING = '\u0001';
+
+/** A built-in name that is left as it was shown stays in its own language. */
+export function nameOfLabel(label: string, stored?: string | null): string {
+  const typed = label.trim();
+  return stored && typed === T(stored) ? stored : typed;
+}
+
+/**
+ * Answers the name that two categories would share, and then changes nothing; null when all are renamed.
+ * The rebuild is the caller's.
+ */
+export function renameAll(doc: Diary, renames: readonly Rename[]): string | null {
+  const known = new Set(doc.categories.map(({ name }) => name));
+  const changing = new Map(renames.filter(([from, to]) => from !== to && to.trim() && known.has(from)));
+  const names = doc.categories.map(({ name }) => changing.get(name)?.trim() ?? name);
+  const taken = names.find((name, place) => names.indexOf(name) !== place);
+  if (taken !== undefined) return taken;
+
+  const steps = [...changing].map(([from, to], place) => ({ from, passing: `${PASSING}${place}`, to }));
+  for (const { from, passing } of steps) renameCategory(doc, from, passing);
+  for (const { passing, to } of steps) {
+    renameCategory(doc, passing, to);
+    delete doc.catAlias[passing];
+  }
+  return null;
+}

@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { html } from '../../foundation/text/markup';
+import { NumberFields } from './number-field';
+import { decimals } from './number-text';
+
+function sheet() {
+  const root = document.createElement('div');
+  const numbers = new NumberFields(root, draw);
+  const field = numbers.add(100 / 3, decimals(1));
+  function draw(): void {
+    numbers.draw(html`${field.box({ label: 'plan' })}<b>${field.value}</b>`);
+  }
+  draw();
+  const input = root.querySelector('input')!;
+  const type = (text: string): void => {
+    input.value = text;
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  return { root, field, input, draw, type };
+}
+
+test('a field keeps its exact number until it is typed in, even when the same text is typed', () => {
+  const { field, input, draw, type } = sheet();
+  draw();
+  expect([input.value, field.value]).toEqual(['33,3', 100 / 3]);
+  type('33,3');
+  expect(field.value).toBe(33.3);
+});
+
+test('empty is not unreadable, and typing leaves the element and its text alone', () => {
+  const { root, field, input, draw, type } = sheet();
+  type(' ');
+  expect([field.value, field.unreadable]).toEqual([null, false]);
+  type('1,2x');
+  expect([field.unreadable, input.value, root.querySelector('.in.bad input')]).toEqual([true, '1,2x', input]);
+  field.set(5);
+  draw();
+  expect([input.value, root.querySelector('.bad')]).toEqual(['5', null]);
+});

@@ -1,0 +1,108 @@
+/**
+ * The number field of every sheet. Its number lives here and not on the page, so a redraw loses nothing and a rounded
+ * text never takes the place of the exact number:
+ *
+ *     const numbers = new NumberFields(element, draw);
+ *     const plan = numbers.add(33.3333, decimals(1));
+ *     function draw() {
+ *       numbers.draw(html`${plan.box({ label: T('План'), unit: '%' })} ${util.num(plan.value)}`);
+ *     }
+ *
+ * Typing draws in place and leaving a field draws nothing: the tap or Tab that ends the typing finds its target.
+ */
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { fmtIn, type Format, readText } from './number-text';
+
+interface Look {
+  /** For those who can't see what stands beside it. */
+  label: string;
+  unit?: string;
+  placeholder?: string;
+}
+
+let made = 0;
+
+export class NumberField {
+  /** For the `for` of a label. */
+  readonly id = `number${++made}`;
+  private typed: string | null = null;
+
+  constructor(
+    private exact: number | null,
+    private readonly format: Format,
+  ) {}
+
+  /** Null for an empty field, NaN for a text that is no number. */
+  get value(): number | null {
+    return this.typed === null ? this.exact : readText(this.typed);
+  }
+
+  get unreadable(): boolean {
+    return Number.isNaN(this.value);
+  }
+
+  /** Whether the person has typed in it since it was last set. */
+  get touched(): boolean {
+    return this.typed !== null;
+  }
+
+  get text(): string {
+    return this.typed ?? this.format(this.exact);
+  }
+
+  set(value: number | null): void {
+    this.exact = value;
+    this.typed = null;
+  }
+
+  type(text: string): void {
+    this.typed = text;
+  }
+
+  box({ label, unit, placeholder = '0' }: Look): Markup {
+    const bad = this.unreadable;
+    return html`<div class="in ${bad && 'bad'}"><input id="${this.id}" class="num" inputmode="decimal" autocomplete="off"
+      aria-label="${label}" aria-invalid="${String(bad)}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
+  }
+}
+
+/** The number fields inside one element. */
+export class NumberFields {
+  private readonly fields = new Map<string, NumberField>();
+
+  constructor(
+    private readonly root: HTMLElement,
+    onType: (field: NumberField) => void,
+  ) {
+    root.addEventListener('input', ({ target }) => {
+      const field = this.fields.get((target as Element).id);
+      if (!field) return;
+      field.type((target as HTMLInputElement).value);
+      onType(field);
+    });
+  }
+
+  add(value: number | null, format: Format = fmtIn): NumberField {
+    const field = new NumberField(value, format);
+    this.fields.set(field.id, field);
+    return field;
+  }
+
+  /** Renews the element in place, and gives its number fields their texts. */
+  draw(markup: Markup): void {
+    ui.renew(this.root, markup);
+    for (const input of this.root.querySelectorAll('input')) {
+      const text = this.fields.get(input.id)?.text;
+      if (text !== undefined && input.value !== text) input.value = text;
+    }
+  }
+
+  /** Brings a field into sight and gives it the keyboard. */
+  focus(field: NumberField): void {
+    const input = this.root.querySelector<HTMLInputElement>(`#${field.id}`);
+    input?.scrollIntoView({ block: 'nearest' });
+    input?.focus({ preventScroll: true });
+    input?.select();
+  }
+}
