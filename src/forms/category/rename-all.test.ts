@@ -21,7 +21,7 @@ test.each<[what: string, ofBtc: string, ofEth: string, aliases: Record<string, s
     ['BTC', ofBtc],
     ['ETH', ofEth],
   ];
-  for (const order of [renames, [...renames].reverse()]) {
+  for (const order of [renames, renames.toReversed()]) {
     const doc = held();
     expect(renameAll(doc, order)).toBeNull();
     const { alloc } = bookOf(doc, '2026-03-02').walk.final;

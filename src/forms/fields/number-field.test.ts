@@ -12,7 +12,7 @@ function sheet() {
     numbers.draw(html`${field.box({ label: 'plan' })}<b>${field.value}</b>`);
   }
   draw();
-  const input = root.querySelector('input')!;
+  const input = root.querySelector('input') as HTMLInputElement;
   const type = (text: string): void => {
     input.value = text;
     input.dispatchEvent(new Event('input', { bubbles: true }));
