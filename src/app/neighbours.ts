@@ -41,8 +41,6 @@ export interface Forms {
   accountSheet?(): void;
   supportForm?(): void;
   donateSheet?(): void;
-  dataSheet?(): void;
-  restoreBackup?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
   assetDetail?(id: string, context?: { cat?: string }): void;

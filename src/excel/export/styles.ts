@@ -56,4 +56,3 @@ export const F_RATE = '0.00';
 export const F_CHG = redBelowZero(F_USD);
 export const F_PCT = redBelowZero('0.00%');
 export const F_RUBCHG = redBelowZero(F_RUB);
-export const F_BTCCHG = redBelowZero(F_BTC);

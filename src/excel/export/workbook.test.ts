@@ -12,6 +12,7 @@ import { periodOf } from './period';
 
 const whole = exported(awkwardDiary());
 const names = ({ sheets }: Workbook): string[] => sheets.map(({ name }) => name);
+const report = (d: string, usd: number) => ({ d, usd, rub: usd * 90, btc: usd / 1000, cats: { Старая: usd } });
 
 function cell(workbook: Workbook, sheet: keyof typeof SHEETS, place: string): Cell | undefined {
   const { r = 0, c = 0 } = splitRef(place) ?? {};
@@ -76,7 +77,6 @@ describe('the workbook of a period', () => {
   });
 
   it('of reports without quantities has no sheets of assets, and no change over a gap', () => {
-    const report = (d: string, usd: number) => ({ d, usd, rub: usd * 90, btc: usd / 1000, cats: { Старая: usd } });
     const workbook = exported(diary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
     expect(names(workbook)).toEqual([SHEETS.categories, SHEETS.totals, SHEETS.plan, SHEETS.operations, SHEETS.charts]);
     expect(['D4', 'G4', 'J4', 'M4'].map((place) => cell(workbook, 'totals', place)?.v)).toEqual([0, 0, 0, 90]);

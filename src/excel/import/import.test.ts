@@ -11,6 +11,7 @@ import { Workbook } from '../write/workbook';
 import { importFiles } from './files';
 
 const on = (day: string): Date => new Date(day);
+const nthDay = (i: number): string => addDays('2024-02-26', i);
 const [D1, D2] = [on('2024-07-01'), on('2024-07-02')];
 
 /** Days in a row, each worth the same. */
@@ -25,8 +26,7 @@ const imported = async (sheets: Record<string, Rows>) =>
 function expectBack(doc: Diary, bytes: Uint8Array, digits = 12): void {
   const { days, errors } = importFiles([{ name: 'a.xlsx', bytes }]);
   const { views } = bookOf(doc, '2025-01-01');
-  const near = (value: number | null | undefined): unknown =>
-    value == null ? undefined : expect.closeTo(value, digits);
+  const near = (value: number): unknown => expect.closeTo(value, digits);
   const everWorth = (name: string): boolean => views.some(({ cats }) => (cats?.[name] ?? 0) > 0);
   expect(errors).toEqual([]);
   expect(days.map(({ d }) => d)).toEqual(views.map(({ d }) => d));
@@ -34,7 +34,7 @@ function expectBack(doc: Diary, bytes: Uint8Array, digits = 12): void {
     const cats = Object.entries(view.cats ?? {}).filter(([name]) => everWorth(name));
     const held = Object.entries(view.a ?? {}).filter(([, { q }]) => q > 0);
     for (const key of ['usd', 'pnl', 'rub', 'btc', 'fx', 'fxBuy', 'btcPx'] as const) {
-      expect(days[i]?.[key]).toEqual(near(view[key]));
+      expect(days[i]?.[key] ?? Infinity).toBeCloseTo(view[key] ?? Infinity, digits);
     }
     expect(new Map(Object.entries(days[i]?.cats ?? {}))).toEqual(new Map(cats.map(([name, usd]) => [name, near(usd)])));
     expect(new Map(Object.entries(days[i]?.assets ?? {}))).toEqual(
@@ -59,10 +59,9 @@ describe('an export comes back', () => {
   it('whatever the history', () => {
     const cats = [NAMES.flat, NAMES.odd, '__proto__', 'Подытог'];
     const coins = ['BTC', '__proto__', 'A&B'];
-    const day = (i: number): string => addDays('2024-02-26', i);
     const amount = integer({ min: 1, max: 1e6 }).map((n) => n / 997);
     const change = record({
-      d: integer({ min: 0, max: 6 }).map(day),
+      d: integer({ min: 0, max: 6 }).map(nthDay),
       type: constantFrom(...(['buy', 'sell', 'deposit', 'withdraw', 'income'] as const)),
       asset: constantFrom(...coins),
       cat: constantFrom(...cats),
@@ -75,8 +74,11 @@ describe('an export comes back', () => {
       property(array(change, { maxLength: 12 }), prices, (changes, closes) => {
         const doc = diary({
           assets: [USDT, ...coins.map((id) => coin(id, { cat: NAMES.flat }))],
-          ops: [op(day(0), 'deposit', { asset: 'USDT', qty: 10 }), ...changes.map((one) => op(one.d, one.type, one))],
-          days: closes.map((of, i) => closed(day(i), Object.fromEntries(coins.map((id, at) => [id, of[at] ?? 1])))),
+          ops: [
+            op(nthDay(0), 'deposit', { asset: 'USDT', qty: 10 }),
+            ...changes.map((one) => op(one.d, one.type, one)),
+          ],
+          days: closes.map((of, i) => closed(nthDay(i), Object.fromEntries(coins.map((id, at) => [id, of[at] ?? 1])))),
         });
         expectBack(doc, exported(doc).build());
       }),

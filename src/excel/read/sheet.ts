@@ -25,6 +25,8 @@ export interface Shared {
 
 const ROWS = 1_048_576;
 const COLUMNS = 16_384;
+/** A row takes more memory than several of its cells. */
+const ROW_COST = 4 * KEPT;
 /** From 1954 to 2119. Other numbers under a date's format are times of day, or no dates at all. */
 const SERIALS = { after: 20_000, before: 80_000 };
 
@@ -99,6 +101,7 @@ function keep(sheet: Sheet, { r, c }: { r: number; c: number }, spelt: Spelt, sh
   if ((cell.v === null && !cell.f) || r < 0 || r >= ROWS || c >= COLUMNS) return;
   // One long shared string may be named by a million cells, and whoever reads them works through it each time.
   shared.allowance.spend(KEPT + (typeof cell.v === 'string' ? cell.v.length : 0));
+  if (!sheet.rows.has(r)) shared.allowance.spend(ROW_COST);
   sheet.put(r, c, cell);
 }
 
