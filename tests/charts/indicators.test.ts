@@ -19,7 +19,7 @@ async function showChart(page: Page): Promise<void> {
 }
 
 async function withStudies(ids: string[], look: Look = {}): Promise<Page> {
-  const page = await open({ ...look, reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+  const page = await open({ width: 1000, height: 700, ...look, reducedMotion: true, globals: { QZ_LOW_GPU: true } });
   await page.evaluate((ids) => QZ.chartkit.setStudies(ids), ids);
   await showChart(page);
   return page;
@@ -98,7 +98,7 @@ test('indicators are found, switched on and set while the chart follows, and are
 });
 
 test('chips tell the values under the crosshair; panes are resized, scaled, hidden and removed', async () => {
-  const page = await withStudies(['sma20', 'rsi', 'macd'], { width: 1000 });
+  const page = await withStudies(['sma20', 'rsi', 'macd']);
   const border = await middleOf(page, '[data-cki-split="0"]');
   await page.mouse.move(border.x, border.y - 80);
   const chipAndAverage = (): Promise<number> =>
