@@ -5,8 +5,10 @@ import { SteeredChart } from './input/steered-chart';
 import { listenToFingers } from './input/touch';
 import { barLegend } from './model/legend';
 import type { Chart, ChartData, ChartOptions, ChartPoint, Value, ViewOptions } from './model/types';
+import { theme } from './paint/colours';
 import { Elements, show } from './paint/elements';
 import { safe } from './paint/frame';
+import { inkOf } from './paint/one-ink';
 import { Painter } from './paint/painter';
 import './chart.css';
 
@@ -104,7 +106,8 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
   legendHtml(index: number): Markup {
     const { opts, data } = this;
     const point = this.points()[index];
-    return opts.legend && point && data ? opts.legend(index, point, data, this) : barLegend(this.plotted(), index);
+    if (opts.legend && point && data) return opts.legend(index, point, data, this);
+    return barLegend(this.plotted(), index, (color) => inkOf(color, theme()));
   }
 
   draw(): void {

@@ -63,7 +63,9 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
   const texts = scaleTexts(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
   const ticks = ticksOf(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
   const tagged = last !== null && data.lastBadge !== false;
-  const widths = ticks.map(({ text }) => textWidth(shapeOf(text)));
+  // The crosshair's tag may tell any value of the range, with a decimal more than the ticks.
+  const widest = [...ticks.map(({ text }) => text), texts.value(lo), texts.value(hi)];
+  const widths = widest.map((text) => textWidth(shapeOf(text)));
   if (tagged) widths.push(textWidth(shapeOf(texts.value(last))) + 10);
 
   const padR = Math.ceil(Math.max(0, ...widths)) + 14;

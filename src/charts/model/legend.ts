@@ -37,7 +37,10 @@ function priceLegend({ o, h, l, c }: Candle, before: number, fmt: Format, candle
   return html`${prices}<span><b class="${tone}">${amount} (${util.pct(before ? change / before : 0)})</b></span>`;
 }
 
-function seriesLegend(all: readonly Series[], index: number, fmt: Format): Markup {
+/** The colour in which the look draws a lone line. */
+type Inked = (color: string) => string;
+
+function seriesLegend(all: readonly Series[], index: number, fmt: Format, inked: Inked): Markup {
   const valueOf = (series: Series): number | null | undefined => series.points[index]?.v;
   const sizeOf = (series: Series): number => Math.abs(valueOf(series) ?? 0);
   const shown =
@@ -45,15 +48,15 @@ function seriesLegend(all: readonly Series[], index: number, fmt: Format): Marku
       ? all
       : all.filter((series) => isKnown(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
   const segments = shown.slice(0, MOST_SERIES).map((series) => {
-    const sign = swatch(realColor(series.color));
+    const sign = swatch(realColor(all.length === 1 ? inked(series.color) : series.color));
     return html`<span>${sign}${series.name} <b>${orDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
   });
   return html`${segments}`;
 }
 
-export function barLegend(plotted: Plotted, index: number): Markup {
+export function barLegend(plotted: Plotted, index: number, inked: Inked = (color) => color): Markup {
   const fmt = formatOf(plotted);
-  if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt);
+  if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt, inked);
   if (plotted.shape === 'bars') {
     const value = plotted.points[index]?.v;
     const tone = plotted.data.signed && isKnown(value) ? (value >= 0 ? 'pos' : 'neg') : '';

@@ -6,7 +6,7 @@ import type { Value } from '../model/types';
 import { paintCandles } from './candles';
 import type { Frame } from './frame';
 import { inkOf } from './one-ink';
-import { across } from './shapes';
+import { across, dot } from './shapes';
 import { type Place, strokePath } from './stroke-path';
 
 export interface Line {
@@ -69,8 +69,7 @@ export function paintSeries(frame: Frame): void {
   if (plotted.shape === 'lines' && plotted.data.zero) across(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
   for (const line of linesOf(frame)) {
     const places = placesOf(frame, line);
-    // A lone point is a line without length, which only its round ends make visible.
-    const path = places.length === 1 ? [...places, ...places] : places;
-    strokePath(ctx, path, line.color, places.length === 1 ? 6 : line.width, layout.padT + layout.plotH, line.area);
+    if (places.length > 1) strokePath(ctx, places, line.color, line.width, layout.padT + layout.plotH, line.area);
+    else for (const [x, y] of places) dot(ctx, x, y, 4, line.color, { color: th.bg });
   }
 }

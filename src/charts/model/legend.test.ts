@@ -1,0 +1,71 @@
+import '../../lang/en';
+import { afterEach, expect, it } from 'vitest';
+import { i18n } from '../../foundation/i18n';
+import type { Markup } from '../../foundation/text/markup';
+import { MINUTE } from '../../foundation/time/durations';
+import { flat, minutes } from '../fixture';
+import { barLegend, marksLegend } from './legend';
+import { markIndex } from './marks';
+import { measurement } from './measurement';
+import type { Plotted } from './points';
+import type { ChartData, Mark, Value } from './types';
+
+function read(markup: Markup | undefined): string {
+  const pieces = String(markup).split(/<[^>]+>/);
+  return pieces.join(' ').replace(/\s+/g, ' ').trim();
+}
+
+function lines(rows: (number | null)[][], data: ChartData<Value> = {}): Plotted {
+  const series = rows.map((row, k) => ({ name: `s${k}`, color: '#000', points: row.map((v, t) => ({ t, v })) }));
+  return { shape: 'lines', data, series, points: series[0]?.points ?? [] };
+}
+
+afterEach(() => i18n.set('ru'));
+
+it('a candle tells its prices and its change from the close before', () => {
+  const points = [{ t: 0, o: 8, h: 11, l: 7, c: 10 }, flat(1, 10), flat(2, 0.00001234)];
+  const plotted: Plotted = { shape: 'candles', data: {}, points };
+  expect(read(barLegend(plotted, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
+  i18n.set('en');
+  expect(read(barLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
+  expect(read(barLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
+});
+
+it('few lines are all named; of many, the largest that have a value', () => {
+  expect(read(barLegend(lines([[1], [null]]), 0))).toBe('s0 1,00 s1 —');
+  const many = lines([[1], [null], [-9], [null], [null], [3], [null], [null]]);
+  expect(read(barLegend(many, 0))).toBe('s2 −9,00 s5 3,00 s0 1,00');
+});
+
+it('a mark falls on the bar that holds its moment, and is placed anew when the list changes', () => {
+  const marks: Mark[] = [-1, 1.5 * MINUTE, 3 * MINUTE - 1, 3 * MINUTE, NaN].map((t) => ({ t, side: 'buy' }));
+  const chart = { data: { marks, tfMs: MINUTE } };
+  const points = minutes(0, 3);
+  const placed = markIndex(chart, points);
+  expect([...placed.keys()]).toEqual([1, 2]);
+  expect(markIndex(chart, points)).toBe(placed);
+  marks[1] = { t: 0, side: 'out' };
+  expect(markIndex(chart, points).get(0)?.out).toHaveLength(1);
+});
+
+it('three marks of a bar are named, the rest counted, and no text is taken for markup', () => {
+  const marks = (['out', 'in', 'sell', 'buy', 'buy'] as const).map((side) => ({ t: 0, side, text: `<${side}>` }));
+  expect(read(marksLegend({ shape: 'line', data: { marks }, points: minutes(0, 1) }, 0))).toBe(
+    '▲ &lt;buy&gt; ▲ &lt;buy&gt; ▼ &lt;sell&gt; +2',
+  );
+});
+
+it.each<[string, Plotted, [number, number], RegExp]>([
+  ['backwards and beyond the data', lines([[-4, 0, -2]]), [9, 0], / \+2,00 \(\+50,00%\) −4,00 → −2,00 2 св\.$/],
+  [
+    'on the first line that has both ends',
+    lines([
+      [1, null],
+      [0, 5],
+    ]),
+    [0, 1],
+    / \+5,00 0,00 → 5,00 1 св\.$/,
+  ],
+  ['in per cent', lines([[0.1, 0.25]], { mode: 'pct' }), [0, 1], / \+15,00% 0,10 → 0,25 1 св\.$/],
+  ['a bar with itself', lines([[3]]), [0, 0], / 3,00 → 3,00$/],
+])('a measurement %s', (_, plotted, ends, text) => expect(read(measurement(plotted, ...ends)?.html)).toMatch(text));

@@ -1,0 +1,223 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { app } from '../../../app/app';
+import { engine } from '../../../diary/engine';
+import { closed, coin, diary, op } from '../../../diary/fixture';
+import { QZ } from '../../../foundation/qz';
+import { store } from '../../../foundation/store';
+import { DAY, HOUR, MINUTE, SECOND } from '../../../foundation/time/durations';
+import { candles } from '../../../market/candles';
+import { ex } from '../../../market/ex';
+import { type LiveTrade, ticks } from '../../../market/ticks';
+import type { Candle, Instrument } from '../../../market/types';
+import { later, minutes } from '../../fixture';
+import { AssetChart } from './asset-chart';
+import type { AssetChartOptions } from './types';
+
+/** The running minute; the clock stands ten seconds into it. */
+const NOW = Date.UTC(2026, 2, 10, 12) / MINUTE;
+const SAP: Instrument = { src: 'tv', sym: 'XETR:SAP', key: 'tv:XETR:SAP' };
+
+let asked: ReturnType<typeof later<Candle[]>>[];
+let streams: Set<(batch: LiveTrade[]) => void>;
+let widget: AssetChart;
+let made = 0;
+
+const upTo = (last: number, count = 400, price = 100): Candle[] => minutes(last - count + 1, count, price) as Candle[];
+const last = () => widget.chart.points().at(-1);
+const foot = () => widget.host.querySelector('.chart-note')?.textContent;
+
+/** Each time another pair, so that no test finds the candles of the one before. */
+function open(options: AssetChartOptions = {}): void {
+  widget = new AssetChart(document.createElement('div'), { sym: `C${++made}USDT`, tf: '1m', ...options });
+}
+
+async function answer(list: Candle[] | Error, request = asked.at(-1)): Promise<void> {
+  if (list instanceof Error) request?.fail(list);
+  else request?.give(list);
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+function quote(p: number, ts = Date.now()): void {
+  app.quotes[widget.source.own.key] = { p, ts };
+  widget.live();
+}
+
+function trade(p: number, t = Date.now()): void {
+  for (const hear of streams) hear([{ t, p, q: 2, buy: true, id: String(t), ex: 'okx' }]);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW * MINUTE + 10 * SECOND });
+  engine.set(diary());
+  [asked, streams] = [[], new Set()];
+  const files = new Map<string, string>();
+  vi.spyOn(store, 'loadAux').mockImplementation((name) => JSON.parse(files.get(name) ?? 'null'));
+  vi.spyOn(store, 'saveAux').mockImplementation((name, value) => Boolean(files.set(name, JSON.stringify(value))));
+  vi.spyOn(candles, 'rangeCached').mockReturnValue([]);
+  vi.spyOn(candles, 'direct').mockResolvedValue([]);
+  vi.spyOn(candles, 'range').mockImplementation(() => (asked[asked.length] = later<Candle[]>()).answer);
+  vi.spyOn(ex, 'price').mockResolvedValue(105);
+  vi.spyOn(ticks, 'open').mockImplementation((_, hear) => {
+    streams.add(hear);
+    return { close: () => streams.delete(hear), exchange: () => 'okx' };
+  });
+});
+
+afterEach(() => {
+  widget.destroy();
+  delete QZ.alerts;
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+describe('loading', () => {
+  it('shows no candle of the timeframe before, whenever that answers', async () => {
+    open();
+    await answer(upTo(NOW));
+    widget.setTf('5m');
+    widget.setTf('1h');
+    await answer(upTo(NOW, 30), asked[1]);
+    quote(101);
+    expect([widget.chart.points().length, foot()]).toEqual([0, 'Загрузка…']);
+    await answer(upTo(NOW, 20));
+    expect([widget.chart.points().length, foot()]).toEqual([20, `Средняя цена бирж · C${made}USDT · 1ч`]);
+  });
+
+  it('opens on what it showed last while that is fresh, and keeps it when the source fails', async () => {
+    open({ sym: 'OLDUSDT' });
+    await answer(upTo(NOW));
+    vi.advanceTimersByTime(5 * HOUR);
+    widget.load();
+    await answer(new Error('no line'));
+    expect(widget.chart.points()).toHaveLength(400);
+    expect(foot()).toBe('Средняя цена бирж · OLDUSDT · из архива на устройстве');
+    vi.advanceTimersByTime(2 * HOUR);
+    widget.load();
+    expect(widget.chart.points()).toHaveLength(0);
+  });
+
+  it('remembers the chosen exchange, and moves by its price alone', async () => {
+    open({ sym: 'SOLUSDT' });
+    widget.setVenue({ ex: 'okx', sym: 'SOL-USDT' });
+    widget.destroy();
+    open({ sym: 'SOLUSDT' });
+    await answer(upTo(NOW));
+    quote(99);
+    expect([widget.sourceLabel(), last()?.c]).toEqual(['OKX · SOL-USDT', 105]);
+    widget.setVenue(null);
+    expect(store.loadAux('qz-venue')).toEqual({});
+  });
+
+  it("shows a share's daily prices and alerts in the currency that it is quoted in", async () => {
+    const share = coin('SAP', { source: 'tv', tv: SAP.sym, cur: 'EUR', sym: null });
+    const ops = [op('2026-03-08', 'deposit', { asset: 'SAP', qty: 1, price: 250 })];
+    engine.set(diary({ assets: [share], ops, days: [closed('2026-03-08', { SAP: 250 })] }));
+    app.tvFx['EUR'] = 1.25;
+    const rules = [{ id: 'a', type: 'price', enabled: true, asset: 'SAP', cond: 'below', value: 225 }];
+    Object.assign(QZ, { alerts: { list: () => rules } });
+    open({ inst: SAP, assetId: 'SAP' });
+    await answer(new Error('no line'));
+    expect(last()?.c).toBe(200);
+    expect(widget.chart.data?.refLines).toMatchObject([{ v: 180, label: '🔔 Оповещение ≤ 180,00' }]);
+    expect(foot()).toBe('Источник недоступен — дневные цены из истории Виджет TradingView');
+    rules.pop();
+    widget.live();
+    expect(widget.chart.data?.refLines).toEqual([]);
+  });
+
+  it('reaches back to midnight UTC once an indicator counts from there', async () => {
+    const { setStudies } = await import('../../indicators/switched-on');
+    const { refreshStudies } = await import('../../indicators/refresh');
+    open({ fullscreen: true, bare: true });
+    await answer(upTo(NOW));
+    setStudies(['vwap']);
+    refreshStudies();
+    expect(vi.mocked(candles.range).mock.calls.map(([, , from]) => from % DAY === 0)).toEqual([false, true]);
+  });
+});
+
+describe('live prices', () => {
+  beforeEach(async () => {
+    open();
+    await answer(upTo(NOW));
+  });
+
+  it('count only for the candle in which they were told', () => {
+    quote(90, NOW * MINUTE - 1);
+    expect(last()).toMatchObject({ l: 100, c: 100 });
+    quote(102);
+    vi.advanceTimersByTime(MINUTE);
+    widget.live();
+    expect(last()).toMatchObject({ t: NOW * MINUTE, h: 102, c: 102 });
+  });
+
+  it("open the next candle, and the one that ended becomes the source's", async () => {
+    const told = { t: NOW * MINUTE, o: 100, h: 104, l: 97, c: 101, v: 55 };
+    vi.mocked(candles.direct).mockResolvedValue([told]);
+    const view = (widget.chart.vp = { right: 300, bars: 50 });
+    vi.advanceTimersByTime(MINUTE);
+    quote(103);
+    await vi.advanceTimersByTimeAsync(5 * SECOND);
+    expect(widget.chart.points().slice(-2)).toMatchObject([told, { o: 100, h: 103, c: 103 }]);
+    expect(view.right).toBe(300);
+  });
+
+  it('reload after a sleep, keeping older candles, but not again and again for a clock that is ahead', async () => {
+    vi.advanceTimersByTime(30 * MINUTE);
+    for (let tick = 0; tick < 7; tick++) {
+      quote(101);
+      await answer(upTo(NOW + 20));
+      vi.advanceTimersByTime(2 * SECOND);
+    }
+    expect([asked.length, widget.chart.points().length, last()?.c]).toEqual([2, 420, 100]);
+  });
+
+  it("follow the trades at the chart's own level, unless those are stale or another market's", () => {
+    trade(101);
+    vi.advanceTimersByTime(1);
+    trade(150);
+    trade(102.01);
+    trade(103, Date.now() - 9 * SECOND);
+    vi.advanceTimersByTime(200);
+    expect(last()?.c).toBeCloseTo(101);
+    quote(108);
+    expect(last()?.c).toBe(108);
+  });
+
+  it('build seconds from trades when no history came', async () => {
+    widget.setTf('1s');
+    await answer(new Error('no line'));
+    expect(foot()).toBe('Ждём сделки…');
+    trade(100);
+    trade(101);
+    trade(99, Date.now() + SECOND);
+    expect(widget.chart.points()).toMatchObject([{ o: 100, c: 101, v: 4 }, { c: 99 }]);
+    expect(streams.size).toBe(1);
+  });
+
+  it('stop with the widget: no timer, stream or late answer is left', async () => {
+    widget.setVenue({ ex: 'okx', sym: 'X-USDT' });
+    await answer(upTo(NOW));
+    await vi.advanceTimersByTimeAsync(51 * SECOND);
+    trade(105);
+    widget.load(true);
+    widget.destroy();
+    await answer(upTo(NOW + 1));
+    expect([vi.getTimerCount(), streams.size, widget.host.querySelector('canvas')]).toEqual([0, 0, null]);
+  });
+});
+
+it('a market with sessions opens on its last bars, and asks its source whether a new one has begun', async () => {
+  open({ inst: { ...SAP, key: 'tv:closed' } });
+  await answer(upTo(NOW - 600));
+  expect(widget.chart.vp?.bars).toBeGreaterThan(100);
+  const tell = (p: number): number => {
+    app.tvq[SAP.sym] = { p, ts: Date.now() } as never;
+    widget.live();
+    return asked.length;
+  };
+  expect(tell(101)).toBe(1);
+  vi.advanceTimersByTime(61 * SECOND);
+  expect([tell(100), tell(101), last()?.c]).toEqual([1, 2, 100]);
+});

@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { engine } from '../../../diary/engine';
+import { coin, diary, op, USDT } from '../../../diary/fixture';
+import { QZ } from '../../../foundation/qz';
+import { MINUTE } from '../../../foundation/time/durations';
+import type { Instrument } from '../../../market/types';
+import type { Mark } from '../../model/types';
+import { assetForInst, assetsForInst } from './assets';
+import { alertLines, liqLines, setAlertFocus, setLiqFocus } from './lines';
+import { portfolioMarks, tradeMarks } from './marks';
+
+const of = (src: string, sym: string): Instrument => ({ src, sym, key: `${src}:${sym}` });
+const BTC = of('aggregate', 'BTCUSDT');
+const read = (marks: Mark[]) => marks.map(({ side, price, text }) => [side, price ?? null, text?.replace(/\s/g, ' ')]);
+const lines = (inst: Instrument) => [...alertLines(inst), ...liqLines(inst)];
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 10) });
+  const twins = [coin('old', { sym: 'BTCUSDT', archived: true }), coin('sold', { sym: 'BTCUSDT' })];
+  const ops = [
+    op('2026-03-03', 'transfer', { asset: 'ETH', qty: 1, toAsset: 'BTC', toQty: 0.04, prices: { ETH: 20, BTC: 500 } }),
+    op('2026-03-01', 'deposit', { asset: 'USDT', qty: 900 }),
+    op('2026-03-02', 'buy', { asset: 'ETH', qty: 2, price: 19 }),
+  ];
+  engine.set(diary({ assets: [USDT, ...twins, coin('BTC', { source: 'bybit' }), coin('ETH')], ops }));
+});
+
+afterEach(() => void vi.useRealTimers());
+
+it('of several assets of one coin the held one speaks for the chart, and all leave their marks', () => {
+  expect(assetForInst(BTC)?.id).toBe('BTC');
+  expect(assetsForInst(BTC).map(({ id }) => id)).toEqual(['old', 'sold', 'BTC']);
+});
+
+it('a conversion is a sale on one chart and a purchase on the other', () => {
+  expect(read(tradeMarks(['ETH'], true))).toEqual([
+    ['buy', 19, 'Покупка 2 ETH · 19,00 $'],
+    ['sell', 20, 'Конвертация 1 ETH → BTC'],
+  ]);
+  expect(read(tradeMarks(['BTC'], false))).toEqual([['buy', null, 'Конвертация ETH → 0,04 BTC']]);
+});
+
+it("the portfolio's marks tell what each operation was worth", () => {
+  expect(read(portfolioMarks())).toEqual([
+    ['in', null, 'Пополнение 900 USDT · 900,00 $'],
+    ['buy', null, 'Покупка 2 ETH · 38,00 $'],
+  ]);
+});
+
+it('what a chart was opened for has its line for half an hour, on that coin alone', () => {
+  Object.assign(QZ, { alerts: { list: () => [] } });
+  setAlertFocus({ a: 'BTC', level: { v: 600, cond: 'above', fired: true } });
+  setLiqFocus({ sym: 'BTC', price: 480, side: 'long', usd: 900, ex: 'okx', at: 0 });
+  expect(lines(BTC)).toMatchObject([
+    { v: 600, focus: true, label: '🔔 Сработало ≥ 600,00' },
+    { v: 480, focus: true },
+  ]);
+  expect(lines(of('okx', 'BTC-USDT'))).toMatchObject([{ v: 480 }]);
+  expect([lines(of('aggregate', 'ETHUSDT')), lines(of('tv', 'BTCUSDT'))]).toEqual([[], []]);
+  vi.advanceTimersByTime(31 * MINUTE);
+  expect(lines(BTC)).toEqual([]);
+});

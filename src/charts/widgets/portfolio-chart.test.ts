@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { diary } from '../../diary/fixture';
+import type { LiveView } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import type { PortfolioCandles } from '../../market/portfolio/valuation';
+import { series } from '../../market/series';
+import { later, minutes } from '../fixture';
+import { PortfolioChart, type PortfolioChartOptions } from './portfolio-chart';
+
+const NOW = Date.UTC(2026, 2, 10, 12) / MINUTE;
+
+let asked: ReturnType<typeof later<PortfolioCandles>>[];
+let widget: PortfolioChart;
+
+const upTo = (last: number, count = 400): PortfolioCandles =>
+  minutes(last - count + 1, count).map((candle) => ({ ...candle, d: '2026-03-10' }));
+const closes = () => widget.chart.points().map(({ c }) => c);
+const live = (usd: number): void => widget.live({ usd, d: '2026-03-10', pnl: 0 } as LiveView);
+
+function open(options: PortfolioChartOptions = { tf: '1m' }): void {
+  widget = new PortfolioChart(document.createElement('div'), options);
+}
+
+async function answer(list: PortfolioCandles | Error, request = asked.at(-1)): Promise<void> {
+  if (list instanceof Error) request?.fail(list);
+  else request?.give(list);
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW * MINUTE });
+  engine.set(diary());
+  asked = [];
+  vi.spyOn(series, 'portfolioCached').mockReturnValue(null);
+  vi.spyOn(series, 'prefetch').mockReturnValue();
+  vi.spyOn(series, 'older').mockResolvedValue([]);
+  vi.spyOn(series, 'portfolio').mockImplementation(() => (asked[asked.length] = later<PortfolioCandles>()).answer);
+});
+
+afterEach(() => {
+  widget.destroy();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+it.each<[PortfolioChartOptions, string, string]>([
+  [{}, '1W', '1D'],
+  [{}, '15m', '15m'],
+  [{ range: '1M' }, '15m', '4h'],
+])('with %o and %s remembered it opens on %s', (options, chartTf, tf) => {
+  Object.assign(engine.get()?.settings ?? {}, { chartTf });
+  open(options);
+  expect(widget.state.tf).toBe(tf);
+});
+
+it('a live view waits for the load, and opens a candle once', async () => {
+  vi.mocked(series.portfolioCached).mockReturnValue(upTo(NOW - 1, 2));
+  open();
+  live(120);
+  expect(closes()).toEqual([100, 100]);
+  await answer(upTo(NOW - 1, 2));
+  expect(closes()).toEqual([100, 100, 120]);
+  live(130);
+  expect(closes()).toEqual([100, 100, 130]);
+});
+
+it('another currency never mixes with the one drawn', async () => {
+  let cur = 'USD';
+  vi.spyOn(series, 'convert').mockImplementation((list, code) =>
+    list.map((candle) => ({ ...candle, c: candle.c * (code === 'RUB' ? 80 : 1) })),
+  );
+  open({ tf: '1m', cur: () => cur });
+  await answer(upTo(NOW, 2));
+  cur = 'RUB';
+  live(110);
+  await answer(upTo(NOW, 2));
+  expect(closes()).toEqual([8000, 8800]);
+});
+
+it('after a sleep it reloads once, with the view and the older candles kept', async () => {
+  open();
+  await answer(upTo(NOW));
+  widget.chart.vp = { right: 200, bars: 50 };
+  vi.advanceTimersByTime(40 * MINUTE);
+  live(120);
+  await answer(upTo(NOW + 30));
+  live(120);
+  expect([asked.length, closes().length, widget.chart.vp.right]).toEqual([2, 430, 200]);
+});
+
+it('a history that grew in front when its days were closed opens anew', async () => {
+  open();
+  await answer(upTo(NOW, 2));
+  QZ.emit('days:closed', []);
+  await answer(upTo(NOW));
+  expect(widget.chart.vp?.bars).toBeGreaterThan(100);
+});
+
+it('a partial answer is asked for once more, a failure is told, and nothing outlives the widget', async () => {
+  const partial = Object.assign(upTo(NOW), { partial: true as const });
+  open();
+  await answer(partial);
+  vi.advanceTimersByTime(6 * SECOND);
+  await answer(partial);
+  vi.advanceTimersByTime(MINUTE);
+  expect(asked).toHaveLength(2);
+
+  widget.load();
+  await answer(new Error('нет связи'));
+  expect(widget.host.querySelector('.chart-note')?.textContent).toBe('Не удалось загрузить котировки: нет связи');
+  widget.load();
+  await answer(partial);
+  widget.destroy();
+  QZ.emit('days:closed', []);
+  expect([asked.length, vi.getTimerCount()]).toEqual([4, 0]);
+});
+
+it('a period that is over gets no live candle', async () => {
+  app.period = { from: '2026-03-01', to: '2026-03-08' };
+  open({ tf: '1m', range: 'CUSTOM' });
+  await answer(upTo(NOW - 1, 2));
+  live(120);
+  expect(closes()).toEqual([100, 100]);
+});

@@ -1,0 +1,78 @@
+/** The charts of the portfolio, of a quote and of the official rate, on the simulated market. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const PATIENCE = { timeout: 30_000 };
+
+async function holding(): Promise<Page> {
+  const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await page.evaluate(() => {
+    const { app, engine, util } = QZ;
+    Object.assign(engine.get()?.settings ?? {}, { pollSec: 2, setup: 'done' });
+    engine.addAsset({ id: 'BTC', ticker: 'BTC', sym: 'BTCUSDT', cat: engine.FUND, kind: 'market' });
+    engine.addOp({ d: util.addDays(util.today(), -3), type: 'deposit', asset: 'BTC', qty: 0.5, price: 90_000 });
+    void app.afterDataChange();
+  });
+  return page;
+}
+
+test("the overview's chart ends at the portfolio's value, and remembers what was chosen in full screen", async () => {
+  const page = await holding();
+  await page.locator('#ov-chart-card [data-ptype=line]').click();
+  const endsAtTotal = (): Promise<boolean> =>
+    page.evaluate(() => {
+      const shown = document.querySelector('#ov-chart-card .chart-legend-tv b')?.textContent;
+      return shown === QZ.util.money(QZ.app.live?.usd, 'USD', { dec: 2 });
+    });
+  await expect.poll(endsAtTotal, PATIENCE).toBe(true);
+
+  await page.getByRole('button', { name: 'Во весь экран' }).click();
+  const overlay = page.getByRole('dialog', { name: 'Динамика портфеля' });
+  await overlay.getByRole('button', { name: '1ч' }).click();
+  await expect.poll(() => overlay.locator('.chart-legend-tv').innerText(), PATIENCE).toContain('$');
+  expect((await overlay.locator('canvas').boundingBox())?.height).toBeGreaterThan(750);
+  await page.keyboard.press('Escape');
+  expect(await overlay.count()).toBe(0);
+  expect(await page.evaluate(() => QZ.engine.get()?.settings)).toMatchObject({ chartTf: '1h', chartType: 'line' });
+});
+
+test("a quote's chart knows the diary, turns to one exchange, and brings older candles when dragged", async () => {
+  const page = await holding();
+  await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
+  const note = () => page.locator('.chart-note').last().innerText();
+  const count = (): Promise<number> => page.evaluate(() => QZ.vc.lastChart?.chart.points().length ?? 0);
+  await expect.poll(note, PATIENCE).toBe('Средняя цена бирж · BTCUSDT · 4ч');
+  expect(await page.evaluate(() => QZ.vc.lastChart?.chart.data)).toMatchObject({
+    marks: [{ side: 'in' }],
+    refLines: [{ v: 90_000 }],
+  });
+
+  await page.locator('[data-afs]').click();
+  await page.locator('.chart-overlay [data-avenue]').click();
+  await page.getByRole('option', { name: 'OKX' }).click();
+  await expect.poll(note, PATIENCE).toBe('OKX · BTC-USDT · 4ч');
+  const first = await count();
+  await page.mouse.move(200, 500);
+  await page.mouse.down();
+  await page.mouse.move(1100, 500, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(count, PATIENCE).toBeGreaterThan(first + 400);
+
+  await page.keyboard.press('Escape');
+  expect([await page.locator('.chart-overlay').count(), await page.locator('.quote-chart canvas').count()]).toEqual([
+    0, 1,
+  ]);
+});
+
+test('the official rate has its line', async () => {
+  const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
+  await page.evaluate(() => QZ.vc.quoteSheet({ src: 'cbr', sym: 'USD', name: '' }));
+  await expect
+    .poll(() => page.locator('.chart-legend-tv').allInnerTexts(), PATIENCE)
+    .toEqual([expect.stringMatching(/USD\/RUB\s\d+,\d\d\s₽/)]);
+});
