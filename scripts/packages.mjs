@@ -30,7 +30,7 @@ export function installPackages() {
     process.exit(1);
   }
   if (current()) return;
-  console.log('Installing packages…');
+  console.log('Installing packages… SQLite may have to be compiled, which takes a minute or a few.');
   const kind = existsSync('node_modules') ? 'install' : 'ci';
   const { status } = spawnSync(`npm ${kind} --include=dev --no-save --no-audit --no-fund --loglevel=error`, {
     stdio: 'inherit',
@@ -38,6 +38,7 @@ export function installPackages() {
   });
   if (status !== 0) {
     console.error('The packages could not be installed. Is there a connection to the npm registry?');
+    console.error('Where SQLite has to be compiled, that takes Python, make and a C++ compiler.');
     process.exit(1);
   }
 }
