@@ -2,10 +2,14 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { open } from '../browser';
+import { type Look, open as openApp } from '../browser';
 import { fill, onDisk, restart } from './disk';
 
 declare const QZ: Required<Namespace>;
+
+/** Nothing here is looked at. */
+const open = (look: Look = {}): Promise<Page> =>
+  openApp({ ...look, globals: { QZ_LOW_GPU: true }, reducedMotion: true });
 
 const write = (page: Page): Promise<boolean> =>
   page.evaluate(() => {
