@@ -22,6 +22,7 @@ export async function atEasel<Painters>(entry: URL, work: (paint: Paint<Painters
     bundle: true,
     write: false,
     globalName: 'painters',
+    define: { global: 'globalThis' },
     loader: { '.woff2': 'dataurl', '.woff': 'dataurl', '.glsl': 'text' },
   });
   const browser = await chromium.launch({

@@ -1,0 +1,38 @@
+export type Rgb = readonly [number, number, number];
+
+export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value));
+export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share;
+
+/** 0 before `from`, 1 after `to`, eased between. */
+export function ease(from: number, to: number, value: number): number {
+  const share = clamp((value - from) / (to - from));
+  return share * share * (3 - 2 * share);
+}
+
+export function rgbOf(hex: string): Rgb {
+  const value = parseInt(hex.slice(1), 16);
+  return [value >> 16, (value >> 8) & 255, value & 255];
+}
+
+export const hexOf = (rgb: readonly number[]): string =>
+  `#${rgb
+    .map((part) =>
+      Math.round(clamp(part, 0, 255))
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`;
+
+export const faded = (hex: string, alpha: number): string => `rgba(${rgbOf(hex).join()},${alpha})`;
+
+export function mix(from: string, to: string, share: number): string {
+  const target = rgbOf(to);
+  return hexOf(rgbOf(from).map((part, at) => lerp(part, target[at] ?? 0, share)));
+}
+
+/** The colour at a share of the way through evenly spaced colours. */
+export function ramp(colours: readonly string[], share: number): string {
+  const place = clamp(share) * (colours.length - 1);
+  const at = Math.min(colours.length - 2, Math.floor(place));
+  return mix(colours[at] ?? '#000000', colours[at + 1] ?? '#000000', place - at);
+}

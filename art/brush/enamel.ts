@@ -1,0 +1,108 @@
+// Figures of raised, glazed shapes laid over one another: the hand of the stickers and of the winter sprites.
+import { paintedIn } from '../studio/cells';
+import { faded } from './colour';
+import { radians } from './outlines';
+import { paper, pixelsOf, using, type Paint, type Pen } from './paper';
+import { raise } from './relief';
+import { clipped, downward, fill, stroke } from './strokes';
+
+export type Layer = (pen: Pen) => void;
+/** One colour, or several from the shape's top to its bottom. */
+export type Glaze = string | readonly string[];
+
+function boundsOf(outline: string): DOMRect {
+  const drawing = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  const path = drawing.appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'path'));
+  path.setAttribute('d', outline);
+  document.body.append(drawing);
+  const bounds = path.getBBox();
+  drawing.remove();
+  return bounds;
+}
+
+function paintOf(pen: Pen, outline: string, glaze: Glaze): Paint {
+  if (typeof glaze === 'string') return glaze;
+  const { y, height } = boundsOf(outline);
+  return downward(pen, y, y + height, glaze);
+}
+
+export const flat =
+  (outline: string, glaze: Glaze, globalAlpha = 1): Layer =>
+  (pen) =>
+    using(pen, { globalAlpha }, () => fill(pen, outline, paintOf(pen, outline, glaze)));
+
+export const line =
+  (outline: string, width: number, glaze: Glaze, globalAlpha = 1): Layer =>
+  (pen) =>
+    using(pen, { globalAlpha }, () => stroke(pen, outline, width, paintOf(pen, outline, glaze)));
+
+export const group =
+  (...layers: Layer[]): Layer =>
+  (pen) =>
+    layers.forEach((layer) => layer(pen));
+
+/** Flat layers raised as one piece, which casts a small shadow on the pieces under it. */
+export const raised =
+  (layer: Layer, swell = 1, gloss = 1): Layer =>
+  (pen) => {
+    const piece = paper(pen.canvas.width, pen.canvas.height);
+    const placement = pen.getTransform();
+    piece.setTransform(placement);
+    layer(piece);
+    const painted = paintedIn(pixelsOf(piece), [0, 0, piece.canvas.width, piece.canvas.height]);
+    if (!painted) return;
+    // Only the piece and the room that its blur needs are worked on: a figure has a hundred small pieces.
+    const [x, y, width, height] = painted;
+    const room = 4 + Math.ceil(Math.min(width, height) / 2);
+    const cutOut = paper(width + 2 * room, height + 2 * room);
+    const image = piece.getImageData(x - room, y - room, cutOut.canvas.width, cutOut.canvas.height);
+    raise(image, swell, gloss);
+    cutOut.putImageData(image, 0, 0);
+    const unit = Math.hypot(placement.a, placement.b);
+    const shadow = { shadowColor: faded('#24102a', 0.42), shadowBlur: 2.6 * unit, shadowOffsetY: 1.2 * unit };
+    const lay = (): void => pen.drawImage(cutOut.canvas, x - room, y - room);
+    pen.save();
+    pen.resetTransform();
+    using(pen, { ...shadow, globalCompositeOperation: 'source-atop' }, lay);
+    lay();
+    pen.restore();
+  };
+
+export const puff = (outline: string, glaze: Glaze, gloss = 1): Layer => raised(flat(outline, glaze), 1, gloss);
+export const plate = (outline: string, glaze: Glaze): Layer => raised(flat(outline, glaze), 0.25);
+export const wire = (outline: string, width: number, glaze: Glaze): Layer => raised(line(outline, width, glaze));
+
+/** A flat shape with its corners rounded off. */
+export const blunt = (outline: string, width: number, glaze: Glaze): Layer =>
+  group(flat(outline, glaze), line(outline, width, glaze));
+
+export const within =
+  (outline: string, ...layers: Layer[]): Layer =>
+  (pen) =>
+    clipped(pen, outline, () => group(...layers)(pen));
+
+/** A flat shape with markings that end at its edge. */
+export const marked = (outline: string, glaze: Glaze, ...marks: Layer[]): Layer =>
+  group(flat(outline, glaze), within(outline, ...marks));
+
+const moved =
+  (move: (pen: Pen) => void, layers: Layer[]): Layer =>
+  (pen) => {
+    pen.save();
+    move(pen);
+    group(...layers)(pen);
+    pen.restore();
+  };
+
+export const placed = (x: number, y: number, scale: number, ...layers: Layer[]): Layer =>
+  moved((pen) => pen.transform(scale, 0, 0, Math.abs(scale), x, y), layers);
+
+export const turned = (degrees: number, x: number, y: number, ...layers: Layer[]): Layer =>
+  moved((pen) => {
+    pen.translate(x, y);
+    pen.rotate(radians(degrees));
+    pen.translate(-x, -y);
+  }, layers);
+
+/** The layers and their mirror image, in a box of 100. */
+export const paired = (...layers: Layer[]): Layer => group(...layers, placed(100, 0, -1, ...layers));

@@ -1,0 +1,41 @@
+/** One number for each pixel of a picture, row by row. */
+export interface Field {
+  width: number;
+  height: number;
+  values: Float32Array;
+}
+
+export function alphaOf({ width, height, data }: ImageData): Field {
+  const values = new Float32Array(width * height);
+  for (let at = 0; at < values.length; at++) values[at] = (data[4 * at + 3] ?? 0) / 255;
+  return { width, height, values };
+}
+
+export const valueAt = ({ width, height, values }: Field, x: number, y: number): number =>
+  x < 0 || y < 0 || x >= width || y >= height ? 0 : (values[y * width + x] ?? 0);
+
+/** Averages along the rows and swaps rows with columns, so that two turns blur both ways. */
+function averagedAndSwapped(field: Field, radius: number): Field {
+  const { width, height } = field;
+  const values = new Float32Array(width * height);
+  for (let y = 0; y < height; y++) {
+    let sum = 0;
+    for (let x = -radius; x < width; x++) {
+      sum += valueAt(field, x + radius, y) - valueAt(field, x - radius - 1, y);
+      if (x >= 0) values[x * height + y] = sum / (2 * radius + 1);
+    }
+  }
+  return { width: height, height: width, values };
+}
+
+/** A blur in floating point: slopes taken from the canvas's own eight-bit blur come out in bands. */
+export function softened(field: Field, radius: number): Field {
+  let result = field;
+  for (let turn = 0; turn < 6; turn++) result = averagedAndSwapped(result, Math.max(1, Math.round(radius)));
+  return result;
+}
+
+export const slopeAt = (field: Field, x: number, y: number): [number, number] => [
+  (valueAt(field, x + 1, y) - valueAt(field, x - 1, y)) / 2,
+  (valueAt(field, x, y + 1) - valueAt(field, x, y - 1)) / 2,
+];

@@ -1,0 +1,45 @@
+import { clamp } from './colour';
+import { alphaOf, slopeAt, softened, type Field } from './field';
+
+/** Half the thickness of a shape: its area over the length of its edge. */
+function thicknessOf(mask: Field): number {
+  let area = 0;
+  let edge = 0;
+  for (let y = 0; y < mask.height; y++) {
+    for (let x = 0; x < mask.width; x++) {
+      area += mask.values[y * mask.width + x] ?? 0;
+      edge += Math.hypot(...slopeAt(mask, x, y));
+    }
+  }
+  return area / Math.max(1, edge);
+}
+
+/**
+ * Swells a flat shape and lights it from the upper left, in place.
+ * `swell` runs from a plate with a rounded edge (0.2) to a cushion (1); `gloss` from matt (0) to glazed (1).
+ */
+export function raise(image: ImageData, swell: number, gloss: number): void {
+  const mask = alphaOf(image);
+  const radius = Math.max(1, thicknessOf(mask) * swell * 0.8);
+  const [body, rim] = [softened(mask, radius), softened(mask, radius / 3.5)];
+  const { data, width } = image;
+  mask.values.forEach((alpha, at) => {
+    if (!alpha) return;
+    const [x, y] = [at % width, Math.floor(at / width)];
+    const [bodyX, bodyY] = slopeAt(body, x, y);
+    const [rimX, rimY] = slopeAt(rim, x, y);
+    const tiltX = -radius * (2.3 * bodyX + 0.55 * rimX);
+    const tiltY = -radius * (2.3 * bodyY + 0.55 * rimY);
+    const length = Math.hypot(tiltX, tiltY, 1);
+    const facing = (toX: number, toY: number, toZ: number): number => clamp((tiltX * toX + tiltY * toY + toZ) / length);
+    const light = facing(-0.42, -0.62, 0.66) - 0.66;
+    const shine = gloss * 0.62 * facing(-0.37, -0.5, 0.783) ** 46;
+    const bounce = 0.3 * facing(0.55, 0.8, 0.24) ** 6;
+    for (let channel = 0; channel < 3; channel++) {
+      const base = (data[4 * at + channel] ?? 0) / 255;
+      // Shade deepens a colour before it darkens it; plain grey shade would look like dirt.
+      const lit = light < 0 ? base ** (1 - 0.85 * light) * (1 + 0.42 * light) : base + (1 - base) * light * 0.55;
+      data[4 * at + channel] = 255 * (lit + (1 - lit) * shine + bounce * base * 0.5);
+    }
+  });
+}

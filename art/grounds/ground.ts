@@ -1,0 +1,97 @@
+// What all grounds share: 2600 × 1500 units, the ground line at y = 560, the motif at x 760 to 1010 (free of text on
+// a wide window and on a phone), and a calm sky at the left, under the total.
+import { chance, type Chance } from '../brush/chance';
+import { faded } from '../brush/colour';
+import { points, polygon, type Point } from '../brush/outlines';
+import { blurred, paper, pixelsOf, using, type Paint, type Pen } from '../brush/paper';
+import { fill } from '../brush/strokes';
+
+export const [WIDTH, HEIGHT, LINE] = [2600, 1500, 560];
+
+export interface Ground {
+  pen: Pen;
+  luck: Chance;
+  night: boolean;
+  /** The first for the dark look, the second for the light one. */
+  by<Value>(night: Value, day: Value): Value;
+}
+
+export const ground = (night: boolean, seed: number, scale = 1): Ground => ({
+  pen: paper(WIDTH, HEIGHT, scale),
+  luck: chance(seed),
+  night,
+  by: (dark, light) => (night ? dark : light),
+});
+
+/** Stops are written "0 #000000, .5 #ffffff". */
+export function gradient(pen: Pen, from: Point, to: Point, stops: string): CanvasGradient {
+  const paint = pen.createLinearGradient(...from, ...to);
+  for (const [offset, colour = ''] of stops.split(', ').map((stop) => stop.split(' ')))
+    paint.addColorStop(Number(offset), colour);
+  return paint;
+}
+
+export function rect(pen: Pen, x: number, y: number, width: number, height: number, paint: Paint): void {
+  pen.fillStyle = paint;
+  pen.fillRect(x, y, width, height);
+}
+
+export function band(pen: Pen, x: number, y: number, width: number, height: number, stops: string): void {
+  rect(pen, x, y, width, height, gradient(pen, [0, y], [0, y + height], stops));
+}
+
+export const paintSky = (pen: Pen, stops: string): void => band(pen, 0, 0, WIDTH, LINE, stops);
+export const paintFloor = (pen: Pen, stops: string): void => band(pen, 0, LINE, WIDTH, HEIGHT - LINE, stops);
+
+/** Corners are written "x,y x,y …". */
+export const shape = (pen: Pen, corners: string, paint: Paint): void => fill(pen, polygon(points(corners)), paint);
+
+/** A line with square ends. */
+export function ruled(pen: Pen, outline: string, lineWidth: number, strokeStyle: Paint): void {
+  using(pen, { lineWidth, strokeStyle }, () => pen.stroke(new Path2D(outline)));
+}
+
+export function spot(pen: Pen, [x, y]: Point, [rx, ry]: Point, paint: Paint, turn = 0): void {
+  pen.fillStyle = paint;
+  pen.beginPath();
+  pen.ellipse(x, y, rx, ry, turn, 0, 2 * Math.PI);
+  pen.fill();
+}
+
+export const disc = (pen: Pen, x: number, y: number, radius: number, paint: Paint): void =>
+  spot(pen, [x, y], [radius, radius], paint);
+
+export function smudge(pen: Pen, centre: Point, radii: Point, colour: string, alpha: number, blur = 8): void {
+  blurred(pen, blur, () => spot(pen, centre, radii, faded(colour, alpha)));
+}
+
+/** Land from the ground line up to a height that is asked for every `step` units. */
+export function paintLand(pen: Pen, step: number, colour: string, top: (x: number) => number): void {
+  const crest: Point[] = [];
+  for (let x = 0; x <= WIDTH; x += step) crest.push([x, top(x)]);
+  fill(pen, polygon([[0, LINE], ...crest, [WIDTH, LINE]]), colour);
+}
+
+/** What stands above the ground line, upside down in rippled water. */
+export function paintReflection(pen: Pen, squash: number, alpha: number, length: number): void {
+  const above = paper(WIDTH, LINE);
+  above.drawImage(pen.canvas, 0, 0);
+  for (let y = 0; y < length; y += 2) {
+    const ripple = (Math.sin(y * 0.4) + 0.7 * Math.sin(y * 0.17)) * (1 + y * 0.04);
+    using(pen, { globalAlpha: alpha * (1 - y / length) ** 1.2 }, () =>
+      pen.drawImage(above.canvas, 0, LINE - 1 - y * squash, WIDTH, 1.4, ripple, LINE + y, WIDTH, 2.2),
+    );
+  }
+}
+
+/** The last touch: a little grain, against bands in the gradients. */
+export function grained({ pen, luck }: Ground, strength = 2): HTMLCanvasElement {
+  const image = pixelsOf(pen);
+  const { data } = image;
+  for (let at = 0; at < data.length; at += 4) {
+    const grain = (luck() - 0.5) * strength;
+    for (let channel = at; channel < at + 3; channel++) data[channel] = (data[channel] ?? 0) + grain;
+  }
+  pen.putImageData(image, 0, 0);
+  return pen.canvas;
+}

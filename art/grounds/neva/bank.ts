@@ -1,0 +1,21 @@
+// The far bank is painted on sheets of its own, so that the river can reflect it and its lights can bleed.
+import { paper, type Pen } from '../../brush/paper';
+import { LINE, WIDTH, type Ground } from '../ground';
+
+export const SCALE = 1.5;
+
+/** The colours of floodlit stone, of lamps and of gilding. */
+export const [STONE, WARM, PALE_WARM, LAMP] = ['#3a3f48', '#e0a653', '#ffd58a', '#ffdc9a'];
+export const gilding = ({ by }: Ground): string => by('#f3c866', '#cf9a2f');
+
+export interface Bank extends Ground {
+  /** Only what shines. */
+  lights: Pen;
+}
+
+export const bankSheet = (): Pen => paper(WIDTH, LINE, SCALE);
+
+export function lay(pen: Pen, sheet: Pen, lift = 0): Pen {
+  pen.drawImage(sheet.canvas, 0, -lift, WIDTH, LINE);
+  return pen;
+}

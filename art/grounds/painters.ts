@@ -1,0 +1,9 @@
+// A painter for each skin, under the skin's name.
+export { spring } from './blossom';
+export { standard } from './candles';
+export { spb } from './neva/neva';
+export { wallst } from './newspaper';
+export { autumn } from './park';
+export { summer } from './sea';
+export { football } from './stadium';
+export { winter } from './street';
