@@ -1,0 +1,76 @@
+// The paper itself, and the ticker tape that is thrown from the windows.
+import { chance, noise, times, type Chance } from '../brush/chance';
+import { faded, mix } from '../brush/colour';
+import { polygon, polyline, type Point } from '../brush/outlines';
+import { halved, paper, pixelsOf, type Pen } from '../brush/paper';
+import { fill, stroke } from '../brush/strokes';
+import { INK } from './plate';
+
+/** Pulp, fibres and specks, as dark and light marks on a clear ground so that it suits both editions. It tiles. */
+export function newsprint(size: number): HTMLCanvasElement {
+  const pen = paper(size, size);
+  const luck = chance(1930);
+  const image = pixelsOf(pen);
+  for (let at = 0; at < size * size; at++) {
+    const octave = (cells: number): number =>
+      noise(((at % size) * cells) / size, (at * cells) / size ** 2, cells) - 0.5;
+    const pulp = 0.22 * octave(8) + 0.3 * octave(32) + 0.45 * octave(128) + 0.6 * octave(256);
+    image.data.set([138, 116, 78, 16 * Math.round(5 + 8 * pulp)], 4 * at);
+  }
+  pen.putImageData(image, 0, 0);
+  times(900, () => {
+    const [x, y, dx, dy] = [luck() * size, luck() * size, luck.between(-11, 11), luck.between(-6, 6)];
+    const curve = `q${dx / 2 + luck.between(-3, 3)} ${dy / 2 + luck.between(-3, 3)} ${dx} ${dy}`;
+    const copies = [-size, 0, size].flatMap((right) =>
+      [-size, 0, size].map((down) => `M${x + right} ${y + down}${curve}`),
+    );
+    stroke(
+      pen,
+      copies.join(''),
+      luck.between(0.4, 0.9),
+      faded(luck.pick(['#4a3a22', '#fff8e6']), luck.between(0.3, 0.7)),
+    );
+  });
+  return pen.canvas;
+}
+
+const TAPES = ['#f6edd6', '#e8cb7a', '#d9b65a', '#c9a13b', '#b5483a'];
+
+/** A strip that falls from above the picture in a loosening coil, showing its shaded back at every turn. */
+function paintTape(pen: Pen, x: number, length: number, luck: Chance): void {
+  const [colour, drift, coil, turn, phase] = [
+    luck.pick(TAPES),
+    luck.between(-0.35, 0.35),
+    luck.between(7, 19),
+    luck.between(8, 14),
+    luck() * 6,
+  ];
+  const place = (fall: number, edge: number): Point => [
+    x + drift * fall + 14 * Math.sin(fall / 70 + phase) + coil * (0.5 + fall / length) * Math.sin(fall / turn + phase),
+    fall + edge + coil * 0.42 * Math.cos(fall / turn + phase) - 16,
+  ];
+  for (const facing of [-1, 1])
+    for (let fall = 0; fall < length; fall += 0.7) {
+      const toViewer = Math.cos(fall / turn + phase);
+      if (toViewer * facing < 0) continue;
+      const piece = polygon([place(fall, -4), place(fall + 1, -4), place(fall + 1, 4), place(fall, 4)]);
+      const lit = mix(colour, '#5a3a10', facing > 0 ? 0.3 * (1 - toViewer) ** 2 : 0.42);
+      fill(pen, piece, lit);
+      stroke(pen, piece, 0.6, lit);
+      for (const edge of [-4, 4]) stroke(pen, polyline([place(fall - 1.4, edge), place(fall + 1, edge)]), 0.9, INK);
+    }
+}
+
+export function streamers(width: number, height: number): HTMLCanvasElement {
+  const pen = paper(width, height, 2);
+  const luck = chance(27);
+  times(190, () => {
+    const [x, y, size] = [luck() * width, luck() ** 1.7 * (height - 20), luck.between(2.5, 6)];
+    const [dx, dy] = [luck.between(-size, size), luck.between(-size, size)];
+    const scrap = `M${x} ${y}l${size} ${dy} ${dx} ${size * 1.2} ${-size} ${-dy}z`;
+    fill(pen, scrap, luck.pick(TAPES));
+    stroke(pen, scrap, 0.6, INK);
+  });
+  for (let x = 20; x < width; x += luck.between(34, 58)) paintTape(pen, x, luck.between(0.25, 0.95) * height, luck);
+  return halved(pen).canvas;
+}

@@ -1,0 +1,75 @@
+// An engraver's plate. Scenes are painted on it in tones, each with a direction; printing turns them into lines.
+import { cloudy, noise } from '../brush/chance';
+import { clamp, ease, rgbOf } from '../brush/colour';
+import { radians, type Point } from '../brush/outlines';
+import { halved, paper, pixelsOf, type Paint, type Pen } from '../brush/paper';
+import { blend, fill, stroke } from '../brush/strokes';
+
+export const INK = '#1E1812';
+export const [LEVEL, SLANT, UPRIGHT] = [0, 130, 90];
+
+/** The plate keeps darkness (0 to 1) in its red and the lines' direction (degrees) in its green. */
+export const tone = (darkness: number, direction = LEVEL): string => `rgb(${darkness * 255} ${direction} 0)`;
+
+export const shading = (pen: Pen, from: Point, to: Point, darkness: number[], direction: number): Paint =>
+  blend(
+    pen,
+    from,
+    to,
+    darkness.map((step) => tone(step, direction)),
+  );
+
+export const rule = (pen: Pen, outline: string, width = 0.8): void => stroke(pen, outline, width, tone(1));
+
+/** A shape with a line around it. */
+export function cut(pen: Pen, outline: string, paint: Paint, width = 0.8): void {
+  stroke(pen, outline, 2 * width, tone(1));
+  fill(pen, outline, paint);
+}
+
+const SCALE = 2;
+
+/** A plate with a ruled sky, darkest where `gloom` says so, in which clouds are left white. */
+export function plate(width: number, height: number, gloom: (x: number, y: number) => number): Pen {
+  const sky = paper(width, height);
+  const image = pixelsOf(sky);
+  for (let at = 0; at < width * height; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)];
+    const cloud = ease(0.46, 0.62, cloudy(x / 120 + 3, y / 48 + 5));
+    image.data.set([255 * gloom(x, y) * (1 - cloud), LEVEL, 0, 255], 4 * at);
+  }
+  sky.putImageData(image, 0, 0);
+  const pen = paper(width, height, SCALE);
+  pen.drawImage(sky.canvas, 0, 0);
+  return pen;
+}
+
+/** How much of a pixel is covered by parallel lines that take up `weight` of the paper. */
+function lines(x: number, y: number, direction: number, pitch: number, weight: number): number {
+  const across = (y * Math.cos(radians(direction)) - x * Math.sin(radians(direction)) + noise(x / 46, y / 46)) / pitch;
+  const fromMiddle = Math.abs(across - Math.round(across));
+  return clamp((weight / 2 - fromMiddle) * pitch + 0.5) * ease(0.02, 0.09, weight);
+}
+
+/**
+ * Ink on a clear ground: lines swell with the darkness and cross in the shadows. They run out toward the edges
+ * over the margins given for the sides and for the bottom, as a vignette does.
+ */
+export function printed(pen: Pen, pitch: number, [side, bottom]: Point): HTMLCanvasElement {
+  const image = pixelsOf(pen);
+  const { data, width, height } = image;
+  const ink = rgbOf(INK);
+  for (let at = 0; at < width * height; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)];
+    const ragged = 0.7 + 0.6 * noise(x / 90, y / 14);
+    const kept = ease(0, side * SCALE * ragged, Math.min(x, width - x)) * ease(0, bottom * SCALE * ragged, height - y);
+    const darkness = ((data[4 * at] ?? 0) / 255) * kept;
+    const direction = data[4 * at + 1] ?? 0;
+    const first = lines(x, y, direction, pitch * SCALE, Math.min(darkness, 0.52));
+    const crossing = lines(x, y, direction + 52, pitch * SCALE, clamp((darkness - 0.52) / 0.48));
+    data.set(ink, 4 * at);
+    data[4 * at + 3] = 255 * Math.max(first, crossing, ease(0.8, 0.98, darkness));
+  }
+  pen.putImageData(image, 0, 0);
+  return halved(pen).canvas;
+}

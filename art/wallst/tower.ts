@@ -1,0 +1,150 @@
+// The golden age: a stepped tower over its neighbours, and an airship coming in. In metres.
+import { ease } from '../brush/colour';
+import { box, oval } from '../brush/outlines';
+import type { Pen } from '../brush/paper';
+import { at, fill } from '../brush/strokes';
+import { offices, type Block } from './masonry';
+import { cut, LEVEL, plate, printed, rule, shading, tone, UPRIGHT } from './plate';
+import { stand, viewFrom, type View } from './view';
+
+/** The tower's steps from the top down: half the width, and the heights between which each stands. */
+const STEPS = [
+  [4, 226, 238],
+  [7, 214, 226],
+  [10.5, 198, 214],
+  [15, 176, 198],
+  [19, 60, 176],
+] as const;
+
+function paintTower(view: View): void {
+  const { pen } = view;
+  stand(view, [0, 237, 0], 1, () =>
+    cut(pen, 'M-2.4 0-1-9 0-30 1-9 2.4 0z', shading(pen, [-2, 0], [2, 0], [0.9, 0, 0], UPRIGHT), 0.3),
+  );
+  for (const [half, bottom, top] of STEPS) {
+    offices(
+      view,
+      [
+        [-half, half],
+        [bottom, top],
+        [-half, half],
+      ],
+      4.6,
+      0,
+      true,
+    );
+    // A bay stands forward on the front and rises above the step.
+    offices(
+      view,
+      [
+        [-half * 0.45, half * 0.45],
+        [bottom, top + half * 0.3],
+        [half, half + 1.6],
+      ],
+      4.2,
+      0,
+      true,
+    );
+  }
+  const wings: Block[] = [
+    [
+      [10, 27],
+      [0, 112],
+      [4, 25],
+    ],
+    [
+      [-27, -19],
+      [0, 128],
+      [-14, 12],
+    ],
+    [
+      [-27, -10],
+      [0, 112],
+      [14, 25],
+    ],
+    [
+      [-33, 33],
+      [0, 74],
+      [-20, 31],
+    ],
+    [
+      [-40, 40],
+      [0, 46],
+      [-24, 38],
+    ],
+  ];
+  for (const wing of wings) offices(view, wing, 4.8, 0, true);
+}
+
+function paintAirship(pen: Pen): void {
+  cut(pen, 'M-30-5-42-14H-48L-44 0-48 14H-42L-30 5z', tone(0.5, UPRIGHT));
+  cut(pen, box(4, 9, 17, 6, 2.5), tone(0.8));
+  const hull = 'M-48 0C-20-16 46-17 48 0 46 17-20 16-48 0z';
+  cut(pen, hull, shading(pen, [0, -12], [0, 12], [0, 0, 0.2, 0.7], LEVEL));
+  rule(pen, 'M-46 0Q10-12 47-1M-46 0H48', 0.5);
+}
+
+export function tower(width: number, height: number): HTMLCanvasElement {
+  const pen = plate(width, height, (x, y) => 0.26 * ease(130, 330, y) * ease(270, 130, Math.abs(x - 240)));
+  const view = viewFrom(pen, [-330, 14, 520], 1640, [240, 700]);
+  fill(pen, oval(240, 735, 260, 30), tone(0.3));
+  const behind: Block[] = [
+    [
+      [66, 96],
+      [0, 84],
+      [-50, -20],
+    ],
+    [
+      [44, 62],
+      [0, 122],
+      [-60, -36],
+    ],
+    [
+      [-52, -30],
+      [0, 104],
+      [-92, -66],
+    ],
+    [
+      [-84, -54],
+      [0, 70],
+      [-70, -40],
+    ],
+  ];
+  for (const [x, y, z] of behind) {
+    offices(
+      view,
+      [
+        [x[0] + 4, x[1] - 4],
+        [y[1], y[1] + 11],
+        [z[0] + 4, z[1] - 4],
+      ],
+      4.6,
+      0.1,
+      true,
+    );
+    offices(view, [x, y, z], 4.6, 0.14);
+  }
+  paintTower(view);
+  offices(
+    view,
+    [
+      [36, 70],
+      [0, 32],
+      [44, 66],
+    ],
+    4.6,
+    0.1,
+  );
+  offices(
+    view,
+    [
+      [-78, -52],
+      [0, 27],
+      [-10, 30],
+    ],
+    4.6,
+    0.1,
+  );
+  at(pen, [376, 196], 1.3, () => paintAirship(pen));
+  return printed(pen, 3.6, [40, 44]);
+}
