@@ -38,10 +38,13 @@ import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
 import type { opsJournal } from './views/operations/opsJournal';
 import type { Drag } from './views/operations/tile-drag';
+import type { STK } from './community/stickers/table';
+import type { FB3D } from './themes/football/pictures';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
 import type { LOGO_THEMES } from './themes/logo/themes';
 import type { WallCameras } from './themes/petersburg/pictures';
+import type { WN3D } from './themes/winter/pictures';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -118,6 +121,7 @@ export interface Modules {
   update: asked.Updates;
   whatsNew: asked.WhatsNew;
   // community
+  STK: typeof STK;
   profile: asked.Profiles;
   // excel
   zip: typeof zip;
@@ -132,6 +136,8 @@ export interface Modules {
   LOGO_THEMES: typeof LOGO_THEMES;
   SPB3D: WallCameras;
   SPB3D_HD: number;
+  FB3D: typeof FB3D;
+  WN3D: typeof WN3D;
   wx: asked.LivingTheme;
   snow: asked.LivingTheme;
   spb: asked.LivingTheme;

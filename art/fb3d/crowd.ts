@@ -1,0 +1,80 @@
+import { noise, times, type Chance } from '../brush/chance';
+import { mix } from '../brush/colour';
+import { box, circle, polygon, type Point } from '../brush/outlines';
+import type { Pen } from '../brush/paper';
+import { at, fill, stroke } from '../brush/strokes';
+import type { Place } from '../brush/lens';
+import { camera } from './site';
+
+/** A colour as the light of that place shows it. */
+export type Lit = (colour: string) => string;
+
+const HOME = ['#4fa3ff', '#3d86e6', '#2a62c4', '#1d3f8a'];
+const AWAY = ['#db2024', '#b01c26', '#7e1620', '#e8504a'];
+const WHITES = ['#eef3fa', '#cfdcee', '#9fc8f7'];
+const COATS = ['#1c2436', '#2b3550', '#39445c', '#232a33', '#56607a', '#20304f', '#1c2436', '#b5a071'];
+const SKINS = ['#e2b894', '#d9a67e', '#ecc6a6', '#b98159', '#8a5a3c'];
+const HAIR = ['#241a16', '#3d2a1c', '#15151a', '#7a5a34', '#9a9a9a'];
+
+/** The visitors have the corner to the right of the goal. */
+const clubAt = (x: number): string[] => (x > 22.5 && x < 37.5 ? AWAY : HOME);
+
+/** People come with friends, so colours gather in drifts instead of falling like confetti. */
+function shirtAt([x, y]: Place, luck: Chance): string {
+  const fervour = noise((x + 200) / 7, y / 2.5);
+  if (luck() < 0.3 + 0.55 * fervour) return luck.pick(clubAt(x));
+  return luck.pick(luck() < 0.3 ? WHITES : COATS);
+}
+
+export function paintSpectator(pen: Pen, seat: Place, cheer: number, lit: Lit, luck: Chance): void {
+  const [shirt, skin] = [shirtAt(seat, luck), lit(luck.pick(SKINS))];
+  const cheers = luck() < cheer * 2 * noise((seat[0] + 300) / 5, seat[1] / 2);
+  const head = -1.05 - (cheers ? 0.2 : 0) + luck.between(-0.07, 0.09);
+  const sway = luck.between(-0.04, 0.04);
+  at(pen, camera.see(seat), camera.scaleAt(seat), () => {
+    fill(pen, box(-0.23, head + 0.13, 0.46, -head - 0.13, 0.13), lit(mix(shirt, '#0a1020', 0.42)));
+    fill(pen, box(-0.23, head + 0.13, 0.42, 0.3, 0.12), lit(shirt));
+    if (cheers) {
+      stroke(pen, `M-.19 ${head + 0.22}l-.11-.3M.19 ${head + 0.22}l.11-.3`, 0.11, lit(shirt));
+      stroke(pen, `M-.3 ${head - 0.1}l0-.2M.3 ${head - 0.1}l0-.2`, 0.08, skin);
+      if (luck() < 0.45) {
+        fill(pen, box(-0.46, head - 0.46, 0.92, 0.17), lit(luck.pick(clubAt(seat[0]))));
+        fill(pen, box(-0.27, head - 0.46, 0.16, 0.17) + box(0.11, head - 0.46, 0.16, 0.17), lit('#eef3fa'));
+      }
+    }
+    fill(pen, circle(sway, head - 0.02, 0.118), lit(luck.pick(HAIR)));
+    fill(pen, circle(sway, head + 0.03, 0.098), skin);
+  });
+}
+
+export function paintEmptySeat(pen: Pen, seat: Place, lit: Lit): void {
+  at(pen, camera.see(seat), camera.scaleAt(seat), () => {
+    fill(pen, box(-0.23, -0.72, 0.46, 0.5, 0.1), lit('#1f4c9c'));
+    fill(pen, box(-0.2, -0.72, 0.4, 0.1, 0.05), lit('#4a82d6'));
+  });
+}
+
+/** A chequered flag on a pole, caught in mid-wave. */
+export function paintFlag(pen: Pen, seat: Place, lit: Lit, luck: Chance): void {
+  const [club = '#4fa3ff'] = clubAt(seat[0]);
+  const second = clubAt(seat[0]) === HOME ? '#f2f6fc' : '#1a1a22';
+  const [phase, lean] = [luck() * 6, luck.between(-0.1, 0.4)];
+  const cloth = (along: number, down: number): Point => [
+    lean * (2 - down) + along * 2.3,
+    -3.7 + down * 1.45 + along * 0.3 + Math.sin(along * 6.5 + phase) * 0.22 * Math.sqrt(along),
+  ];
+  at(pen, camera.see(seat), camera.scaleAt(seat) * luck.between(0.8, 1.15), () => {
+    stroke(pen, `M0-1L${cloth(0, 0)}`, 0.05, lit('#dfe6f0'));
+    times(12, (fold) =>
+      times(3, (band) => {
+        const [from, to, top, bottom] = [fold / 12, (fold + 1.15) / 12, band / 3, (band + 1) / 3];
+        const shaded = mix(
+          (Math.floor(fold / 3) + band) % 2 ? second : club,
+          '#0c1a3c',
+          0.18 + 0.18 * Math.cos(from * 6.5 + phase),
+        );
+        fill(pen, polygon([cloth(from, top), cloth(to, top), cloth(to, bottom), cloth(from, bottom)]), lit(shaded));
+      }),
+    );
+  });
+}

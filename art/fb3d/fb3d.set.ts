@@ -1,0 +1,73 @@
+import { join } from 'node:path';
+import { FB3D } from '../../src/themes/football/pictures';
+import type { Place } from '../brush/lens';
+import { cellFaults, cornersOf } from '../studio/cells';
+import { atEasel } from '../studio/easel';
+import { writeWebp } from '../studio/files';
+import type { PictureSet, Pixels, Promised } from '../studio/set';
+import type * as painters from './painters';
+import { BOARDS_Z, camera, FLOODLIGHTS, GOAL, LOWER, ROOF_LINE, SCREEN, seatAt, UPPER, type Match } from './site';
+
+const MATCHES: Match[] = ['day', 'night', 'night-empty'];
+const THUMB = { width: 480, height: 296 };
+
+const PLACES: [string, Place][] = [
+  ['post', [-GOAL.half, 0, 0]],
+  ['bar', [GOAL.half, GOAL.height, 0]],
+  ['board', [-20, 1, BOARDS_Z]],
+  ['board', [20, 0, BOARDS_Z]],
+  ['screen', [SCREEN.left, SCREEN.top, SCREEN.z]],
+  ['screen', [SCREEN.right, SCREEN.bottom, SCREEN.z]],
+  ['roof', ROOF_LINE],
+  ...FLOODLIGHTS.map((bank): [string, Place] => ['bank', bank]),
+  ...[LOWER, UPPER].flatMap((tier) =>
+    [0, tier.rows - 1].map((row): [string, Place] => {
+      const [x, y, z] = seatAt(tier, row, -15);
+      return ['head', [x, y + 1.05, z]];
+    }),
+  ),
+];
+
+/** The app paints its own sky behind the picture, and nothing behind the stand or the grass. */
+function skyFaults({ width, height, data }: Pixels): string[] {
+  const underTheRoof = Math.round(height * 0.14) * width;
+  const solid = data.subarray(4 * underTheRoof).every((value, at) => at % 4 < 3 || value > 250);
+  return [...(data[4 * (width / 2) + 3] ? ['has no clear sky'] : []), ...(solid ? [] : ['has holes under the roof'])];
+}
+
+const stadium = (path: string, scale: number): Promised => ({
+  path,
+  width: FB3D.w * scale,
+  height: FB3D.h * scale,
+  marks: PLACES.map(([label, place]) => ({ label, x: camera.see(place)[0] * scale, y: camera.see(place)[1] * scale })),
+  faults: skyFaults,
+});
+
+export default {
+  files: [
+    ...MATCHES.flatMap((match) => [
+      stadium(`fb3d/stadium-${match}.webp`, 1),
+      stadium(`fb3d/hd/stadium-${match}.webp`, 2),
+    ]),
+    {
+      path: 'fb3d/players.webp',
+      width: 2976,
+      height: 144,
+      marks: cornersOf(FB3D.sprites),
+      faults: (pixels) => cellFaults(pixels, FB3D.sprites),
+    },
+    { path: 'fb3d/thumb.webp', ...THUMB },
+  ],
+  make: (order) =>
+    atEasel<typeof painters>(new URL('painters.ts', import.meta.url), async (paint) => {
+      const file = (name: string): string => join(order.out, `fb3d/${name}.webp`);
+      for (const match of MATCHES.filter((name) => order.wants(`stadium-${name}`))) {
+        const picture = await paint('stadium', match);
+        await writeWebp(file(`hd/stadium-${match}`), picture, { quality: 80 });
+        await writeWebp(file(`stadium-${match}`), picture, { width: FB3D.w });
+      }
+      if (order.wants('players')) await writeWebp(file('players'), await paint('players'), { quality: 92 });
+      if (order.wants('thumb'))
+        await writeWebp(file('thumb'), await paint('thumb', THUMB.width, THUMB.height), { quality: 88 });
+    }),
+} satisfies PictureSet;

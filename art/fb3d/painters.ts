@@ -1,0 +1,38 @@
+import { FB3D } from '../../src/themes/football/pictures';
+import { placed } from '../brush/enamel';
+import { halved, paper } from '../brush/paper';
+import { paintGoalLine } from './goal-line';
+import { paintPitch } from './pitch';
+import { poster } from './poster';
+import { paintBackWall, paintRoof } from './roof';
+import type { Match } from './site';
+import { figureOf } from './squad';
+import { paintStand } from './stand';
+
+/** At twice the table's size, as wide windows get it. */
+export function stadium(match: Match): HTMLCanvasElement {
+  const pen = paper(FB3D.w, FB3D.h, 2);
+  const night = match !== 'day';
+  paintPitch(pen, night);
+  paintBackWall(pen, night);
+  paintStand(pen, match);
+  paintRoof(pen, match);
+  paintGoalLine(pen, night);
+  return pen.canvas;
+}
+
+/** A cell is 230 cm high, and the feet stand 6.5 % above its bottom. */
+export function players(): HTMLCanvasElement {
+  const cells = Object.entries(FB3D.sprites);
+  const pen = paper(Math.max(...cells.map(([, [x, , width]]) => x + width)), 144);
+  for (const [name, [x, y, width, height]] of cells) {
+    const large = paper(width, height, 4);
+    placed(width / 2, height * 0.935, height / 230, figureOf(name))(large);
+    pen.drawImage(halved(halved(large)).canvas, x, y);
+  }
+  return pen.canvas;
+}
+
+export function thumb(width: number, height: number): HTMLCanvasElement {
+  return poster(stadium('night'), width, height);
+}

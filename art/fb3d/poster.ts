@@ -1,0 +1,51 @@
+// The gallery's card: a striker, close up, shoots at the goal under the floodlights.
+import { FB3D } from '../../src/themes/football/pictures';
+import { times } from '../brush/chance';
+import { flat, marked, placed, raised } from '../brush/enamel';
+import { circle, oval, star, toward } from '../brush/outlines';
+import { asLight, blurred, halved, paper, type Pen } from '../brush/paper';
+import { blend, downward, fill, glow, stroke } from '../brush/strokes';
+import { camera, GOAL, SCREEN } from './site';
+import { figureOf } from './squad';
+
+/** The part of the stadium's picture that the card shows. */
+const [LEFT, TOP, WIDTH] = [376, 66, 920];
+
+const ball = raised(
+  marked(
+    circle(0, 0, 17),
+    '#ffffff',
+    flat(star(0, 0, 6.6, 5.3) + times(5, (at) => star(...toward([0, 0], 72 * at - 90, 17), 6, 5)).join(''), '#1b1f26'),
+  ),
+);
+
+function paintNetAndScreen(pen: Pen): void {
+  const { half, height } = GOAL;
+  const net = [
+    ...times(17, (at) => camera.edge([half * (at / 8 - 1), height, 0], [half * (at / 8 - 1), 0, -1])),
+    ...times(5, (at) => camera.edge([-half, (height * at) / 5, -1], [half, (height * at) / 5, -1])),
+  ];
+  stroke(pen, net.join(''), 0.7, 'rgba(255,255,255,.5)');
+  const chart = [1, 2.1, 1.5, 3, 2.5, 4.4].map(
+    (value, at) => [SCREEN.left + 1.2 + 1.8 * at, SCREEN.bottom + value, SCREEN.z] as const,
+  );
+  stroke(pen, camera.edge(...chart), 5, '#c6f432');
+}
+
+export function poster(stadium: HTMLCanvasElement, width: number, height: number): HTMLCanvasElement {
+  const pen = paper(width, height, 2);
+  pen.scale(width / WIDTH, width / WIDTH);
+  pen.translate(-LEFT, -TOP);
+  fill(pen, 'M0 0H1296V300H0z', downward(pen, 0, 200, ['#050b1c', '#16305e']));
+  pen.drawImage(stadium, 0, 0, FB3D.w, FB3D.h);
+  paintNetAndScreen(pen);
+  placed(790, 516, 0.22, figureOf('keeper-dive1'))(pen);
+  asLight(pen, () => [LEFT + 40, 1190].forEach((x) => glow(pen, [x, TOP], [380, 300], '#cfe3ff', 0.6)));
+  // The home blue would be lost against its own crowd, so the visitors' striker has the ball.
+  glow(pen, [1090, 440], [260, 240], '#040a1c', 0.6);
+  blurred(pen, 4, () => fill(pen, oval(1110, 612, 80, 8), 'rgba(0,0,0,.5)'));
+  placed(1090, 614, 1.6, figureOf('away-run2'))(pen);
+  fill(pen, 'M928 530 1030 584 916 558z', blend(pen, [920, 544], [1030, 584], ['#ffffffa0', '#ffffff00']));
+  placed(920, 543, 1.15, ball)(pen);
+  return halved(pen).canvas;
+}

@@ -1,0 +1,115 @@
+import { chance, noise, type Chance } from '../brush/chance';
+import { ease, lerp, mix } from '../brush/colour';
+import { box, circle } from '../brush/outlines';
+import { asLight, blurred, type Pen } from '../brush/paper';
+import { at, blend, downward, fill, stroke } from '../brush/strokes';
+import { paintEmptySeat, paintFlag, paintSpectator, type Lit } from './crowd';
+import { across, camera, EAST, LOWER, seatAt, UPPER, wall, WEST, type Match, type Tier } from './site';
+
+const BLOCK = 15;
+const AISLES = across(BLOCK, BLOCK / 2);
+const toAisle = (x: number): number => Math.min(...AISLES.map((aisle) => Math.abs(aisle - x)));
+
+/** By day the roof shades the upper rows; by night the light falls off upward and toward the corners. */
+function lightAt(x: number, y: number, match: Match): Lit {
+  if (match === 'day') {
+    const shade = ease(17.2, 18.8, y + 0.5 * Math.cos((x * 2 * Math.PI) / 7.5));
+    return (colour) => mix(mix(colour, '#b9cbe0', 0.1 + y / 200), '#1c2c50', shade * lerp(0.36, 0.62, ease(18, 28, y)));
+  }
+  const gloom = 0.24 + 0.42 * ease(0, 28, y) + 0.27 * ease(6, 40, Math.abs(x - 6));
+  return (colour) => mix(colour, '#0a142c', gloom);
+}
+
+const EXIT_ROW = 9;
+
+function paintExit(pen: Pen, tier: Tier, x: number, match: Match): void {
+  const [, floor, z] = seatAt(tier, EXIT_ROW, x);
+  const lit = lightAt(x, floor, match);
+  const [[, lintel], [, sill]] = [camera.see([x, floor + 2.1, z]), camera.see([x, floor, z])];
+  const passage = match === 'day' ? ['#0e1526', '#1a2438', '#46536b'] : ['#05080f', '#1c1a1c', '#8f7040'];
+  fill(pen, wall(x - 1.35, x + 1.35, floor, floor + 2.3, z), lit('#76839a'));
+  fill(pen, wall(x - 1.15, x + 1.15, floor, floor + 2.1, z), downward(pen, lintel, sill, passage));
+}
+
+function paintRow(pen: Pen, tier: Tier, row: number, match: Match, luck: Chance): void {
+  const [, y, z] = seatAt(tier, row, 0);
+  for (const x of across(3)) fill(pen, wall(x, x + 3.1, y - 0.6, y + 0.6, z), lightAt(x, y, match)('#222b40'));
+  for (const x of AISLES) {
+    const lit = lightAt(x, y, match);
+    fill(pen, wall(x - 0.62, x + 0.62, y - 0.6, y + 0.6, z), lit('#7d8898'));
+    fill(pen, wall(x - 0.62, x + 0.62, y + 0.42, y + 0.6, z), lit('#c3cbd4'));
+    if (row === EXIT_ROW) paintExit(pen, tier, x, match);
+  }
+  const emptying = match === 'night-empty';
+  for (const x of across(0.56)) {
+    const lit = lightAt(x, y, match);
+    const byExit = row >= EXIT_ROW - 2 && row < EXIT_ROW + 3;
+    if (toAisle(x) < (byExit ? 1.5 : 0.8)) {
+      if (emptying && !byExit && toAisle(x) < 0.5 && luck() < 0.4) paintSpectator(pen, [x, y + 0.4, z], 0, lit, luck);
+      continue;
+    }
+    paintEmptySeat(pen, [x, y, z], lit);
+    const taken = emptying ? 0.02 + 0.5 * noise((x + 200) / 3, y / 1.4) ** 4 : 0.95;
+    if (luck() < taken) paintSpectator(pen, [x + luck.between(-0.08, 0.08), y, z], emptying ? 0 : 0.2, lit, luck);
+    if (!emptying && row < tier.rows - 5 && luck() < (tier === LOWER ? 0.004 : 0.0015))
+      paintFlag(pen, [x, y, z], lit, luck);
+  }
+}
+
+/** The glazed boxes between the tiers, under a ribbon in the club's colours. */
+function paintBoxes(pen: Pen, match: Match, luck: Chance): void {
+  const night = match !== 'day';
+  const z = UPPER.front + 0.4;
+  fill(pen, wall(WEST, EAST, 9.5, 13, z), night ? '#0a1020' : '#27344c');
+  for (const x of across(2.5)) {
+    const lamps = luck() < (match === 'night' ? 0.85 : 0.3) && night;
+    const glass = lamps
+      ? mix('#7a5630', '#e8b96e', luck())
+      : mix(night ? '#101a30' : '#34547c', night ? '#1a2a48' : '#6690b8', luck());
+    fill(pen, wall(x + 0.1, x + 2.4, 10.6, 12.3, z), glass);
+    const guest = [x + luck.between(0.5, 2), 10.6, z] as const;
+    if (match !== 'night-empty' && luck() < 0.7)
+      at(pen, camera.see(guest), camera.scaleAt(guest), () =>
+        fill(pen, box(-0.22, -1, 0.44, 1, 0.14) + circle(0, -1.13, 0.13), '#1a1c2c'),
+      );
+  }
+  fill(pen, wall(WEST, EAST, 12.5, 13.9, z), night ? '#1b2740' : '#e9eef5');
+  fill(pen, wall(WEST, EAST, 12.75, 13.6, z), night ? '#123a8c' : '#1f5fc4');
+  for (const x of across(7.5))
+    for (const step of [0, 0.7, 1.4]) {
+      const left = x + step;
+      const slash = camera.face(
+        [left, 12.75, z],
+        [left + 0.5, 13.6, z],
+        [left + 0.85, 13.6, z],
+        [left + 0.35, 12.75, z],
+      );
+      fill(pen, slash, step ? '#8cc6ff' : '#c6f432');
+    }
+  if (night) asLight(pen, () => blurred(pen, 6, () => fill(pen, wall(WEST, EAST, 12.6, 13.7, z), '#12306c')));
+}
+
+/** The total is written over the left of the stand, so the lights there are kept low. */
+function paintCalm(pen: Pen): void {
+  const dusk = blend(pen, camera.see([-22, 12, UPPER.front]), camera.see([-2, 12, UPPER.front]), [
+    '#0a142c94',
+    '#0a142c00',
+  ]);
+  fill(pen, wall(WEST, 0, 9.5, 14, UPPER.front + 0.4), dusk);
+}
+
+function paintParapet(pen: Pen, match: Match): void {
+  const lit = lightAt(0, 0, match);
+  fill(pen, wall(WEST, EAST, 0, 1.55, LOWER.front), lit('#2c3c5c'));
+  stroke(pen, camera.edge([WEST, 1.55, LOWER.front], [EAST, 1.55, LOWER.front]), 1.3, lit('#62748f'));
+}
+
+export function paintStand(pen: Pen, match: Match): void {
+  // Evening lays the day picture over the night one, so both must seat the very same people.
+  const luck = chance(match === 'night-empty' ? 5 : 11);
+  for (let row = UPPER.rows - 1; row >= 0; row--) paintRow(pen, UPPER, row, match, luck);
+  paintBoxes(pen, match, chance(3));
+  if (match !== 'day') paintCalm(pen);
+  for (let row = LOWER.rows - 1; row >= 0; row--) paintRow(pen, LOWER, row, match, luck);
+  paintParapet(pen, match);
+}

@@ -1,0 +1,144 @@
+// The two winter scenes, 720 × 330 units: the same clearing on a still night and in a blizzard.
+import { chance, cloudy, noise, times, type Chance } from '../brush/chance';
+import { ease, faded, mix } from '../brush/colour';
+import { box, circle, oval, twinkle, type Point } from '../brush/outlines';
+import { asLight, blurred, paper, pixelsOf, type Pen } from '../brush/paper';
+import { downward, fill, glow, stroke } from '../brush/strokes';
+import { paintCabin, paintDrift, paintFir, paintFirLights, paintMountains, type Weather } from './forest';
+
+export const SCENE = { width: 720, height: 330 };
+
+const STILL: Weather = { needles: '#082a30', snow: '#e2efff', snowShade: '#6f93cc', haze: '#28507f', wind: 0 };
+const BLIZZARD: Weather = { needles: '#16242f', snow: '#eef4fb', snowShade: '#9fb0c8', haze: '#7f8fa8', wind: 0.13 };
+
+const GREAT_FIRS: [Point, number][] = [
+  [[160, 294], 112],
+  [[72, 312], 178],
+  [[548, 298], 158],
+  [[654, 318], 128],
+];
+
+/** A curtain of upright rays, brightest along its winding hem. */
+function paintAurora(pen: Pen, hem: number, phase: number, strength: number): void {
+  for (let x = -10; x < 730; x += 0.75) {
+    const y = hem + 26 * Math.sin(x / 105 + phase) + 9 * Math.sin(x / 39 + 2 * phase) - x * 0.05;
+    const rays = 0.45 + 0.35 * noise(x / 5 + 9, phase) + 0.3 * noise(x / 21 + 9, phase);
+    const alpha = strength * rays * ease(540, 300, x) * (0.5 + 0.6 * noise(x / 80 + 3, phase));
+    const height = 60 + 60 * rays;
+    const colours = ['#8a5cff', '#8a6cff', '#3fb8e0', '#35e0a8', '#7dffb8', '#7dffb8'];
+    const fading = colours.map((colour, step) => faded(colour, alpha * ([0, 0.16, 0.26, 0.5, 1, 0][step] ?? 0)));
+    fill(pen, box(x, y - height, 1.5, height), downward(pen, y - height, y, fading));
+  }
+}
+
+function paintNightSky(pen: Pen, luck: Chance): void {
+  fill(pen, box(0, -130, 720, 460), downward(pen, 0, 250, ['#050c22', '#0d2148', '#27528a']));
+  times(260, () =>
+    fill(
+      pen,
+      circle(luck() * 720, luck.between(-120, 200), 0.25 + luck() ** 4),
+      faded('#ffffff', luck.between(0.3, 1)),
+    ),
+  );
+  asLight(pen, () => {
+    const curtains = paper(720, 460, 1.5);
+    curtains.translate(0, 130);
+    paintAurora(curtains, 168, 0.6, 0.5);
+    paintAurora(curtains, 112, 2.9, 0.24);
+    blurred(pen, 0.8, () => pen.drawImage(curtains.canvas, 0, -130, 720, 460));
+    glow(pen, [470, 92], [130, 130], '#a9c6ff', 0.45);
+  });
+  fill(pen, circle(470, 92, 23), downward(pen, 70, 115, ['#ffffff', '#dbe6fa']));
+  blurred(pen, 1, () =>
+    fill(pen, circle(462, 86, 6) + circle(477, 100, 4.5) + circle(479, 83, 3) + circle(463, 102, 2.6), '#aabddf66'),
+  );
+}
+
+function paintClearing(pen: Pen, weather: Weather, luck: Chance): void {
+  const { snow, snowShade, haze } = weather;
+  paintDrift(pen, 248, 5, 1, [mix(snowShade, haze, 0.45), haze]);
+  for (const [y, height, distance] of [
+    [250, 22, 0.72],
+    [260, 36, 0.5],
+  ] as const)
+    for (let x = -10; x < 730; x += luck.between(5, 15))
+      paintFir(
+        pen,
+        [x, y + luck() * 5],
+        height * luck.between(0.6, 1) * (0.7 + Math.abs(x - 360) / 380),
+        distance,
+        weather,
+        luck,
+      );
+  paintDrift(pen, 266, 5, 3.4, [mix(snow, snowShade, 0.4), mix(snowShade, haze, 0.4)]);
+  paintCabin(pen, [356, 278], 1, weather);
+  paintDrift(pen, 298, 7, 5.4, [mix(snow, snowShade, 0.25), mix(snowShade, haze, 0.35)]);
+  for (const [foot, height] of GREAT_FIRS) {
+    glow(pen, [foot[0] - 14, foot[1]], [height * 0.5, 10], '#10224a', 0.55);
+    paintFir(pen, foot, height, weather.wind, weather, luck);
+    blurred(pen, 2, () => fill(pen, oval(foot[0], foot[1], height * 0.36, height * 0.035), mix(snow, snowShade, 0.55)));
+  }
+}
+
+export function paintStillNight(pen: Pen): void {
+  const luck = chance(24);
+  paintNightSky(pen, luck);
+  paintMountains(
+    pen,
+    252,
+    [
+      [610, 78],
+      [110, 70],
+      [270, 88],
+      [440, 58],
+    ],
+    ['#a9c8f0', '#2c4c86', '#2c5689'],
+  );
+  paintClearing(pen, STILL, luck);
+  for (const [foot, height] of GREAT_FIRS) paintFirLights(pen, foot, height, luck);
+  times(110, () =>
+    fill(pen, circle(luck() * 720, luck() * 330, 0.4 + luck() ** 3 * 1.3), faded('#ffffff', luck.between(0.3, 0.8))),
+  );
+  times(26, () => fill(pen, twinkle(luck() * 720, luck.between(285, 328), luck.between(1, 2.6)), '#ffffffcc'));
+}
+
+/** Cloud or driven snow: noise drawn out along the wind, as thick as `density` says at each height. */
+function paintVeil(pen: Pen, grey: number, stretch: number, density: (y: number) => number): void {
+  const veil = paper(SCENE.width, SCENE.height);
+  const image = pixelsOf(veil);
+  for (let at = 0; at < image.data.length / 4; at++) {
+    const [x, y] = [at % SCENE.width, Math.floor(at / SCENE.width)];
+    const thickness = ease(0.35, 0.8, cloudy(x / stretch + grey, (y - x * 0.16 + 200) / 42 + noise(x / 110, y / 80)));
+    image.data.set([grey - 10, grey, grey + 20, 255 * thickness * density(y)], 4 * at);
+  }
+  veil.putImageData(image, 0, 0);
+  pen.drawImage(veil.canvas, 0, 0);
+}
+
+function paintGust(pen: Pen, count: number, size: number, luck: Chance): void {
+  times(count, () => {
+    const [x, y, length] = [luck.between(-40, 720), luck.between(-20, 330), size * luck.between(3, 16)];
+    const fall = 0.3 + 0.16 * Math.sin(x / 130 + y / 70);
+    stroke(
+      pen,
+      `M${x} ${y}l${length} ${length * fall}`,
+      size * luck.between(0.5, 1),
+      faded('#ffffff', luck.between(0.15, 0.65)),
+    );
+  });
+}
+
+export function paintBlizzard(pen: Pen): void {
+  const luck = chance(24);
+  fill(pen, box(0, 0, 720, 330), downward(pen, 0, 250, ['#1e2739', '#44526c', '#8d9cb4']));
+  glow(pen, [470, 100], [150, 120], '#dbe6fa', 0.4);
+  paintVeil(pen, 38, 120, (y) => 0.9 * ease(210, 20, y));
+  paintVeil(pen, 140, 170, (y) => 0.4 * ease(0, 140, y));
+  paintClearing(pen, BLIZZARD, luck);
+  paintVeil(pen, 232, 230, (y) => 0.1 + 0.55 * ease(150, 320, y));
+  paintGust(pen, 1100, 0.7, luck);
+  paintGust(pen, 200, 1.4, luck);
+  const near = paper(SCENE.width, SCENE.height);
+  paintGust(near, 34, 3.4, luck);
+  blurred(pen, 1.8, () => pen.drawImage(near.canvas, 0, 0));
+}
