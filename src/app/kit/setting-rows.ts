@@ -1,0 +1,52 @@
+/** What a page of the settings is made of. A `key` is the name by which the settings' search finds a row. */
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import './setting-rows.css';
+
+export interface SettingRow {
+  key?: string;
+  /** A picture or a sign before the text. */
+  lead?: Part;
+  title: Part;
+  note?: Part;
+}
+
+function keyed(key: string | undefined): Part {
+  return key && html`data-key="${key}"`;
+}
+
+function words({ lead, title, note }: SettingRow): Markup {
+  return html`${lead}<span class="setting-t"><b>${title}</b>${note && html`<small>${note}</small>`}</span>`;
+}
+
+/** What it is, what it does, and its control: beside the words, or under them where there is no room. */
+export function settingRow(row: SettingRow, control?: Part): Markup {
+  return html`<div class="setting" ${keyed(row.key)}>${words(row)}${control && html`<div class="setting-c">${control}</div>`}</div>`;
+}
+
+/** A row that is pressed as a whole and leads on. `action` is its attribute: html`data-s="tour"`. */
+export function settingLink(row: SettingRow, action: Markup): Markup {
+  return html`<button type="button" class="setting" ${keyed(row.key)} ${action}>${words(row)}${icon('chevR', 'setting-go')}</button>`;
+}
+
+/** A row of free content, as wide as the pane: a field, tiles, a remark. */
+export function settingBlock(content: Part, key?: string): Markup {
+  return html`<div class="setting block" ${keyed(key)}>${content}</div>`;
+}
+
+/** An icon on a small plate, as the lead of a row. */
+export function settingSign(name: string, lit = false): Markup {
+  return html`<span class="setting-sign${lit && ' lit'}">${icon(name)}</span>`;
+}
+
+/** A pane of rows. `beside` stands after its title: a "?", a small action. */
+export function settingCard(head: { title?: string; key?: string; beside?: Part }, rows: Part): Markup {
+  const { title, key, beside } = head;
+  return html`<section class="card settings" ${keyed(key)}>${title && html`<div class="card-head"><h2 class="title">${title}</h2>${beside}</div>`}${rows}</section>`;
+}
+
+/** The page: each column is one window of panes. They stand side by side where there is room. */
+export function settingColumns(...columns: readonly (readonly Part[])[]): Markup {
+  const windows = columns.filter((cards) => cards.some(Boolean)).map((cards) => html`<div class="win">${cards}</div>`);
+  return html`<div class="setting-cols">${windows}</div>`;
+}
