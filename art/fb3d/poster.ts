@@ -1,10 +1,10 @@
-// The gallery's card: a striker, close up, shoots at the goal under the floodlights.
+// The gallery's card: the ball, close up, lies before the goal under the floodlights.
 import { FB3D } from '../../src/themes/football/pictures';
 import { times } from '../brush/chance';
 import { flat, marked, placed, raised } from '../brush/enamel';
 import { circle, oval, star, toward } from '../brush/outlines';
 import { asLight, blurred, halved, paper, type Pen } from '../brush/paper';
-import { blend, downward, fill, glow, stroke } from '../brush/strokes';
+import { downward, fill, glow, stroke } from '../brush/strokes';
 import { camera, GOAL, SCREEN } from './site';
 import { figureOf } from './squad';
 
@@ -41,11 +41,10 @@ export function poster(stadium: HTMLCanvasElement, width: number, height: number
   paintNetAndScreen(pen);
   placed(790, 516, 0.22, figureOf('keeper-dive1'))(pen);
   asLight(pen, () => [LEFT + 40, 1190].forEach((x) => glow(pen, [x, TOP], [380, 300], '#cfe3ff', 0.6)));
-  // The home blue would be lost against its own crowd, so the visitors' striker has the ball.
-  glow(pen, [1090, 440], [260, 240], '#040a1c', 0.6);
-  blurred(pen, 4, () => fill(pen, oval(1110, 612, 80, 8), 'rgba(0,0,0,.5)'));
-  placed(1090, 614, 1.6, figureOf('away-run2'))(pen);
-  fill(pen, 'M928 530 1030 584 916 558z', blend(pen, [920, 544], [1030, 584], ['#ffffffa0', '#ffffff00']));
-  placed(920, 543, 1.15, ball)(pen);
+  placed(690, 572, 0.5, figureOf('home-cheer0'))(pen);
+  placed(560, 596, 0.62, figureOf('home-cheer1'))(pen);
+  glow(pen, [1090, 500], [240, 220], '#040a1c', 0.5);
+  blurred(pen, 6, () => fill(pen, oval(1106, 606, 84, 11), 'rgba(0,0,0,.6)'));
+  placed(1090, 524, 4.8, ball)(pen);
   return halved(pen).canvas;
 }
