@@ -25,7 +25,7 @@ export function ticksOf(lo: number, hi: number, step: number): number[] {
 }
 
 /** How many decimals write every multiple of a round step exactly: 2.5 takes one. */
-export function stepDecimals(step: number): number {
+function stepDecimals(step: number): number {
   if (!(step > 0)) return 0;
   const decimals = Math.max(0, Math.ceil(-Math.log10(step) - 1e-9));
   const units = step * 10 ** decimals;

@@ -76,7 +76,7 @@ export function write(ctx: Context, text: string, x: number, y: number, color: s
 }
 
 /** A value's tag with its left edge at `x` and its middle at `y`. */
-export function badge(ctx: Context, text: string, x: number, y: number, bg: string, fg: string, maxW: number): void {
+function badge(ctx: Context, text: string, x: number, y: number, bg: string, fg: string, maxW: number): void {
   ctx.font = chartFont(600);
   const height = Math.round(fontPx() * 1.72);
   roundRect(ctx, x, y - height / 2, Math.min(ctx.measureText(text).width, maxW - 8) + 10, height, 4);

@@ -1,4 +1,5 @@
 /** One chart over the whole page. */
+import { attempt } from '../../app/attempt';
 import { netHtml, updateNet } from '../../app/frame/network-sign';
 import { type Overlay, state } from '../../app/state';
 import type { LiveView } from '../../diary/types';
@@ -28,7 +29,7 @@ export function fullscreenChart<W extends Widget>(
   title: string,
   factory: (body: HTMLElement) => W,
 ): Overlay & { widget: W } {
-  state.overlay?.close();
+  attempt('overlay', () => state.overlay?.close());
   const opener = document.activeElement;
   const layer =
     ui.el(html`<div class="chart-overlay" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
