@@ -36,6 +36,7 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
       const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
       await context.addInitScript((records) => {
         Object.assign(globalThis, { QZ_SPLASH_MS: 1 });
+        localStorage.setItem('qz-aux-qz-whatsnew', '{"seen":"999.0"}');
         for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
       }, storage);
       const page = await context.newPage();

@@ -1,25 +1,19 @@
+/** The owner's conditions as the devices get them: what is shown, announcements, a maintenance, the newest builds. */
 import { createHash } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
+import { type Conditions, conditionsFile } from './conditions-file';
 import { asked } from './query';
-
-/** What the server's owner may write into `conditions.json` of the data folder; every part may be missing. */
-interface Conditions {
-  items: Record<string, { show: { free: boolean } }>;
-  events: { id: string; title: string; text?: string; from: number; to: number; banner: boolean; free: string[] }[];
-  season: string;
-  maintenance: { on: boolean; text: string; until?: number } | null;
-  notices: { id: string; title?: string; text: string; kind?: string; mode?: string; from?: number; to?: number }[];
-}
+import { Refusal } from './refusal';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
-const REREAD_MS = 1000;
 
 /** What devices still get while the server is closed to users. */
-const OPEN_PATHS = ['/v1/health', '/v1/config', '/v1/service'];
+const OPEN_PATHS = ['/v1/health', '/v1/config', '/v1/service', '/v1/app/latest'];
+
+/** Clients hide these two unless they are listed, and show every other item. */
+const SHOWN = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
 
 function seasonOf(date: Date): string {
   return SEASONS[Math.floor(((date.getMonth() + 1) % 12) / 3)] ?? 'autumn';
@@ -29,43 +23,24 @@ function revisionOf(value: unknown): string {
   return createHash('sha256').update(JSON.stringify(value)).digest('base64url').slice(0, 16);
 }
 
-/** Reads the owner's file when it changed; one that can't be read leaves what held before. */
-function conditionsFile(dataDir: string): () => Promise<Partial<Conditions>> {
-  const file = join(dataDir, 'conditions.json');
-  let held: Partial<Conditions> = {};
-  let text = '';
-  let readAt = 0;
-  return async () => {
-    if (Date.now() - readAt < REREAD_MS) return held;
-    readAt = Date.now();
-    try {
-      const now = await readFile(file, 'utf8');
-      if (now !== text) {
-        text = now;
-        held = JSON.parse(now) as Partial<Conditions>;
-      }
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') held = {};
-      else console.error(`${file} can't be read:`, error);
-    }
-    return held;
-  };
+function maintenanceOf({ maintenance }: Conditions) {
+  return maintenance?.on ? { on: true, text: maintenance.text ?? '', until: maintenance.until } : null;
 }
 
 /** Both answers from one state: `cond` of the service state names the revision that `/config` carries. */
-function answersOf(held: Partial<Conditions>, at: number) {
-  const owners = { items: held.items ?? {}, events: held.events ?? [], season: held.season ?? seasonOf(new Date(at)) };
+function answersOf(held: Conditions, at: number) {
+  const items = { ...SHOWN, ...held.items };
+  const owners = { items, events: held.events ?? [], season: held.season ?? seasonOf(new Date(at)) };
   const cond = revisionOf(owners);
-  const maintenance = held.maintenance?.on ? held.maintenance : null;
   const notices = (held.notices ?? []).filter((notice) => !notice.to || notice.to > at);
   const next = notices.map((notice) => notice.from ?? 0).filter((from) => from > at);
-  const service = {
-    rev: revisionOf([cond, maintenance, notices]),
-    maintenance,
+  const state = {
+    maintenance: maintenanceOf(held),
     notices,
     ...(next.length > 0 && { nextAt: Math.min(...next) }),
     cond,
   };
+  const service = { rev: revisionOf(state), ...state };
   return { config: { rev: cond, at, ...owners, service }, service };
 }
 
@@ -74,8 +49,8 @@ export function conditions(dataDir: string): { guard: onRequestAsyncHookHandler;
   return {
     /** Closes every other path to users while a maintenance is on. */
     guard: async (request, reply) => {
-      const { maintenance } = await read();
-      if (!maintenance?.on || OPEN_PATHS.includes(request.routeOptions.url ?? '')) return;
+      const maintenance = maintenanceOf(await read());
+      if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '')) return;
       const { text, until } = maintenance;
       await reply.code(503).send({ error: text, code: 'maintenance', text, until });
     },
@@ -84,6 +59,12 @@ export function conditions(dataDir: string): { guard: onRequestAsyncHookHandler;
       api.get('/service', asked({ rev: Type.Optional(Type.String()) }), async (request) => {
         const { service } = answersOf(await read(), Date.now());
         return request.query.rev === service.rev ? { same: true } : service;
+      });
+      api.get('/app/latest', asked({ platform: Type.Optional(Type.String()) }), async (request) => {
+        const { platform = 'android' } = request.query;
+        const build = (platform === 'android' || platform === 'windows') && (await read()).builds?.[platform];
+        if (!build) throw new Refusal(404, 'not_found', 'No build is offered for this platform');
+        return build;
       });
     },
   };

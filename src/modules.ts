@@ -36,6 +36,11 @@ import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
+import type { cond } from './settings/cond';
+import type { GROUPS } from './settings/frame/groups';
+import type { notice } from './settings/notice';
+import type { update } from './settings/update';
+import type { whatsNew } from './settings/whatsNew';
 import type { opsJournal } from './views/operations/opsJournal';
 import type { Drag } from './views/operations/tile-drag';
 import type { STK } from './community/stickers/table';
@@ -107,6 +112,9 @@ export interface Modules {
   server: ServerClient;
   cloud: CloudCopy;
   lock: asked.Lock;
+  /** The settings' page of security, and whether a press was one of its own. */
+  securityPage: () => Markup;
+  securityClick: (event: MouseEvent) => boolean;
   // linked
   api: asked.LinkedPortfolios;
   apiui: asked.ConnectSheets;
@@ -116,10 +124,11 @@ export interface Modules {
   term: asked.Workspace;
   watchlist: { instruments(): { src: string; sym: string }[] };
   // settings
-  cond: asked.Conditions;
-  notice: asked.Notices;
-  update: asked.Updates;
-  whatsNew: asked.WhatsNew;
+  settingsGroups: typeof GROUPS;
+  cond: typeof cond;
+  notice: typeof notice;
+  update: typeof update;
+  whatsNew: typeof whatsNew;
   // community
   STK: typeof STK;
   profile: asked.Profiles;

@@ -27,9 +27,14 @@ export interface Look {
   host?: Kind;
   /** After the address: "#assets" opens a screen. */
   path?: string;
+  /** Of a server of the test's own. */
+  address?: string;
   /** Errors on the console that belong to what the test does. */
   expected?: RegExp;
 }
+
+/** The release notes would open over whatever a test does. */
+const NOTES_SEEN = { 'qz-aux-qz-whatsnew': { seen: '999.0' }, 'host:qz-whatsnew.json': { seen: '999.0' } };
 
 let browser: Promise<Browser> | undefined;
 
@@ -71,6 +76,8 @@ async function started(page: Page, { skin, theme }: Look): Promise<void> {
     ({ skin, theme }) => {
       const settings = QZ.engine.get()?.settings;
       if (settings && theme) settings.theme = theme;
+      // The seasonal skins are one choice, which shows the server's season.
+      if (skin && QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
       QZ.app.setSkin(skin ?? QZ.app.skin().id);
     },
     { skin, theme },
@@ -91,7 +98,7 @@ export async function open(
     timezone = 'UTC',
     path = '',
   } = look;
-  const address = inject('address');
+  const address = look.address ?? inject('address');
   browser ??= chromium.connect(inject('browser'));
   const context = await (
     await browser
@@ -106,7 +113,7 @@ export async function open(
   });
   await shutIn(context, address);
 
-  const storage = Object.entries({ 'qz-skin': skin, ...look.storage });
+  const storage = Object.entries({ 'qz-skin': skin, ...NOTES_SEEN, ...look.storage });
   await context.addInitScript(prepare, {
     storage: Object.fromEntries(
       storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),
@@ -121,8 +128,9 @@ export async function open(
   };
   context.on('console', (message) => {
     const { url } = message.location();
-    // What was shut out is no fault of the page.
-    const refused = message.text().startsWith('Failed to load resource') && !url.startsWith(address);
+    // What was shut out is no fault of the page, nor that the server offers no build.
+    const absent = !url.startsWith(address) || url.startsWith(`${address}/v1/app/latest`);
+    const refused = message.text().startsWith('Failed to load resource') && absent;
     if (message.type() === 'error' && !refused) note(`${message.text()} (${url})`);
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));

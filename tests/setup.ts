@@ -1,5 +1,5 @@
 /** One built page, one server with the simulated market and one browser for all browser tests. */
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
@@ -12,6 +12,8 @@ declare module 'vitest' {
   export interface ProvidedContext {
     address: string;
     browser: string;
+    /** The built page, for a test that needs a server of its own. */
+    pageDir: string;
   }
 }
 
@@ -20,6 +22,9 @@ export default async function setup(project: TestProject): Promise<() => Promise
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
   await makePage(join(folder, 'page'));
 
+  // Else the season would follow the calendar.
+  mkdirSync(join(folder, 'data'));
+  writeFileSync(join(folder, 'data', 'conditions.json'), JSON.stringify({ season: 'winter' }));
   const server = await createServer({
     port: 0,
     host: '127.0.0.1',
@@ -30,6 +35,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
   });
   const browser = await chromium.launchServer({ executablePath: findChromium() ?? installChromium() });
   project.provide('address', await server.listen({ port: 0, host: '127.0.0.1' }));
+  project.provide('pageDir', join(folder, 'page'));
   project.provide('browser', browser.wsEndpoint());
 
   return async () => {

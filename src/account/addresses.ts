@@ -36,6 +36,11 @@ export function baseOk(address: string): void {
   lastGood = address;
 }
 
+export function resetHealth(): void {
+  health.clear();
+  lastGood = null;
+}
+
 export function baseFailed(address: string): void {
   const fails = (health.get(address)?.fails ?? 0) + 1;
   health.set(address, { fails, until: Date.now() + Math.min(300_000, 30_000 * 2 ** Math.min(4, fails - 1)) });

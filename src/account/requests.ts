@@ -36,8 +36,10 @@ export async function request(
     try {
       const answer = await net.requestJson(method, `${address}/v1${path}`, headersFor(text), text, timeout);
       baseOk(address);
+      QZ.notice?.heard(null, path);
       return answer;
     } catch (error) {
+      if ((error as AnswerError).code === 'maintenance') QZ.notice?.heard(error as AnswerError, path);
       if (!addressFailed(error as AnswerError)) throw error;
       baseFailed(address);
       failure = error;

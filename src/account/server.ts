@@ -1,6 +1,6 @@
 /** The client of the app's own server. */
 import { QZ } from '../foundation/qz';
-import { base, baseFailed, baseOk, tryBases } from './addresses';
+import { base, baseFailed, baseOk, resetHealth, tryBases } from './addresses';
 import { features, featuresNow, hasAvg } from './features';
 import { marketPaths } from './market-paths';
 import { request } from './requests';
@@ -12,6 +12,7 @@ export const server: ServerClient = {
   tryBases,
   baseOk,
   baseFailed,
+  resetHealth,
   request,
   features,
   featuresNow,

@@ -19,6 +19,16 @@ export interface ServerAverage {
 
 type Row = [t: number, o: number, h: number, l: number, c: number, v: number | null];
 
+/** A recent sign-in of the account on another device. */
+export interface SignIn {
+  id: string;
+  platform?: string;
+  version?: string;
+  via?: string;
+  created?: string;
+  ip?: string;
+}
+
 export interface ServerClient {
   enabled(): boolean;
   /** Without trailing slashes; null in a build without a server. */
@@ -26,6 +36,8 @@ export interface ServerClient {
   tryBases(): string[];
   baseOk(address: string): void;
   baseFailed(address: string): void;
+  /** Forgets which addresses failed and which answered last. */
+  resetHealth(): void;
   oauthLink(link: string): boolean;
   request(method: string, path: string, body?: unknown, options?: { timeout?: number }): Promise<unknown>;
   features(): Promise<ServerFeatures>;
@@ -41,6 +53,17 @@ export interface ServerClient {
   connected?(): boolean | null;
   user?(): { nick?: string; mail?: string; avatar?: string | null } | null;
   signedIn?(): boolean;
+  isAdmin?(): boolean;
+  me?(): Promise<unknown>;
+  /** A failed request in the person's words. */
+  errorText?(error: unknown): string;
+  /** The support messages that wait. */
+  outbox?(): unknown[];
+  checkSignIns?(force?: boolean): unknown;
+  /** Those that the person hasn't answered yet. */
+  newSignIns?(): SignIn[];
+  signInSeen?(id: string): void;
+  endSession?(id: string): Promise<unknown>;
   /** Asks now and then whether the server answers. */
   watch?(): void;
   ping?(force?: boolean): unknown;
@@ -51,6 +74,12 @@ export interface ServerClient {
 export interface CloudCopy {
   /** The diary's data may have changed. */
   changed(): void;
+  /**
+   * All data of this device are about to be deleted. Nothing of the diary that begins now is uploaded, merged or refilled
+   * by itself: its first difference from the account's copy is a conflict.
+   */
+  begunAnew?(): void;
+  status?(): { savedAt?: number | null; conflict?: unknown; newer?: unknown; error?: string | null };
   /** One round of the copy: what waits goes up, a newer copy is noticed. */
   check?(): unknown;
   /** Uploads now what differs from the copy last agreed. */

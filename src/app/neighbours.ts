@@ -39,8 +39,12 @@ export interface Liquidations {
 export interface Forms {
   alertsSheet?(tab?: 'history'): void;
   accountSheet?(): void;
+  /** The body of the account's page in the settings; `click` calls `done` after a sign-out. */
+  account?: { html(me: unknown): Markup; click(event: MouseEvent, done: () => void): boolean };
+  oauthName?(provider: string): string;
   supportForm?(): void;
   donateSheet?(): void;
+  categoriesEditor?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
   assetDetail?(id: string, context?: { cat?: string }): void;
@@ -52,39 +56,11 @@ export interface Forms {
 export interface Lock {
   start(): void;
   isLocked(): boolean;
+  /** A code is set; the fingerprint opens it too. */
+  on?(): boolean;
+  bio?(): boolean;
   paused(): void;
   resumed(): void;
-}
-
-/** What the owner's server says may be seen. */
-export interface Conditions {
-  start(): void;
-  /** `hidden`: the users don't see it, this account does. */
-  feature(id: string): { visible: boolean; hidden?: boolean };
-  seasonal(skin: string): boolean;
-  season(): string;
-  skinVisible(skin: string): boolean;
-  skinOpen(skin: string): boolean;
-  mountBanner(place: Element | null): void;
-  onResume(): void;
-}
-
-export interface Notices {
-  start(): void;
-  onPause(): void;
-  onResume(): void;
-}
-
-export interface Updates {
-  start(): void;
-  onResume(): void;
-  /** Shows or hides the marks of a newer version. */
-  mark(): void;
-  sheet(): void;
-}
-
-export interface WhatsNew {
-  maybe(newUser?: boolean): void;
 }
 
 export interface User {
@@ -105,6 +81,8 @@ export interface Workspace {
   isOn(): boolean;
   back(): boolean;
   home(): void;
+  /** All data were deleted: the tabs go too. */
+  reset?(): void;
   takeQuote(item: QuoteItem): boolean;
   /** The window is wide enough for it. */
   enabled(): boolean;
@@ -138,6 +116,8 @@ export interface ConnectSheets {
   wallet(of: { name: string; after?: (id: string) => void }): void;
   /** An operation of a portfolio that nobody writes into by hand. */
   opSheet?(id: string): unknown;
+  /** Deletes from the vault the keys that no portfolio uses. */
+  forgetUnused?(): void;
   /** The state of the connection that fills the open portfolio. */
   cardHtml?(): Markup;
 }
@@ -162,6 +142,7 @@ export interface MarketTiles {
 }
 
 export interface Tour {
+  start(force?: boolean): void;
   isOpen(): boolean;
   close(): void;
 }
@@ -186,6 +167,9 @@ export interface LivingTheme {
   frameUrl?(frame: number): string;
   /** The newspaper's strip under the header. */
   stripHtml?(): Markup;
+  /** The scene's state now, and the phrase that names each. */
+  mode?(): string | null;
+  NAMES?: Readonly<Record<string, string>>;
   /** The market's mood ("gold", "sun", "clouds", "rain", "storm"), and what stands on the overview's main card in it. */
   badgeMode?(): string | null;
   tag?(): string | null;

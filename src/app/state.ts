@@ -7,6 +7,8 @@ import type { OfficialDollar } from './rates/official-dollar';
 export interface HostFacts {
   platform: string;
   version?: string;
+  /** The Android app's whole build number. */
+  versionCode?: number;
   release?: string;
   model?: string;
   arch?: string;

@@ -1,4 +1,5 @@
 /** A native host for tests and for trying by hand: the Android app's or the Windows program's side of the bridge. */
+import { updater } from './host-update';
 import { vault } from './host-vault';
 
 export interface Answer {
@@ -28,6 +29,7 @@ export interface HostOptions {
 
 interface Page {
   QZNative?: { _resolve(id: string, status: number): void };
+  QZ?: { onUpdateProgress?(done: number, total: number): void };
 }
 
 /** Sealed texts stand beside the files, where a file's name can't reach them. */
@@ -68,7 +70,6 @@ function atOnce(kind: Kind, texts: Texts): Record<string, Operation> {
     takeAction: () => '',
     isNightMode: () => true,
     notifPermission: () => 'granted',
-    installUpdate: () => 'ok',
     bioStatus: () => 'ok',
     desktop: () => JSON.stringify(settings),
     desktopSet: (name: string, value: unknown) => {
@@ -88,7 +89,6 @@ function atOnce(kind: Kind, texts: Texts): Record<string, Operation> {
         'notifyKind',
         'syncAlerts',
         'trayStatus',
-        'clearUpdate',
       ].map((name) => [name, nothing]),
     ),
   };
@@ -128,7 +128,6 @@ function later(): Record<string, Operation> {
     },
     shareText: (): Answer => ({ status: 1 }),
     shareFile: (): Answer => ({ status: 1 }),
-    downloadUpdate: (): Answer => ({ status: 1 }),
     bioAuth: (): Answer => ({ status: 1 }),
   };
 }
@@ -162,9 +161,18 @@ export function makeHost({ kind, lacks = [], store = new Map<string, string>(), 
     };
 
   const keys = vault();
-  const lasting = { ...later(), ...keys.later };
+  const updates = updater((done, total) => {
+    if (kind === 'windows') handler?.('updateProgress', done, total);
+    else (globalThis as Page).QZ?.onUpdateProgress?.(done, total);
+  });
+  const lasting = { ...later(), ...keys.later, ...updates.later };
   const bridge: Host['bridge'] = {};
-  for (const [name, usual] of Object.entries({ ...atOnce(kind, store), ...keys.atOnce, ...lasting })) {
+  for (const [name, usual] of Object.entries({
+    ...atOnce(kind, store),
+    ...keys.atOnce,
+    ...updates.atOnce,
+    ...lasting,
+  })) {
     const operation = answer[name] ?? usual;
     const member = name in lasting ? waiting(operation) : (operation as (...args: unknown[]) => unknown);
     bridge[name] = (...args) => {

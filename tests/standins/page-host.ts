@@ -45,6 +45,8 @@ if (kind === 'android' || kind === 'windows') {
       http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
       httpEx: ask,
       openUrl: (address: string) => void window.open(address, '_blank', 'noopener'),
+      // "&action=update" in the address: the app was opened from the notification of an update.
+      takeAction: () => new URLSearchParams(location.search).get('action') ?? '',
       isNightMode: () => matchMedia('(prefers-color-scheme: dark)').matches,
     },
     log: (operation, args) => console.debug('host', operation, ...args),

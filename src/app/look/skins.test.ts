@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
-import type { Conditions } from '../neighbours';
 import { state } from '../state';
 import { seasonCheck } from './season';
 import { introduceSkins } from './skin-intros';
 import { chosenSkin, offSeason, skin, skinsShown } from './skins';
+
+type Conditions = NonNullable<typeof QZ.cond>;
 
 /** The owner's conditions: the season of now and the skins closed to the users. */
 function conditions(season: string, closed: readonly string[] = []): Conditions {
@@ -14,11 +15,7 @@ function conditions(season: string, closed: readonly string[] = []): Conditions 
     seasonal: (id) => ['autumn', 'winter', 'spring', 'summer'].includes(id),
     skinOpen: (id) => !closed.includes(id),
     skinVisible: (id) => !closed.includes(id),
-    feature: () => ({ visible: true }),
-    start() {},
-    mountBanner() {},
-    onResume() {},
-  };
+  } as Conditions;
 }
 
 const settings = () => {

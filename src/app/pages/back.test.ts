@@ -50,7 +50,7 @@ test('what lies on top closes first, down to the page', async () => {
   drawer.open();
   await expect.poll(() => document.querySelector('.drawer.show')).not.toBeNull();
   sheet('sheet over the menu');
-  QZ.tour = layer('tour');
+  QZ.tour = { ...layer('tour'), start() {} };
 
   const steps = Array.from({ length: 6 }, () => onBack());
   expect(closed).toEqual(['tour', 'sheet over the menu', 'sheet over the chart', 'chart', 'sheet']);
@@ -76,7 +76,15 @@ test('under the lock only its own sheets close', () => {
 
 test('the setup and a chart tab keep the page where it is', () => {
   state.view = 'assets';
-  QZ.term = { isOn: () => true, back: () => true, home() {}, mount() {}, takeQuote: () => false };
+  QZ.term = {
+    isOn: () => true,
+    back: () => true,
+    home() {},
+    mount() {},
+    takeQuote: () => false,
+    enabled: () => true,
+    open() {},
+  };
   expect([onBack(), state.view]).toEqual([true, 'assets']);
   QZ.setup = { needed: () => false, open() {}, isOpen: () => true, back: () => true, redraw() {} };
   expect([onBack(), state.view]).toEqual([true, 'assets']);

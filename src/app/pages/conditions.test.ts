@@ -10,6 +10,8 @@ import { followConditions } from './conditions';
 import { go } from './go';
 import { shownNow } from './shown-now';
 
+type Conditions = NonNullable<typeof QZ.cond>;
+
 const closed = new Set<string>();
 let drawn: string[] = [];
 
@@ -33,14 +35,12 @@ beforeEach(() => {
   }
   QZ.cond = {
     season: () => 'winter',
-    seasonal: (id) => id === 'winter',
+    seasonal: (id): boolean => id === 'winter',
     skinOpen: (id) => !closed.has(id),
     skinVisible: (id) => !closed.has(id),
     feature: (id) => ({ visible: !closed.has(id) }),
-    start() {},
-    onResume() {},
-    mountBanner: () => drawn.push('banner'),
-  };
+    mountBanner: (_place) => void drawn.push('banner'),
+  } as Conditions;
   const doc = engine.newDb();
   Object.assign(doc.settings, {
     skin: 'football',

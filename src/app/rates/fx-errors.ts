@@ -25,8 +25,9 @@ export function noteFxError(code: string, kind: RateKind, error: unknown): void 
   else settings['fxBestErr'] = msg;
 }
 
-export function fxError(code: string, kind: RateKind): string | null {
+/** `since` leaves out the failures of earlier tries. */
+export function fxError(code: string, kind: RateKind, since = 0): string | null {
   const settings = engine.get()?.settings;
   const refusal = settings && refusals(settings)[`${code}:${kind}`];
-  return refusal && !longAgo(refusal.ts, TOLD_FOR) ? refusal.msg : null;
+  return refusal && refusal.ts >= since && !longAgo(refusal.ts, TOLD_FOR) ? refusal.msg : null;
 }

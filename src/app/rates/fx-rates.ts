@@ -57,16 +57,21 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const pending = known?.pending === true;
   const old = !known || pending || longAgo(known.at ?? known.ts, BEST_GOOD_FOR);
   if (!bank || !(force || old) || !mayTry(`${code}:bc`, pending ? MINUTE : TRY_AGAIN, force)) return false;
+  // The person may pick another bank while the answer is on its way.
+  const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
     const best = await currency.bestRate(bank);
+    if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
     if (!best.pending || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
     // The exchangers are being asked at this moment: the rate known holds on.
     stored.pending = true;
     return false;
   } catch (error) {
+    if (!stillChosen()) return false;
     if (code !== 'RUB' || bank !== OWN_BANK.id || !native.available) throw error;
-    return keepBest(code, await fromHost());
+    const read = await fromHost();
+    return stillChosen() && keepBest(code, read);
   }
 }
 

@@ -13,6 +13,7 @@ import foundation from './foundation';
 import indicators from './indicators';
 import market from './market';
 import portfolios from './portfolios';
+import settings from './settings';
 import themes from './themes';
 import views from './views';
 
@@ -30,6 +31,7 @@ for (const area of [
   indicators,
   market,
   portfolios,
+  settings,
   themes,
   views,
 ])

@@ -1,0 +1,107 @@
+/** `conditions.json` of the data folder: all that the server's owner sets. It is read anew while the server runs. */
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type Static, Type } from 'typebox';
+import { Value } from 'typebox/value';
+import { Moment } from './query';
+
+const REREAD_MS = 1000;
+
+const Id = Type.String({ minLength: 1 });
+const Text = Type.Optional(Type.String());
+
+const Item = Type.Object({ show: Type.Object({ free: Type.Boolean() }) });
+
+const Event = Type.Object({
+  id: Id,
+  title: Type.String(),
+  text: Text,
+  from: Moment,
+  to: Moment,
+  banner: Type.Optional(Type.Boolean()),
+  free: Type.Optional(Type.Array(Type.String())),
+});
+
+const Notice = Type.Object({
+  id: Id,
+  title: Text,
+  text: Type.String({ minLength: 1 }),
+  kind: Text,
+  mode: Text,
+  from: Type.Optional(Moment),
+  to: Type.Optional(Moment),
+});
+
+const Maintenance = Type.Object({ on: Type.Boolean(), text: Text, until: Type.Optional(Moment) });
+
+/** Clients tell the platforms' files apart by the ending of the link's path. */
+function buildOf(installer: boolean) {
+  const fits = (link: string): boolean => {
+    const url = URL.canParse(link) ? new URL(link) : null;
+    return url?.protocol === 'https:' && !url.username && !url.password && /\.exe$/i.test(url.pathname) === installer;
+  };
+  const wrong = `must be an https link without a user name that ${installer ? 'ends' : 'does not end'} in ".exe"`;
+  return Type.Object({
+    version: Type.String({ pattern: '^\\d+(\\.\\d+)*$' }),
+    code: Type.Optional(Type.Integer({ minimum: 0 })),
+    url: Type.Refine(Type.String(), fits, () => wrong),
+    size: Type.Integer({ minimum: 1 }),
+    sha256: Type.String({ pattern: '^[0-9a-fA-F]{64}$' }),
+    at: Type.Optional(Type.String({ pattern: '^\\d{4}-\\d\\d-\\d\\d' })),
+  });
+}
+
+const Conditions = Type.Partial(
+  Type.Object({
+    items: Type.Record(Type.String(), Item),
+    events: Type.Array(Event),
+    season: Type.Enum(['autumn', 'winter', 'spring', 'summer']),
+    maintenance: Type.Union([Maintenance, Type.Null()]),
+    notices: Type.Array(Notice),
+    builds: Type.Partial(Type.Object({ android: buildOf(false), windows: buildOf(true) })),
+  }),
+);
+
+export type Conditions = Static<typeof Conditions>;
+
+function checked(text: string): Conditions {
+  // Editors on Windows may begin a file with a byte order mark.
+  const given: unknown = JSON.parse(text.trim());
+  if (Value.Check(Conditions, given)) return given;
+  const faults = Value.Errors(Conditions, given).map(
+    ({ instancePath, message }) => `${instancePath || '/'} ${message}`,
+  );
+  throw new Error(faults.join('; '));
+}
+
+/** No file means no conditions. One that can't be read or has a wrong shape is logged once and leaves what held before. */
+export function conditionsFile(dataDir: string): () => Promise<Conditions> {
+  const file = join(dataDir, 'conditions.json');
+  let held: Conditions = {};
+  let seen: string | null = null;
+  let reading = Promise.resolve(held);
+  let readAt = -Infinity;
+
+  async function read(): Promise<Conditions> {
+    try {
+      const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+        if (error.code === 'ENOENT') return '{}';
+        throw error;
+      });
+      if (text === seen) return held;
+      seen = text;
+      held = checked(text);
+    } catch (error) {
+      console.error(`${file} isn't used: ${(error as Error).message}`);
+    }
+    return held;
+  }
+
+  return () => {
+    if (Math.abs(Date.now() - readAt) >= REREAD_MS) {
+      readAt = Date.now();
+      reading = reading.then(read);
+    }
+    return reading;
+  };
+}

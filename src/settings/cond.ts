@@ -1,0 +1,52 @@
+/** What the owner of the server lets people see: skins, parts of the app, the season, dated events. */
+import { QZ } from '../foundation/qz';
+import { config, now } from './conditions/copy';
+import { banners, dateOf, dismiss } from './conditions/events';
+import { fetchConditions, onResume, setService, sig, start } from './conditions/refresh';
+import { featureOf, type FeatureState, MARKETS, seasonOf, SEASONS, shownToUsers } from './conditions/visibility';
+import { bannerHtml, mountBanner } from './notices/banner-area';
+
+function isAdmin(): boolean {
+  return QZ.server?.isAdmin?.() ?? false;
+}
+
+function shownToUser(id: string): boolean {
+  return shownToUsers(config(), id);
+}
+
+function visible(id: string): boolean {
+  return isAdmin() || shownToUser(id);
+}
+
+function skinVisible(skin: string): boolean {
+  return visible(`theme:${skin}`);
+}
+
+export const cond = {
+  MARKETS,
+  SEASONS,
+  start,
+  onResume,
+  fetch: fetchConditions,
+  now,
+  config,
+  setService,
+  sig,
+  show: (id: string): { free: boolean } => ({ free: shownToUser(id) }),
+  shownToUser,
+  visible,
+  feature: (name: string): FeatureState => featureOf(config(), name, isAdmin()),
+  season: (): string => seasonOf(config()),
+  seasonal: (skin: string): boolean => SEASONS.includes(skin),
+  skinVisible,
+  skinOpen: skinVisible,
+  /** The exchangers' rate is open to everybody. */
+  bestchange: (): boolean => true,
+  dateOf,
+  banners,
+  dismiss,
+  bannerHtml,
+  mountBanner,
+};
+
+QZ.cond = cond;

@@ -1,0 +1,30 @@
+/** The device's copy of the owner's conditions: every decision is taken from it, offline too, by the server's clock. */
+import type { Ms } from '../../diary/types';
+import { kept } from '../kept';
+import { type Config, momentOf, readConfig, textsOf } from './records';
+
+interface Copy {
+  cfg: Config | null;
+  /** The server's clock minus the device's. */
+  skew: number;
+  /** When the answer came, by the device's clock. */
+  at: Ms | null;
+  /** The events whose banners were closed. */
+  dismissed: string[];
+}
+
+export const copy = kept<Copy>('qz-conditions', ({ cfg, skew, at, dismissed }) => ({
+  cfg: readConfig(cfg),
+  skew: momentOf(skew) ?? 0,
+  at: momentOf(at),
+  dismissed: textsOf(dismissed),
+}));
+
+export function config(): Config | null {
+  return copy.get().cfg;
+}
+
+/** The server's time. */
+export function now(): Ms {
+  return Date.now() + copy.get().skew;
+}

@@ -1,0 +1,37 @@
+/** The owner's dated events and their banners. */
+import type { Ms } from '../../diary/types';
+import { clamp, pad } from '../../foundation/helpers';
+import { QZ } from '../../foundation/qz';
+import { HOUR } from '../../foundation/time/durations';
+import { withId } from '../kept';
+import { config, copy, now } from './copy';
+import type { OwnersEvent } from './records';
+
+/** A wake-up comes so long after the moment that it waits for, so that the moment has surely passed. */
+export const AFTER_EDGE = 1500;
+const REFRESH = 6 * HOUR;
+const SHORTEST_WAIT = 5000;
+const DISMISSED_KEPT = 50;
+
+/** How long until an event begins or ends, or the conditions are due anyway. */
+export function nextWait(events: readonly OwnersEvent[], at: Ms): number {
+  const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > at);
+  return clamp(Math.min(...edges) - at + AFTER_EDGE, SHORTEST_WAIT, REFRESH);
+}
+
+export function banners(at = now()): OwnersEvent[] {
+  const { dismissed } = copy.get();
+  const events = config()?.events ?? [];
+  return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !dismissed.includes(id));
+}
+
+export function dismiss(id: string): void {
+  copy.change({ dismissed: withId(copy.get().dismissed, id, DISMISSED_KEPT) });
+  QZ.emit('cond', { dismissed: id });
+}
+
+/** The last day of what ends at this moment: one that ends at midnight lasts through the day before. */
+export function dateOf(end: Ms): string {
+  const day = new Date(end - 1);
+  return `${pad(day.getDate())}.${pad(day.getMonth() + 1)}`;
+}

@@ -1,0 +1,100 @@
+/** Keeps the copy fresh, and tells the app when what people see has changed. */
+import { QZ } from '../../foundation/qz';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { config, copy, now } from './copy';
+import { banners, nextWait } from './events';
+import { readConfig, readService } from './records';
+import { seasonOf } from './visibility';
+
+const FRESH = 30 * MINUTE;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+let fetching: Promise<boolean> | null = null;
+/** The signature that the listeners know; null before the start. */
+let last: string | null = null;
+
+/** Only ever compared with another one. */
+export function sig(): string {
+  const cfg = config();
+  if (!cfg) return '';
+  return JSON.stringify([Object.keys(cfg.items).toSorted(), banners().map(({ id }) => id), cfg.service, seasonOf(cfg)]);
+}
+
+function tellPassedTime(): void {
+  if (last !== null && last !== sig()) QZ.emit('cond', { tick: true });
+}
+
+function plan(): void {
+  clearTimeout(timer);
+  timer = setTimeout(step, nextWait(config()?.events ?? [], now()));
+}
+
+function step(): void {
+  tellPassedTime();
+  if (longAgo(copy.get().at, FRESH)) void fetchConditions(true);
+  else plan();
+}
+
+/** Answers whether anything changed. */
+function take(answer: unknown, sent: number): boolean {
+  const cfg = readConfig(answer);
+  if (!cfg) return false;
+  const [at, before, revision] = [Date.now(), sig(), config()?.rev];
+  // The server read its clock halfway between the question and the answer.
+  const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sent + at) / 2);
+  copy.change({ cfg, skew, at });
+  // An item that was shown or hidden moves nothing but the revision, and the service state has named that already.
+  return sig() !== before || cfg.rev !== revision;
+}
+
+async function ask(): Promise<boolean> {
+  const sent = Date.now();
+  const answer = await QZ.server?.request('GET', '/config', null, { timeout: 12_000 }).catch(() => null);
+  fetching = null;
+  const changed = take(answer, sent);
+  plan();
+  if (changed) QZ.emit('cond', { fetched: true });
+  return changed;
+}
+
+/** Whether what people see has changed. Never fails. */
+export function fetchConditions(force = false): Promise<boolean> {
+  if (!QZ.server?.enabled() || !(force || longAgo(copy.get().at, FRESH))) return Promise.resolve(false);
+  return (fetching ??= ask());
+}
+
+/** When the service state names newer conditions than the copy holds, they are fetched. */
+export function catchUp(): void {
+  const cfg = config();
+  const named = cfg?.service?.cond ?? null;
+  if (named !== null && named !== cfg?.rev) void fetchConditions(true);
+}
+
+/** True when the state is another one now. */
+export function setService(given: unknown): boolean {
+  const [cfg, service] = [config(), readService(given)];
+  if (!cfg || !service) return false;
+  const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
+  if (changed) copy.change({ cfg: { ...cfg, service } });
+  catchUp();
+  if (changed) QZ.emit('cond', { service: true });
+  return changed;
+}
+
+/** The stored copy only draws the first frame: every start asks. */
+export function start(): void {
+  last = sig();
+  plan();
+  void fetchConditions(true);
+}
+
+export function onResume(): void {
+  tellPassedTime();
+  void fetchConditions();
+}
+
+QZ.on('cond', () => {
+  last = sig();
+});
+QZ.on('server:account', () => void fetchConditions(true));

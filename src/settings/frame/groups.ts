@@ -1,0 +1,38 @@
+import type { Color } from '../../foundation/pictures/colors';
+import { QZ } from '../../foundation/qz';
+
+export type GroupId = 'account' | 'look' | 'money' | 'quotes' | 'portfolio' | 'security' | 'about';
+
+export interface Group {
+  id: GroupId;
+  icon: string;
+  /** A phrase to translate. */
+  title: string;
+  color: Color;
+  /** Its tile is there only for an account. */
+  signedIn?: true;
+}
+
+export const GROUPS: readonly Group[] = [
+  { id: 'account', icon: 'user', title: 'Аккаунт', color: '#5AA2FF', signedIn: true },
+  { id: 'look', icon: 'palette', title: 'Оформление', color: '#7B61FF' },
+  { id: 'money', icon: 'coins', title: 'Валюта и курс', color: '#26A17B' },
+  { id: 'quotes', icon: 'candles', title: 'Котировки и связь', color: '#2F80FF' },
+  { id: 'portfolio', icon: 'portfolio', title: 'Портфель', color: '#F2A93B' },
+  { id: 'security', icon: 'shield', title: 'Безопасность', color: '#22C97A' },
+  { id: 'about', icon: 'info', title: 'О приложении', color: '#8FA1C4' },
+];
+
+/** Two pages have their bodies from the account's modules, which a build may lack. */
+export function inBuild(id: GroupId): boolean {
+  if (id === 'account') return QZ.forms?.account !== undefined;
+  return id !== 'security' || QZ.securityPage !== undefined;
+}
+
+export function signedIn(): boolean {
+  return QZ.server?.signedIn?.() ?? false;
+}
+
+export function groupsShown(): Group[] {
+  return GROUPS.filter((group) => inBuild(group.id) && (!group.signedIn || signedIn()));
+}

@@ -1,0 +1,81 @@
+/** The first page of the settings: the account, the search, a tile for each group. */
+import { openAccount } from '../../app/frame/side-menu-items';
+import { settingCard, settingLink } from '../../app/kit/setting-rows';
+import type { Settings } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { type Group, groupsShown, signedIn } from './groups';
+import { openGroup, type SettingsPage } from './page';
+import { found, groupTitle } from './search';
+import { SUMMARIES, syncText } from './summaries';
+import './home.css';
+
+function syncChip(): Markup {
+  const { conflict, newer, error } = QZ.cloud?.status?.() ?? {};
+  if (conflict || newer) return html`<span class="set-sync warn">${T('Копия изменилась на другом устройстве')}</span>`;
+  if (error) return html`<span class="set-sync neg">${T('Не сохранилось: {e}', { e: error })}</span>`;
+  return html`<span class="set-sync">${syncText()}</span>`;
+}
+
+function accountCard(): Part {
+  if (!QZ.server?.enabled() || !QZ.forms?.accountSheet) return null;
+  const user = signedIn() ? QZ.server.user?.() : null;
+  const photo = user && QZ.profile?.avatar(user.avatar, user.nick || user.mail || '', 64);
+  const words = user
+    ? html`<b class="ell">${user.nick || T('Без имени')}</b>${user.mail && html`<small class="ell">${user.mail}</small>`}${syncChip()}`
+    : html`<b>${T('Войти или создать аккаунт')}</b><small>${T('Реакции, посты и ответы в «Ruzer», синхронизация между устройствами')}</small>`;
+  return html`<div class="win set-account"><button type="button" class="card" data-s="account">
+    ${photo ?? html`<span class="ava">${icon('user')}</span>`}<span class="stretch">${words}</span>
+    <span class="link">${user ? T('Профиль') : T('Войти')}${icon('chevR')}</span></button></div>`;
+}
+
+function aboutBadge(): Part {
+  if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
+  const waiting = QZ.server?.outbox?.().length ?? 0;
+  return waiting > 0 && html`<span class="badge warn">${waiting}</span>`;
+}
+
+function tile({ id, icon: sign, title, color }: Group, settings: Settings): Markup {
+  return html`<button type="button" class="card set-tile" data-grp="${id}"><span class="op-ic" style="--c:${color}">${icon(sign)}</span>
+    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${SUMMARIES[id](settings)}</small></span>${icon('chevR', 'setting-go')}</button>`;
+}
+
+function hits(typed: string): Markup {
+  const rows = found(typed).map(([key, title, group]) =>
+    settingLink({ title: T(title), note: groupTitle(group) }, html`data-goto="${group}|${key}"`),
+  );
+  const nothing = html`<section class="card"><p class="sub">${T('Ничего не нашлось')}</p></section>`;
+  return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
+}
+
+function search(host: HTMLElement, typed: string): void {
+  const asked = typed.trim() !== '';
+  ui.html(ui.$('#set-found', host), asked ? hits(typed) : html``);
+  ui.$('#set-groups', host)?.toggleAttribute('hidden', asked);
+}
+
+export const home: SettingsPage = {
+  markup(settings) {
+    const label = T('Поиск в настройках');
+    return html`<div class="set-home">${accountCard()}<div class="set-main">
+      <label class="in">${icon('search')}<input type="search" id="set-q" autocomplete="off" placeholder="${label}" aria-label="${label}"></label>
+      <div id="set-found" aria-live="polite"></div>
+      <div class="win" id="set-groups">${groupsShown().map((group) => tile(group, settings))}</div>
+    </div></div>`;
+  },
+  opened(host) {
+    host.addEventListener('input', ({ target }) => target instanceof HTMLInputElement && search(host, target.value));
+  },
+  presses: {
+    grp: (group) => openGroup(group),
+    goto(place) {
+      const [group = '', key] = place.split('|');
+      openGroup(group, key);
+    },
+  },
+  actions: { account: openAccount },
+  follows: ['update', 'fx:changed', 'cloud', 'server:account'],
+};

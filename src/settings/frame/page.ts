@@ -1,0 +1,94 @@
+/** What all pages of the settings share: one is shown at a time, and its presses come to one handler. */
+import { app } from '../../app/app';
+import type { View } from '../../app/views';
+import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import type { Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { type Field, followTyping, leaveTyping } from './typing';
+
+export interface SettingsPage {
+  markup(settings: Settings): Markup;
+  /** Once for each drawing by the shell, when the markup stands. */
+  opened?(host: HTMLElement): void;
+  /** A body that another module draws hears a press first. True when it took it. */
+  takes?(event: MouseEvent): boolean;
+  /** By the name of a data attribute; the first one that the press lies in answers it. */
+  presses?: Readonly<Record<string, (value: string, pressed: HTMLElement) => unknown>>;
+  /** By the value of `data-s`. */
+  actions?: Readonly<Record<string, () => unknown>>;
+  /** The person has finished with a field. */
+  entered?(field: Field): void;
+  /** Events of the bus after which the page says something else. */
+  follows?: readonly string[];
+}
+
+/** The page has slid in by then. */
+const SLIDE_MS = 280;
+const LIT_MS = 1600;
+
+let shown: { page: SettingsPage; host: HTMLElement } | null = null;
+/** The row that a hit of the search wants shown on the next page. */
+let pendingKey: string | null = null;
+
+/** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
+export function redraw(): void {
+  const settings = engine.get()?.settings;
+  if (shown && settings) ui.renew(shown.host, shown.page.markup(settings));
+}
+
+/** Stores what the person chose, and shows it. `done` is said once it is written. */
+export function choose(chosen: Partial<Settings>, done?: string): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  Object.assign(settings, chosen);
+  void app.saveChange(done);
+  redraw();
+}
+
+export function openGroup(group: string, key: string | null = null): void {
+  ui.haptic();
+  pendingKey = key;
+  app.go(`set-${group}`, { dir: 1 });
+}
+
+function light(host: HTMLElement, key: string): void {
+  const row = ui.$(`[data-key="${key}"]`, host);
+  row?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  row?.classList.add('found');
+  setTimeout(() => row?.classList.remove('found'), LIT_MS);
+}
+
+function onClick(page: SettingsPage, event: MouseEvent): void {
+  const { target } = event;
+  if (!(target instanceof Element) || page.takes?.(event)) return;
+  const presses = { ...page.presses, s: (action: string) => page.actions?.[action]?.() };
+  for (const [name, answer] of Object.entries<NonNullable<SettingsPage['presses']>[string]>(presses)) {
+    const pressed = target.closest<HTMLElement>(`[data-${name}]`);
+    if (pressed) return void answer(pressed.dataset[name] ?? '', pressed);
+  }
+}
+
+export function viewOf(page: SettingsPage): View {
+  let removers: (() => void)[] = [];
+  return {
+    render(host) {
+      shown = { page, host };
+      redraw();
+      host.addEventListener('click', (event) => onClick(page, event));
+      removers = (page.follows ?? []).map((event) => QZ.on(event, redraw));
+      page.opened?.(host);
+      followTyping(host, (field) => page.entered?.(field));
+      const key = pendingKey;
+      pendingKey = null;
+      if (key) setTimeout(() => light(host, key), SLIDE_MS);
+    },
+    update() {},
+    destroy() {
+      shown = null;
+      for (const remove of removers) remove();
+      leaveTyping();
+    },
+  };
+}

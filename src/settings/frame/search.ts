@@ -1,0 +1,86 @@
+/** Every setting that can be found, and the search over them. */
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { type GroupId, GROUPS, inBuild } from './groups';
+
+/** `key` is the `data-key` of its row; the title and the words are phrases. */
+export type Findable = readonly [key: string, title: string, group: GroupId, words: string];
+
+const INDEX: readonly Findable[] = [
+  ['accsync', 'Синхронизация', 'account', 'синхронизация копия облако резервная'],
+  ['accmail', 'Почта для входа — сменить', 'account', 'почта email адрес'],
+  ['accpw', 'Сменить пароль', 'account', 'пароль'],
+  ['accout', 'Выйти на всех устройствах', 'account', 'выйти устройства сессии'],
+  ['accdel', 'Удалить аккаунт', 'account', 'удалить аккаунт'],
+  ['theme', 'Тема', 'look', 'тёмная светлая системная ночь день'],
+  ['skins', 'Кастомные темы', 'look', 'осень петербург футбол стандартная уолл-стрит газета анимация настроение'],
+  ['lang', 'Язык', 'look', 'русский english 中文 language'],
+  ['tz', 'Часовой пояс', 'look', 'время utc gmt москва зона time zone'],
+  ['scale', 'Масштаб интерфейса', 'look', 'размер шрифт крупнее мельче'],
+  ['dcur', 'Валюты отображения', 'money', 'доллар рубль биткоин тенге евро гривна usd rub btc usdt usdc валюта страна'],
+  ['fx', 'Курс валюты', 'money', 'курс доллара bestchange цб рф нацбанк свой курс обменник банк'],
+  ['poll', 'Частота обновления', 'quotes', 'секунды котировки цены'],
+  ['keepon', 'Не гасить экран', 'quotes', 'экран подставка'],
+  ['route', 'Маршрут котировок', 'quotes', 'сервер напрямую авто vpn'],
+  ['ping', 'Проверить соединение', 'quotes', 'связь интернет'],
+  ['cache', 'Кэш свечей', 'quotes', 'графики часовые'],
+  ['arch', 'Архив свечей активов', 'quotes', 'история графики очистить'],
+  ['pfname', 'Название открытого портфеля', 'portfolio', 'имя портфель'],
+  ['cats', 'Категории и план структуры', 'portfolio', 'категории план доли вкладка портфель'],
+  ['assets', 'Активы и символы', 'portfolio', 'тикер архив символ'],
+  ['tour', 'Краткое обучение', 'portfolio', 'подсказки обучение'],
+  ['tray', 'Закрывать в трей', 'quotes', 'трей windows'],
+  ['auto', 'Запускать вместе с Windows', 'quotes', 'автозапуск windows'],
+  ['update', 'Проверить обновления', 'about', 'обновление версия скачать apk новая'],
+  ['whatsnew', 'Что нового', 'about', 'изменения новое версия обновление история'],
+  ['support', 'Написать в поддержку', 'about', 'ошибка вопрос идея помощь'],
+  ['version', 'Версия', 'about', 'о программе версия'],
+  ['wipe', 'Удалить все данные', 'about', 'сброс очистить удалить'],
+  ['pin', 'Код для входа', 'security', 'пин pin пароль блокировка код вход'],
+  ['bio', 'Вход по отпечатку', 'security', 'отпечаток палец биометрия сканер'],
+  ['lockafter', 'Блокировать', 'security', 'время блокировка фон'],
+  ['totp', 'Аутентификатор', 'security', 'двухфакторная 2fa google authenticator яндекс ключ totp защита аккаунта'],
+  ['tg', 'Telegram', 'security', 'телеграм телеграмм бот коды входа уведомления привязать отвязать'],
+  [
+    'official',
+    'Официальные каналы',
+    'security',
+    'канал бот поддержка почта email мошенники обман telegram телеграм официальный',
+  ],
+  ['sessions', 'Активные сеансы', 'security', 'сеансы сессии устройства вход завершить выйти чужой'],
+  ['e2e', 'Сквозное шифрование копии', 'security', 'шифрование e2e сквозное ключ копия сервер приватность'],
+];
+
+/** Rows that need a host, or a module that a build may lack. */
+const NEEDS: Readonly<Record<string, () => unknown>> = {
+  skins: () => QZ.views?.['themes'],
+  cats: () => QZ.forms?.categoriesEditor,
+  assets: () => QZ.forms?.assetsManager,
+  tour: () => QZ.tour,
+  support: () => QZ.forms?.supportForm,
+  tray: () => native.desktop,
+  auto: () => native.desktop,
+};
+
+/** Whether this app has the row at all: its page and the search ask the same. */
+export function offered(key: string): boolean {
+  const need = NEEDS[key];
+  return !need || Boolean(need());
+}
+
+export function groupTitle(id: GroupId): string {
+  return T(GROUPS.find((group) => group.id === id)?.title ?? '');
+}
+
+/** In the order of the index. Russian words find a row in every language. */
+export function found(typed: string): Findable[] {
+  const wanted = typed.trim().toLowerCase();
+  if (!wanted) return [];
+  return INDEX.filter(
+    ([key, title, group, words]) =>
+      inBuild(group) &&
+      offered(key) &&
+      [T(title), title, T(words), words, groupTitle(group)].join(' ').toLowerCase().includes(wanted),
+  );
+}

@@ -1,0 +1,75 @@
+/** Each group's present state in one line. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/types';
+import { i18n, T } from '../../foundation/i18n';
+import { route } from '../../foundation/network/route';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import { type GroupId, signedIn } from './groups';
+import { dotted, rateText, sourceName } from '../texts';
+
+const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
+
+export function syncText(): string {
+  const savedAt = QZ.cloud?.status?.().savedAt;
+  return savedAt ? T('Синхронизировано {t}', { t: util.relTime(savedAt) }) : T('Синхронизация включена');
+}
+
+/** The engine always counts the ruble, also where nobody wants to see it. */
+export function fiatsShown(): string[] {
+  return engine.fiatCodes().filter((code) => engine.curList().includes(code));
+}
+
+function look({ theme, lang, uiScale }: Settings): string {
+  return dotted(
+    T(theme === 'light' ? 'Светлая' : theme === 'system' ? 'Системная' : 'Тёмная'),
+    T(app.skin().name),
+    i18n.LANGS.find(([code]) => code === lang)?.[1] ?? lang,
+    `${Math.round((uiScale || 1) * 100)}%`,
+  );
+}
+
+function money(): string {
+  const [code] = fiatsShown();
+  return dotted(
+    ...engine.curList().map((one) => util.curSym(one)),
+    code && `${sourceName(code, engine.fxSrc(code))} ${rateText(code, engine.rate(code))}`,
+  );
+}
+
+function portfolio({ portfolioName }: Settings): string {
+  const n = engine.get()?.categories.length ?? 0;
+  return dotted(
+    T('«{n}»', { n: T(portfolioName) }),
+    app.categoriesOn() ? T('{n} категорий', { n }) : T('без категорий'),
+  );
+}
+
+function security(): string {
+  const locked = QZ.lock?.on?.();
+  return dotted(
+    locked ? T('Код включён') : T('Код не задан'),
+    locked && QZ.lock?.bio?.() && T('отпечаток'),
+    signedIn() && T('аутентификатор'),
+  );
+}
+
+function about(): string {
+  const newer = QZ.update?.available();
+  return dotted(
+    T('Версия {v}', { v: app.version }),
+    newer && T('доступна {v}', { v: newer.version }),
+    QZ.forms?.supportForm && T('поддержка'),
+  );
+}
+
+export const SUMMARIES: Readonly<Record<GroupId, (settings: Settings) => string>> = {
+  account: () => dotted(QZ.server?.user?.()?.mail, syncText()),
+  look,
+  money,
+  quotes: ({ pollSec }) => dotted(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),
+  portfolio,
+  security,
+  about,
+};

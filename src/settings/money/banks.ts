@@ -1,0 +1,77 @@
+/** The exchangers' banks: which currencies have any, and the choice of one. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { currency } from '../../market/currency';
+import type { ExchangerBank } from '../../market/rates/exchangers';
+import { redraw } from '../frame/page';
+import { loadFx } from './ask-rate';
+import { fillPicker, type Picker } from './picker';
+
+const KINDS = [
+  [3, 'Банки'],
+  [2, 'Карты'],
+  [1, 'Электронные деньги'],
+  [4, 'Переводы'],
+] as const;
+
+/** The codes that have banks; null until the server has said. */
+let bestCurs: string[] | null = null;
+let asking = false;
+
+export async function askBestCurs(): Promise<void> {
+  if (bestCurs || asking) return;
+  asking = true;
+  const list = await currency.bestCurrencies();
+  asking = false;
+  if (list.length === 0) return;
+  bestCurs = list.map(({ cur }) => cur);
+  redraw();
+}
+
+/** Null while nobody knows. */
+export function bestAvail(code: string): boolean | null {
+  return bestCurs?.includes(code) ?? null;
+}
+
+function takeBank(code: string, { id, name }: ExchangerBank): void {
+  engine.setFiatCfg(code, { src: 'bestchange', bank: id, bankName: name });
+  void app.saveChange();
+  app.refreshLive();
+  redraw();
+  void loadFx(code, 'best');
+}
+
+function pickerOf(code: string, banks: readonly ExchangerBank[]): Picker {
+  const chosen = engine.fiatCfg(code).bank;
+  const item = (bank: ExchangerBank) => ({
+    title: bank.name,
+    chosen: bank.id === chosen,
+    pick: () => takeBank(code, bank),
+  });
+  return {
+    search: { id: 'bank-q', placeholder: T('Поиск банка') },
+    sections: KINDS.map(([kind, title]) => [T(title), banks.filter(({ type }) => type === kind).map(item)]),
+    footnote: T('Список банков и платёжных систем — с сайта BestChange. Курс приходит через сервер приложения.'),
+  };
+}
+
+function line(text: string): Markup {
+  return html`<p class="sub">${text}</p>`;
+}
+
+/** Only a pick makes the exchangers the currency's source: without a bank they have no rate. */
+export async function pickBank(code: string): Promise<void> {
+  const sheet = ui.sheet({ title: T('Банк для {c}', { c: code }), body: line(T('Загрузка…')) });
+  try {
+    const { banks } = await currency.banks(code);
+    if (sheet.closed) return;
+    if (banks.length > 0) fillPicker(sheet, pickerOf(code, banks));
+    else put(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
+  } catch (error) {
+    put(sheet.body, line(T('Не загружен: {e}', { e: util.reasonOf(error) })));
+  }
+}

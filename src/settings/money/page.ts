@@ -1,0 +1,71 @@
+/** The currencies on display, and the source of each one's rate. */
+import { app } from '../../app/app';
+import { settingColumns } from '../../app/kit/setting-rows';
+import type { RateKind } from '../../app/rates/fx-errors';
+import type { RateSource } from '../../diary/document/currencies';
+import { engine } from '../../diary/engine';
+import { readNum } from '../../forms/fields/fields';
+import { T } from '../../foundation/i18n';
+import { openLink } from '../../foundation/network/open-link';
+import { ui } from '../../foundation/ui';
+import { currency } from '../../market/currency';
+import { choose, redraw, type SettingsPage } from '../frame/page';
+import { fiatsShown } from '../frame/summaries';
+import { bankRate, loadFx, refreshRates } from './ask-rate';
+import { askBestCurs, pickBank } from './banks';
+import { addCur, currenciesCard, delCur } from './currencies';
+import { showHelp } from './help';
+import { rateCard } from './rate-card';
+import './money.css';
+
+/** For a control whose attribute says "<code>|<what>". */
+function ofCurrency<What extends string>(answer: (code: string, what: What) => unknown): (value: string) => unknown {
+  return (value) => answer(...(value.split('|') as [string, What]));
+}
+
+function countBy(code: string, config: { src: RateSource } | { manual: number }, done?: string): void {
+  engine.setFiatCfg(code, config);
+  void app.saveChange(done);
+  app.refreshLive();
+  redraw();
+}
+
+function chooseSource(code: string, src: RateSource): void {
+  ui.haptic();
+  if (src === 'bestchange' && !engine.fiatCfg(code).bank) return void pickBank(code);
+  countBy(code, { src });
+  if (src !== 'manual') void refreshRates();
+}
+
+function openBest(code: string, side: 'buy' | 'sell'): void {
+  ui.haptic();
+  openLink(currency.bestLink(bankRate(code), side));
+}
+
+export const money: SettingsPage = {
+  markup: () =>
+    settingColumns(
+      [currenciesCard()],
+      fiatsShown().map((code, place) => rateCard(code, place === 0)),
+    ),
+  opened: () => void askBestCurs(),
+  presses: {
+    fxmode: ofCurrency(chooseSource),
+    fxbank: pickBank,
+    fxload: ofCurrency<RateKind>(loadFx),
+    bcgo: ofCurrency(openBest),
+    curadd: addCur,
+    curdel: delCur,
+    dcur(displayCur) {
+      ui.haptic();
+      choose({ displayCur });
+    },
+    help: showHelp,
+  },
+  entered(field) {
+    const code = field.dataset['fxman'];
+    const manual = field instanceof HTMLInputElement ? readNum(field) : null;
+    if (code && manual !== null && manual > 0 && Number.isFinite(manual)) countBy(code, { manual }, T('Курс сохранён'));
+  },
+  follows: ['fx:changed'],
+};

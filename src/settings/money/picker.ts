@@ -1,0 +1,55 @@
+/** A long list in a sheet: sections of rows under a search field. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+
+export interface PickerItem {
+  lead?: Markup;
+  title: string;
+  note?: string;
+  chosen?: boolean;
+  pick(): void;
+}
+
+export interface Picker {
+  search: { id: string; placeholder: string };
+  sections: readonly (readonly [title: string, items: readonly PickerItem[]])[];
+  footnote?: string;
+}
+
+function row({ lead, title, note, chosen }: PickerItem, place: number): Markup {
+  return html`<button type="button" class="setting" data-pick="${place}" ${chosen && html`aria-current="true"`}>${lead}
+    <span class="setting-t"><b>${title}</b>${note && html`<small>${note}</small>`}</span>${chosen && icon('check')}</button>`;
+}
+
+/** A pick closes the sheet. */
+export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker): void {
+  const all = sections.flatMap(([, items]) => items);
+  const list = (wanted: string): Markup => {
+    const shown = sections.flatMap(([heading, items]): Part[] => {
+      const left = items.filter(({ title, note = '' }) => `${title} ${note}`.toLowerCase().includes(wanted));
+      return left.length > 0 ? [html`<h3>${heading}</h3>`, left.map((item) => row(item, all.indexOf(item)))] : [];
+    });
+    return shown.length > 0 ? html`${shown}` : html`<p class="sub">${T('Ничего не найдено')}</p>`;
+  };
+  const { id, placeholder } = search;
+  sheet.el.classList.add('set-picker');
+  put(
+    sheet.body,
+    html`<label class="in">${icon('search')}<input type="search" id="${id}" autocomplete="off" placeholder="${placeholder}" aria-label="${placeholder}"></label>
+      <div class="set-picks">${list('')}</div>${footnote && html`<p class="hint">${footnote}</p>`}`,
+  );
+  sheet.body.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLInputElement)
+      ui.html(ui.$('.set-picks', sheet.body), list(target.value.trim().toLowerCase()));
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pick]') : null;
+    if (!pressed || sheet.closed) return;
+    ui.haptic();
+    sheet.close();
+    all[Number(pressed.dataset['pick'])]?.pick();
+  });
+}

@@ -1,0 +1,120 @@
+/** Where the dollar's rate in one country's money comes from, and how that source is doing. */
+import { app } from '../../app/app';
+import { helpBtn } from '../../app/kit/help-sheet';
+import { settingBlock, settingCard, settingRow } from '../../app/kit/setting-rows';
+import type { RateKind } from '../../app/rates/fx-errors';
+import { engine } from '../../diary/engine';
+import type { BankRate, BankSide } from '../../diary/types';
+import { fmtIn } from '../../forms/fields/number-text';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { cb } from '../../market/cb';
+import { currency } from '../../market/currency';
+import { dotted, hint, rateText, warning } from '../texts';
+import { bankRate } from './ask-rate';
+import { bestAvail } from './banks';
+
+function idOf(name: string, code: string): string {
+  return code === 'RUB' ? name : `${name}-${code}`;
+}
+
+function notLoaded(code: string, kind: RateKind): string {
+  const e = app.fxError(code, kind);
+  return e ? T('Не загружен: {e}', { e }) : T('не загружен');
+}
+
+function askButton(code: string, kind: RateKind): Markup {
+  return html`<button type="button" class="btn sm" data-fxload="${code}|${kind}">${T('Обновить')}</button>`;
+}
+
+function officialText(code: string): string {
+  const rate = engine.fxLive(code).cb;
+  if (!rate?.value) return notLoaded(code, 'cb');
+  return dotted(
+    T('{v} на {d}', { v: `${util.num(rate.value, 4)} ${util.curSym(code)}`, d: util.fmtDate(rate.date) }),
+    rate.src && rate.src !== cb.of(code) && T('банк не ответил — курс {s}', { s: cb.srcName(rate.src) }),
+  );
+}
+
+function officialRow(code: string): Markup {
+  const note = html`<span id="${idOf('cbr-info', code)}">${officialText(code)}</span>`;
+  return settingRow({ title: cb.name(code), note }, askButton(code, 'cb'));
+}
+
+function sideRow(code: string, title: string, side: BankSide | null | undefined): Markup {
+  const reviews = side?.reviews != null && T('{n} отзывов', { n: util.num(side.reviews, 0) });
+  const note = side?.exch && dotted(side.exch, reviews);
+  return settingRow({ title, note }, html`<b class="num">${rateText(code, side?.rate)}</b>`);
+}
+
+function stateLine(code: string, best: BankRate | null): Part {
+  const at = best?.ts || best?.at;
+  if (at && (best?.buy || best?.sell)) {
+    const n = best.minReviews || engine.get()?.settings.fxBestMin || 5000;
+    return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: util.relTime(at) });
+  }
+  if (!best?.pending) return notLoaded(code, 'best');
+  const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
+  return html`<i class="spinner"></i>${dotted(T('Курс запрашивается…'), reason)}`;
+}
+
+function offers(code: string, b: string): Markup {
+  const best = bankRate(code);
+  const standIn =
+    engine.fxSrc(code) === 'cbr' &&
+    T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', { s: cb.name(code) });
+  const page = (side: string, text: string): Markup =>
+    html`<button type="button" class="btn sm" data-bcgo="${code}|${side}">${icon('globe')}${text}</button>`;
+  const caution = T(
+    'Jovimar не несёт ответственности за сторонние обменники. По всем претензиям к совершённым P2P-операциям обращайтесь к администрации BestChange.',
+  );
+  return html`<div class="fx-best" id="${idOf('fx-best', code)}">
+    ${sideRow(code, T('Покупка USDT ({b} → Tether BEP20)', { b }), best?.buy)}
+    ${sideRow(code, T('Продажа USDT (Tether BEP20 → {b})', { b }), best?.sell)}
+    ${settingBlock([
+      html`<div class="fx-state"><p class="hint stretch">${stateLine(code, best)}</p>${helpBtn('best')}${askButton(code, 'best')}</div>`,
+      standIn && hint(standIn),
+      html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
+      warning(caution),
+    ])}</div>`;
+}
+
+function exchangerRows(code: string): Part {
+  if (bestAvail(code) === false) {
+    const s = cb.name(code);
+    return settingBlock(
+      warning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
+    );
+  }
+  const { bank, bankName } = engine.fiatCfg(code);
+  const name = bank ? T(bankName ?? '') : T('не выбран');
+  const pick = html`<button type="button" class="btn sm" data-fxbank="${code}">${icon('bank')}${T('Выбрать')}</button>`;
+  return [settingRow({ title: T('Банк'), note: name }, pick), bank !== null && offers(code, name)];
+}
+
+function ownRow(code: string): Markup {
+  const own = fmtIn(engine.fiatCfg(code).manual, 4);
+  return settingBlock(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: util.curSym(code) })}</span>
+    <span class="in"><input id="${idOf('fx-manual', code)}" data-fxman="${code}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
+    ${code === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
+}
+
+const ROWS = { cbr: officialRow, bestchange: exchangerRows, manual: ownRow };
+
+/** The first of them is the one that the search finds. */
+export function rateCard(code: string, first: boolean): Markup {
+  const { src } = engine.fiatCfg(code);
+  const sources = [
+    [`${code}|cbr`, cb.name(code)],
+    [`${code}|bestchange`, 'BestChange'],
+    [`${code}|manual`, T('Свой')],
+  ] as const;
+  const now = html`<b class="num fig" id="${idOf('fx-now', code)}">${rateText(code, engine.rate(code))}</b>`;
+  return settingCard(
+    { title: `USD / ${code} · ${currency.name(code)}`, ...(first && { key: 'fx', beside: helpBtn('fx') }) },
+    html`<div data-fxcard="${code}"><div class="setting fx-source">${ui.seg(sources, `${code}|${src}`, 'fxmode')}${now}</div>${(ROWS[src] ?? officialRow)(code)}</div>`,
+  );
+}

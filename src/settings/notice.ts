@@ -1,0 +1,31 @@
+/** The owner's word to the users: a maintenance and announcements. And the question after a sign-in elsewhere. */
+import { QZ } from '../foundation/qz';
+import { current, list, waiting } from './notices/announcements';
+import { stripHtml } from './notices/banner-area';
+import { down, maintenance } from './notices/maintenance';
+import { openStrip, show } from './notices/sheets';
+import { platformName, signinClick, signinHtml, viaText, when } from './notices/sign-ins';
+import { check, heard, onPause, onResume, start } from './notices/watch';
+
+export const notice = {
+  start,
+  onPause,
+  onResume,
+  heard,
+  check,
+  maintenance,
+  down,
+  list,
+  current,
+  waiting,
+  show,
+  stripHtml,
+  openStrip,
+  signinHtml,
+  signinClick,
+  platformName,
+  viaText,
+  when,
+};
+
+QZ.notice = notice;

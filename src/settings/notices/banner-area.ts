@@ -1,0 +1,61 @@
+/** The top of the overview: a maintenance, new sign-ins, and one of the owner's events. */
+import { app } from '../../app/app';
+import { views } from '../../app/views';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { banners, dateOf, dismiss } from '../conditions/events';
+import type { Maintenance, OwnersEvent } from '../conditions/records';
+import { dotted } from '../texts';
+import { maintenance } from './maintenance';
+import { noticeSign, openStrip, untilText } from './sheets';
+import { signinClick, signinHtml } from './sign-ins';
+
+function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
+  if (bypass) {
+    const told = text && ` ${T('«{n}»', { n: text })}`;
+    return [T('Серверы отключены для пользователей'), T('Вы администратор — у вас всё работает.') + told];
+  }
+  const what = text || T('Аккаунт, «Ruzer» и копия данных временно недоступны. Дневник работает.');
+  return [T('Технические работы на сервере'), dotted(what, until !== null && untilText(until))];
+}
+
+export function stripHtml(): Markup {
+  const state = maintenance();
+  if (!state) return html``;
+  const [title, line] = stripTexts(state);
+  return html`<button type="button" class="card strip" data-maintenance>${noticeSign('cloud', 'warn')}
+    <span class="strip-t"><b>${title}</b><small>${line}</small></span>${icon('chevR', 'setting-go')}</button>`;
+}
+
+function eventBanner({ id, title, text, to, free }: OwnersEvent): Markup {
+  const ofSkin = free.some((item) => item.startsWith('theme:'));
+  const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
+  return html`<section class="card strip" data-event="${id}">${noticeSign(ofSkin ? 'palette' : 'info', 'info')}
+    <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: dateOf(to) })}</small></div>
+    ${ofSkin && views['themes'] && choose}<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button></section>`;
+}
+
+export function bannerHtml(): Markup {
+  const [event] = banners();
+  const strips = html`${stripHtml()}${signinHtml()}${event && eventBanner(event)}`;
+  return strips.toString() ? html`<div class="win strips">${strips}</div>` : strips;
+}
+
+function onClick(event: Event): void {
+  const { target, currentTarget } = event;
+  if (!(target instanceof Element) || signinClick(event)) return;
+  const closed = target.closest<HTMLElement>('[data-dismiss]')?.dataset['dismiss'];
+  if (target.closest('[data-maintenance]')) openStrip();
+  else if (target.closest('[data-themes]')) app.go('themes');
+  else if (closed !== undefined) {
+    dismiss(closed);
+    mountBanner(currentTarget as Element);
+  }
+}
+
+export function mountBanner(place: Element | null): void {
+  ui.html(place, bannerHtml());
+  place?.addEventListener('click', onClick);
+}

@@ -1,0 +1,39 @@
+/** Whether the servers are off for users: by the stored service state, or by a refusal that was just heard. */
+import type { Ms } from '../../diary/types';
+import { isRecord } from '../../foundation/helpers';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { config } from '../conditions/copy';
+import { type Maintenance, momentOf, textOf } from '../conditions/records';
+
+const HEARD_COUNTS = 10 * MINUTE;
+
+let heard: { at: Ms; text: string; until: Ms | null } | null = null;
+
+export function maintenance(): Maintenance | null {
+  const stored = config()?.service?.maintenance ?? null;
+  if (!heard || longAgo(heard.at, HEARD_COUNTS)) return stored;
+  return {
+    on: true,
+    text: heard.text || stored?.text || '',
+    until: heard.until || stored?.until || null,
+    bypass: false,
+  };
+}
+
+/** A maintenance is on, and this account isn't let through. */
+export function down(): boolean {
+  return maintenance()?.bypass === false;
+}
+
+export function noteRefusal(body: unknown): void {
+  const { text, until } = isRecord(body) ? body : {};
+  heard = { at: Date.now(), text: textOf(text), until: momentOf(until) };
+}
+
+/** Answers whether one was heard. */
+export function forgetRefusal(): boolean {
+  const was = heard !== null;
+  heard = null;
+  return was;
+}

@@ -1,0 +1,100 @@
+/** The owner's word over the app: one sheet after the other, and only while nothing else holds the screen. */
+import type { Ms } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { Announcement, Maintenance } from '../conditions/records';
+import { noteClosed, shown, waiting } from './announcements';
+import { maintenance } from './maintenance';
+import './notices.css';
+
+const KIND = { info: 'bell', warn: 'zap', good: 'check' } as const;
+const RETRY_MS = 1200;
+const BETWEEN_MS = 450;
+
+let started = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** The maintenance that was told since this start. */
+let told: string | null = null;
+
+export function untilText(until: Ms): string {
+  const end = new Date(until);
+  const t = `${util.fmtDate(util.isoDate(end))} ${util.pad(end.getHours())}:${util.pad(end.getMinutes())}`;
+  return T('Ориентировочно до {t}', { t });
+}
+
+function showLater(ms: number): void {
+  clearTimeout(timer);
+  timer = setTimeout(show, ms);
+}
+
+function tell(title: string, sign: Markup, body: Markup, closed?: () => void): void {
+  ui.sheet({
+    title,
+    cls: 'sheet-center notice-sheet',
+    body: html`${sign}<div class="stretch">${body}</div>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', icon: 'check', onClick: (sheet) => sheet.close() }],
+    onClose() {
+      closed?.();
+      if (started) showLater(BETWEEN_MS);
+    },
+  });
+}
+
+export function noticeSign(name: string, kind: Announcement['kind']): Markup {
+  return html`<span class="notice-sign is-${kind}">${icon(name)}</span>`;
+}
+
+function announce({ id, title, text, kind }: Announcement): void {
+  const body = html`<p class="notice-text">${text}</p><p class="hint">${T('Команда Jovimar')}</p>`;
+  tell(title || T('Объявление'), noticeSign(KIND[kind], kind), body, () => noteClosed(id));
+}
+
+function tellMaintenance({ text, until, bypass }: Maintenance): void {
+  const diary = T(
+    'Дневник работает: портфель, активы и операции хранятся на телефоне, котировки приходят прямо с бирж. Аккаунт, «Ruzer» и копия данных вернутся, когда работы закончатся.',
+  );
+  const admin = T('Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.');
+  const body = html`<p class="notice-text">${text || T('Сервер Jovimar временно недоступен. Попробуйте позже.')}</p>
+    ${until !== null && html`<p class="notice-until">${untilText(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
+  tell(T('Технические работы'), noticeSign('cloud', 'warn'), body);
+}
+
+export function openStrip(): void {
+  const state = maintenance();
+  if (state) tellMaintenance(state);
+}
+
+function screenHeld(): boolean {
+  return Boolean(QZ.lock?.isLocked() || ui.sheetOpen() || QZ.setup?.isOpen() || QZ.tour?.isOpen() || ui.$('#splash'));
+}
+
+/** The maintenance first, then the announcements. Nothing before the start. */
+export function show(): void {
+  clearTimeout(timer);
+  if (!started) return;
+  const state = maintenance();
+  const key = state && `${state.text}|${state.until}`;
+  const next = waiting();
+  if (screenHeld()) showLater(RETRY_MS);
+  else if (state && key !== told) {
+    told = key;
+    tellMaintenance(state);
+  } else if (next) {
+    shown.add(next.id);
+    announce(next);
+  }
+}
+
+export function allowShowing(): void {
+  started = true;
+}
+
+/** What comes once at every start comes again. */
+export function forgetShown(): void {
+  shown.clear();
+  told = null;
+}

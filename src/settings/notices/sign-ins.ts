@@ -1,0 +1,81 @@
+/** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
+import { app } from '../../app/app';
+import type { SignIn } from '../../account/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import type { AnswerError } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { dotted, failureText } from '../texts';
+import { noticeSign } from './sheets';
+
+const PLATFORMS = new Map([
+  ['android', 'Android'],
+  ['windows', 'Windows'],
+  ['web', 'Браузер'],
+  ['admin', 'Jovimar Info'],
+  ['ios', 'iOS'],
+]);
+
+const WAYS = new Map([
+  ['password', 'по паролю'],
+  ['code', 'по паролю и коду из письма'],
+  ['device', 'по паролю'],
+  ['reset', 'после сброса пароля'],
+  ['register', 'при регистрации'],
+]);
+
+export function platformName(platform?: string | null, version?: string | null): string {
+  const known = platform ? PLATFORMS.get(platform) : 'Неизвестное приложение';
+  return [known ? T(known) : platform, version].filter(Boolean).join(' ');
+}
+
+export function viaText(via?: string | null): string {
+  const provider = /^oauth:(\w+)$/.exec(via ?? '')?.[1];
+  if (provider) return T('через {p}', { p: QZ.forms?.oauthName?.(provider) || provider });
+  return T(WAYS.get(via ?? '') ?? '');
+}
+
+/** In the time zone of the settings; empty for a text that is no time. */
+export function when(time?: string | null): string {
+  const at = Date.parse(time ?? '');
+  return Number.isNaN(at) ? '' : `${util.fmtDate(util.isoAt(at), 'numfull')} ${util.fmtTime(at, false)}`;
+}
+
+function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
+  return html`<section class="card strip" data-signin="${id}">${noticeSign('shield', 'warn')}
+    <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${dotted(platformName(platform, version), viaText(via), when(created), ip)}</small></div>
+    <div class="strip-acts"><button type="button" class="btn sm" data-itsme>${icon('check')}${T('Это я')}</button>
+      <button type="button" class="btn sm danger" data-endsession>${icon('close')}${T('Завершить сеанс')}</button></div></section>`;
+}
+
+export function signinHtml(): Markup {
+  return html`${QZ.server?.newSignIns?.().map(strip)}`;
+}
+
+async function endSession(id: string): Promise<void> {
+  const text = T(
+    'Устройство выйдет из аккаунта; чтобы войти снова, ему понадобится код из письма. Если это были не вы, смените пароль.',
+  );
+  if (!(await ui.confirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
+  try {
+    await QZ.server?.endSession?.(id);
+    ui.toast(T('Сеанс завершён'), 'ok');
+  } catch (error) {
+    if ((error as AnswerError).code === 'no_session') QZ.server?.signInSeen?.(id);
+    else ui.toast(failureText(error), 'err');
+  }
+}
+
+/** Whether the press lay in one of the strips. */
+export function signinClick({ target }: Event): boolean {
+  if (!(target instanceof Element) || !QZ.server) return false;
+  const id = target.closest<HTMLElement>('[data-signin]')?.dataset['signin'];
+  if (id === undefined) return false;
+  if (target.closest('[data-itsme]')) QZ.server.signInSeen?.(id);
+  else if (target.closest('[data-endsession]')) void endSession(id);
+  else app.go('set-security');
+  return true;
+}

@@ -1,0 +1,148 @@
+/** Keeps the service state up to date, and lets the app follow it. */
+import { quietly } from '../../app/bounded-wait';
+import type { Ms } from '../../diary/types';
+import { isRecord } from '../../foundation/helpers';
+import type { AnswerError } from '../../foundation/net';
+import { route } from '../../foundation/network/route';
+import { QZ } from '../../foundation/qz';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { config, now } from '../conditions/copy';
+import { AFTER_EDGE } from '../conditions/events';
+import { readService } from '../conditions/records';
+import { catchUp, fetchConditions, setService } from '../conditions/refresh';
+import { current, list, nextMoment } from './announcements';
+import { down, forgetRefusal, maintenance, noteRefusal } from './maintenance';
+import { allowShowing, forgetShown, show } from './sheets';
+
+/** A return after so long counts as a new start. */
+const AWAY = 30 * MINUTE;
+const POLL = MINUTE;
+const ON_RETURN = 5 * SECOND;
+/** A longer wait would overflow a timer. */
+const LONGEST_WAIT = 2_147_483_000;
+/** The server answers these during a maintenance too, so their answers say nothing of its end. */
+const ALWAYS_OPEN = ['/health', '/config', '/app/latest', '/service', '/support/telegram', '/auth/'];
+
+const page = globalThis as { QZ_NOTICE_POLL_MS?: number; QZ_SVC_POLL_MS?: number };
+
+let signature: string | null = null;
+let poll: ReturnType<typeof setInterval> | undefined;
+let loop: ReturnType<typeof setInterval> | undefined;
+let nextTimer: ReturnType<typeof setTimeout> | undefined;
+let checking = false;
+let checkedAt: Ms | null = null;
+let pausedAt: Ms | null = null;
+
+/** While the servers are off, prices are asked of the exchanges first. */
+function steerMarket(): void {
+  route.pausedUntil = down() ? Date.now() + 2 * POLL : 0;
+}
+
+async function pollStep(): Promise<void> {
+  if (document.hidden) return;
+  steerMarket();
+  await fetchConditions(true);
+  if (config()?.service?.maintenance === null) forgetRefusal();
+  changed();
+}
+
+function planNext(): void {
+  clearTimeout(nextTimer);
+  const wait = nextMoment() - now() + AFTER_EDGE;
+  if (wait <= LONGEST_WAIT) nextTimer = setTimeout(() => document.hidden || void check().then(changed), wait);
+}
+
+function changed(): void {
+  planNext();
+  const state = maintenance();
+  const seen = JSON.stringify([state, list().map(({ id }) => id)]);
+  if (seen === signature) return;
+  signature = seen;
+  steerMarket();
+  if (state) poll ??= setInterval(() => void pollStep(), page.QZ_NOTICE_POLL_MS || POLL);
+  else {
+    clearInterval(poll);
+    poll = undefined;
+  }
+  QZ.emit('notice', { maintenance: state, notice: current() });
+  show();
+}
+
+function take(answer: unknown): boolean {
+  const service = isRecord(answer) && answer['same'] !== true ? readService(answer) : null;
+  if (!service?.rev) {
+    // The fetch that the last new state asked for may have failed.
+    catchUp();
+    return false;
+  }
+  const ended = !service.maintenance && forgetRefusal();
+  const stored = setService(service);
+  if (ended) changed();
+  return stored;
+}
+
+/** Whether the stored service state changed. Never fails. */
+export async function check(): Promise<boolean> {
+  const cfg = config();
+  if (checking || !QZ.server?.enabled() || !cfg) return false;
+  checking = true;
+  checkedAt = Date.now();
+  const query = cfg.service?.rev ? `?rev=${encodeURIComponent(cfg.service.rev)}` : '';
+  try {
+    return take(await QZ.server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
+  } catch (error) {
+    // A server without this path sends the state along with the conditions.
+    if ((error as AnswerError).status === 404) void fetchConditions();
+    return false;
+  } finally {
+    checking = false;
+  }
+}
+
+/** Every good answer of the app's server, and every refusal because of a maintenance. */
+export function heard(error: AnswerError | null, path: string): void {
+  if (error?.code === 'maintenance') {
+    const wasDown = down();
+    noteRefusal(error.body);
+    if (!wasDown) changed();
+  } else if (!error && !ALWAYS_OPEN.some((open) => path.startsWith(open)) && forgetRefusal()) {
+    void fetchConditions(true);
+    changed();
+  }
+}
+
+function askSignIns(force: boolean): void {
+  quietly(Promise.resolve(QZ.server?.checkSignIns?.(force)));
+}
+
+/** A start without a connection has no copy to ask about yet. */
+function loopStep(): void {
+  if (!document.hidden) void (config() ? check() : fetchConditions(true));
+}
+
+export function start(): void {
+  allowShowing();
+  signature = null;
+  changed();
+  void check();
+  loop ??= setInterval(loopStep, page.QZ_SVC_POLL_MS || MINUTE);
+  askSignIns(true);
+}
+
+export function onPause(): void {
+  pausedAt = Date.now();
+}
+
+export function onResume(): void {
+  if (pausedAt !== null && longAgo(pausedAt, AWAY + 1)) forgetShown();
+  pausedAt = null;
+  if (loop === undefined) return;
+  // Announcements may have begun or ended meanwhile, with the same state on the server.
+  changed();
+  show();
+  if (longAgo(checkedAt, ON_RETURN)) void check();
+  askSignIns(false);
+}
+
+QZ.on('cond', changed);

@@ -1,0 +1,80 @@
+/** The version, the ways to an update, to its notes and to the support, and the wipe. */
+import { app } from '../../app/app';
+import { settingBlock, settingCard, settingColumns, settingLink, settingSign } from '../../app/kit/setting-rows';
+import type { HostFacts } from '../../app/state';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import type { SettingsPage } from '../frame/page';
+import { offered } from '../frame/search';
+import { dotted } from '../texts';
+import { latest } from '../release-notes/notes';
+import { full } from '../release-notes/sheets';
+import { available } from '../update/check';
+import { appHead } from '../head';
+import { sheet } from '../update/sheet';
+import { wipe } from './wipe';
+
+/** Windows 11 still calls itself 10; only the number of its build tells. */
+const FIRST_BUILD_OF_11 = 22_000;
+
+export function platformName({ platform, release = '', arch, desktop }: HostFacts): string {
+  if (platform === 'android') return `Android ${release}`.trim();
+  if (platform === 'windows')
+    return dotted(Number(release.split('.')[2]) >= FIRST_BUILD_OF_11 ? 'Windows 11' : 'Windows 10', arch);
+  return desktop ? platform || 'Desktop' : 'Web';
+}
+
+function link(key: string, sign: Markup, title: string, note: string): Markup {
+  return settingLink({ key, lead: sign, title, note }, html`data-s="${key}"`);
+}
+
+function updateRow(): Markup {
+  const newer = available();
+  return link(
+    'update',
+    settingSign('download', newer !== null),
+    newer ? T('Обновить до {v}', { v: newer.version }) : T('Проверить обновления'),
+    newer ? T('Новая версия на сервере') : T('Новая версия скачивается прямо в приложении'),
+  );
+}
+
+function supportRows(): Part {
+  if (!offered('support')) return null;
+  const n = QZ.server?.outbox?.().length ?? 0;
+  const note = dotted(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
+  const way = QZ.server?.enabled()
+    ? T('Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.')
+    : T(
+        'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.',
+      );
+  return [
+    link('support', settingSign('chat'), T('Написать в поддержку'), note),
+    settingBlock(html`<p class="hint">${way}</p>`),
+  ];
+}
+
+function wipeCard(): Markup {
+  return settingCard(
+    { title: T('Сброс'), key: 'wipe' },
+    settingBlock(html`<button type="button" class="btn danger" data-s="wipe">${icon('trash')}${T('Удалить все данные')}</button>
+      <p class="hint">${T('Сначала сохраните резервную копию: меню → «Экспорт и импорт».')}</p>`),
+  );
+}
+
+export const about: SettingsPage = {
+  markup() {
+    const version = dotted(T('Версия {v}', { v: app.version }), platformName(app.info));
+    const changes = T('Изменения в версии {v} и раньше', { v: latest().v });
+    return settingColumns(
+      [
+        settingCard({ key: 'version' }, settingBlock(appHead('Jovimar', [version]))),
+        settingCard({}, [updateRow(), link('whatsnew', settingSign('note'), T('Что нового'), changes), supportRows()]),
+      ],
+      [wipeCard()],
+    );
+  },
+  actions: { update: sheet, whatsnew: () => full(), support: () => QZ.forms?.supportForm?.(), wipe },
+  follows: ['update'],
+};

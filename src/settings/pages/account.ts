@@ -1,0 +1,47 @@
+/** The frames of the two pages whose bodies and presses are the account's own. */
+import { app } from '../../app/app';
+import { quietly } from '../../app/bounded-wait';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { signedIn } from '../frame/groups';
+import { redraw, type SettingsPage } from '../frame/page';
+
+/** What the server said of this account last. */
+let accMe: unknown = null;
+/** Grows with every change of the account: an answer about the one before isn't shown. */
+let changes = 0;
+
+function leave(): void {
+  if (app.view === 'set-account') app.go('settings', { dir: -1 });
+}
+
+async function askAbout(): Promise<void> {
+  const asked = changes;
+  const answer = await QZ.server?.me?.();
+  if (asked !== changes) return;
+  accMe = answer ?? null;
+  if (app.view === 'set-account') redraw();
+}
+
+QZ.on('server:account', () => {
+  accMe = null;
+  changes++;
+  if (!signedIn()) leave();
+});
+
+export const account: SettingsPage = {
+  markup: () =>
+    html`<div class="setting-cols"><div class="win"><section class="card settings" id="acc-page">${signedIn() && QZ.forms?.account?.html(accMe)}</section></div></div>`,
+  opened() {
+    if (!signedIn()) return;
+    quietly(Promise.resolve(QZ.cloud?.check?.()));
+    quietly(askAbout());
+  },
+  takes: (event) => QZ.forms?.account?.click(event, leave) ?? false,
+  follows: ['cloud', 'server:account'],
+};
+
+export const security: SettingsPage = {
+  markup: () => QZ.securityPage?.() ?? html``,
+  takes: (event) => QZ.securityClick?.(event) ?? false,
+};

@@ -1,0 +1,90 @@
+/** Light or dark, the skin, the language, the time zone, the scale. */
+import { app } from '../../app/app';
+import { settingBlock, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
+import { i18n, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { choose, type SettingsPage } from '../frame/page';
+import { offered } from '../frame/search';
+import { dotted } from '../texts';
+import { tzOptions } from './zones';
+import './pages.css';
+
+const THEMES = [
+  ['dark', 'Тёмная', 'moon', '#060D1D', '#0F1D39'],
+  ['light', 'Светлая', 'sun', '#EEF2F8', '#FFFFFF'],
+  ['system', 'Системная', 'phone', '#060D1D', '#EEF2F8'],
+] as const;
+
+const SCALES = [0.9, 1, 1.1].map((scale) => [scale, `${Math.round(scale * 100)}%`] as const);
+
+function themeRow(chosen: string): Markup {
+  const tiles = THEMES.map(
+    ([theme, name, sign, ground, pane]) =>
+      html`<button type="button" data-themeset="${theme}" aria-pressed="${String(theme === chosen)}">
+        <span class="theme-sample" style="--ground:${ground};--pane-sample:${pane}"></span><span class="theme-name">${icon(sign)}<span class="ell">${T(name)}</span></span></button>`,
+  );
+  const night =
+    app.skin().id === 'wallst' &&
+    T('В «Уолл-стрит 1930» тёмная тема — ночной выпуск газеты: та же вёрстка светлой краской на тёмной бумаге.');
+  return settingBlock(
+    html`<span class="setting-t"><b>${T('Тема')}</b></span><div class="theme-tiles" role="group">${tiles}</div>${night && html`<p class="hint">${night}</p>`}`,
+    'theme',
+  );
+}
+
+function skinRow(): Part {
+  if (!offered('skins')) return null;
+  const [skin, layer] = [app.skin(), app.mood()];
+  const mode = layer?.NAMES?.[layer.mode?.() ?? ''];
+  const lead = html`<span class="skin-sample" style="background:${skin.colors[0]}">${skin.thumb()}</span>`;
+  const note = dotted(T(skin.name), mode && T(mode));
+  return settingLink({ key: 'skins', lead, title: T('Кастомные темы'), note }, html`data-s="themes"`);
+}
+
+function zoneRow(chosen: string): Markup {
+  const title = T('Часовой пояс');
+  const note = T('Время на графиках, в лентах и сделках. Дни дневника закрываются по часам устройства.');
+  const options = tzOptions(chosen, Date.now()).map(
+    ([zone, label]) => html`<option value="${zone}" ${zone === chosen && html`selected`}>${label}</option>`,
+  );
+  return settingBlock(
+    html`<span class="setting-t"><b>${title}</b><small>${note}</small></span>
+      <span class="in"><select id="tz-sel" aria-label="${title}">${options}</select>${icon('chevD')}</span>`,
+    'tz',
+  );
+}
+
+export const look: SettingsPage = {
+  markup: ({ theme, lang, tz, uiScale }) =>
+    settingColumns(
+      [settingCard({}, [themeRow(theme), skinRow()])],
+      [
+        settingCard({}, [
+          settingRow({ key: 'lang', title: T('Язык') }, ui.langPick(lang, 'lang')),
+          zoneRow(tz ?? ''),
+          settingRow({ key: 'scale', title: T('Масштаб интерфейса') }, ui.seg(SCALES, uiScale || 1, 'scale')),
+        ]),
+      ],
+    ),
+  presses: {
+    themeset(theme) {
+      choose({ theme });
+      app.applyTheme();
+    },
+    langpick: (_, button) => ui.langMenu(button, i18n.lang, app.setLanguage),
+    scale(scale) {
+      choose({ uiScale: Number(scale) });
+      app.applySettings();
+      app.rerender();
+    },
+  },
+  actions: { themes: () => app.go('themes', { dir: 1 }) },
+  entered(field) {
+    if (!(field instanceof HTMLSelectElement)) return;
+    choose({ tz: field.value }, T('Часовой пояс: {z}', { z: field.selectedOptions[0]?.text }));
+    QZ.emit('tz');
+  },
+};

@@ -1,0 +1,127 @@
+/** The open portfolio, the list of all of them, and what the open one is made of. */
+import { app } from '../../app/app';
+import { settingBlock, settingCard, settingColumns, settingLink, settingRow } from '../../app/kit/setting-rows';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { pf } from '../../diary/pf';
+import { whenLeading } from '../../diary/portfolios/switch';
+import { FIRST_NAME } from '../../diary/registry/registry';
+import { sumpf } from '../../diary/sumpf';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { redraw, type SettingsPage } from '../frame/page';
+import { offered } from '../frame/search';
+
+const KINDS = {
+  sum: ['Общий портфель', 'Сумма нескольких портфелей — только просмотр'],
+  wallet: ['По адресу кошелька', 'Баланс из блокчейна, без ключей'],
+  exchange: ['Через API биржи', 'Счёт заполняет портфель сам, только чтение'],
+  ordinary: ['Обычный', 'Активы и операции вы добавляете сами'],
+} as const;
+
+function kindNow(): keyof typeof KINDS {
+  if (sumpf.isSum()) return 'sum';
+  const link = engine.get()?.settings.pfKind === 'api' && engine.get()?.api;
+  if (!link) return 'ordinary';
+  return link.chain ? 'wallet' : 'exchange';
+}
+
+/** The card of whatever fills the portfolio; it answers its own presses. */
+function sourceCard(): Part {
+  if (kindNow() === 'ordinary') return null;
+  return kindNow() === 'sum' ? sumpf.cardHtml() : QZ.apiui?.cardHtml?.();
+}
+
+function openCard(name: string): Markup {
+  const [kind, about] = KINDS[kindNow()];
+  const usd = pf.list().find(({ id }) => id === pf.current())?.usd;
+  return settingCard({ title: T('Открытый портфель'), key: 'pfopen' }, [
+    settingBlock(
+      html`<label class="field"><span class="field-l">${T('Название открытого портфеля')}</span>
+        <span class="in"><input id="pf-name-in" autocomplete="off" enterkeyhint="done" value="${T(name)}"></span></label>`,
+      'pfname',
+    ),
+    settingRow(
+      { key: 'pfkind', title: T('Тип портфеля'), note: T(about) },
+      html`<span class="badge">${T(kind)}</span>`,
+    ),
+    Number.isFinite(usd) &&
+      settingRow(
+        { key: 'pfusd', title: T('Стоимость'), note: T('По текущим котировкам') },
+        html`<b class="num">${vc.money(usd, app.live)}</b>`,
+      ),
+  ]);
+}
+
+function listCard(): Markup {
+  const n = pf.count();
+  const note = T(
+    'Обычный, через API биржи, по адресу кошелька или общий — из нескольких. ✎ — переименовать или удалить; переключаться можно и в меню.',
+  );
+  return settingCard(
+    { title: n > 1 ? T('Портфели · {n}', { n }) : T('Портфели'), key: 'portfolios' },
+    settingBlock(
+      html`${pf.dropHtml(true, 'pf-list')}<button type="button" class="btn sm" data-pfnew>${icon('plus')}${T('Новый портфель')}</button><p class="hint">${note}</p>`,
+    ),
+  );
+}
+
+function link(key: string, title: string, note: string): Part {
+  return offered(key) && settingLink({ key, title, note }, html`data-s="${key}"`);
+}
+
+function insideCard(): Markup {
+  const title = T('Категории и вкладка «Портфель»');
+  const note = T('Выключено — активы одним списком, вкладка «Портфель» скрыта');
+  const n = engine.get()?.categories.length ?? 0;
+  return settingCard({ title: T('Структура портфеля'), key: 'pfinside' }, [
+    settingRow({ key: 'usecats', title, note }, ui.toggle(app.categoriesOn(), 'usecats', title)),
+    app.categoriesOn() && link('cats', T('Категории и план структуры'), T('{n} категорий · доли по плану', { n })),
+    kindNow() === 'ordinary' && link('assets', T('Активы и символы'), T('Категория, тикер, архив')),
+    link('tour', T('Краткое обучение'), T('Показать подсказки по вкладкам ещё раз')),
+  ]);
+}
+
+function switchCategories(): void {
+  app.setCategories(!app.categoriesOn());
+  ui.toast(
+    app.categoriesOn()
+      ? T('Категории включены — вкладка «Портфель» вернулась')
+      : T('Категории выключены — вкладка «Портфель» скрыта'),
+  );
+}
+
+export const portfolio: SettingsPage = {
+  markup: ({ portfolioName }) => settingColumns([sourceCard(), openCard(portfolioName), listCard()], [insideCard()]),
+  presses: {
+    pfmenu: (id) => pf.menu(id, app.rerender),
+    pftoggle(_, toggle) {
+      ui.haptic();
+      pf.toggleDrop(toggle);
+    },
+    pfopen(id) {
+      if (id === pf.current()) return;
+      ui.haptic();
+      pf.open(id);
+    },
+    pfnew: () => pf.createDialog(),
+    usecats: switchCategories,
+  },
+  actions: {
+    cats: () => QZ.forms?.categoriesEditor?.(),
+    assets: () => QZ.forms?.assetsManager?.(),
+    tour: () => QZ.tour?.start(true),
+  },
+  entered(field) {
+    const [id, name] = [pf.current(), field.value.trim() || T(FIRST_NAME)];
+    field.value = name;
+    whenLeading(() => {
+      pf.rename(id, name);
+      void app.saveChange();
+      redraw();
+    });
+  },
+};

@@ -1,0 +1,113 @@
+/** How often and by which way prices come, the candles on the device, and the Windows program's own switches. */
+import { app } from '../../app/app';
+import { settingBlock, settingCard, settingColumns, settingRow } from '../../app/kit/setting-rows';
+import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { forgetRests, route } from '../../foundation/network/route';
+import { QZ } from '../../foundation/qz';
+import { parsed } from '../../foundation/storage/device';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { mexc } from '../../market/mexc';
+import { choose, redraw, type SettingsPage } from '../frame/page';
+import { dotted } from '../texts';
+import { candleActions, candlesCard } from './candle-stores';
+
+const INTERVALS = [3, 5, 10, 30];
+const LAST_WAY = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
+
+function switchRow(key: string, title: string, note: string, on: boolean, attr: string): Markup {
+  return settingRow({ key, title, note }, ui.toggle(on, attr, title));
+}
+
+function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
+  const intervals = INTERVALS.map((n) => [n, T('{n} сек', { n })] as const);
+  const often = T('Пока приложение открыто, сегодняшний день пересчитывается по живым ценам');
+  const status = html`<span id="ping-res" aria-live="polite"></span>`;
+  return settingCard({}, [
+    settingRow({ key: 'poll', title: T('Частота обновления'), note: often }, ui.chips(intervals, pollSec, 'poll')),
+    switchRow('keepon', T('Не гасить экран'), T('Удобно, когда терминал открыт на подставке'), keepScreenOn, 'keepon'),
+    settingRow(
+      { key: 'ping', title: T('Проверить соединение'), note: status },
+      html`<button type="button" class="btn sm" data-s="ping">${icon('globe')}${T('Проверить')}</button>`,
+    ),
+  ]);
+}
+
+function routeCard(): Part {
+  if (!QZ.server?.enabled()) return null;
+  const ways = [
+    ['auto', T('Авто')],
+    ['server', T('Сервер')],
+    ['direct', T('Напрямую')],
+  ] as const;
+  const note = dotted(
+    T('Авто — через сервер приложения, при сбое напрямую к бирже'),
+    route.last && T(LAST_WAY[route.last]),
+  );
+  return settingCard(
+    {},
+    settingRow({ key: 'route', title: T('Маршрут котировок'), note }, ui.seg(ways, route.mode(), 'nroute')),
+  );
+}
+
+function desktopCard(): Part {
+  if (!native.desktop) return null;
+  const facts = parsed<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
+  const tray = T(
+    'Крестик прячет окно, приложение продолжает обновлять котировки и присылать оповещения. Выйти — правой кнопкой по значку в трее.',
+  );
+  const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
+  const hidden = T('Приложение стартует свёрнутым в трей');
+  return settingCard({ title: 'Windows' }, [
+    switchRow('tray', T('Закрывать в трей'), tray, facts?.closeToTray !== false, 'dtray'),
+    switchRow('auto', T('Запускать вместе с Windows'), hidden, facts?.autostart === true, 'dauto'),
+    settingBlock(html`<p class="hint">${keys}</p>`),
+  ]);
+}
+
+/** The host keeps these itself, and may refuse. */
+function switchAtHost(name: string, toggle: HTMLElement): void {
+  if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) ui.flip(toggle);
+  redraw();
+}
+
+async function ping(): Promise<void> {
+  const line = ui.$('#ping-res');
+  const began = performance.now();
+  ui.text(line, T('Проверка…'));
+  try {
+    const p = util.fmtPrice(await mexc.price('BTCUSDT'));
+    ui.text(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
+  } catch (error) {
+    ui.text(line, T('Ошибка: {e}', { e: util.reasonOf(error) }));
+  }
+}
+
+export const quotes: SettingsPage = {
+  markup: (settings) => settingColumns([pollingCard(settings), routeCard()], [candlesCard(), desktopCard()]),
+  opened: (host) => ui.text(ui.$('#ping-res', host), app.statusText().join(' · ')),
+  presses: {
+    poll(seconds) {
+      choose({ pollSec: Number(seconds) });
+      void app.tick(true);
+    },
+    dtray: (_, toggle) => switchAtHost('closeToTray', toggle),
+    dauto: (_, toggle) => switchAtHost('autostart', toggle),
+    keepon() {
+      choose({ keepScreenOn: !engine.get()?.settings.keepScreenOn });
+      app.applySettings();
+    },
+    nroute(netRoute) {
+      forgetRests();
+      QZ.server?.resetHealth();
+      choose({ netRoute });
+    },
+  },
+  actions: { ping, ...candleActions },
+  follows: ['candles', 'candles:progress'],
+};

@@ -1,0 +1,64 @@
+/** Every diary leaves this device, and a new one begins. The account and its copy aren't touched. */
+import { app } from '../../app/app';
+import { inOrder } from '../../app/attempt';
+import { shownNow } from '../../app/pages/shown-now';
+import { engine } from '../../diary/engine';
+import { pf } from '../../diary/pf';
+import { whenLeading } from '../../diary/portfolios/switch';
+import { readPortfolio } from '../../diary/registry/files';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+
+/** The charts workspace's tabs name the diary's assets. */
+const WORKSPACE = 'qz-term';
+
+function agreed(): Promise<boolean> {
+  const n = pf.count();
+  const what =
+    n > 1
+      ? T('Все портфели ({n}), их история, операции и настройки будут удалены с этого устройства.', { n })
+      : T('История, операции и настройки будут удалены с этого устройства.');
+  const text = `${what} ${T('Рекомендуем сначала сохранить резервную копию.')}`;
+  return ui.confirm(T('Удалить все данные?'), text, T('Удалить'), true);
+}
+
+/** Answers whether the new diary is written. */
+function beginAnew(): Promise<boolean> {
+  const { theme = 'dark', lang = 'ru' } = engine.get()?.settings ?? {};
+  const doc = engine.newDb();
+  Object.assign(doc.settings, { theme, lang });
+  engine.set(doc);
+  for (const id of Object.keys(app.prices)) delete app.prices[id];
+  app.live = null;
+  store.clearAux(WORKSPACE);
+  inOrder('wipe', [
+    () => QZ.term?.reset?.(),
+    () => QZ.apiui?.forgetUnused?.(),
+    app.applySettings,
+    shownNow.noteSkin,
+    app.renderShell,
+    () => app.go('overview'),
+    () => QZ.emit('portfolio:changed', pf.current()),
+  ]);
+  return app.afterDataChange();
+}
+
+/** Without a wait between the old diary and the new one: a browser writes both steps as one, and no tick sees half. */
+async function wipeDevice(): Promise<boolean> {
+  const ids = pf.list().map(({ id }) => id);
+  // First: the copy must never take what follows for a change to pass on.
+  QZ.cloud?.begunAnew?.();
+  pf.wipeAll();
+  const outcomes = await Promise.all([store.clear(), beginAnew()]);
+  return outcomes.every(Boolean) && !ids.some(readPortfolio);
+}
+
+export async function wipe(): Promise<void> {
+  if (!(await agreed())) return;
+  await new Promise<void>(whenLeading);
+  if (!store.leads() || !(await wipeDevice())) return ui.toast(T('Не удалось удалить все данные'), 'err', 5000);
+  ui.toast(T('Данные удалены'));
+  if (QZ.setup?.needed()) QZ.setup.open();
+}

@@ -1,0 +1,53 @@
+/** The time zones to choose from, and their names. */
+import { pad } from '../../foundation/helpers';
+import { i18n, T } from '../../foundation/i18n';
+import { MINUS } from '../../foundation/text/numbers';
+import { tzOffset } from '../../foundation/time/clock';
+import { dotted } from '../texts';
+
+const TZS = `UTC Europe/Kaliningrad Europe/Moscow Europe/Samara Asia/Yekaterinburg Asia/Omsk Asia/Novosibirsk
+  Asia/Krasnoyarsk Asia/Irkutsk Asia/Yakutsk Asia/Vladivostok Asia/Magadan Asia/Kamchatka Europe/Minsk Europe/Kyiv
+  Europe/Chisinau Asia/Almaty Asia/Tashkent Asia/Bishkek Asia/Dushanbe Asia/Ashgabat Asia/Yerevan Asia/Baku Asia/Tbilisi
+  Europe/London Europe/Lisbon Europe/Berlin Europe/Paris Europe/Madrid Europe/Rome Europe/Warsaw Europe/Prague
+  Europe/Istanbul Asia/Dubai Asia/Kolkata Asia/Bangkok Asia/Shanghai Asia/Hong_Kong Asia/Singapore Asia/Tokyo Asia/Seoul
+  Australia/Sydney America/New_York America/Chicago America/Denver America/Los_Angeles America/Sao_Paulo`.split(/\s+/);
+
+/** By language and zone: the platform takes its time to name one. */
+const names = new Map<string, string>();
+
+function askName(zone: string, now: number): string {
+  try {
+    const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
+    const parts = new Intl.DateTimeFormat(locale, { timeZone: zone, timeZoneName: 'longGeneric' }).formatToParts(now);
+    return parts.find(({ type }) => type === 'timeZoneName')?.value ?? '';
+  } catch {
+    return '';
+  }
+}
+
+function nameOf(zone: string, now: number): string {
+  const key = `${i18n.lang} ${zone}`;
+  const name = names.get(key) ?? askName(zone, now);
+  names.set(key, name);
+  const city = zone.slice(zone.lastIndexOf('/') + 1).replaceAll('_', ' ');
+  if (zone === 'UTC' || !name || /^(?:GMT|UTC)/.test(name)) return city;
+  return name.includes(city) ? name : `${name} (${city})`;
+}
+
+export function tzLabel(zone: string, now: number): string {
+  const offset = tzOffset(now, zone);
+  const minutes = Math.abs(offset);
+  return `UTC${offset < 0 ? MINUS : '+'}${pad(Math.floor(minutes / 60))}:${pad(minutes % 60)} · ${nameOf(zone, now)}`;
+}
+
+/** The device's own first, then from west to east. The chosen one is always among them. */
+export function tzOptions(current: string, now: number): [zone: string, label: string][] {
+  const own = new Intl.DateTimeFormat().resolvedOptions().timeZone;
+  const zones = current && !TZS.includes(current) ? [current, ...TZS] : TZS;
+  return [
+    ['', dotted(T('Как на устройстве'), own && tzLabel(own, now))],
+    ...zones
+      .toSorted((a, b) => tzOffset(now, a) - tzOffset(now, b))
+      .map((zone): [string, string] => [zone, tzLabel(zone, now)]),
+  ];
+}

@@ -1,0 +1,61 @@
+/** The release notes, short and in full. */
+import { wide } from '../../app/wide';
+import { i18n, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { appHead } from '../head';
+import { cmp } from '../update/versions';
+import { linesOf } from './choice';
+import { latest, note, NOTES, type ReleaseNote } from './notes';
+import './notes.css';
+
+/** The sheets have left by then. */
+const TOUR_MS = 300;
+
+function closing(text: string): SheetButton {
+  return { text, cls: 'primary', onClick: (sheet) => sheet.close() };
+}
+
+function block({ v, d, full: all }: ReleaseNote): Markup {
+  const sections = all[i18n.base()] ?? [];
+  const parts = sections.map(
+    ([title, points]) =>
+      html`${(sections.length > 1 || title !== v) && html`<h4>${title}</h4>`}<ul>${points.map((point) => html`<li>${point}</li>`)}</ul>`,
+  );
+  return html`<section class="release"><h3><b class="title">${v}</b><span class="hint">${util.fmtDate(d)}</span></h3>${parts}</section>`;
+}
+
+function showTour(): void {
+  ui.closeTopSheet();
+  ui.closeTopSheet();
+  setTimeout(() => QZ.tour?.start(true), TOUR_MS);
+}
+
+/** From that version down to the oldest. */
+export function full(version?: string): Sheet {
+  const first = note(version) ?? latest();
+  const tour = QZ.tour ? [{ text: T('Показать подсказки'), icon: 'bulb', onClick: showTour }] : [];
+  return ui.sheet({
+    title: T('Что изменилось'),
+    body: html`${NOTES.filter(({ v }) => cmp(v, first.v) <= 0).map(block)}`,
+    stack: true,
+    buttons: [...tour, closing(T('Закрыть'))],
+  });
+}
+
+export function show(version?: string, since = ''): Sheet {
+  const shown = note(version) ?? latest();
+  const lines = linesOf(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(
+    ([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`,
+  );
+  return ui.sheet({
+    title: T('Что нового в {v}', { v: shown.v }),
+    body: html`${appHead(`Jovimar ${shown.v}`, [util.fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
+    buttons: [{ text: T('Подробнее'), icon: 'note', onClick: () => full(shown.v) }, closing(T('Понятно'))],
+  });
+}

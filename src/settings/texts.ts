@@ -1,0 +1,34 @@
+/** Small texts that the rooms of this floor say alike. */
+import { T } from '../foundation/i18n';
+import { icon } from '../foundation/icons';
+import { QZ } from '../foundation/qz';
+import { html, type Markup } from '../foundation/text/markup';
+import { util } from '../foundation/util';
+import { cb } from '../market/cb';
+
+/** The parts that are there, with dots between them. */
+export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+export function rateText(code: string, rate: number | null | undefined): string {
+  return rate != null && rate > 0 ? `${util.num(rate, rate < 10 ? 4 : 2)}\u00a0${util.curSym(code)}` : '—';
+}
+
+export function sourceName(code: string, source: string): string {
+  if (source === 'bestchange') return 'BestChange';
+  return source === 'manual' ? T('Свой курс') : cb.name(code);
+}
+
+/** Why a request to the app's server failed, for the person. */
+export function failureText(error: unknown): string {
+  return QZ.server?.errorText?.(error) ?? util.reasonOf(error);
+}
+
+export function hint(text: string): Markup {
+  return html`<p class="hint">${text}</p>`;
+}
+
+export function warning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}${text}</p>`;
+}

@@ -1,0 +1,52 @@
+/** Keeps the app up to date: finds a newer build, tells of it once, and has the host install it. */
+import { native } from '../foundation/native';
+import { QZ } from '../foundation/qz';
+import { MINUTE } from '../foundation/time/durations';
+import { available, check, current, EVERY, isNewer, mark, record, tell } from './update/check';
+import { install, installing, installNow, onProgress, ready, viaBrowser, why } from './update/install';
+import { sheet } from './update/sheet';
+import { cmp } from './update/versions';
+
+const FIRST_CHECK_MS = 4000;
+/** After a tap on the notification. */
+const SHEET_MS = 1500;
+
+function start(): void {
+  const { latest } = record.get();
+  // It is installed: the host may drop its file.
+  if (latest && !isNewer(latest)) native.sync('clearUpdate');
+  mark();
+  setTimeout(() => void check(), FIRST_CHECK_MS);
+  setInterval(() => void check(), EVERY + MINUTE);
+  if (native.sync('takeAction') === 'update') setTimeout(sheet, SHEET_MS);
+}
+
+function onResume(): void {
+  const waited = installing.waitPermission;
+  installing.waitPermission = false;
+  if (waited && ready()) installNow();
+  else void check();
+}
+
+export const update = {
+  start,
+  onResume,
+  check,
+  available,
+  isNewer,
+  cmp,
+  current,
+  mark,
+  tell,
+  sheet,
+  install,
+  viaBrowser,
+  why,
+  state: record.get,
+  get waitPermission(): boolean {
+    return installing.waitPermission;
+  },
+};
+
+QZ.update = update;
+QZ.onUpdateProgress = onProgress;

@@ -1,0 +1,124 @@
+/** Asks the app's server for the newest build, and lets the person know of a newer one. */
+import { state } from '../../app/state';
+import type { Ms } from '../../diary/types';
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import type { AnswerError } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { longAgo } from '../../foundation/time/age';
+import { HOUR } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { momentOf, textOf } from '../conditions/records';
+import { kept } from '../kept';
+import { type Build, isInstaller, newerThan, readBuild } from './versions';
+import './update.css';
+
+export const EVERY = HOUR;
+/** The Android app's background job looks for builds too, and notes here what it has told. */
+const TOLD_FILE = 'update-notified.json';
+const NOTIFICATION = '4205';
+
+export interface UpdateState {
+  /** When the server last answered. */
+  checkedAt: Ms | null;
+  latest: Build | null;
+  /** The version that the person has heard of. */
+  told: string;
+}
+
+export const record = kept<UpdateState>('qz-update', ({ checkedAt, latest, told }) => ({
+  checkedAt: momentOf(checkedAt),
+  latest: readBuild(latest),
+  told: textOf(told),
+}));
+
+let asking: Promise<void> | null = null;
+let failed = false;
+
+export function current(): { version: string; code: number } {
+  return { version: state.version, code: Number(state.info.versionCode) || 0 };
+}
+
+export function isNewer(build: Build | null): boolean {
+  return newerThan(build, current());
+}
+
+export function available(): Build | null {
+  const { latest } = record.get();
+  return latest && isInstaller(latest.url) === native.desktop && isNewer(latest) ? latest : null;
+}
+
+/** A host runs only what it can prove to be the announced file. */
+export function inApp(build: Build): boolean {
+  return native.has('downloadUpdate') && build.sha256 !== '';
+}
+
+/** The server has answered, and not failed since. */
+export function surelyKnown(): boolean {
+  return record.get().checkedAt !== null && !failed;
+}
+
+export function mark(): void {
+  const build = available();
+  for (const dot of ui.$$('.upd-dot')) dot.hidden = !build;
+  for (const badge of ui.$$('[data-update]')) {
+    badge.hidden = !build;
+    badge.textContent = build ? T('Доступна {v}', { v: build.version }) : '';
+    badge.parentElement?.classList.toggle('has-update', build !== null);
+  }
+  QZ.emit('update', build);
+}
+
+function notify(build: Build): void {
+  const title = T('Вышла Jovimar {v}', { v: build.version });
+  const body = inApp(build) ? T('Нажмите, чтобы скачать и установить') : T('Меню → «Обновление»');
+  if (native.has('notifyKind')) native.sync('notifyKind', NOTIFICATION, title, body, 'update');
+  else native.sync('notify', NOTIFICATION, title, body);
+}
+
+/** Each version once. */
+export function tell(build: Build | null): void {
+  if (!build) return;
+  const { version } = build;
+  const android = native.available && !native.desktop;
+  const toldByHost = android && textOf(native.sync('readFile', TOLD_FILE)).trim() === version;
+  if (toldByHost || record.get().told === version) return;
+  record.change({ told: version });
+  if (android) native.sync('writeFile', TOLD_FILE, version);
+  if (native.available) notify(build);
+  ui.toast(T('Доступна версия {v} — меню → «Обновление»', { v: version }), '', 5000);
+}
+
+/** An older server offers the Android file to Windows: then there is none for it. An unusable answer changes nothing. */
+function latestIn(answer: unknown): Build | null {
+  if (isRecord(answer) && isInstaller(answer['url']) === !native.desktop) return null;
+  return readBuild(answer) ?? record.get().latest;
+}
+
+async function ask(): Promise<void> {
+  try {
+    const path = `/app/latest${native.desktop ? '?platform=windows' : ''}`;
+    const answer = await QZ.server?.request('GET', path, null, { timeout: 12_000 });
+    record.change({ checkedAt: Date.now(), latest: latestIn(answer) });
+    failed = false;
+    tell(available());
+  } catch (error) {
+    // "There is no build" is an answer.
+    failed = (error as AnswerError).status !== 404;
+    if (failed) throw error;
+    record.change({ checkedAt: Date.now(), latest: null });
+  } finally {
+    asking = null;
+    mark();
+  }
+}
+
+/** Answers the newer build, if there is one. Only who forces the check hears of its failure. */
+export async function check(force = false): Promise<Build | null> {
+  if (QZ.server?.enabled() && (force || longAgo(record.get().checkedAt, EVERY))) {
+    asking ??= ask();
+    await (force ? asking : asking.catch(() => {}));
+  }
+  return available();
+}

@@ -1,0 +1,79 @@
+/** A newer build is downloaded and handed to the installer by the host; elsewhere its link is opened. */
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { openLink } from '../../foundation/network/open-link';
+import { ui } from '../../foundation/ui';
+import { available, inApp } from './check';
+
+export interface Download {
+  version: string;
+  /** Bytes. */
+  done: number;
+  total: number;
+  ready: boolean;
+  /** The host's reason for a failure. */
+  err: string | null;
+}
+
+export const installing = {
+  download: null as Download | null,
+  /** The system wants the person's leave first; the installer starts again when they come back. */
+  waitPermission: false,
+  /** Set by the sheet while it is open. */
+  onStep: (): void => {},
+};
+
+export function underWay(): boolean {
+  const { download } = installing;
+  return download !== null && !download.ready && download.err === null;
+}
+
+/** The file at hand is the version that is still offered. */
+export function ready(): boolean {
+  const { download } = installing;
+  return download !== null && download.ready && download.version === available()?.version;
+}
+
+export function why(reason: string): string {
+  if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');
+  if (reason === 'package' || reason === 'signature') return T('это не файл Jovimar — установка отменена');
+  return reason === 'older' ? T('на сервере версия старее установленной') : reason;
+}
+
+export function viaBrowser(): boolean {
+  const build = available();
+  if (build) openLink(build.url);
+  return build !== null;
+}
+
+export function installNow(): boolean {
+  const answer = native.sync('installUpdate');
+  installing.waitPermission = answer === 'permission';
+  if (installing.waitPermission) ui.toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
+  if (answer === 'missing') installing.download = null;
+  installing.onStep();
+  return answer === 'ok';
+}
+
+export async function install(): Promise<boolean> {
+  const build = available();
+  if (!build || !inApp(build)) return viaBrowser();
+  if (ready()) return installNow();
+  if (underWay()) return false;
+  const download: Download = { version: build.version, done: 0, total: build.size, ready: false, err: null };
+  installing.download = download;
+  installing.onStep();
+  const { status, text } = await native.call('downloadUpdate', build.url, build.sha256, build.size);
+  if (status === 1) download.ready = true;
+  else download.err = text || 'error';
+  installing.onStep();
+  return ready() && installNow();
+}
+
+export function onProgress(done: number, total: number): void {
+  const { download } = installing;
+  if (!download) return;
+  download.done = done;
+  if (total > 0) download.total = total;
+  installing.onStep();
+}

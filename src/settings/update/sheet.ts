@@ -1,0 +1,132 @@
+/** The sheet of the update: what is installed, what is offered, and how its download goes. */
+import { app } from '../../app/app';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { appHead } from '../head';
+import { failureText, hint, warning } from '../texts';
+import { available, check, inApp, record, surelyKnown } from './check';
+import { type Download, install, installing, ready, underWay, viaBrowser, why } from './install';
+import type { Build } from './versions';
+
+const ASKS_AFTER = 10 * MINUTE;
+
+interface Asking {
+  checking?: boolean;
+  error?: string;
+}
+
+let shown: Sheet | null = null;
+
+function megabytes(bytes: number): string {
+  return util.num(bytes / 2 ** 20, 1);
+}
+
+/** Until the first bytes have come, each amount has its unit. */
+function progress({ done, total }: Download): Markup {
+  const share = total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 5;
+  const amounts = `${megabytes(done)}${done > 0 ? '' : ` ${T('МБ')}`} / ${megabytes(total)} ${T('МБ')}`;
+  return html`<div><div class="upd-bar" role="progressbar" aria-valuenow="${share}"><i style="width:${share}%"></i></div>
+    <p class="hint" id="upd-done">${total > 0 ? amounts : T('Загрузка…')}</p></div>`;
+}
+
+function notes(own: boolean, failed: boolean): Part {
+  if (native.desktop) {
+    return hint(
+      own
+        ? T(
+            'Установщик скачается прямо в программу и запустится сам: Jovimar закроется и обновится, данные сохранятся.',
+          )
+        : T('Скачается установщик. Запустите его — он обновит программу поверх этой версии, данные сохранятся.'),
+    );
+  }
+  const inside = T(
+    'Новая версия встанет поверх этой, данные сохранятся. Android попросит подтвердить установку; в первый раз — разрешить установку из Jovimar.',
+  );
+  const outside = T(
+    'Файл скачает браузер. Когда загрузка закончится, откройте его из уведомления — новая версия встанет поверх этой, данные сохранятся.',
+  );
+  const browser = html`<button type="button" class="btn" data-upd="browser">${icon('globe')}${T('Скачать через браузер')}</button>`;
+  return [own && hint(inside), own && failed && browser, (!own || failed) && hint(outside)];
+}
+
+function mainLabel(own: boolean, failed: boolean): string {
+  if (!own) return T('Скачать');
+  if (ready()) return T('Установить');
+  return failed ? T('Повторить') : T('Скачать и установить');
+}
+
+function offer(build: Build): Markup {
+  const { download } = installing;
+  const err = download?.version === build.version ? download.err : null;
+  const [own, failed] = [inApp(build), err !== null];
+  const size = build.size > 0 && html`<span class="hint">${megabytes(build.size)} ${T('МБ')}</span>`;
+  const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: util.fmtDate(build.at.slice(0, 10)) })}</p>`;
+  return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
+    <div class="upd-step">${download && underWay() && progress(download)}${err && warning(T('Не скачалось: {e}', { e: why(err) }))}</div>
+    <button type="button" class="btn primary" data-upd="install" ${underWay() && html`disabled`}>${icon('download')}${mainLabel(own, failed)}</button>
+    ${notes(own, failed)}</div>`;
+}
+
+function stateLine({ checking, error }: Asking): Part {
+  if (checking) return html`<p class="upd-state">${icon('refresh')}${T('Проверяю…')}</p>`;
+  if (error) return warning(error);
+  return (
+    !available() && surelyKnown() && html`<p class="upd-state good">${icon('check')}${T('У вас последняя версия')}</p>`
+  );
+}
+
+function markup(asking: Asking, logo: Markup): Markup {
+  const { checkedAt } = record.get();
+  const build = available();
+  const lines = [
+    T('Установлена версия {v}', { v: app.version || '—' }),
+    checkedAt !== null && T('Проверено {t}', { t: util.relTime(checkedAt) }),
+  ];
+  return html`${appHead('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${stateLine(asking)}</div><div class="upd-step">${build && offer(build)}</div>
+    <button type="button" class="btn" data-upd="check">${icon('refresh')}${T('Проверить обновления')}</button>`;
+}
+
+export function sheet(): void {
+  if (shown && !shown.closed) return;
+  const { checkedAt } = record.get();
+  const logo = app.logo();
+  let asking: Asking = { checking: checkedAt === null };
+  shown = ui.sheet({
+    title: T('Обновление'),
+    cls: 'upd-sheet',
+    onClose() {
+      installing.onStep = () => {};
+    },
+  });
+  const { body } = shown;
+  const draw = (now = asking): void => {
+    asking = now;
+    ui.renew(body, markup(asking, logo));
+  };
+  const checkNow = (): void => {
+    draw({ checking: true });
+    check(true).then(
+      () => draw({}),
+      (error: unknown) => draw({ error: failureText(error) }),
+    );
+  };
+  const answers: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };
+  body.addEventListener('click', ({ target }) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-upd]') : null;
+    if (!pressed) return;
+    ui.haptic();
+    answers[pressed.dataset['upd'] ?? '']?.();
+  });
+  installing.onStep = draw;
+  draw();
+  // Nobody asked for this check, so its failure isn't told.
+  const ended = (): void => draw({});
+  check(longAgo(checkedAt, ASKS_AFTER)).then(ended, ended);
+}
