@@ -3,14 +3,16 @@ import rateLimit from '@fastify/rate-limit';
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
+import { openDatabase } from './database';
+import { marketDocuments } from './documents';
 import { health } from './health';
 import { marketData } from './market';
 import { askOver } from './market/ask';
 import { bigTrades } from './market/big-trades';
 import { bankRates } from './market/exchangers';
-import { FUTURES_HOST, FuturesTrades } from './market/futures-trades';
+import { FuturesTrades } from './market/futures-trades';
 import { liquidations } from './market/liquidations';
-import { only, outside } from './outside';
+import { outside, ownErrand } from './outside';
 import { page } from './page';
 import { Refusal } from './refusal';
 import { relay } from './relay';
@@ -47,7 +49,7 @@ const simulatedRecords: FastifyPluginAsync = async (api) => {
 /** Nobody writes down real liquidations yet: without their paths a client knows that there are none to be had. */
 function liveRecords(dataDir: string): FastifyPluginAsync {
   return async (api) => {
-    const trades = new FuturesTrades(join(dataDir, 'big-trades'), askOver(only(FUTURES_HOST)));
+    const trades = new FuturesTrades(join(dataDir, 'big-trades'), askOver(ownErrand));
     api.addHook('onReady', () => trades.start());
     api.addHook('onClose', () => trades.stop());
     await api.register(bigTrades(trades));
@@ -58,6 +60,11 @@ function liveRecords(dataDir: string): FastifyPluginAsync {
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
   const server = Fastify({ bodyLimit: BODY_LIMIT });
   const source = settings.simulated ? simulatedMarket() : outside;
+  const errands = settings.simulated ? source : ownErrand;
+  // Made-up figures never get among the real ones.
+  const db = openDatabase(join(settings.dataDir, settings.simulated ? 'simulated.sqlite' : 'jovimar.sqlite'));
+  // Hooks close in reverse, so this one comes after all that still write.
+  server.addHook('onClose', async () => void db.close());
   openToEveryPage(server, PREFIX);
   answerFailures(server);
 
@@ -75,6 +82,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
         await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });
         await shared.register(relay(source));
         await shared.register(market.routes);
+        await shared.register(marketDocuments(db, errands));
         await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
         await shared.register(settings.simulated ? simulatedRecords : liveRecords(settings.dataDir));
       });

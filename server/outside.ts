@@ -3,8 +3,8 @@
  * with nothing of the client's but what it asks to be sent, and with an end in size and time.
  */
 import { lookup as systemLookup } from 'node:dns';
+import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
-import type { IncomingMessage } from 'node:http';
 import type { LookupFunction } from 'node:net';
 import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -15,6 +15,8 @@ import type { Source, SourceAnswer, SourceRequest } from './source';
 
 const LIMIT_MS = 20_000;
 const LIMIT_BYTES = 16 * 1024 * 1024;
+const ERRAND_MS = 60_000;
+const ERRAND_BYTES = 64 * 1024 * 1024;
 const REDIRECTS = 3;
 
 /** Some services refuse a client without a name. */
@@ -46,14 +48,14 @@ export function publicLookup(lookup: typeof systemLookup, allowed = isPublic): L
   };
 }
 
-async function bodyOf(answer: IncomingMessage, signal: AbortSignal): Promise<Buffer> {
+async function bodyOf(answer: IncomingMessage, signal: AbortSignal, limitBytes = LIMIT_BYTES): Promise<Buffer> {
   const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
   const chunks: Buffer[] = [];
   let size = 0;
   const collect = async (parts: AsyncIterable<Buffer>) => {
     for await (const part of parts) {
       size += part.length;
-      if (size > LIMIT_BYTES) throw new Error('The answer is too large');
+      if (size > limitBytes) throw new Error('The answer is too large');
       chunks.push(part);
     }
   };
@@ -63,7 +65,7 @@ async function bodyOf(answer: IncomingMessage, signal: AbortSignal): Promise<Buf
 }
 
 export function sender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
-  return ({ method, url, headers, body }, signal) =>
+  return ({ method, url, headers, body, limitBytes }, signal) =>
     new Promise((resolve, reject) => {
       const request = open(
         url,
@@ -74,7 +76,7 @@ export function sender(options: https.RequestOptions, open: typeof https.request
           headers: { ...headers, 'User-Agent': AGENT_NAME, 'Accept-Encoding': 'gzip, deflate, br' },
         },
         (answer) => {
-          bodyOf(answer, signal).then(
+          bodyOf(answer, signal, limitBytes).then(
             (text) =>
               resolve({
                 status: answer.statusCode ?? 502,
@@ -114,14 +116,24 @@ export function following(send: Send, limitMs = LIMIT_MS, allowed = isListed): S
   };
 }
 
-const send = sender({
-  agent: new https.Agent({ keepAlive: true, maxSockets: 16 }),
-  lookup: publicLookup(systemLookup),
-});
+/** Every connection to the outside looks its host up through this. */
+export const lookup = publicLookup(systemLookup);
+
+const send = sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup });
+const sendPlain = sender({ lookup }, http.request);
 
 export const outside = following(send);
 
-/** One host more, which only the server itself asks: clients can't reach it through the relay. */
-export function only(host: string): Source {
-  return following(send, LIMIT_MS, (address) => address.startsWith(`https://${host}/`));
-}
+/**
+ * For addresses that stand in the server's own code and never come from a client. They need no list, and may lead
+ * on only within their own site. Nobody waits for these answers, so a large file has its time.
+ */
+export const ownErrand: Source = (request) => {
+  const { origin, protocol } = new URL(request.url);
+  const sameSite = (address: string) => address.startsWith(`${origin}/`);
+  return following(
+    protocol === 'http:' ? sendPlain : send,
+    ERRAND_MS,
+    sameSite,
+  )({ ...request, limitBytes: ERRAND_BYTES });
+};

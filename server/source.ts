@@ -4,6 +4,8 @@ export interface SourceRequest {
   url: string;
   headers: Readonly<Record<string, string>>;
   body?: string;
+  /** Where an answer may be larger than usual. */
+  limitBytes?: number;
 }
 
 export interface SourceAnswer {

@@ -8,7 +8,7 @@ import { Recent } from '../recent';
 import type { BigTrade, TradeRecord } from './big-trades';
 import { DayFiles } from './day-files';
 
-export const FUTURES_HOST = 'fapi.binance.com';
+const FUTURES_HOST = 'fapi.binance.com';
 
 const PAGE = 1000;
 const ASK_MS = 8000;

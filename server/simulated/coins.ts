@@ -181,6 +181,13 @@ export function pair(ex: string, symbol: string | null): Pair | undefined {
   return pairs(ex).find(({ sym }) => sym === symbol);
 }
 
+/** What a coin costs, whatever the exchange. */
+export function pathOf(base: string): Path {
+  const found = traded.find(({ coin }) => coin[0] === base);
+  if (!found) throw new Error(`The simulated market has no ${base}`);
+  return found.path;
+}
+
 export interface Future {
   base: string;
   path: Path;

@@ -10,6 +10,9 @@ import { binance } from './binance';
 import { bingx } from './bingx';
 import { bitget } from './bitget';
 import { bybit } from './bybit';
+import { coinGecko, coinMarketCap, moodIndex } from './documents/coin-sites';
+import { flowTable } from './documents/funds';
+import { blockExplorer } from './documents/mining';
 import { earn } from './earn';
 import type { Service } from './form';
 import { gate } from './gate';
@@ -36,6 +39,11 @@ const SERVICES: Readonly<Record<string, Service | undefined>> = {
   [HOSTS.tvSearch]: search,
   [HOSTS.tvScan]: screener,
   [HOSTS.tvLogo]: pictures,
+  'api.coingecko.com': coinGecko,
+  'api.coinmarketcap.com': coinMarketCap,
+  'api.alternative.me': moodIndex,
+  'farside.co.uk': flowTable,
+  'mempool.space': blockExplorer,
   // Each bank's answers stand under the name of its host.
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };

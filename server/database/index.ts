@@ -1,0 +1,36 @@
+/** The one file in which the server keeps everything. */
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { MIGRATIONS } from './migrations';
+
+export type Database = Sqlite.Database;
+
+function migrate(db: Database, migrations: readonly string[]): void {
+  const done = Number(db.pragma('user_version', { simple: true }));
+  if (done > migrations.length) throw new Error(`${db.name} was written by a newer version of the server`);
+  for (const [place, steps] of migrations.entries()) {
+    if (place < done) continue;
+    db.transaction(() => {
+      db.exec(steps);
+      db.pragma(`user_version = ${place + 1}`);
+    })();
+  }
+}
+
+/** Made when it is missing, brought up to date when it is old. ":memory:" lasts until it is closed. */
+export function openDatabase(file: string, migrations = MIGRATIONS): Database {
+  mkdirSync(dirname(file), { recursive: true });
+  const db = new Sqlite(file);
+  try {
+    db.pragma('journal_mode = WAL');
+    // What a device was told has to outlive a power cut.
+    db.pragma('synchronous = FULL');
+    db.pragma('foreign_keys = ON');
+    migrate(db, migrations);
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}

@@ -1,0 +1,81 @@
+/** A file remembers how many of these it has had. So add yours at the end, and never change one that is out. */
+export const MIGRATIONS: readonly string[] = [
+  // 1: what was last read from each outside source.
+  `CREATE TABLE documents (
+     id TEXT PRIMARY KEY,
+     data TEXT,
+     changed_at INTEGER,
+     ok_at INTEGER,
+     fail_at INTEGER,
+     error TEXT
+   ) STRICT;`,
+
+  // 2: large trades, and the coins whose trades are followed.
+  `CREATE TABLE big_trades (
+     coin TEXT NOT NULL,
+     t INTEGER NOT NULL,
+     side TEXT NOT NULL,
+     price REAL NOT NULL,
+     usd REAL NOT NULL,
+     n INTEGER NOT NULL,
+     PRIMARY KEY (coin, t, side, price, usd)
+   ) STRICT, WITHOUT ROWID;
+   CREATE INDEX big_trades_by_time ON big_trades (t);
+   CREATE TABLE followed_coins (
+     coin TEXT PRIMARY KEY,
+     asked_at INTEGER NOT NULL,
+     since INTEGER NOT NULL,
+     next INTEGER NOT NULL,
+     read_to INTEGER NOT NULL
+   ) STRICT;`,
+
+  // 3: liquidations one by one, and their totals by hour, day and week.
+  `CREATE TABLE liquidations (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     at INTEGER NOT NULL,
+     sym TEXT NOT NULL,
+     ex TEXT NOT NULL,
+     side TEXT NOT NULL,
+     usd REAL NOT NULL,
+     price REAL NOT NULL,
+     pair TEXT NOT NULL
+   ) STRICT;
+   -- Devices remember the last id that they saw. Begun at the clock, even a new file goes on above an old one.
+   INSERT INTO sqlite_sequence (name, seq) VALUES ('liquidations', unixepoch() * 1000);
+
+   -- Each holds all that is filtered and summed, so that a search never leaves it.
+   CREATE INDEX liquidations_of_coin ON liquidations (sym, id, at, ex, side, usd, price);
+   CREATE INDEX liquidations_from_10000 ON liquidations (id, at, sym, ex, side, usd, price) WHERE usd >= 10000;
+   CREATE INDEX liquidations_from_100000 ON liquidations (id, at, sym, ex, side, usd, price) WHERE usd >= 100000;
+   CREATE INDEX liquidations_from_1000000 ON liquidations (id, at, sym, ex, side, usd, price) WHERE usd >= 1000000;
+
+   -- Between which ids an hour's liquidations lie: some are told late, so ids and times don't quite agree.
+   CREATE TABLE liquidation_hours (t INTEGER PRIMARY KEY, first_id INTEGER NOT NULL, last_id INTEGER NOT NULL) STRICT;
+
+   -- A period begins at t and is span ms long. The empty sym stands for all coins; top is the largest liquidation.
+   CREATE TABLE liquidation_totals (
+     span INTEGER NOT NULL,
+     t INTEGER NOT NULL,
+     sym TEXT NOT NULL,
+     ex TEXT NOT NULL,
+     side TEXT NOT NULL,
+     usd REAL NOT NULL,
+     n INTEGER NOT NULL,
+     top_usd REAL NOT NULL,
+     top_id INTEGER NOT NULL,
+     top_at INTEGER NOT NULL,
+     top_sym TEXT NOT NULL,
+     PRIMARY KEY (span, t, sym, ex, side)
+   ) STRICT, WITHOUT ROWID;
+
+   -- The same over all exchanges: a tenth of the rows for the usual ranking of coins.
+   CREATE TABLE liquidation_coins (
+     span INTEGER NOT NULL,
+     t INTEGER NOT NULL,
+     sym TEXT NOT NULL,
+     long REAL NOT NULL,
+     short REAL NOT NULL,
+     n INTEGER NOT NULL,
+     PRIMARY KEY (span, t, sym)
+   ) STRICT, WITHOUT ROWID;`,
+];

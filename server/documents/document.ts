@@ -1,0 +1,16 @@
+import { MINUTE } from '../../src/foundation/time/durations';
+import type { Gathered } from '../gathering/keeper';
+
+/** The pages tell their readers of this pace. */
+export const EVERY_MS = 10 * MINUTE;
+
+export interface Site {
+  name: string;
+  url: string;
+}
+
+/** What stands behind one market page. */
+export interface MarketDocument<Data> extends Gathered<Data> {
+  /** The few figures of its tile and its alerts. */
+  summary(data: Data): object | undefined;
+}

@@ -1,0 +1,66 @@
+/** The table of the funds' daily flows, read from its web page. Amounts are millions of dollars. */
+import { num } from '../../src/market/exchanges/adapters/adapter';
+import { SourceFailure, someOf } from '../gathering/asking';
+
+export interface Flows {
+  total: number | null;
+  /** Only the funds that have reported. */
+  funds: ReadonlyMap<string, number>;
+}
+
+export type FlowDay = readonly [day: string, flows: Flows];
+
+export interface FlowTable {
+  funds: string[];
+  days: FlowDay[];
+  sinceLaunch: Flows | undefined;
+}
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+const TICKER = /^[A-Z]{2,6}$/;
+
+function cellsOf(row: string): string[] {
+  return row
+    .split(/<t[hd]\b[^<>]*>/i)
+    .slice(1)
+    .map((cell) => cell.replaceAll(/<[^<>]*>|&nbsp;|\*/g, '').trim());
+}
+
+/** "(27,944)" is −27944; "-" is not reported yet. */
+function amountOf(cell = ''): number | null {
+  return num(cell.replaceAll(',', '').replace(/^\((.*)\)$/, '-$1'));
+}
+
+/** "01 Oct 2026". */
+function dayOf(cell = ''): string | null {
+  const [, day = '', name = '', year] = /^(\d\d?) (\w{3}) (\d{4})$/.exec(cell) ?? [];
+  const month = MONTHS.indexOf(name) + 1;
+  return month ? `${year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}` : null;
+}
+
+export function readFlowTable(page: Buffer): FlowTable {
+  const table = /<table\b[^<>]*class="etf"[^]*?<\/table>/i.exec(page.toString())?.[0] ?? '';
+  const rows = table.split(/<tr\b/i).map(cellsOf);
+  // Funds get added, so the head says which column is whose. The first is the day's, the last the total's.
+  const head = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
+  if (!head) throw new SourceFailure('нет таблицы');
+  const funds = head.slice(1, -1);
+  const flowsOf = (cells: readonly string[]): Flows => ({
+    total: amountOf(cells.at(-1)),
+    funds: new Map(
+      funds.flatMap((fund, column) => {
+        const flow = amountOf(cells[column + 1]);
+        return flow === null ? [] : [[fund, flow]];
+      }),
+    ),
+  });
+
+  const whole = rows.filter((cells) => cells.length === head.length);
+  const days = whole.flatMap((cells): FlowDay[] => {
+    const [day, flows] = [dayOf(cells[0]), flowsOf(cells)];
+    // A holiday has a row without a report.
+    return day && flows.funds.size > 0 ? [[day, flows]] : [];
+  });
+  const closing = whole.find(([label]) => label === 'Total');
+  return { funds, days: someOf(days), sinceLaunch: closing && flowsOf(closing) };
+}

@@ -1,0 +1,42 @@
+/** The fear and greed index: one value a day. */
+import { DAY, MINUTE } from '../../src/foundation/time/durations';
+import { at, items, num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
+import { fromJson, needed } from '../gathering/asking';
+import { byDay, type DayValue, utcDay } from './days';
+import { EVERY_MS, type MarketDocument, type Site } from './document';
+
+const ADDRESS = 'https://api.alternative.me/fng/';
+const SITE: Site = { name: 'Alternative.me', url: 'https://alternative.me/crypto/fear-and-greed-index/' };
+
+interface Index {
+  now: { v: number; c: string; d: string; next?: number };
+  history: DayValue[];
+  source: Site;
+}
+
+function readIndex(answer: unknown, now: number): Index {
+  const rows = items(at(answer, 'data')).flatMap((row) => {
+    const [v, t] = [num(at(row, 'value')), seconds(at(row, 'timestamp'))];
+    if (v === null || v < 0 || v > 100 || t === null) return [];
+    return [{ v, c: text(at(row, 'value_classification')), d: utcDay(t), left: seconds(at(row, 'time_until_update')) }];
+  });
+  const { left, ...latest } = needed(rows[0]);
+  // To the minute, or every reading would look like news.
+  const next = left === null ? {} : { next: Math.round((now + left) / MINUTE) * MINUTE };
+  return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };
+}
+
+export const fearAndGreed: MarketDocument<Index> = {
+  id: 'fng',
+  everyMs: EVERY_MS,
+  async gather(ask, before) {
+    const read = fromJson((answer) => readIndex(answer, Date.now()));
+    const latest = await ask.now(`${ADDRESS}?limit=8`, read);
+    const whole = await ask.daily(`${ADDRESS}?limit=0`, read);
+    return { ...latest, history: byDay(before?.history, whole?.history, latest.history) };
+  },
+  summary({ now: { v, c, d }, history }) {
+    const yesterday = utcDay(Date.parse(d) - DAY);
+    return { v, c, prev: history.findLast(([day]) => day === yesterday)?.[1] };
+  },
+};

@@ -1,0 +1,51 @@
+/** The documents of the market pages: gathered here once, kept by every device. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { within } from '../../src/market/asking/waiting';
+import type { Database } from '../database';
+import { Keeper } from '../gathering/keeper';
+import { asked } from '../query';
+import { Refusal } from '../refusal';
+import type { Source } from '../source';
+import { capitalisation } from './capitalisation';
+import { difficulty } from './difficulty';
+import type { MarketDocument } from './document';
+import { etf } from './etf';
+import { fearAndGreed } from './fear-and-greed';
+
+const DOCUMENTS: readonly MarketDocument<unknown>[] = [capitalisation, fearAndGreed, difficulty, etf];
+const LOOK_MS = 20_000;
+/** A reading that is on its way is waited for so long; after that the device gets what there is, and asks again. */
+const WAIT_MS = 2000;
+
+export function marketDocuments(db: Database, source: Source): FastifyPluginAsyncTypebox {
+  return async (api) => {
+    const all = DOCUMENTS.map((document) => ({ document, keeper: new Keeper(db, source, document) }));
+    const refresh = () => all.map(({ keeper }) => keeper.refresh());
+    let timer: ReturnType<typeof setInterval> | undefined;
+    api.addHook('onListen', async () => {
+      timer = setInterval(refresh, LOOK_MS);
+      refresh();
+    });
+    api.addHook('onClose', async () => clearInterval(timer));
+
+    api.get('/markets', async () => {
+      await within(refresh(), WAIT_MS);
+      const items = all.map(({ document, keeper: { kept } }) => ({
+        id: document.id,
+        summary: kept.data ? document.summary(kept.data) : undefined,
+        failAt: kept.failAt,
+      }));
+      return { items };
+    });
+
+    api.get('/markets/:id', asked({ have: Type.Optional(Type.String()) }), async ({ params, query }) => {
+      const { id } = params as { id: string };
+      const keeper = all.find(({ document }) => document.id === id)?.keeper;
+      if (!keeper) throw new Refusal(404, 'not_found', 'There is no such document');
+      await within([keeper.refresh()], WAIT_MS);
+      const { data, ...state } = keeper.kept;
+      return data && query.have === String(state.changedAt) ? { ...state, same: true } : keeper.kept;
+    });
+  };
+}

@@ -1,0 +1,88 @@
+/** Asks a source when it is time, asks again after a failure, and keeps the last good document. */
+import { MINUTE } from '../../src/foundation/time/durations';
+import type { Database } from '../database';
+import type { Source } from '../source';
+import { Asking, reasonOf } from './asking';
+
+const RETRY_MS = 2 * MINUTE;
+
+export interface Gathered<Data> {
+  id: string;
+  everyMs: number;
+  /** The whole document. What the source no longer tells comes from the one before. */
+  gather(ask: Asking, before: Data | undefined): Promise<Data>;
+}
+
+export interface Kept<Data> {
+  data?: Data;
+  changedAt?: number;
+  okAt?: number;
+  /** Set while the last reading is a failed one. */
+  failAt?: number;
+  error?: string;
+}
+
+function load<Data>(db: Database, id: string): Kept<Data> {
+  const row = db
+    .prepare<[string], Record<string, unknown>>(
+      'SELECT data, changed_at AS changedAt, ok_at AS okAt, fail_at AS failAt, error FROM documents WHERE id = ?',
+    )
+    .get(id);
+  const { data, ...state } = Object.fromEntries(Object.entries(row ?? {}).filter(([, value]) => value !== null));
+  return { ...state, ...(typeof data === 'string' && { data: JSON.parse(data) as Data }) };
+}
+
+export class Keeper<Data> {
+  kept: Kept<Data>;
+  private readonly ask: Asking;
+  private reading: Promise<void> | null = null;
+
+  constructor(
+    private readonly db: Database,
+    source: Source,
+    private readonly gathered: Gathered<Data>,
+  ) {
+    this.ask = new Asking(source);
+    this.kept = load(db, gathered.id);
+  }
+
+  get busy(): boolean {
+    return this.reading !== null;
+  }
+
+  /** Reads the source if that is due, and ends with the reading that is on its way. Never fails. */
+  async refresh(): Promise<void> {
+    const { okAt = 0, failAt } = this.kept;
+    // In either direction: a clock that was set back must not stop the reading.
+    const waited = Math.abs(Date.now() - (failAt ?? okAt));
+    if (waited >= (failAt ? RETRY_MS : this.gathered.everyMs)) {
+      this.reading ??= this.read()
+        .then((kept) => this.keep(kept))
+        .catch(console.error)
+        .finally(() => (this.reading = null));
+    }
+    await this.reading;
+  }
+
+  private async read(): Promise<Kept<Data>> {
+    const { data: before, changedAt = 0 } = this.kept;
+    try {
+      const data = await this.gathered.gather(this.ask, before);
+      const same = JSON.stringify(data) === JSON.stringify(before);
+      return { data, changedAt: same ? changedAt : Math.max(Date.now(), changedAt + 1), okAt: Date.now() };
+    } catch (error) {
+      this.ask.forget();
+      return { ...this.kept, failAt: Date.now(), error: reasonOf(error) };
+    }
+  }
+
+  private keep(kept: Kept<Data>): void {
+    this.kept = kept;
+    // A slow answer may outlive the server.
+    if (!this.db.open) return;
+    const { data, changedAt = null, okAt = null, failAt = null, error = null } = kept;
+    this.db
+      .prepare('REPLACE INTO documents (id, data, changed_at, ok_at, fail_at, error) VALUES (?, ?, ?, ?, ?, ?)')
+      .run(this.gathered.id, data ? JSON.stringify(data) : null, changedAt, okAt, failAt, error);
+  }
+}

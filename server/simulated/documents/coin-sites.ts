@@ -1,0 +1,87 @@
+/** The sites that count the whole market: its capitalisation, its mood, and the totals of the Bitcoin funds. */
+import { DAY, SECOND } from '../../../src/foundation/time/durations';
+import { pathOf } from '../coins';
+import { json, number, type Service } from '../form';
+import { Path } from '../path';
+import { chance } from '../random';
+import { fundDays } from './funds';
+
+const FIRST_COUNT = Date.UTC(2013, 3, 29);
+const FIRST_MOOD = Date.UTC(2018, 1, 1);
+const BITCOINS = 19.9e6;
+const ETHER_SHARE = 0.11;
+const ZONES = [
+  [25, 'Extreme Fear'],
+  [46, 'Fear'],
+  [54, 'Neutral'],
+  [75, 'Greed'],
+  [100, 'Extreme Greed'],
+] as const;
+
+/** All other coins against Bitcoin. */
+const others = new Path('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
+
+/** The midnights from one on, oldest first. */
+function midnights(from: number, now: number): number[] {
+  const first = Math.ceil(from / DAY);
+  return Array.from({ length: Math.floor(now / DAY) - first + 1 }, (_, day) => (first + day) * DAY);
+}
+
+/** Within a day the price is asked to the second; at a midnight the day's bar knows it for less. */
+function worth(t: number): { bitcoin: number; all: number } {
+  const [price = 0, rest = 0] = [pathOf('BTC'), others].map((path) => (t % DAY ? path.at(t) : path.bar(t, t + DAY).o));
+  return { bitcoin: price * BITCOINS, all: price * BITCOINS * (1 + rest) };
+}
+
+export const coinGecko: Service = ({ path, now }) => {
+  if (path !== '/api/v3/global') return undefined;
+  const { all, bitcoin } = worth(now);
+  return json({
+    data: {
+      active_cryptocurrencies: 18_000 + (Math.floor(now / DAY) % 900),
+      total_market_cap: { usd: all },
+      total_volume: { usd: pathOf('BTC').bar(now - DAY, now).v * (bitcoin / BITCOINS) * 45 },
+      market_cap_percentage: { btc: (bitcoin / all) * 100, eth: ETHER_SHARE * 100 },
+      market_cap_change_percentage_24h_usd: (all / worth(now - DAY).all - 1) * 100,
+      updated_at: Math.floor(now / SECOND),
+    },
+  });
+};
+
+export const coinMarketCap: Service = ({ path, query, now }) => {
+  const from = query.get('range') === 'all' ? FIRST_COUNT : now - 30 * DAY;
+  const status = { error_code: '0', error_message: 'SUCCESS' };
+  if (path === '/data-api/v4/global-metrics/quotes/historical') {
+    const points = [...midnights(from, now), now].map((t) => {
+      const { all, bitcoin } = worth(t);
+      return { marketCap: all, btcValue: bitcoin, timestamp: String(Math.floor(t / SECOND)) };
+    });
+    return json({ data: { points }, status });
+  }
+  if (path !== '/data-api/v3/etf/overview/netflow/chart') return undefined;
+  const points = fundDays(now)
+    .filter(({ t }) => t >= from)
+    .map(({ t, total }) => ({ value: total * 1.2e6, btcValue: total * 1e6, timestamp: String(t) }));
+  return json({ data: { points, aggregation: 'daily' }, status });
+};
+
+/** People are as greedy as the last month was good. */
+function mood(t: number): number {
+  const month = Math.log(worth(t).bitcoin / worth(t - 30 * DAY).bitcoin);
+  return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (chance(`mood/${t}`)() - 0.5));
+}
+
+export const moodIndex: Service = ({ path, query, now }) => {
+  if (path !== '/fng/') return undefined;
+  const days = midnights(FIRST_MOOD, now).toReversed();
+  const data = days.slice(0, (number(query.get('limit')) ?? 1) || undefined).map((t, place) => {
+    const value = mood(t);
+    return {
+      value: String(value),
+      value_classification: ZONES.find(([upTo]) => value <= upTo)?.[1],
+      timestamp: String(t / SECOND),
+      ...(place === 0 && { time_until_update: String(Math.round((t + DAY - now) / SECOND)) }),
+    };
+  });
+  return json({ name: 'Fear and Greed Index', data, metadata: { error: null } });
+};

@@ -1,0 +1,85 @@
+/** The flows of the spot Bitcoin funds, and the web page with their table. */
+import { DAY, HOUR } from '../../../src/foundation/time/durations';
+import { pathOf } from '../coins';
+import type { Service } from '../form';
+import { chance, normal } from '../random';
+import { HOURS, sessions } from '../sessions';
+
+const LAUNCH = Date.UTC(2024, 0, 11);
+const LATE_LAUNCH = Date.UTC(2024, 6, 31);
+/** The largest fund reports so long after the others. */
+const SLOWEST_MS = 6 * HOUR;
+
+/** The usual size of a day's flow in millions, and which way it leans. */
+const FUNDS = [
+  ['IBIT', 190, 0.45],
+  ['FBTC', 75, 0.2],
+  ['BITB', 20, 0.15],
+  ['ARKB', 40, 0.05],
+  ['BTCO', 6, 0.05],
+  ['EZBC', 5, 0.1],
+  ['BRRR', 4, 0.1],
+  ['HODL', 8, 0.2],
+  ['BTCW', 3, 0.05],
+  ['GBTC', 45, -0.8],
+  ['BTC', 16, 0.25],
+] as const;
+
+interface FundDay {
+  t: number;
+  /** Null until the fund has reported. */
+  flows: (number | null)[];
+  total: number;
+}
+
+function sum(values: readonly (number | null | undefined)[]): number {
+  return values.reduce<number>((total, value) => total + (value ?? 0), 0);
+}
+
+/** The trading days that have ended. Money follows the price. */
+export function fundDays(now: number): FundDay[] {
+  const ended = sessions(HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
+  return ended.map(({ start, end }) => {
+    const t = start - (start % DAY);
+    const { o, c } = pathOf('BTC').bar(t, t + DAY);
+    const luck = chance(`funds/${t}`);
+    const flows = FUNDS.map(([fund, size, lean]) => {
+      const flow = size < 10 && luck() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + normal(luck) * 0.6);
+      const silent = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + SLOWEST_MS);
+      return silent ? null : Math.round(flow * 10) / 10;
+    });
+    return { t, flows, total: sum(flows) };
+  });
+}
+
+const FIGURE = new Intl.NumberFormat('en-US', { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+
+function figure(value: number | null): string {
+  if (value === null) return '-';
+  return value < 0 ? `<span class="redFont">(${FIGURE.format(-value)})</span>` : FIGURE.format(Math.abs(value));
+}
+
+function row(tag: 'th' | 'td', cells: readonly string[]): string {
+  return `<tr>${cells.map((cell) => `<${tag}><span class="tabletext">${cell}</span></${tag}>`).join('')}</tr>`;
+}
+
+const DAYS_SHOWN: Readonly<Record<string, number>> = { '/btc/': 15, '/bitcoin-etf-flow-all-data/': Infinity };
+
+export const flowTable: Service = ({ path, now }) => {
+  const shown = DAYS_SHOWN[path];
+  if (!shown) return undefined;
+  const days = fundDays(now);
+  const sums = FUNDS.map((_, column) => sum(days.map(({ flows }) => flows[column])));
+  const rows = [
+    row('th', ['&nbsp;', ...FUNDS.map(() => '<img alt="">'), '&nbsp;Total']),
+    row('th', ['', ...FUNDS.map(([fund]) => `&nbsp;&nbsp;${fund}`), '']),
+    row('th', ['Fee', ...FUNDS.map(() => '0.25%'), '']),
+    ...days
+      .slice(-shown)
+      .map(({ t, flows, total }) =>
+        row('td', [new Date(t).toUTCString().slice(5, 16), ...[...flows, total].map(figure)]),
+      ),
+    row('td', ['Total', ...[...sums, sum(sums)].map(figure)]),
+  ];
+  return { status: 200, type: 'text/html; charset=utf-8', body: `<table class="etf">${rows.join('\n')}</table>` };
+};

@@ -1,0 +1,71 @@
+/** A chain of blocks that come at an even pace, and a difficulty that has grown for years. */
+import { DAY, SECOND } from '../../../src/foundation/time/durations';
+import { json, type Service } from '../form';
+import { chance, normal } from '../random';
+
+const BLOCKS = 2016;
+const BLOCK_MS = 596_000;
+/** A block whose day everybody knows: the fourth halving. Blocks before it came faster. */
+const KNOWN = { height: 840_000, t: Date.UTC(2024, 3, 20) };
+const EARLY_BLOCK_MS = (KNOWN.t - Date.UTC(2009, 0, 3)) / KNOWN.height;
+
+function timeOf(height: number): number {
+  return KNOWN.t + (height - KNOWN.height) * (height < KNOWN.height ? EARLY_BLOCK_MS : BLOCK_MS);
+}
+
+function heightAt(t: number): number {
+  return Math.floor(KNOWN.height + (t - KNOWN.t) / (t < KNOWN.t ? EARLY_BLOCK_MS : BLOCK_MS));
+}
+
+function difficultyOf(period: number): number {
+  return 1 + 8.6e13 * ((period * BLOCKS) / KNOWN.height) ** 4.5 * (1 + 0.02 * normal(chance(`difficulty/${period}`)));
+}
+
+function hashrateAt(t: number): number {
+  const luck = 1 + 0.05 * normal(chance(`hashrate/${Math.floor(t / DAY)}`));
+  return (difficultyOf(Math.floor(heightAt(t) / BLOCKS)) * 2 ** 32 * luck) / 600;
+}
+
+function adjustments(from: number, period: number) {
+  return Array.from({ length: period + 1 }, (_, place) => ({
+    time: Math.floor(timeOf(place * BLOCKS) / SECOND),
+    height: place * BLOCKS,
+    difficulty: difficultyOf(place),
+    adjustment: place ? difficultyOf(place) / difficultyOf(place - 1) : 0,
+  })).filter(({ time }) => time * SECOND >= from);
+}
+
+function mining(from: number, now: number, period: number) {
+  const first = Math.ceil(from / DAY);
+  const days = Array.from({ length: Math.floor(now / DAY) - first + 1 }, (_, day) => (first + day) * DAY);
+  return json({
+    hashrates: days.map((t) => ({ timestamp: t / SECOND, avgHashrate: hashrateAt(t) })),
+    difficulty: adjustments(from, period),
+    currentHashrate: hashrateAt(now),
+    currentDifficulty: difficultyOf(period),
+  });
+}
+
+export const blockExplorer: Service = ({ path, now }) => {
+  const tip = heightAt(now);
+  const period = Math.floor(tip / BLOCKS);
+  const next = (period + 1) * BLOCKS;
+  switch (path) {
+    case '/api/v1/difficulty-adjustment':
+      return json({
+        difficultyChange: (difficultyOf(period + 1) / difficultyOf(period) - 1) * 100,
+        estimatedRetargetDate: timeOf(next),
+        remainingBlocks: next - tip,
+        nextRetargetHeight: next,
+        timeAvg: BLOCK_MS,
+      });
+    case '/api/v1/mining/hashrate/3m':
+      return mining(now - 91 * DAY, now, period);
+    case '/api/v1/mining/hashrate/all':
+      return mining(timeOf(0), now, period);
+    case '/api/v1/mining/difficulty-adjustments':
+      return json(adjustments(0, period).map(Object.values).toReversed());
+    default:
+      return undefined;
+  }
+};
