@@ -24,6 +24,8 @@ import './market/currency';
 import './market/candles';
 import './market/chartEvents';
 import './market/series';
+import './market/liq';
+import './market/markets';
 import './app/views';
 import './app/app';
 import './app/quotes/quotes-editor';

@@ -31,6 +31,9 @@ import type { currency } from './market/currency';
 import type { earn } from './market/earn';
 import type { ex } from './market/ex';
 import type { fx } from './market/fx';
+import type { liq } from './market/liq';
+import type { markets } from './market/markets';
+import type { mkDiffRows, mkHalving } from './market/documents/difficulty';
 import type { mexc } from './market/mexc';
 import type { series } from './market/series';
 import type { ticks } from './market/ticks';
@@ -86,6 +89,10 @@ export interface Modules {
   candles: typeof candles;
   chartEvents: typeof chartEvents;
   series: typeof series;
+  liq: typeof liq;
+  markets: typeof markets;
+  mkDiffRows: typeof mkDiffRows;
+  mkHalving: typeof mkHalving;
   // app
   app: typeof app;
   vc: typeof vc & Partial<typeof chartWidgets>;
@@ -107,7 +114,6 @@ export interface Modules {
   tour: asked.Tour;
   // alerts
   alerts: asked.Alerts;
-  liq: asked.Liquidations;
   // account
   server: ServerClient;
   cloud: CloudCopy;

@@ -29,12 +29,6 @@ export interface Alerts {
   requestPermission(): Promise<string>;
 }
 
-/** How the page of liquidations writes a size and an exchange. */
-export interface Liquidations {
-  usd(dollars: number): string;
-  exName(id: string): string;
-}
-
 /** Sheets of several areas: each adds its own. */
 export interface Forms {
   alertsSheet?(tab?: 'history'): void;

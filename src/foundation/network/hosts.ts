@@ -33,6 +33,15 @@ export const HOSTS = {
   tvLogo: 's3-symbol-logo.tradingview.com',
 } as const;
 
+/** Sources that the page always asks by itself. */
+export const DIRECT_HOSTS = {
+  fearAndGreed: 'api.alternative.me',
+  cmc: 'api.coinmarketcap.com',
+  cmcCoins: 's2.coinmarketcap.com',
+  cmcLines: 's3.coinmarketcap.com',
+  gecko: 'api.coingecko.com',
+} as const;
+
 const RELAYABLE: ReadonlySet<string> = new Set(Object.values(HOSTS));
 
 /** Whether the app's server may ask this address for the page. */

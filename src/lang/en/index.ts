@@ -12,6 +12,7 @@ import forms from './forms';
 import foundation from './foundation';
 import indicators from './indicators';
 import market from './market';
+import markets from './markets';
 import portfolios from './portfolios';
 import settings from './settings';
 import themes from './themes';
@@ -30,6 +31,7 @@ for (const area of [
   foundation,
   indicators,
   market,
+  markets,
   portfolios,
   settings,
   themes,

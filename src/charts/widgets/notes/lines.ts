@@ -8,6 +8,7 @@ import { util } from '../../../foundation/util';
 import { isTradingView } from '../../../market/archive/instruments';
 import { ex } from '../../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { liq } from '../../../market/liq';
 import type { Instrument, QuoteItem } from '../../../market/types';
 import type { Format, RefLine } from '../../model/types';
 import { assetForInst, unitsPerDollar } from './assets';
@@ -106,7 +107,6 @@ export function liqLines(inst: Instrument | null | undefined): RefLine[] {
   const coin = ex.baseOf(inst.src === AVERAGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
   if (coin.toUpperCase() !== sym.toUpperCase()) return [];
   const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
-  const size = QZ.liq?.usd(usd) ?? `${util.num(usd, 0)} $`;
-  const label = `⚡ ${name} ${size} · ${QZ.liq?.exName(exchange) ?? exchange} · ${util.fmtTime(at, false)}`;
+  const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${util.fmtTime(at, false)}`;
   return [{ v: price, color: LINE_COLOURS[side], focus: true, label }];
 }

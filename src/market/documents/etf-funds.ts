@@ -1,0 +1,68 @@
+/** Each spot Bitcoin fund: what came into it in a period, and what it holds. */
+import { util } from '../../foundation/util';
+import { reportedDays } from './etf-flows';
+import { isFigure } from './texts';
+import type { EtfFlows } from './types';
+
+/** The last day, a week, a month, all time. */
+export type FundPeriod = 'D' | 'W' | 'M' | 'A';
+
+export interface Fund {
+  name: string;
+  flow: number | null;
+  aum: number | null;
+  btc: number | null;
+  /** The bitcoins are made from its assets and the price. */
+  estimated: boolean;
+  share: number | null;
+}
+
+const DAYS_BACK = { D: 0, W: 6, M: 29 };
+
+const positive = (value: number | null | undefined): number | null => (value && value > 0 ? value : null);
+
+const allAssets = ({ fundInfo = {} }: EtfFlows): number =>
+  util.sum(Object.values(fundInfo), ({ aum }) => positive(aum));
+
+function holdings(data: EtfFlows, name: string, price: number | null): Omit<Fund, 'flow'> {
+  const aum = positive(data.fundInfo?.[name]?.aum);
+  const held = positive(data.issuers?.find(({ fund }) => fund === name)?.btc);
+  const btc = held ?? (aum && price && (aum * 1e6) / price);
+  return { name, aum, btc, estimated: held === null, share: aum && aum / allAssets(data) };
+}
+
+export function etfAum(data: EtfFlows): number | null {
+  return positive(data.assets) ?? positive(allAssets(data));
+}
+
+export function etfBtc(data: EtfFlows, price: number | null): number | null {
+  const names = new Set([...Object.keys(data.fundInfo ?? {}), ...(data.issuers ?? []).map(({ fund }) => fund)]);
+  return positive(util.sum([...names], (name) => holdings(data, name, price).btc));
+}
+
+interface Breakdown {
+  funds: Fund[];
+  /** What the totals hold beyond the funds that are named. */
+  others: number | null;
+  /** The first day that is known by funds, when the period begins earlier. */
+  lateStart: string | null;
+}
+
+export function fundsIn(data: EtfFlows, period: FundPeriod, price: number | null): Breakdown {
+  const days = reportedDays(data);
+  const last = days.at(-1)?.[0] ?? util.today();
+  const from = period === 'A' ? '' : util.addDays(last, -DAYS_BACK[period]);
+  const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
+  const own = period === 'A' ? data.fundCum : undefined;
+  const funds = (data.funds ?? []).flatMap((name, column) => {
+    const flows = rows.map((row) => row[column + 2]).filter(isFigure);
+    const flow = own?.[name] ?? (flows.length > 0 ? util.sum(flows) : null);
+    return flow === null && !data.fundInfo?.[name] ? [] : [{ ...holdings(data, name, price), flow }];
+  });
+  const split = own ? [] : rows.filter(([, sum, ...flows]) => sum != null && flows.some(isFigure));
+  const unnamed = util.sum(split, ([, sum, ...flows]) => (sum ?? 0) - util.sum(flows.filter(isFigure)));
+  const start = split[0]?.[0];
+  // A period that begins on a day without trading misses nothing.
+  const missesDays = start !== undefined && days.some(([day]) => day >= from && day < start);
+  return { funds, others: util.round(unnamed, 1) || null, lateStart: missesDays ? start : null };
+}

@@ -1,0 +1,70 @@
+/** The market's mood from 0 to 100: its zones, and its latest values. */
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
+import { DIRECT_HOSTS } from '../../foundation/network/hosts';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { serverOn } from '../asking/own-server';
+import { fetchOne, keep, kept } from './kept';
+import { isFigure } from './texts';
+import type { FearAndGreed, IndexFigures } from './types';
+
+const HIGHEST = { upTo: 100, source: 'Extreme Greed', name: 'Крайняя жадность', color: '#16C784' };
+export const FNG_ZONES = [
+  { upTo: 25, source: 'Extreme Fear', name: 'Крайний страх', color: '#EA3943' },
+  { upTo: 46, source: 'Fear', name: 'Страх', color: '#F0883E' },
+  { upTo: 54, source: 'Neutral', name: 'Нейтрально', color: '#E8B923' },
+  { upTo: 75, source: 'Greed', name: 'Жадность', color: '#8DC63F' },
+  HIGHEST,
+];
+const FRESH = 30 * MINUTE;
+/** A missing day is stood in for by one so many days older at most. */
+const GAP_DAYS = 3;
+
+/** The publisher's name of the zone wins over the value. */
+function fngZone(value: number, sourceName?: string): typeof HIGHEST {
+  return (
+    FNG_ZONES.find(({ source }) => source === sourceName) ?? FNG_ZONES.find(({ upTo }) => value <= upTo) ?? HIGHEST
+  );
+}
+
+export const fngName = (value: number, sourceName?: string): string => T(fngZone(value, sourceName).name);
+export const fngColor = (value: number, sourceName?: string): string => fngZone(value, sourceName).color;
+
+export function daysBefore({ now, history }: FearAndGreed, days: number): { v: number } | null {
+  const wanted = util.addDays(now?.d ?? util.today(), -days);
+  const row = history?.findLast(([day]) => day <= wanted);
+  return row && row[0] >= util.addDays(wanted, -GAP_DAYS) ? { v: row[1] } : null;
+}
+
+export function fngKept(): IndexFigures | null {
+  const { data, at = 0 } = kept('fng') ?? {};
+  if (!isFigure(data?.now?.v)) return kept('fng-direct');
+  const { v, c, d = util.today() } = data.now;
+  return { now: { v, c, t: util.dayStartMs(d) }, prev: daysBefore(data, 1), week: daysBefore(data, 7), at };
+}
+
+function published(entry: unknown): IndexFigures['now'] | null {
+  if (!util.isRecord(entry)) return null;
+  const value = Number.parseFloat(String(entry['value']));
+  if (!isFigure(value)) return null;
+  const c = String(entry['value_classification'] ?? '');
+  return { v: Math.round(value), c, t: Number(entry['timestamp']) * 1000 || 0 };
+}
+
+async function askPublisher(): Promise<IndexFigures> {
+  const answer = await net.json(`https://${DIRECT_HOSTS.fearAndGreed}/fng/?limit=8&format=json`, 12_000);
+  const days = util.isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(published) : [];
+  const [now, prev = null] = days;
+  if (!now) throw new Error('no data');
+  return keep('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
+}
+
+/** From the app's server; from the publisher where that has none. */
+export async function fng(force = false): Promise<IndexFigures | null> {
+  const known = fngKept();
+  if (!force && known && !longAgo(known.at, FRESH)) return known;
+  const answer = serverOn() ? await fetchOne('fng').catch(() => null) : null;
+  return answer?.data ? fngKept() : askPublisher();
+}

@@ -1,0 +1,31 @@
+/** The part of a daily history that a chart shows. */
+import { util } from '../../foundation/util';
+import type { DayValue } from './types';
+
+const DAYS = new Map([
+  ['1M', 30],
+  ['3M', 90],
+  ['1Y', 365],
+  ['4Y', 1460],
+]);
+
+/** Empty for the whole history. */
+export function firstDayOf(range: string): string {
+  const days = DAYS.get(range);
+  return days ? util.addDays(util.today(), -days) : '';
+}
+
+/** A line needs two points: where the range has fewer, they are the last two. */
+export function inRange(rows: readonly DayValue[], range: string): DayValue[] {
+  const first = firstDayOf(range);
+  const within = rows.filter(([day]) => day >= first);
+  return within.length < 2 ? rows.slice(-2) : within;
+}
+
+/** Of at least one row; among equal values the earliest. */
+export function extremes(rows: readonly DayValue[]): { lowest: DayValue; highest: DayValue } {
+  return {
+    lowest: rows.reduce((found, row) => (row[1] < found[1] ? row : found)),
+    highest: rows.reduce((found, row) => (row[1] > found[1] ? row : found)),
+  };
+}

@@ -1,0 +1,48 @@
+/** The years before the server's history of the capitalisation, from TradingView through the Android host. */
+import { longAgo } from '../../foundation/time/age';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { history, type TvRow } from '../shares/history';
+import { keep, kept } from './kept';
+import type { Capitalisation, DayValue } from './types';
+
+const LEAST_DAYS = 30;
+let triedAt: number | null = null;
+
+function isShort(data: Capitalisation): boolean {
+  const first = data.history?.[0]?.[0];
+  return !first || first > '2015-01-01';
+}
+
+function joined(older: readonly DayValue[], own: readonly DayValue[] = []): DayValue[] {
+  const first = own[0]?.[0];
+  return [...older.filter(([day]) => !first || day < first), ...own];
+}
+
+export function capLong(data: Capitalisation): Capitalisation {
+  const long = kept('caplong');
+  if (!long || !isShort(data)) return data;
+  return { ...data, history: joined(long.cap, data.history), dom: joined(long.dom, data.dom) };
+}
+
+/** The bars open at midnight UTC, which west of Greenwich is the day before. */
+function closes(bars: TvRow[] | { error: string } | undefined, unit: number, least: number, most: number): DayValue[] {
+  return (Array.isArray(bars) ? bars : [])
+    .filter(([, , , , close]) => close > least && close < most)
+    .map(([t, , , , close]) => [new Date(t).toISOString().slice(0, 10), util.round(close / unit, 2)]);
+}
+
+/** Answers whether a new history was stored. Never fails. */
+export async function capFill(): Promise<boolean> {
+  const data = kept('mcap')?.data;
+  if (!data || !isShort(data) || !longAgo(kept('caplong')?.at, DAY) || !longAgo(triedAt, 10 * MINUTE)) return false;
+  triedAt = Date.now();
+  const answer = await history([
+    { key: 'cap', sym: 'CRYPTOCAP:TOTAL', tf: '1D', bars: 5000 },
+    { key: 'dom', sym: 'CRYPTOCAP:BTC.D', tf: '1D', bars: 5000 },
+  ]).catch(() => null);
+  const cap = closes(answer?.['cap'], 1e9, 1e9, Infinity);
+  if (cap.length < LEAST_DAYS) return false;
+  keep('caplong', { at: Date.now(), cap, dom: closes(answer?.['dom'], 1, 0, 100) });
+  return true;
+}

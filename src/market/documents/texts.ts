@@ -1,0 +1,96 @@
+/** The market's large numbers, and times that are still to come. */
+import { T } from '../../foundation/i18n';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+
+type Figure = number | null | undefined;
+
+export const isFigure = (value: unknown): value is number => Number.isFinite(value);
+
+const unbroken = (text: string): string => text.replaceAll(' ', '\u00a0');
+
+/** A difficulty. */
+export function fT(value: Figure): string {
+  return isFigure(value) ? `${util.num(value / 1e12, 2)} T` : '—';
+}
+
+export function fHash(perSecond: Figure): string {
+  return isFigure(perSecond) ? `${util.num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
+}
+
+export function fM(millions: Figure, sign = true): string {
+  if (!isFigure(millions)) return '—';
+  return Math.abs(millions) >= 1000
+    ? `${util.num(millions / 1000, 2, { sign })} ${T('млрд $')}`
+    : `${util.num(millions, 1, { sign })} ${T('млн $')}`;
+}
+
+export function fUsd(dollars: Figure): string {
+  if (!isFigure(dollars)) return '—';
+  if (Math.abs(dollars) >= 1e12) return `${util.num(dollars / 1e12, 2)} ${T('трлн $')}`;
+  if (Math.abs(dollars) >= 1e9) return `${util.num(dollars / 1e9, 1)} ${T('млрд $')}`;
+  return `${util.num(dollars / 1e6, 1)} ${T('млн $')}`;
+}
+
+/** A count of coins. */
+export function fQty(count: Figure): string {
+  if (!isFigure(count)) return '—';
+  const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
+  return count < 1e6 ? util.num(count, 0) : `${util.num(count / unit, 2)}\u00a0${T(name)}`;
+}
+
+/** A remaining time, to the minute. */
+export function left(ms: Figure): string {
+  if (!isFigure(ms)) return '';
+  const minutes = Math.max(0, Math.round(ms / MINUTE));
+  const [d, h, m] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60), minutes % 60];
+  return unbroken(d > 0 ? T('{d} д {h} ч', { d, h }) : h > 0 ? T('{h} ч {m} мин', { h, m }) : T('{m} мин', { m }));
+}
+
+export function when(ms: number): string {
+  return `${util.fmtDate(util.isoAt(ms), 'short')}, ${util.fmtTime(ms, false)}`;
+}
+
+/** The device's clock and calendar as a moment in UTC, where every day is equally long. */
+function onWall(ms: number): Date {
+  return new Date(Math.floor(ms / 1000) * 1000 - new Date(ms).getTimezoneOffset() * MINUTE);
+}
+
+/** A month that is too short for the day ends the step at its last one. */
+function monthsLater(start: Date, months: number): number {
+  const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + months];
+  const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
+  return new Date(start).setUTCFullYear(year, month, Math.min(start.getUTCDate(), lastDay));
+}
+
+const say = (phrase: string, n: number): string => unbroken(T(phrase, { n: Math.floor(n) }));
+
+/** A remaining time by the calendar, to the second. */
+export function countdown(ms: number): [days: string, time: string] {
+  const now = Date.now();
+  const [start, end] = [onWall(now), onWall(now + Math.max(0, ms))];
+  let months = (end.getUTCFullYear() - start.getUTCFullYear()) * 12 + end.getUTCMonth() - start.getUTCMonth();
+  if (months > 0 && monthsLater(start, months) > end.getTime()) months--;
+  const rest = Math.max(0, end.getTime() - monthsLater(start, months));
+  const seconds = (rest % DAY) / 1000;
+  const days = [
+    months >= 12 && say('{n} г', months / 12),
+    months > 0 && say('{n} мес', months % 12),
+    say('{n} д', rest / DAY),
+  ];
+  const time = [say('{n} ч', seconds / 3600), say('{n} мин', (seconds % 3600) / 60), say('{n} с', seconds % 60)];
+  return [days.filter(Boolean).join(' '), time.join(' ')];
+}
+
+/** As written: the server's own words for a source that failed. */
+const FAILURES = { silent: /нет ответа|timeout/i, changed: /нет данных|нет таблицы|страниц/i };
+
+export function why(error: string | null | undefined): string {
+  const n = /HTTP (\d{3})/.exec(error ?? '')?.[1];
+  if (n === '403' || n === '503') return T('сайт не пускает сервер (ошибка {n})', { n });
+  if (n) return T('сайт ответил ошибкой {n}', { n });
+  if (FAILURES.silent.test(error ?? '')) return T('нет ответа');
+  return FAILURES.changed.test(error ?? '')
+    ? T('на странице нет данных — возможно, она изменилась')
+    : T('ошибка связи');
+}

@@ -1,0 +1,116 @@
+/** The hundred largest coins, straight from two public listings. */
+import { isRecord, round } from '../../foundation/helpers';
+import { net } from '../../foundation/net';
+import { DIRECT_HOSTS } from '../../foundation/network/hosts';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { keep, kept } from './kept';
+import { isFigure } from './texts';
+import type { TopCoin, TopList } from './types';
+
+export const TOP_FRESH = 5 * MINUTE;
+const LEAST_COINS = 10;
+const LINE_POINTS = 56;
+
+export const STABLE: ReadonlySet<string> = new Set(
+  'USDT USDC DAI FDUSD TUSD USDE USDS PYUSD USDD BUSD USD1 RLUSD USDX GUSD USDP FRAX EURC'.split(' '),
+);
+
+type Told = Record<string, unknown>;
+
+function figure(value: unknown, divisor = 1): number | null {
+  const number = value == null || value === '' ? Number.NaN : Number(value) / divisor;
+  return isFigure(number) ? number : null;
+}
+
+const inside = (value: unknown, key: string): unknown => (isRecord(value) ? value[key] : undefined);
+
+function listed(value: unknown): Told[] {
+  if (!Array.isArray(value)) throw new Error('no data');
+  return value.filter(isRecord);
+}
+
+function named(coin: Told, rank: unknown): Pick<TopCoin, 'r' | 'n' | 's'> {
+  return { r: figure(rank) ?? 0, n: String(coin['name'] ?? ''), s: String(coin['symbol'] ?? '').toUpperCase() };
+}
+
+export function parseCmc(answer: unknown): TopCoin[] {
+  return listed(inside(inside(answer, 'data'), 'cryptoCurrencyList')).map((coin) => {
+    const quotes = Array.isArray(coin['quotes']) ? listed(coin['quotes']) : [];
+    const quote = quotes.find(({ name }) => name === 'USD') ?? quotes[0] ?? {};
+    const id = figure(coin['id']);
+    return {
+      ...named(coin, coin['cmcRank']),
+      p: figure(quote['price']),
+      cap: figure(quote['marketCap']),
+      v: figure(quote['volume24h']),
+      c1: figure(quote['percentChange1h'], 100),
+      c24: figure(quote['percentChange24h'], 100),
+      c7: figure(quote['percentChange7d'], 100),
+      sup: figure(coin['circulatingSupply']),
+      logo: id ? `https://${DIRECT_HOSTS.cmcCoins}/static/img/coins/64x64/${id}.png` : '',
+      sparkImg: id ? `https://${DIRECT_HOSTS.cmcLines}/generated/sparklines/web/7d/2781/${id}.svg` : '',
+    };
+  });
+}
+
+function thinned(prices: unknown): number[] {
+  const line = Array.isArray(prices) ? prices.filter(isFigure) : [];
+  if (line.length <= LINE_POINTS) return line;
+  const stride = (line.length - 1) / (LINE_POINTS - 1);
+  return Array.from({ length: LINE_POINTS }, (_, i) => round(line[Math.round(i * stride)] ?? 0, 8));
+}
+
+export function parseCg(answer: unknown): TopCoin[] {
+  return listed(answer).map((coin) => ({
+    ...named(coin, coin['market_cap_rank']),
+    p: figure(coin['current_price']),
+    cap: figure(coin['market_cap']),
+    v: figure(coin['total_volume']),
+    c1: figure(coin['price_change_percentage_1h_in_currency'], 100),
+    c24: figure(coin['price_change_percentage_24h_in_currency'] ?? coin['price_change_percentage_24h'], 100),
+    c7: figure(coin['price_change_percentage_7d_in_currency'], 100),
+    sup: figure(coin['circulating_supply']),
+    logo: String(coin['image']).startsWith('https://') ? String(coin['image']) : '',
+    spark: thinned(inside(coin['sparkline_in_7d'], 'price')),
+  }));
+}
+
+export function cleanTop(rows: readonly TopCoin[]): TopCoin[] {
+  return rows
+    .filter(({ s, p, cap }) => /^[A-Z0-9.$-]{1,15}$/.test(s) && (p ?? 0) > 0 && (cap ?? 0) > 0)
+    .toSorted((a, b) => (b.cap ?? 0) - (a.cap ?? 0))
+    .slice(0, 100)
+    .map((row, i) => ({ ...row, r: i + 1 }));
+}
+
+const CMC = `https://${DIRECT_HOSTS.cmc}/data-api/v3/cryptocurrency/listing?start=1&limit=100&sortBy=market_cap&sortType=desc&convert=USD&cryptoType=all&tagType=all&audited=false`;
+const GECKO = `https://${DIRECT_HOSTS.gecko}/api/v3/coins/markets?vs_currency=usd&order=market_cap_desc&per_page=100&page=1&sparkline=true&price_change_percentage=1h,24h,7d`;
+
+async function ask(src: string, address: string, parse: (answer: unknown) => TopCoin[]): Promise<TopList> {
+  const rows = cleanTop(parse(await net.json(address, 15_000)));
+  if (rows.length < LEAST_COINS) throw new Error('no data');
+  return keep('top100', { at: Date.now(), src, rows });
+}
+
+/** Fails only when no source answers and nothing is kept. */
+export async function top(force = false): Promise<TopList> {
+  const known = kept('top100');
+  if (!force && known && !longAgo(known.at, TOP_FRESH)) return known;
+  try {
+    return await ask('CoinMarketCap', CMC, parseCmc).catch(() => ask('CoinGecko', GECKO, parseCg));
+  } catch (error) {
+    const last = kept('top100');
+    if (last) return last;
+    throw error;
+  }
+}
+
+/** By the symbol's beginning, a part of the name, or the rank. */
+export function topFind(rows: readonly TopCoin[], typed: string): TopCoin[] {
+  const words = typed.trim().toLowerCase();
+  const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);
+  return rows.filter(
+    ({ r, n, s }) => r === rank || s.toLowerCase().startsWith(words) || n.toLowerCase().includes(words),
+  );
+}

@@ -1,0 +1,35 @@
+/** All liquidations of the last 24 hours in one figure, kept for the tiles. */
+import { rich, T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { serverOn } from '../asking/own-server';
+import { summary } from './requests';
+import { usd } from './texts';
+import type { Split, Summary } from './types';
+
+const FILE = 'qz-liq-day';
+
+export function dayTotal(): Split | null {
+  const kept = store.loadAux<Split>(FILE);
+  return kept?.usd == null ? null : kept;
+}
+
+export function keepDayTotal({ usd: total, long, short }: Split): void {
+  store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
+}
+
+/** Never fails. */
+export async function refreshTile(): Promise<Summary | null> {
+  const answer = serverOn() ? await summary(['h=24']).catch(() => null) : null;
+  if (answer) keepDayTotal(answer);
+  return answer;
+}
+
+export function tileLine(): Markup | '' {
+  const day = dayTotal();
+  if (!day) return '';
+  const share = (part: number): string => util.pct(part / (day.usd || 1), 0, false);
+  const total = rich('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
+  return html`${total} · ${T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) })}`;
+}

@@ -1,0 +1,119 @@
+/** What the person wants to see of the liquidations, and how the server is asked for it. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { isCalendarDay } from '../../foundation/time/days';
+import { util } from '../../foundation/util';
+import { LIQ } from '../events/recorded';
+import { exName, typedCoin, usd } from './texts';
+import type { Side } from './types';
+
+export const PERIODS: readonly (readonly [hours: string, label: string])[] = [
+  ['1', '1 час'],
+  ['4', '4 часа'],
+  ['24', '24 часа'],
+  ['168', '7 дней'],
+  ['720', '30 дней'],
+  ['2160', '90 дней'],
+  ['all', 'Всё время'],
+];
+export const CHART_RANGES: readonly (readonly [hours: string, label: string])[] = [
+  ['24', '24 ч'],
+  ['168', '7 дн'],
+  ['720', '30 дн'],
+  ['2160', '90 дн'],
+  ['8760', '1 год'],
+  ['all', 'Всё время'],
+];
+export const PAGE_SIZES: readonly number[] = [25, 50, 100, 200];
+/** All that there were when the oldest filters were stored. */
+const FIRST_EXCHANGES = 'binance,bybit,okx';
+
+export interface Filter {
+  ex: string[];
+  side: Side | 'all';
+  /** The summary's period. */
+  h: string;
+  size: number;
+  /** Empty, 0 and empty days let everything through. */
+  sym: string;
+  min: number;
+  from: string;
+  to: string;
+  chart: string;
+}
+
+function oneOf(choices: typeof PERIODS, value: unknown, otherwise: string): string {
+  return choices.find(([code]) => code === String(value))?.[0] ?? otherwise;
+}
+
+function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<string, unknown>): Filter {
+  const chosen = LIQ.filter((id) => Array.isArray(ex) && ex.includes(id));
+  return {
+    ex: chosen.length === 0 || chosen.join() === FIRST_EXCHANGES ? [...LIQ] : chosen,
+    side: side === 'long' || side === 'short' ? side : 'all',
+    h: oneOf(PERIODS, h, '24'),
+    size: PAGE_SIZES.includes(Number(size)) ? Number(size) : 50,
+    sym: typeof sym === 'string' ? typedCoin(sym) : '',
+    min: Number.isFinite(Number(min)) ? Math.max(0, Number(min)) : 0,
+    from: isCalendarDay(from) ? from : '',
+    to: isCalendarDay(to) ? to : '',
+    chart: oneOf(CHART_RANGES, chart, '720'),
+  };
+}
+
+/** The record in the settings itself, repaired in place. */
+export function filt(): Filter {
+  const settings = engine.get()?.settings;
+  const stored = settings?.['liqF'];
+  const record = util.isRecord(stored) ? stored : {};
+  if (settings) settings['liqF'] = record;
+  delete record['pmin'];
+  delete record['pmax'];
+  return Object.assign(record, repaired(record));
+}
+
+/** A value that makes no sense becomes the default. */
+export function changeFilter(change: Partial<Record<keyof Filter, unknown>>): void {
+  const filter = filt();
+  Object.assign(filter, repaired({ ...filter, ...change }));
+}
+
+export function resetFilter(): void {
+  const { h, size } = filt();
+  changeFilter(repaired({ h, size }));
+}
+
+const someExchanges = ({ ex }: Filter): boolean => ex.length > 0 && ex.length < LIQ.length;
+
+/** The filters that are on, in words. */
+export function activeOf(filter: Filter): string[] {
+  const { sym, ex, side, min, from, to } = filter;
+  return [
+    sym,
+    someExchanges(filter) && ex.map(exName).join(', '),
+    side !== 'all' && (side === 'long' ? T('Лонги') : T('Шорты')),
+    min > 0 && T('от {v}', { v: usd(min) }),
+    (from || to) && `${util.fmtDate(from, 'short') || '…'} – ${util.fmtDate(to, 'short') || T('сегодня')}`,
+  ].filter((text): text is string => Boolean(text));
+}
+
+const lastMoment = (day: string): number => util.dayEndMs(day) - 1;
+
+/** Only the feed takes its dates from here. */
+export function query(filter: Filter, forFeed = false): string[] {
+  const { sym, ex, side, min, from, to } = filter;
+  const values = {
+    sym,
+    ex: someExchanges(filter) && ex.join(),
+    side: side !== 'all' && side,
+    min,
+    from: forFeed && from && Math.max(1, util.dayStartMs(from)),
+    to: forFeed && to && lastMoment(to),
+  };
+  return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
+}
+
+export function sumQuery({ from, to, h }: Filter): string[] {
+  if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
+  return [`from=${from ? Math.max(1, util.dayStartMs(from)) : 1}`, `to=${to ? lastMoment(to) : Date.now()}`];
+}

@@ -1,0 +1,36 @@
+/** Which liquidations an alert rule is about, and what its notification says. */
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { exName, headline, usd } from './texts';
+import type { Liquidation } from './types';
+
+interface Wanted {
+  enabled?: boolean;
+  /** Empty for any coin. */
+  sym?: string;
+  min?: number;
+  side?: string;
+  ex?: string;
+}
+
+const allows = (wanted: string | undefined, found: string): boolean => !wanted || wanted === 'any' || wanted === found;
+
+export function matches(rule: Wanted | null | undefined, event: Liquidation | null | undefined): boolean {
+  if (!rule?.enabled || !event) return false;
+  const coinFits = !rule.sym || rule.sym === event.sym;
+  return event.usd >= (Number(rule.min) || 0) && coinFits && allows(rule.side, event.side) && allows(rule.ex, event.ex);
+}
+
+/** For at least one event. */
+export function alertText(rule: Wanted, events: readonly Liquidation[]): { title: string; body: string } {
+  const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
+  const e = exName(largest.ex);
+  if (events.length === 1)
+    return { title: headline(largest), body: T('{e} · цена {p}', { e, p: util.fmtPrice(largest.price) }) };
+  const v = usd(util.sum(events, (event) => event.usd));
+  const d = largest.side === 'long' ? T('лонг') : T('шорт');
+  return {
+    title: T('{s}: {n} ликвидаций на {v}', { s: rule.sym || T('Рынок'), n: events.length, v }),
+    body: T('Крупнейшая: {s} {d} {v} · {e}', { s: largest.sym, d, v: usd(largest.usd), e }),
+  };
+}

@@ -1,0 +1,58 @@
+/** How liquidations are written, on every screen and in notifications. */
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import { LIQ, LIQ_NAMES } from '../events/recorded';
+import type { Liquidation } from './types';
+
+type Dollars = number | null | undefined;
+
+export function exName(id: string): string {
+  return (Object.hasOwn(LIQ_NAMES, id) && LIQ_NAMES[id]) || id;
+}
+
+export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id) => [id, exName(id)]);
+
+/** `decimalsOf` is given the amount in millions or billions, and says which. */
+function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
+  if (dollars == null || !Number.isFinite(dollars)) return '—';
+  const size = Math.abs(dollars);
+  if (size >= 1e9) return T('{v} млрд $', { v: util.num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
+  if (size >= 1e6) return T('{v} млн $', { v: util.num(dollars / 1e6, decimalsOf(size / 1e6, false)) });
+  if (size >= 1e3) return T('{v} тыс. $', { v: util.num(dollars / 1e3, size >= 1e5 ? 0 : 1) });
+  return `${util.num(dollars, 0)} $`;
+}
+
+export function usd(dollars: Dollars): string {
+  return amount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
+}
+
+/** Three digits, for narrow tables. */
+export function usdS(dollars: Dollars): string {
+  return amount(dollars, (inUnit) => (inUnit >= 100 ? 0 : inUnit >= 10 ? 1 : 2));
+}
+
+export function sideText(side: string): string {
+  return side === 'long' ? T('Лонг') : T('Шорт');
+}
+
+export function timeOf(at: number): string {
+  const day = util.isoAt(at);
+  return day === util.isoAt(Date.now()) ? util.fmtTime(at) : `${util.fmtDate(day, 'short')} ${util.fmtTime(at)}`;
+}
+
+/** The coin without the size of its contract: "1000PEPE" is "PEPE". */
+export function baseOf(sym: string): string {
+  return (sym.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
+}
+
+/** A coin as filters and rules keep it. */
+export function typedCoin(text: string): string {
+  return text
+    .toUpperCase()
+    .replace(/[^A-Z0-9]/g, '')
+    .slice(0, 20);
+}
+
+export function headline({ sym, side, usd: size }: Pick<Liquidation, 'sym' | 'side' | 'usd'>): string {
+  return T('{s}: ликвидация {d} на {v}', { s: sym, d: side === 'long' ? T('лонга') : T('шорта'), v: usd(size) });
+}

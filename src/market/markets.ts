@@ -1,0 +1,25 @@
+/** The figures of the whole market: what pages, tiles and alerts share. The work is in `documents/`. */
+import { QZ } from '../foundation/qz';
+import { mkDiffRows, mkHalving } from './documents/difficulty';
+import { etfCum, etfStats } from './documents/etf-flows';
+import { fng, fngColor, fngKept, fngName } from './documents/fear-and-greed';
+import { fetchList, fetchOne, kept } from './documents/kept';
+import { countdown, fM, fQty, fT, fUsd } from './documents/texts';
+import { cleanTop, parseCg, parseCmc, top, topFind } from './documents/top-coins';
+
+export const markets = {
+  fetchOne,
+  fetchList,
+  kept,
+  fM,
+  fT,
+  fUsd,
+  etfStats,
+  fng,
+  fngKept,
+  fngName,
+  fngColor,
+  top,
+  topParse: { parseCmc, parseCg, clean: cleanTop, load: top, find: topFind, qty: fQty, countdown, etfCum },
+};
+Object.assign(QZ, { markets, mkDiffRows, mkHalving });
