@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
@@ -133,17 +133,66 @@ test('the owner’s conditions reach the devices, and a maintenance closes the r
   expect((await app.inject('/v1/health')).statusCode).toBe(200);
 });
 
-test('an owner’s file that can’t be read changes nothing', async () => {
+/** The owner saves the file, or removes it, and the server has had time to see that. */
+function edit(text: string | null): void {
+  const file = join(folder, 'conditions.json');
+  if (text === null) rmSync(file);
+  else writeFileSync(file, text);
+  vi.setSystemTime(Date.now() + 2000);
+}
+
+const BUILD = { version: '5.1', url: 'https://example.com/a.apk', size: 9, sha256: 'a'.repeat(64) };
+
+test.each([
+  '{"season":',
+  'null',
+  '{"items":[]}',
+  '{"notices":[{"id":"a"}]}',
+  '{"events":[{"id":"a","title":"A","from":"today","to":5}]}',
+  JSON.stringify({ builds: { windows: BUILD } }),
+  JSON.stringify({ builds: { android: { ...BUILD, url: 'http://example.com/a.apk' } } }),
+  JSON.stringify({ builds: { android: { ...BUILD, sha256: '' } } }),
+])('an owner’s file of a wrong shape is logged and changes nothing: %s', async (text) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const file = join(folder, 'conditions.json');
-  writeFileSync(file, '{"season":"summer"}');
+  complaint.mockClear();
+  edit('{"notices":[{"id":"kept","text":"Hello"}]}');
   const app = await server();
-  expect((await app.inject('/v1/config')).json().season).toBe('summer');
-  writeFileSync(file, '{"season":');
-  vi.setSystemTime(Date.now() + 2000);
-  expect((await app.inject('/v1/config')).json().season).toBe('summer');
+  const notices = async () => (await app.inject('/v1/service')).json().notices;
+  await notices();
+  edit(text);
+  expect(await notices()).toMatchObject([{ id: 'kept' }]);
+  edit(text);
+  expect(await notices()).toMatchObject([{ id: 'kept' }]);
   expect(complaint).toHaveBeenCalledOnce();
+});
+
+test('the README’s example counts whenever it is there; without it everything is shown and no build offered', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const example = /conditions\.json[^]*?```json([^]*?)```/.exec(readFileSync('README.md', 'utf8'))?.[1] ?? '';
+  const app = await server();
+  const items = async () => (await app.inject('/v1/config')).json().items;
+  const shown = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
+  const hidden = { show: { free: false } };
+  for (let round = 0; round < 2; round++) {
+    expect(await items()).toEqual(shown);
+    expect((await app.inject('/v1/app/latest')).statusCode).toBe(404);
+    edit(example.replace('"on": false', '"on": true'));
+    expect(await items()).toEqual({ ...shown, 'feature:bot': hidden, 'theme:football': hidden });
+    expect((await app.inject('/v1/app/latest')).json().url).toMatch(/\.apk$/);
+    expect((await app.inject('/v1/app/latest?platform=windows')).json().url).toMatch(/\.exe$/);
+    expect((await app.inject('/v1/app/latest?platform=constructor')).statusCode).toBe(404);
+    edit(null);
+  }
+});
+
+test('once an announcement has begun, devices hear when the next one does', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 0 });
+  edit(JSON.stringify({ notices: [10_000, 20_000].map((from) => ({ id: `n${from}`, text: 'Hello', from })) }));
+  const app = await server();
+  const { rev } = (await app.inject('/v1/service')).json();
+  vi.setSystemTime(11_000);
+  expect((await app.inject(`/v1/service?rev=${rev}`)).json().nextAt).toBe(20_000);
 });
 
 test.each([
