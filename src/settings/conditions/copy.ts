@@ -13,7 +13,9 @@ interface Copy {
   dismissed: string[];
 }
 
-export const copy = kept<Copy>('qz-conditions', ({ cfg, skew, at, dismissed }) => ({
+export const FILE = 'qz-conditions';
+
+export const copy = kept<Copy>(FILE, ({ cfg, skew, at, dismissed }) => ({
   cfg: readConfig(cfg),
   skew: momentOf(skew) ?? 0,
   at: momentOf(at),

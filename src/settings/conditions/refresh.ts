@@ -2,7 +2,7 @@
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { config, copy, now } from './copy';
+import { config, copy, FILE, now } from './copy';
 import { banners, nextWait } from './events';
 import { readConfig, readService } from './records';
 import { seasonOf } from './visibility';
@@ -11,7 +11,7 @@ const FRESH = 30 * MINUTE;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 let fetching: Promise<boolean> | null = null;
-/** The signature that the listeners know; null before the start. */
+/** The state that the listeners know; null before the start. */
 let last: string | null = null;
 
 /** Only ever compared with another one. */
@@ -21,8 +21,13 @@ export function sig(): string {
   return JSON.stringify([Object.keys(cfg.items).toSorted(), banners().map(({ id }) => id), cfg.service, seasonOf(cfg)]);
 }
 
-function tellPassedTime(): void {
-  if (last !== null && last !== sig()) QZ.emit('cond', { tick: true });
+/** An item that was shown or hidden moves nothing but the revision. */
+function stateNow(): string {
+  return `${config()?.rev} ${sig()}`;
+}
+
+function tellChange(): void {
+  if (last !== null && last !== stateNow()) QZ.emit('cond', { tick: true });
 }
 
 function plan(): void {
@@ -31,7 +36,7 @@ function plan(): void {
 }
 
 function step(): void {
-  tellPassedTime();
+  tellChange();
   if (longAgo(copy.get().at, FRESH)) void fetchConditions(true);
   else plan();
 }
@@ -40,12 +45,11 @@ function step(): void {
 function take(answer: unknown, sent: number): boolean {
   const cfg = readConfig(answer);
   if (!cfg) return false;
-  const [at, before, revision] = [Date.now(), sig(), config()?.rev];
+  const [at, before] = [Date.now(), stateNow()];
   // The server read its clock halfway between the question and the answer.
   const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sent + at) / 2);
   copy.change({ cfg, skew, at });
-  // An item that was shown or hidden moves nothing but the revision, and the service state has named that already.
-  return sig() !== before || cfg.rev !== revision;
+  return stateNow() !== before;
 }
 
 async function ask(): Promise<boolean> {
@@ -84,17 +88,23 @@ export function setService(given: unknown): boolean {
 
 /** The stored copy only draws the first frame: every start asks. */
 export function start(): void {
-  last = sig();
+  last = stateNow();
   plan();
   void fetchConditions(true);
 }
 
 export function onResume(): void {
-  tellPassedTime();
+  tellChange();
   void fetchConditions();
 }
 
 QZ.on('cond', () => {
-  last = sig();
+  last = stateNow();
+});
+// Another tab of the browser has asked first: to this one the server will say that nothing is new.
+QZ.on('aux:changed', (name) => {
+  if (name !== FILE || last === null) return;
+  tellChange();
+  plan();
 });
 QZ.on('server:account', () => void fetchConditions(true));

@@ -72,7 +72,7 @@ function itemOf({ code, country }: CurrencyInfo): PickerItem {
   return {
     lead: currency.badge(code),
     title: country ? T(country) : currency.name(code),
-    note: dotted(country && currency.name(code), code, util.curSym(code)),
+    note: dotted(country && currency.name(code), ...new Set([code, util.curSym(code)])),
     pick: () => add(code),
   };
 }

@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { HostOptions } from '../../tests/standins/host';
+import { NOON, pass, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import { HOUR, MINUTE } from '../foundation/time/durations';
+import { newerThan } from './update/versions';
+
+const BUILD = { version: '9.1.0', url: 'https://example.com/a.apk', size: 2 ** 22, sha256: 'a'.repeat(64) };
+
+beforeEach(useFreshDevice);
+
+async function offering(build: object, host?: HostOptions) {
+  const app = await startApp(host);
+  app.answers['/app/latest'] = { ...BUILD, ...build };
+  await app.update.check(true);
+  return app;
+}
+
+test.each([
+  ['5.0.10', 0, '5.0.9', 0, true],
+  ['2.4.0', 0, '2.4', 0, false],
+  ['9.0.0', 511, '5.1.2', 512, false],
+  ['5.0.0', 513, '5.1.2', 512, true],
+  ['9.0.0', 0, 'dev', 0, false],
+])('%s (build %i) is newer than %s (%i): %s', (version, code, own, ownCode, newer) => {
+  expect(newerThan({ version, code }, { version: own, code: ownCode })).toBe(newer);
+});
+
+test.each([
+  ['android', 'https://example.com/a.apk?from=b.exe', true],
+  ['android', 'https://example.com/a.EXE?x=1', false],
+  ['android', 'http://example.com/a.apk', false],
+  ['android', 'https://example.com@evil.example/a.apk', false],
+  ['windows', 'https://example.com/a.exe?x=1', true],
+  ['windows', 'https://example.com/a.apk#.exe', false],
+  ['windows', 'https://example.exe', false],
+] as const)('on %s the link %s is offered: %s', async (kind, url, offered) => {
+  expect((await offering({ url }, { kind })).update.available() !== null).toBe(offered);
+  const store = new Map([['qz-update.json', JSON.stringify({ latest: { ...BUILD, url } })]]);
+  expect((await startApp({ kind, store })).update.available() !== null).toBe(offered);
+});
+
+test('the server is asked every hour, also after the clock was put back, and a version is told once', async () => {
+  const store = new Map([['update-notified.json', '9.1.0\n']]);
+  const { update, answers, times, calls, toasts } = await startApp({ kind: 'android', store });
+  answers['/app/latest'] = BUILD;
+  update.start();
+  await pass(30 * MINUTE);
+  update.onResume();
+  expect([times('/app/latest'), calls('notifyKind')]).toEqual([1, []]);
+  answers['/app/latest'] = { ...BUILD, version: '9.2.0' };
+  await pass(2 * HOUR);
+  vi.setSystemTime(NOON - HOUR);
+  update.onResume();
+  await pass(0);
+  expect([times('/app/latest'), toasts.mock.calls.length, store.get('update-notified.json')]).toEqual([4, 1, '9.2.0']);
+  expect(calls('notifyKind')).toEqual([
+    ['4205', 'Вышла Jovimar 9.2.0', 'Нажмите, чтобы скачать и установить', 'update'],
+  ]);
+});
+
+test('the sheet calls this version the latest only on the server’s word', async () => {
+  const { update, answers, ui, sheetText, times } = await startApp();
+  answers['/app/latest'] = refusal(500);
+  const [quiet, forced] = [update.check(), update.check(true)];
+  await expect(forced).rejects.toThrow('HTTP 500');
+  expect([await quiet, times('/app/latest')]).toEqual([null, 1]);
+  update.sheet();
+  await pass(0);
+  expect(sheetText()).not.toMatch(/последняя|HTTP|Проверяю/);
+  for (const [status, said, unsaid] of [
+    [404, 'У вас последняя версия', 'HTTP'],
+    [500, 'HTTP 500', 'последняя'],
+  ] as const) {
+    answers['/app/latest'] = refusal(status);
+    ui.$('[data-upd="check"]')?.click();
+    await pass(0);
+    expect([sheetText().includes(said), sheetText().includes(unsaid)]).toEqual([true, false]);
+  }
+});
+
+test('a build without a digest is never downloaded by the host: its link is opened', async () => {
+  const { update, calls } = await offering({ sha256: 'abc' }, { kind: 'android' });
+  await update.install();
+  expect([calls('downloadUpdate'), calls('openUrl')]).toEqual([[], [[BUILD.url]]]);
+});
+
+test.each([
+  ['9.1.0', 2],
+  ['9.2.0', 1],
+])(
+  'back from the system’s question while %s is offered, the installer has started %i times',
+  async (version, starts) => {
+    const host: HostOptions = { kind: 'android', answer: { installUpdate: () => 'permission' } };
+    const { update, answers, calls } = await offering({}, host);
+    void update.install();
+    expect(await update.install()).toBe(false);
+    await pass(1000);
+    answers['/app/latest'] = { ...BUILD, version };
+    await update.check(true);
+    update.onResume();
+    expect([calls('downloadUpdate').length, calls('installUpdate').length]).toEqual([1, starts]);
+  },
+);
+
+test('a damaged download is named and offered again; an installed build’s file is dropped', async () => {
+  const store = new Map<string, string>();
+  const { update, sheetText, calls } = await offering({ sha256: '0'.repeat(64) }, { kind: 'android', store });
+  update.sheet();
+  void update.install();
+  await pass(300);
+  expect(sheetText()).toContain('2,0 / 4,0 МБ');
+  await pass(1000);
+  expect(sheetText()).toMatch(/файл повреждён[^]*Повторить[^]*Скачать через браузер/);
+  expect(calls('installUpdate')).toEqual([]);
+
+  const installed = await startApp({ kind: 'android', store });
+  Object.assign(installed.QZ.app ?? {}, { version: '9.1.0' });
+  installed.update.start();
+  expect(installed.calls('clearUpdate')).toHaveLength(1);
+});

@@ -1,0 +1,199 @@
+/** A person finds settings and changes them. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { onDisk, restart } from '../storage/disk';
+import { hostCalls, said } from './steps';
+
+declare const QZ: Required<Namespace>;
+
+const go = (page: Page, view: string) => page.evaluate((view) => QZ.app.go(view), view);
+const settings = (page: Page) => page.evaluate(() => QZ.engine.get()?.settings);
+
+const deposit = (page: Page, note: string) =>
+  page.evaluate((note) => {
+    QZ.engine.ensureBuiltin('USDT');
+    QZ.engine.addOp({ d: '2026-01-05', type: 'deposit', asset: 'USDT', qty: 100, note });
+    return QZ.app.afterDataChange();
+  }, note);
+
+test('the search leads to a row; look, zone, scale and language change at once and outlive a restart', async () => {
+  const page = await open({ width: 390, path: '#settings' });
+  await page.locator('#set-q').fill('UTC');
+  await page.locator('[data-goto]').click();
+  await page.locator('[data-key="tz"].found').waitFor();
+  await page.locator('#tz-sel').selectOption('Asia/Tokyo');
+  await said(page, 'Часовой пояс: UTC+09:00');
+  await page.locator('[data-themeset="light"]').click();
+  await page.locator('[data-scale="1.1"]').click();
+  await page.locator('[data-langpick]').click();
+  await page.getByText('English', { exact: true }).click();
+  await page.getByText('Interface scale').waitFor();
+  await restart(page);
+  await page.locator('#env-back').click();
+  expect(await page.locator('[data-grp="look"] small').innerText()).toMatch(/^Light · .+ · English · 110%$/);
+  expect(await page.evaluate(() => [document.documentElement.dataset['theme'], QZ.util.fmtTime(0)])).toEqual([
+    'light',
+    '09:00:00',
+  ]);
+});
+
+test('on Windows every hit has its row, and the host gets its switches', async () => {
+  const page = await open({ host: 'windows', path: '#settings' });
+  const calls = hostCalls(page);
+  const missing = await page.evaluate(() => {
+    const field = document.querySelector<HTMLInputElement>('#set-q');
+    const places = ['Оформление', 'Валюта и курс', 'Котировки и связь', 'Портфель', 'О приложении'].flatMap((title) => {
+      Object.assign(field ?? {}, { value: title });
+      field?.dispatchEvent(new Event('input', { bubbles: true }));
+      return QZ.ui.$$('[data-goto]').map(({ dataset }) => dataset['goto']?.split('|') ?? []);
+    });
+    const lost = places.filter(([group, key]) => {
+      QZ.app.go(`set-${group}`);
+      return !QZ.ui.$(`[data-key="${key}"]`);
+    });
+    return { enough: places.length > 15, lost };
+  });
+  expect(missing).toEqual({ enough: true, lost: [] });
+
+  await go(page, 'set-quotes');
+  for (const name of ['dtray', 'dauto', 'dauto', 'dauto', 'keepon']) await page.locator(`[data-${name}]`).click();
+  await expect
+    .poll(() => calls.filter((call) => /^(?:desktopSet (?:close|auto)|keepScreenOn true)/.test(call)))
+    .toEqual([
+      'desktopSet closeToTray false',
+      ...[true, false, true].map((on) => `desktopSet autostart ${on}`),
+      'keepScreenOn true',
+    ]);
+  expect(await page.locator('.toggle.on').count()).toBe(2);
+});
+
+test('without a connection the check and the archive say so', async () => {
+  const page = await open({ host: 'android', path: '#set-quotes', expected: /Failed to load/ });
+  const calls = hostCalls(page);
+  await page.locator('[data-keepon]').click();
+  await expect.poll(() => calls).toContain('keepScreenOn true');
+  await page.locator('[data-s="ping"]').click();
+  await page.getByText(/Котировки доступны · \d+ мс · BTC/).waitFor();
+  await page.context().route('**/v1/**', (route) => route.abort());
+  await page.locator('[data-s="ping"]').click();
+  await page.locator('#ping-res', { hasText: 'Ошибка: ' }).waitFor();
+  await page.locator('[data-s="archsync"]').click();
+  await said(page, 'Архив обновлён не полностью — ошибки: ');
+});
+
+test('a currency is added and counted by its bank, by the exchangers or by the person', async () => {
+  const page = await open({ path: '#set-money' });
+  const source = () => page.evaluate(() => QZ.engine.fiatCfg('KZT').src);
+  await page.locator('[data-curadd]').click();
+  await page.locator('#cur-q').fill('тенге');
+  await page.locator('[data-pick]').click();
+  await page.locator('#cbr-info-KZT', { hasText: '₸ на ' }).waitFor();
+
+  await page.locator('[data-fxmode="KZT|bestchange"]').click();
+  await page.locator('.set-picker [data-close]').click();
+  expect(await source()).toBe('cbr');
+  await page.locator('[data-fxmode="KZT|bestchange"]').click();
+  await page.locator('.sheet.show [data-pick]').first().click();
+  await said(page, 'Курс BestChange: ');
+  expect(await source()).toBe('bestchange');
+
+  await page.locator('[data-fxmode="KZT|manual"]').click();
+  await page.locator('#fx-manual-KZT').click();
+  await page.keyboard.type('16.2');
+  await page.evaluate(() => QZ.app.rerender());
+  await page.evaluate(() => QZ.emit('diary:followed'));
+  expect(await page.evaluate(() => QZ.engine.fiatCfg('KZT').manual)).toBeNull();
+  await page.keyboard.type('50,5');
+  await page.evaluate(() => QZ.app.rerender());
+  // One press ends the typing and is answered too.
+  await page.locator('[data-dcur="KZT"]').click();
+  await said(page, 'Курс сохранён');
+  expect(await page.evaluate(() => [QZ.engine.rate('KZT'), QZ.app.displayCur()])).toEqual([16_250.5, 'KZT']);
+
+  for (const code of ['USD', 'KZT', 'RUB']) await page.locator(`[data-curdel="${code}"]`).click();
+  expect(await settings(page)).toMatchObject({ curList: ['BTC'], displayCur: 'BTC' });
+  expect(await page.locator('[data-curdel], [data-fxcard]').count()).toBe(0);
+});
+
+test('the rate of a bank that was left meanwhile is dropped', async () => {
+  const page = await open({ path: '#set-money' });
+  const kept = await page.evaluate(async () => {
+    const answers: ((rate: { bank: number; sell: { rate: number }; at: number }) => void)[] = [];
+    QZ.currency.bestRate = () =>
+      new Promise((answer) => {
+        answers.push(answer);
+      });
+    const refreshing = QZ.app.refreshFx(true);
+    QZ.engine.setFiatCfg('RUB', { bank: 105 });
+    answers[0]?.({ bank: 42, sell: { rate: 1 }, at: Date.now() });
+    await refreshing;
+    return [answers.length, QZ.engine.fxLive('RUB').best];
+  });
+  expect(kept).toEqual([1, null]);
+});
+
+async function wipe(page: Page, question: string): Promise<void> {
+  await go(page, 'set-about');
+  await page.locator('[data-s="wipe"]').click();
+  await page.locator('.confirm-sheet', { hasText: question }).locator('.btn.danger').click();
+}
+
+test.each([undefined, 'android'] as const)(
+  'portfolios are named and switched; a wipe leaves nothing of them (%s)',
+  async (host) => {
+    const page = await open({ path: '#set-portfolio', theme: 'light', ...(host && { host }) });
+    await deposit(page, 'secret');
+    await page.locator('#pf-name-in').fill('  secret name ');
+    await page.keyboard.press('Enter');
+    await page.locator('#pf-list', { hasText: 'secret name' }).waitFor();
+    await page.evaluate(() => QZ.pf.create('Второй'));
+    await deposit(page, 'secret too');
+    await page.locator('[data-pftoggle]').click();
+    await page.locator('[data-pfopen="main"]').click();
+    await said(page, 'Открыт портфель «secret name»');
+    expect(await page.locator('#pf-name-in').inputValue()).toBe('secret name');
+    await page.evaluate(async () => {
+      Object.assign(QZ.engine.get()?.settings ?? {}, { uiScale: 1.1, curList: ['EUR'] });
+      QZ.app.applySettings();
+      QZ.store.saveAux('qz-term', { tabs: ['secret'] });
+      QZ.store.saveAux('qz-device', { id: 'stays' });
+      await QZ.store.saveBig('qz-cloud-base-7', 'secret');
+    });
+
+    await wipe(page, 'Все портфели (2)');
+    await said(page, 'Данные удалены');
+    expect(await page.evaluate(() => document.documentElement.style.getPropertyValue('--scale'))).toBe('1');
+    await restart(page);
+    const left = JSON.stringify([await onDisk(page), await page.evaluate(() => ({ ...localStorage }))]);
+    expect([left.includes('secret'), left.includes('stays')]).toEqual([false, true]);
+    expect(await page.evaluate(async () => [QZ.pf.count(), await QZ.store.bigNames()])).toEqual([1, []]);
+    expect(await settings(page)).toMatchObject({
+      theme: 'light',
+      portfolioName: 'Основной',
+      curList: ['USD', 'RUB', 'BTC'],
+    });
+  },
+);
+
+test('a wipe empties the browser’s other tabs too', async () => {
+  const page = await open();
+  await deposit(page, 'secret');
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.waitForFunction(() => QZ.store?.leads() && QZ.app?.live);
+  await wipe(page, 'История, операции');
+  await said(page, 'Данные удалены');
+  await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 0);
+  expect(JSON.stringify(await onDisk(page))).not.toContain('secret');
+});
+
+test('a wipe that left a file says so', async () => {
+  const page = await open({ host: 'android' });
+  await page.evaluate(() => QZ.pf.create('Второй'));
+  await page.evaluate(() => Object.assign(Reflect.get(globalThis, 'QZAndroid'), { deleteFile() {} }));
+  await wipe(page, 'Все портфели (2)');
+  await said(page, 'Не удалось удалить все данные');
+  expect(await page.locator('.toast', { hasText: 'Данные удалены' }).count()).toBe(0);
+});

@@ -1,0 +1,37 @@
+/** What the tests of the settings do again and again. */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { inject, onTestFinished } from 'vitest';
+import { createServer } from '../../server/app';
+
+export const said = (page: Page, text: string): Promise<void> =>
+  page.locator('.toast', { hasText: text }).first().waitFor();
+
+/** What the page asks of its host from now on: each operation with its arguments, as one line. */
+export function hostCalls(page: Page): string[] {
+  const calls: string[] = [];
+  page.on('console', (message) => message.text().startsWith('host ') && calls.push(message.text().slice(5)));
+  return calls;
+}
+
+/** A server whose conditions no other test sees. */
+export async function ownServer(conditions: object = {}) {
+  const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-owner-'));
+  const edit = (next: object): void => writeFileSync(join(dataDir, 'conditions.json'), JSON.stringify(next));
+  edit(conditions);
+  const place = { port: 0, host: '127.0.0.1' };
+  const server = await createServer({
+    ...place,
+    dataDir,
+    pageDir: inject('pageDir'),
+    simulated: true,
+    marketRate: 1000,
+  });
+  onTestFinished(async () => {
+    await server.close();
+    rmSync(dataDir, { recursive: true, force: true });
+  });
+  return { address: await server.listen(place), edit };
+}

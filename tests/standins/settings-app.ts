@@ -1,0 +1,71 @@
+/** For tests of the conditions, the notices and the update: the modules anew, with a server that answers from a table. */
+import { vi } from 'vitest';
+import { type HostOptions, makeHost } from './host';
+// Read before the first test begins: that takes longer than all tests together.
+import '../../src/settings/cond';
+
+export const NOON = Date.UTC(2026, 5, 15, 12);
+
+export function refusal(status: number, more: object = {}): Error {
+  return Object.assign(new Error(`HTTP ${status}`), { status, ...more });
+}
+
+/** The device's storage outlives it: a second call is a restart. */
+export async function startApp(host?: HostOptions) {
+  vi.resetModules();
+  const now = Date.now();
+  vi.clearAllTimers();
+  vi.setSystemTime(now);
+  const hostCalls: unknown[][] = [];
+  const bridge = host && makeHost({ ...host, log: (name, args) => hostCalls.push([name, ...args]) }).bridge;
+  Object.assign(globalThis, { QZ: undefined, QZAndroid: bridge, QZ_SERVER_BASE: 'https://server.example' });
+  document.body.innerHTML = '<div id="toast-root"></div>';
+  const { QZ } = await import('../../src/foundation/qz');
+  const { net } = await import('../../src/foundation/net');
+  const { ui } = await import('../../src/foundation/ui');
+  const { server } = await import('../../src/account/server');
+  const { cond } = await import('../../src/settings/cond');
+  const { notice } = await import('../../src/settings/notice');
+  const { update } = await import('../../src/settings/update');
+  const { whatsNew } = await import('../../src/settings/whatsNew');
+
+  /** By path: a record, an error to fail with, or a function that makes one. */
+  const answers: Record<string, unknown> = {};
+  const asked: string[] = [];
+  vi.spyOn(net, 'requestJson').mockImplementation(async (_method, url = '') => {
+    const path = new URL(url).pathname.replace('/v1', '');
+    asked.push(path);
+    const given = answers[path] ?? refusal(404);
+    const answer = typeof given === 'function' ? await given() : given;
+    if (answer instanceof Error) throw answer;
+    return answer;
+  });
+  const events: unknown[] = [];
+  QZ.on('cond', (event) => events.push(event));
+  const toasts = vi.spyOn(ui, 'toast').mockReturnValue();
+  const sheet = (): HTMLElement | undefined => ui.$$('.sheet').findLast(({ inert }) => !inert);
+  return {
+    QZ,
+    net,
+    ui,
+    server,
+    cond,
+    notice,
+    update,
+    whatsNew,
+    answers,
+    events,
+    toasts,
+    sheet,
+    sheetText: () => sheet()?.textContent ?? '',
+    times: (path: string) => asked.filter((one) => one === path).length,
+    calls: (operation: string) => hostCalls.filter(([name]) => name === operation).map((call) => call.slice(1)),
+  };
+}
+
+export function useFreshDevice(): void {
+  localStorage.clear();
+  vi.useFakeTimers({ now: NOON });
+}
+
+export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
