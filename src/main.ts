@@ -34,6 +34,7 @@ import './charts/charts';
 import './charts/chartkit';
 import './charts/widgets/widgets';
 import './forms/forms';
+import './alerts/alerts';
 import './account/server';
 import './community/stickers/table';
 import './excel/excel';

@@ -13,6 +13,7 @@ import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
+import type { alerts } from './alerts/alerts';
 import type * as asked from './app/neighbours';
 import type { app } from './app/app';
 import type { vc } from './app/vc';
@@ -113,7 +114,7 @@ export interface Modules {
   arrangeOperations: () => Sheet;
   tour: asked.Tour;
   // alerts
-  alerts: asked.Alerts;
+  alerts: typeof alerts;
   // account
   server: ServerClient;
   cloud: CloudCopy;

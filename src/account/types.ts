@@ -51,8 +51,11 @@ export interface ServerClient {
   fxRate(bank: number | string): Promise<unknown>;
   /** Null until the first answer. */
   connected?(): boolean | null;
-  user?(): { nick?: string; mail?: string; avatar?: string | null } | null;
+  user?(): { id?: string | number; nick?: string; mail?: string; avatar?: string | null } | null;
   signedIn?(): boolean;
+  account?(): { token?: string | null } | null;
+  /** The alerts that the server is to check for this account, in the place of those before. */
+  setAlertRules?(rules: readonly object[]): Promise<unknown>;
   isAdmin?(): boolean;
   me?(): Promise<unknown>;
   /** A failed request in the person's words. */

@@ -6,29 +6,6 @@ import type { Asset, LiveView } from '../diary/types';
 import type { Markup } from '../foundation/text/markup';
 import type { QuoteItem } from '../market/types';
 
-export interface Alerts {
-  /** The diary's rules themselves. */
-  list(): { id: string; type: string; enabled: boolean; asset?: string; [key: string]: unknown }[];
-  sample(live: LiveView | null): void;
-  evaluate(live: LiveView | null): void;
-  heartbeat(): void;
-  /** Hands the rules to the server and to the host's background job. */
-  sync(): void;
-  flush(): void;
-  /** Takes what the host's background job fired. */
-  pullNative(): void;
-  unread(): number;
-  startLiq(): void;
-  startMk(): void;
-  /** The rule on a drawing of an instrument, switched on or not. */
-  drawAlertOf(key: string, id: string): { enabled: boolean } | null;
-  addDrawAlert(key: string, id: string, meta: { title: string; name: string }): unknown;
-  removeDrawAlerts(key: string, ids: string[]): void;
-  /** "granted" when notifications may be shown. */
-  permission(): string;
-  requestPermission(): Promise<string>;
-}
-
 /** Sheets of several areas: each adds its own. */
 export interface Forms {
   alertsSheet?(tab?: 'history'): void;

@@ -218,16 +218,13 @@ test('a finger draws and moves without panning, the pill takes it back, and the 
   const rules = await page.evaluate(() => {
     const { alerts, chartkit, app } = QZ;
     const kit = chartkit.active();
-    const made: unknown[] = [];
-    Object.assign(QZ, { alerts: { list: () => made, sync() {}, unread: () => 0, drawAlertOf: () => null } });
     const candle = { t: Date.UTC(2020, 0, 1), o: 7000, h: 7000, l: 7000, c: 7000 };
     Object.assign(app.prices, { BTC: { p: 90_000 } });
     for (const t of [Date.now(), candle.t]) {
       kit?.chart.set({ points: [{ ...candle, t }], tfMs: 3_600_000 });
       chartkit.levelAlertSheet(kit, null, { asset: 'BTC' })?.foot.querySelector<HTMLElement>('.primary')?.click();
     }
-    Object.assign(QZ, { alerts });
-    return made;
+    return alerts.list().filter(({ type }) => type === 'price');
   });
   expect(rules).toMatchObject(['above', 'below'].map((cond) => ({ type: 'price', asset: 'BTC', cond, value: 7000 })));
 });

@@ -39,7 +39,7 @@ function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEnt
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
 }
 
-function priceOf(asset: Asset, known: PriceEntry | undefined): PriceEntry | null {
+export function assetPrice(asset: Asset, known?: PriceEntry): PriceEntry | null {
   if (engine.isTv(asset)) return sharePrice(asset);
   return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, known)) : null;
 }
@@ -60,7 +60,7 @@ export function mapPrices(): void {
   if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
   for (const asset of doc.assets) {
     const known = state.prices[asset.id];
-    const price = priceOf(asset, known);
+    const price = assetPrice(asset, known);
     if (!price) continue;
     if (known?.late && known.ts === price.ts) price.late = true;
     state.prices[asset.id] = price;

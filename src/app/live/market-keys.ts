@@ -21,8 +21,7 @@ export function marketAssets(): Asset[] {
 
 /** Assets named by the alerts that are on. */
 export function alertAssets(): Asset[] {
-  const ids = new Set(QZ.alerts?.list().map(({ enabled, asset }) => (enabled ? asset : undefined)));
-  return engine.get()?.assets.filter(({ id }) => ids.has(id)) ?? [];
+  return QZ.alerts?.watchedAssets() ?? [];
 }
 
 function keyOf({ src, sym }: { src?: string; sym: string }): MarketKey | null {

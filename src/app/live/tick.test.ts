@@ -50,7 +50,7 @@ describe('the loop goes on', () => {
     const told = vi.spyOn(console, 'error').mockReturnValue();
     const { QZ, app, engine, market } = await run(bitcoin());
     const evaluate = vi.fn<() => void>();
-    Object.assign(QZ, { alerts: { list: () => [], sample: fail, evaluate, heartbeat: fail } });
+    Object.assign(QZ, { alerts: { watchedAssets: () => [], sample: fail, evaluate, heartbeat: fail } });
     const liveView = vi.spyOn(engine, 'liveView').mockImplementation(fail);
     await vi.advanceTimersByTimeAsync(20_000);
     expect(evaluate).toHaveBeenCalled();

@@ -16,7 +16,7 @@ import { mapPrices, markLate } from './map-prices';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { fill24, quoteEntry } from './tickers';
-import { catchUpShares } from './tv-loop';
+import { catchUpShares, sharesAnswer } from './tv-loop';
 
 const AT_ONCE = 6;
 /** A market that doesn't answer must not hold up the others' prices, nor a long closing any of them. */
@@ -96,8 +96,10 @@ function keep(keys: readonly MarketKey[], { prices, failures }: Answers): void {
     keepAverage(key);
     fill24(key, quote);
   }
-  if (prices.size > 0) Object.assign(state, { online: true, lastOk: now, lastErr: null });
-  else if (keys.length > 0) {
+  // Where no exchange is asked, the shares tell whether there is a connection.
+  const answered = keys.length > 0 ? prices.size > 0 : sharesAnswer();
+  if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
+  else if (keys.length > 0 || state.online) {
     const error = failures.get(keys[0] ?? '');
     state.online = false;
     state.lastErr = (error instanceof Error && error.message) || T('Нет связи с биржей');

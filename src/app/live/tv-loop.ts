@@ -55,7 +55,7 @@ export function tvTickers(): string[] {
 }
 
 function currencies(): string[] {
-  const codes = new Set(shares().map(({ cur }) => tv.inWhole(1, cur).cur));
+  const codes = new Set([...shares(), ...alertAssets().filter(engine.isTv)].map(({ cur }) => tv.inWhole(1, cur).cur));
   return [...codes].filter(tv.needsRate);
 }
 
@@ -118,6 +118,11 @@ export async function tvTick(): Promise<void> {
   ranAt = Date.now();
   await atMost(PATIENCE, turn());
   running = false;
+}
+
+/** Whether TradingView, or Yahoo Finance for it, has answered lately. */
+export function sharesAnswer(): boolean {
+  return Object.values(state.tvq).some((quote) => quote?.p != null && !longAgo(quote.ts, AWAY));
 }
 
 /** Back after a while, the shares don't wait for the next turn. */

@@ -1,6 +1,7 @@
 /** The English texts, entered before anything speaks: every other language reaches a phrase through them. */
 import { i18n } from '../../foundation/i18n';
 import account from './account';
+import alerts from './alerts';
 import app from './app';
 import charts from './charts';
 import common from './common';
@@ -20,6 +21,7 @@ import views from './views';
 
 for (const area of [
   account,
+  alerts,
   app,
   charts,
   common,

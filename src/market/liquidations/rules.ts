@@ -7,7 +7,7 @@ import type { Liquidation } from './types';
 interface Wanted {
   enabled?: boolean;
   /** Empty for any coin. */
-  sym?: string;
+  sym?: string | null;
   min?: number;
   side?: string;
   ex?: string;

@@ -1,5 +1,4 @@
 /** The alert that a drawing carries: a word when the price crosses it. The rules themselves are the alerts module's. */
-import { updateBell } from '../../../app/frame/bell';
 import { saveChange } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
@@ -43,9 +42,7 @@ export function toggleAlert(board: Board, id: string): void {
   } else {
     switchOn(board, drawing);
     tellAlert(drawing);
-    if (alerts.permission() !== 'granted') void alerts.requestPermission();
   }
-  updateBell();
 }
 
 export function addLevelAlert(board: Board, price: number): Drawing | null {

@@ -137,13 +137,10 @@ test('blanks clear a label but not a text; a locked drawing takes a look', () =>
 
 test('an alert is switched on and off, says when its line has ended, and goes with its drawing', async () => {
   const rules = new Set<string>();
-  const requestPermission = vi.fn<() => void>();
   QZ.alerts = {
     drawAlertOf: (_key: string, id: string) => (rules.has(id) ? { enabled: true } : null),
     addDrawAlert: (_key: string, id: string) => rules.add(id),
     removeDrawAlerts: (_key: string, ids: string[]) => ids.forEach((id) => rules.delete(id)),
-    permission: () => 'denied',
-    requestPermission,
   } as unknown as Namespace['alerts'];
   vi.spyOn(store, 'written').mockResolvedValue(true);
   const board = newBoard();
@@ -156,7 +153,7 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
     ['Оповещение по рисунку вы', undefined],
     ['Оповещение: когда цена п', 'ok'],
   ]);
-  expect([[...rules], requestPermission.mock.calls.length]).toEqual([[ray], 2]);
+  expect([...rules]).toEqual([ray]);
 
   remove(board, ray ?? '');
   travel(board, 'undo');

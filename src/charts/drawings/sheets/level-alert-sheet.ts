@@ -1,8 +1,5 @@
 /** A price alert in one step: the asset's own for what the portfolio holds, a level on the chart for anything else. */
-import { updateBell } from '../../../app/frame/bell';
-import { saveChange } from '../../../app/save';
 import { state } from '../../../app/state';
-import { uid } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
@@ -48,10 +45,8 @@ export function levelAlertSheet(
       return;
     }
     const cond = value >= now ? 'above' : 'below';
-    QZ.alerts.list().push({ id: uid(), type: 'price', asset, cond, value, repeat: 'once', enabled: true });
-    void saveChange(T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) }));
-    QZ.alerts.sync();
-    updateBell();
+    const told = T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) });
+    QZ.alerts.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: told });
   };
   const create = (): void => {
     const value = parseNum(input?.value);

@@ -1,0 +1,45 @@
+/**
+ * The alerts' face. The rooms behind it:
+ *
+ * - `rules`: the list, what each rule is about, and how it reads · `edits`: the one way to change one
+ * - `check`: whether a rule holds (`decide.ts` is pure), and the samples and lines that it is measured by
+ * - `ticks`: who asks, and when · `firing`: the notification, the history, the bell
+ * - `host-job`: what goes on while the app is closed · `sheets`: the board and the forms
+ */
+import { lineAt } from '../charts/drawings/tools/tools';
+import { QZ } from '../foundation/qz';
+import { move, sample } from './check/move';
+import { flush } from './check/samples';
+import { addDrawAlert, drawAlertOf, pruneDraw, removeDrawAlerts, watchDraw } from './edits/drawings';
+import { remove, saveRule, switchRule } from './edits/edits';
+import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
+import { fire } from './firing/fire';
+import { clearLog, isVol, log, markRead, unread } from './firing/history';
+import { permission, requestPermission } from './firing/permission';
+import { marketMark } from './host-job/marks';
+import { pullNative } from './host-job/report';
+import { serverOn, serverRules } from './host-job/server-rules';
+import { setWatch, sync, syncServer } from './host-job/sync';
+import { heartbeat, watchAvailable, watchOn } from './host-job/watch';
+import { chartOf } from './rules/chart-of';
+import { activeRules, list, rules } from './rules/list';
+import { active, expand, myMoves } from './rules/my-moves';
+import { indexList, watchedAssets } from './rules/subjects';
+import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
+import { ruleCard } from './sheets/card';
+import { check, evaluate } from './ticks/evaluate';
+import { liqTick, startLiq } from './ticks/liquidations';
+import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/markets';
+
+const reading = { list, rules, activeRules, myMoves, expand, active, watchedAssets, indexList, chartOf };
+const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump, ruleCard };
+const changing = { saveRule, switchRule, remove, setMyMoves, stormPreset, hasStorm, addStorm };
+const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt };
+const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };
+const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: marketMark.forget };
+const firing = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
+const away = { sync, pullNative, heartbeat, watchAvailable, watchOn, setWatch, serverOn, serverRules, syncServer };
+
+export const alerts = { ...reading, ...words, ...changing, ...drawings, ...checking, ...markets, ...firing, ...away };
+
+QZ.alerts = alerts;

@@ -1,0 +1,114 @@
+/** When a rule of each type holds, and what it says then. */
+import type { Notice, Rule, RuleType } from '../../diary/document/alert-records';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { money } from '../../foundation/text/money';
+import { fmtPrice, num, pct } from '../../foundation/text/numbers';
+import { isOfAnother, tickerOf } from '../rules/subjects';
+import { describe, fmtJump, jumpName, SUMMARY_TIME, windowLabel } from '../rules/texts';
+import type { Facts, Move, PlanRow } from './types';
+
+type Condition = (rule: Rule, facts: Facts) => Notice | null;
+
+/** 103 ÷ 100 − 1 may come out a hair under 3 %. */
+const HAIR = 1e-9;
+
+const dollars = (usd: number | null): string => money(usd, 'USD');
+const income = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + dollars(pnl);
+const condition = (rule: Rule): string => T('Условие: {c}', { c: describe(rule) });
+
+function reached({ cond, value = NaN }: Rule, now: number): boolean {
+  return cond === 'below' ? now <= value : now >= value;
+}
+
+/** Whether a change, as a fraction, passes the rule's per cent in the rule's direction. */
+function passes({ dir, value = NaN }: Pick<Rule, 'dir' | 'value'>, change: number): boolean {
+  const way = dir === 'up' ? change : dir === 'down' ? -change : Math.abs(change);
+  return way * 100 + HAIR >= value;
+}
+
+/** A rule on the whole portfolio needs one, and every price in it. */
+function ofPortfolio(holds: (rule: Rule, live: LiveView, facts: Facts) => Notice | null): Condition {
+  return (rule, facts) => (facts.live && facts.live.usd > 0 && facts.settled ? holds(rule, facts.live, facts) : null);
+}
+
+const price: Condition = (rule, facts) => {
+  const p = facts.price(rule);
+  if (!p || !reached(rule, p)) return null;
+  return { title: T('{t}: цена {p} $', { t: tickerOf(rule), p: fmtPrice(p) }), body: condition(rule) };
+};
+
+const assetDay: Condition = (rule, { live }) => {
+  const held = live?.a[rule.asset ?? ''];
+  if (!held?.live || !held.prevP) return null;
+  const change = held.p / held.prevP - 1;
+  if (!passes(rule, change)) return null;
+  return {
+    title: T('{t}: {c} за день', { t: tickerOf(rule), c: pct(change) }),
+    body: T('Цена {p} $ · стоимость {v}', { p: fmtPrice(held.p), v: dollars(held.v) }),
+  };
+};
+
+const value = ofPortfolio((rule, { usd }, { pf }) => {
+  if (isOfAnother(rule, pf) || !reached(rule, usd)) return null;
+  return { title: T('Портфель: {v}', { v: dollars(usd) }), body: condition(rule) };
+});
+
+const pnlDay = ofPortfolio((rule, live) => {
+  if (!passes(rule, live.ret)) return null;
+  return { title: T('Портфель {c} за день', { c: pct(live.ret) }), body: `${income(live)} · ${dollars(live.usd)}` };
+});
+
+const plan = ofPortfolio((rule, live, facts) => {
+  let farthest: PlanRow | undefined;
+  for (const row of facts.plan(live)) {
+    if (row.plan && (!farthest || Math.abs(row.dev) > Math.abs(farthest.dev) + HAIR)) farthest = row;
+  }
+  if (!farthest || !passes({ value: rule.value }, farthest.dev)) return null;
+  return {
+    title: T('«{c}» отклонилась от плана', { c: T(farthest.name) }),
+    body: T('Факт {f}, план {p}', { f: `${num(farthest.share * 100, 1)}%`, p: `${num(farthest.plan * 100, 0)}%` }),
+  };
+});
+
+const summary = ofPortfolio(({ time }, live, { now }) => {
+  const [hours = 0, minutes = 0] = (time || SUMMARY_TIME).split(':').map(Number);
+  const clock = new Date(now);
+  if (!(clock.getHours() * 60 + clock.getMinutes() >= hours * 60 + minutes)) return null;
+  return {
+    title: T('Итоги дня: {v}', { v: dollars(live.usd) }),
+    body: T('За день {p} ({r})', { p: income(live), r: pct(live.ret) }),
+  };
+});
+
+/** Of a rise and a fall that both pass, the larger; the rise when they are alike. */
+function changeOf(rule: Rule, { up, down }: Move): number | null {
+  const [rose, fell] = [passes(rule, up), passes(rule, down)];
+  if (fell && (!rose || -down > up + HAIR)) return down;
+  return rose ? up : null;
+}
+
+const jump: Condition = (rule, facts) => {
+  const move = Number(rule.value) > 0 ? facts.move(rule) : null;
+  const change = move && changeOf(rule, move);
+  if (!move || !change) return null;
+  return {
+    title: T('{n}: {c} за {w}', { n: jumpName(rule), c: pct(change), w: windowLabel(rule.window) }),
+    body: T('Сейчас {v} · было {r}', { v: fmtJump(rule, move.cur), r: fmtJump(rule, change > 0 ? move.lo : move.hi) }),
+  };
+};
+
+/** Drawings need a memory as well; liquidations and the markets have ticks of their own. */
+const CONDITIONS = new Map<RuleType, Condition>([
+  ['price', price],
+  ['assetDay', assetDay],
+  ['value', value],
+  ['pnlDay', pnlDay],
+  ['plan', plan],
+  ['summary', summary],
+  ['jump', jump],
+]);
+
+export function holds(rule: Rule, facts: Facts): Notice | null {
+  return CONDITIONS.get(rule.type)?.(rule, facts) ?? null;
+}

@@ -1,0 +1,28 @@
+/** Whether the price has gone through a line of a drawing since the last look. */
+import type { Notice, Rule } from '../../diary/document/alert-records';
+import { T } from '../../foundation/i18n';
+import { fmtPrice } from '../../foundation/text/numbers';
+import { splitKey } from '../rules/subjects';
+import { drawingName } from '../rules/texts';
+import type { Lines, Sides } from './types';
+
+function told(rule: Rule, price: number, line: number): Notice {
+  const chart = rule.title || splitKey(rule.key)?.sym;
+  const way = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
+  return {
+    title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: drawingName(rule) }),
+    body: `${way} · ${T('линия {v}', { v: fmtPrice(line) })}`,
+  };
+}
+
+/** The first look only remembers, also at a drawing that was moved over the price. A touch keeps the side. */
+export function crossing(
+  rule: Rule,
+  { shape, prices, price }: Lines,
+  last: Sides | undefined,
+): { sides: Sides; notice: Notice | null } {
+  const before = last?.shape === shape && last.s.length === prices.length ? last.s : [];
+  const s = prices.map((line, i) => Math.sign(price - line) || (before[i] ?? 0));
+  const crossed = prices.find((_, i) => before[i] && before[i] !== s[i]);
+  return { sides: { shape, s }, notice: crossed === undefined ? null : told(rule, price, crossed) };
+}

@@ -1,0 +1,46 @@
+/** The check itself: rules, their memory and the facts of a moment give what fires and the next memory. It changes nothing. */
+import { attempt } from '../../app/attempt';
+import type { Notice, Rule } from '../../diary/document/alert-records';
+import type { Day, Ms } from '../../diary/types';
+import { isoDate } from '../../foundation/time/days';
+import { MINUTE } from '../../foundation/time/durations';
+import { windowOf } from '../rules/subjects';
+import { holds } from './conditions';
+import { crossing } from './crossing';
+import type { Facts, Firing, Memory } from './types';
+
+/** Minutes. */
+const LEAST_REST = 15;
+
+/** Whether it has fired too lately to fire again. A firing that is still to come was before the clock was put back. */
+function rests(rule: Rule, now: Ms, today: Day): boolean {
+  const within = (minutes: number): boolean => {
+    const passed = now - (rule.lastFired || -Infinity);
+    return passed >= 0 && passed < minutes * MINUTE;
+  };
+  if (rule.type === 'jump') return within(Math.max(LEAST_REST, windowOf(rule)));
+  return rule.type === 'draw' ? within(1) : rule.firedDay === today;
+}
+
+export function decide(rules: readonly Rule[], last: Memory, facts: Facts): { firings: Firing[]; memory: Memory } {
+  const today = isoDate(new Date(facts.now));
+  const firings: Firing[] = [];
+  const memory: Memory = { sides: new Map() };
+
+  // The side is followed also while the rule rests: a crossing in that minute is dropped, not told later.
+  const crossed = (rule: Rule): Notice | null => {
+    const [lines, before] = [facts.lines(rule), last.sides.get(rule.id)];
+    const { sides, notice } = lines ? crossing(rule, lines, before) : { sides: before, notice: null };
+    if (sides) memory.sides.set(rule.id, sides);
+    return notice;
+  };
+  const check = (rule: Rule): void => {
+    const resting = rests(rule, facts.now, today);
+    const notice = rule.type === 'draw' ? crossed(rule) : !resting && holds(rule, facts);
+    if (notice && !resting) firings.push({ rule, ...notice });
+  };
+
+  // One damaged rule doesn't silence the others.
+  for (const rule of rules) if (rule.enabled) attempt('alert', () => check(rule));
+  return { firings, memory };
+}

@@ -1,0 +1,77 @@
+/** Sharp moves: samples of what is watched, and how far it has come within a rule's window. */
+import type { Rule } from '../../diary/document/alert-records';
+import type { LiveView, Ms } from '../../diary/types';
+import { MINUTE } from '../../foundation/time/durations';
+import { candles } from '../../market/candles';
+import { active } from '../rules/my-moves';
+import { windowOf } from '../rules/subjects';
+import { addSample, flushWhenDue, minuteOf, readSamples, samplesRead, seriesOf } from './samples';
+import { keptThisMinute } from './this-minute';
+import type { Move } from './types';
+import { type Watched, watched } from './watched';
+
+interface Range {
+  lo: number;
+  hi: number;
+  /** The samples and candles that it was made of. */
+  count: number;
+}
+
+const rangeKept = keptThisMinute<Range>();
+const instrumentKept = keptThisMinute<string>();
+
+export function sample(live: LiveView | null): void {
+  const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');
+  if (rules.length === 0) return;
+  if (!samplesRead()) return void readSamples();
+  const now = Date.now();
+  const subjects = new Map(rules.map((rule) => [`${rule.target}:${rule.asset}:${rule.quote}`, rule]));
+  for (const rule of subjects.values()) {
+    const seen = watched(rule, live);
+    if (seen) addSample(seen.key, seen.source, seen.value, now);
+  }
+  flushWhenDue();
+}
+
+function widen(range: Range, low: number, high: number): void {
+  range.lo = Math.min(range.lo, low);
+  range.hi = Math.max(range.hi, high);
+  range.count++;
+}
+
+function minuteCandles({ market, source }: Watched, from: Ms): ReturnType<typeof candles.rows> {
+  if (!market) return [];
+  try {
+    const key = instrumentKept(source, () => candles.instrument(market.src, market.sym).key);
+    return candles.rows(key, '1m', from);
+  } catch {
+    // The samples alone tell it too.
+    return [];
+  }
+}
+
+/** All but the sample of the minute that runs. */
+function rangeBefore(now: Watched, window: number): Range {
+  const running = minuteOf(Date.now());
+  const from = running - window * MINUTE;
+  const range = { lo: Infinity, hi: 0, count: 0 };
+  for (const [start, low, high] of seriesOf(now.key, now.source))
+    if (start >= from && start < running) widen(range, low, high);
+  for (const [, , high, low] of minuteCandles(now, from + 1)) widen(range, low, high);
+  return range;
+}
+
+/** Null without a value now, or with less than two minutes to compare. */
+export function move(rule: Rule, live: LiveView | null): Move | null {
+  const now = watched(rule, live);
+  if (!now) return null;
+  const { key, source, value: cur } = now;
+  const window = windowOf(rule);
+  const series = seriesOf(key, source);
+  const range = { ...rangeKept(`${key} ${source} ${window} ${series[0]?.[0]}`, () => rangeBefore(now, window)) };
+  const running = series.at(-1);
+  if (running?.[0] === minuteOf(Date.now())) widen(range, running[1], running[2]);
+  if (range.count < 2 || !(range.lo > 0)) return null;
+  const [lo, hi] = [Math.min(range.lo, cur), Math.max(range.hi, cur)];
+  return { up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi };
+}

@@ -1,0 +1,42 @@
+/** Whether the portfolio's value can be taken at its word, and when it is the value of something else than before. */
+import { engine } from '../../diary/engine';
+import type { LiveView, Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { hashOf } from '../rules/hash';
+import { openPortfolio } from '../rules/subjects';
+
+/** A price that hasn't come by then may never come. */
+const PATIENCE = 2 * MINUTE;
+
+let lackingSince = new Map<string, Ms>();
+let ledger = { rev: -1, signature: '' };
+
+/** The held market assets that are valued at an old price. */
+function lacking(live: LiveView): string[] {
+  const ids = Object.keys(live.a).filter((id) => !live.a[id]?.live && engine.asset(id)?.kind === 'market');
+  lackingSince = new Map(ids.map((id) => [id, lackingSince.get(id) ?? Date.now()]));
+  return ids;
+}
+
+/** No held asset is still waiting for its price. */
+export function isSettled(live: LiveView): boolean {
+  return lacking(live).every((id) => longAgo(lackingSince.get(id), PATIENCE));
+}
+
+function ledgerSignature(): string {
+  if (ledger.rev === engine.rev()) return ledger.signature;
+  const { ops = [], stakes = [], baseline, assets = [] } = engine.get() ?? {};
+  const held = engine.qtyNow();
+  const sources = assets.filter(({ id }) => held[id]).map(({ source, sym, tv, cur }) => [source, sym, tv, cur]);
+  // Not all of a stake: it notes when its rate was asked for last.
+  const staked = stakes.map(({ id, asset, qty, apr, start, term, ended }) => [id, asset, qty, apr, start, term, ended]);
+  const signature = `${ops.length}:${hashOf(JSON.stringify([ops, staked, baseline, sources]))}`;
+  ledger = { rev: engine.rev(), signature };
+  return signature;
+}
+
+/** Differs when the value has moved without the market: a deposit, a correction, an asset's first live price. */
+export function signatureOf(live: LiveView): string {
+  return `${openPortfolio()}:${ledgerSignature()}:${lacking(live).join()}`;
+}

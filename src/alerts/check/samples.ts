@@ -1,0 +1,90 @@
+/** Minute by minute, what the sharp-move rules watch: the last 25 hours, kept among the big records. */
+import type { Ms } from '../../diary/types';
+import { isRecord } from '../../foundation/helpers';
+import { store } from '../../foundation/store';
+import { longAgo } from '../../foundation/time/age';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+
+export type Sample = [start: Ms, low: number, high: number, last: number];
+
+interface Samples {
+  v: 1;
+  /** By series, oldest first. */
+  s: Record<string, Sample[] | undefined>;
+  /** What the portfolio's samples were taken of, and each other series'. */
+  pfSig: string | null;
+  of: Record<string, string | undefined>;
+}
+
+export const PORTFOLIO = 'pf';
+export const RUBLE = 'fx';
+
+const FILE = 'qz-jump';
+const KEPT = 25 * HOUR;
+const WRITE_EVERY = 2 * MINUTE;
+
+let samples: Samples | null = null;
+let reading: Promise<void> | undefined;
+let writtenAt = 0;
+
+const isSample = (value: unknown): boolean =>
+  Array.isArray(value) && value.length === 4 && value.every(Number.isFinite);
+
+async function read(): Promise<void> {
+  const found = await store.loadBig<Partial<Samples>>(FILE);
+  const { s, pfSig = null, of }: Partial<Samples> = found?.v === 1 ? found : {};
+  const sound = Object.entries(isRecord(s) ? s : {}).filter(([, list]) => Array.isArray(list) && list.every(isSample));
+  samples = { v: 1, s: Object.fromEntries(sound), pfSig, of: isRecord(of) ? of : {} };
+}
+
+/** Once in a page's life. */
+export function readSamples(): Promise<void> {
+  return (reading ??= read());
+}
+
+export function samplesRead(): boolean {
+  return samples !== null;
+}
+
+/** None of those that were taken of something else: another exchange's price, or other holdings. */
+export function seriesOf(key: string, source: string): readonly Sample[] {
+  const takenOf = key === PORTFOLIO ? samples?.pfSig : (samples?.of[key] ?? source);
+  return (takenOf === source && samples?.s[key]) || [];
+}
+
+export function minuteOf(t: Ms): Ms {
+  return t - (t % MINUTE);
+}
+
+export function addSample(key: string, source: string, value: number, now: Ms): void {
+  if (!samples || !Number.isFinite(value) || value <= 0) return;
+  const series = seriesOf(key, source) as Sample[];
+  samples.s[key] = series;
+  if (key === PORTFOLIO) samples.pfSig = source;
+  else samples.of[key] = source;
+
+  const start = minuteOf(now);
+  // The clock was put back.
+  while ((series.at(-1)?.[0] ?? 0) > start) series.pop();
+  const last = series.at(-1);
+  if (last?.[0] === start)
+    series[series.length - 1] = [start, Math.min(last[1], value), Math.max(last[2], value), value];
+  else series.push([start, value, value, value]);
+  while ((series[0]?.[0] ?? now) < now - KEPT) series.shift();
+}
+
+/** Every tab samples, so that it can take the lead at any moment; the one that leads writes. */
+export function flush(): void {
+  if (!samples || !store.leads()) return;
+  writtenAt = Date.now();
+  for (const [key, series] of Object.entries(samples.s)) {
+    if (!longAgo(series?.at(-1)?.[0], KEPT)) continue;
+    delete samples.s[key];
+    delete samples.of[key];
+  }
+  void store.saveBig(FILE, samples);
+}
+
+export function flushWhenDue(): void {
+  if (longAgo(writtenAt, WRITE_EVERY)) flush();
+}

@@ -1,0 +1,57 @@
+import type { Notice, Rule } from '../../diary/document/alert-records';
+import type { LiveView, Ms } from '../../diary/types';
+
+/** How far a value has come within a window: from its lowest point and from its highest, as fractions. */
+export interface Move {
+  up: number;
+  down: number;
+  cur: number;
+  lo: number;
+  hi: number;
+}
+
+/** A drawing's lines, and the price against them. */
+export interface Lines {
+  /** Differs as soon as the drawing is moved. */
+  shape: string;
+  prices: number[];
+  price: number;
+}
+
+/** A category's share of the portfolio against its plan, as fractions. */
+export interface PlanRow {
+  name: string;
+  share: number;
+  plan: number;
+  dev: number;
+}
+
+/** All that the check knows of the world. What is missing or too old is null. */
+export interface Facts {
+  now: Ms;
+  /** The open portfolio. */
+  pf: string;
+  /** Null for an empty diary. */
+  live: LiveView | null;
+  /** No held asset is still waiting for its price. */
+  settled: boolean;
+  price(rule: Rule): number | null;
+  move(rule: Rule): Move | null;
+  lines(rule: Rule): Lines | null;
+  plan(live: LiveView): readonly PlanRow[];
+}
+
+/** Where the price stood against each line of a drawing: 1 above, −1 below, 0 not known yet. */
+export interface Sides {
+  shape: string;
+  s: number[];
+}
+
+export interface Memory {
+  /** By rule. */
+  sides: Map<string, Sides>;
+}
+
+export interface Firing extends Notice {
+  rule: Rule;
+}

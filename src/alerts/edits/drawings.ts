@@ -1,0 +1,61 @@
+/** The rules that drawings carry. Each lives as long as its drawing. */
+import { watchMarket } from '../../app/live/watched-markets';
+import { stored } from '../../charts/drawings/store/store';
+import { recordOf } from '../../charts/model/settings';
+import type { Rule } from '../../diary/document/alert-records';
+import { isRecord } from '../../foundation/helpers';
+import { ex } from '../../market/ex';
+import { list, switchedOn, takeOut } from '../rules/list';
+import { splitKey } from '../rules/subjects';
+import { handOn, saveRule } from './edits';
+
+const LONGEST_NAME = 60;
+
+/** What ends the polling of a market, by its key. */
+const watching = new Map<string, () => void>();
+
+export function drawAlertOf(key: string, id: string): Rule | null {
+  return list().find((rule) => rule.type === 'draw' && rule.key === key && rule.draw === id) ?? null;
+}
+
+/** Has the instruments of the rules that are on polled like an open chart, and no others. */
+export function watchDraw(): void {
+  const wanted = new Map<string, 'tv' | 'ex'>();
+  for (const rule of switchedOn('draw')) {
+    const market = splitKey(rule.key);
+    if (market?.src === 'tv') wanted.set(market.sym, 'tv');
+    else if (market) wanted.set(ex.marketKey(market.src, market.sym), 'ex');
+  }
+  for (const [key, stop] of watching) if (!wanted.has(key) && watching.delete(key)) stop();
+  for (const [key, kind] of wanted) if (!watching.has(key)) watching.set(key, watchMarket(key, kind));
+}
+
+/** The chart tells the person. */
+export function addDrawAlert(key: string, id: string, meta: { title?: string; name?: string } = {}): Rule {
+  const known = drawAlertOf(key, id);
+  const names = { title: (meta.title ?? '').slice(0, LONGEST_NAME), name: (meta.name ?? '').slice(0, LONGEST_NAME) };
+  const fields = known ? { repeat: known.repeat } : ({ key, draw: id, ...names, repeat: 'once' } as const);
+  const rule = saveRule(known?.id, { type: 'draw', ...fields }, { done: null });
+  watchDraw();
+  return rule;
+}
+
+export function removeDrawAlerts(key: string, ids: readonly string[]): void {
+  const gone = takeOut((rule) => rule.type === 'draw' && rule.key === key && ids.includes(rule.draw ?? ''));
+  if (gone.length > 0) void handOn();
+}
+
+function holds(key: string, { draw }: Rule): boolean {
+  return stored(key).some((drawing) => isRecord(drawing) && drawing['id'] === draw);
+}
+
+/** A rule follows its drawing to another instrument, or goes with it. Answers whether any did. */
+export function pruneDraw(): boolean {
+  const lost = list().filter((rule) => rule.type === 'draw' && !holds(rule.key ?? '', rule));
+  for (const rule of lost) {
+    const key = Object.keys(recordOf('chartDraw')).find((other) => holds(other, rule));
+    if (key === undefined) takeOut((one) => one === rule);
+    else rule.key = key;
+  }
+  return lost.length > 0;
+}

@@ -1,0 +1,81 @@
+/** The one way to save, switch and delete a rule: for the board, every form and the chart. */
+import { updateBell } from '../../app/frame/bell';
+import { saveChange } from '../../app/save';
+import type { Rule, RuleFields } from '../../diary/document/alert-records';
+import { pf } from '../../diary/pf';
+import { uid } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { memory } from '../check/memory';
+import { askIfNotAllowed } from '../firing/permission';
+import { forgetUnwatched } from '../host-job/marks';
+import { sync } from '../host-job/sync';
+import { list, ruleOf, takeOut } from '../rules/list';
+import { assetOf, keptOf, openPortfolio } from '../rules/subjects';
+
+export interface Saving {
+  /** The toast once it is on disk: "Оповещение сохранено" unless another is given; null for none. */
+  done?: string | null;
+  /** A rule that is switched off stays so. */
+  keepSwitch?: boolean;
+}
+
+/** Writes the rules at once and tells the host's job and the boards. Answers whether they are on disk. */
+export function handOn(done?: string | null): Promise<boolean> {
+  const written = saveChange(done ?? undefined);
+  forgetUnwatched();
+  sync();
+  updateBell();
+  return written;
+}
+
+/** It may fire again today, and what the price did to its drawing while it was off doesn't count. */
+function switchOn(rule: Rule): void {
+  Object.assign(rule, { enabled: true, firedDay: null });
+  memory.sides.delete(rule.id);
+}
+
+function write(rule: Rule, fields: Partial<Rule>): void {
+  Object.assign(rule, fields);
+  for (const [name, value] of Object.entries(fields)) if (value === undefined) Reflect.deleteProperty(rule, name);
+}
+
+/** A rule on the value stays with its portfolio for as long as there is one. */
+function portfolioOf(rule: Rule): string | undefined {
+  if (rule.type !== 'value') return undefined;
+  return pf.list().some(({ id }) => id === rule.pf) ? rule.pf : openPortfolio();
+}
+
+/**
+ * Gives the rule of that id a form's fields, and no others: it may have fired while the form was open. An undefined
+ * field is taken away. Without an id, or when the rule was deleted meanwhile, it is appended. It is switched on, written
+ * and handed to the host, which is asked for the right to notify.
+ */
+export function saveRule(id: string | null | undefined, fields: RuleFields, how: Saving = {}): Rule {
+  forgetUnwatched();
+  const stored = ruleOf(id);
+  const rule = stored ?? { id: id || uid(), ...fields, enabled: true };
+  if (!stored) list().push(rule);
+  // What it kept of its last asset says nothing of a new one.
+  if (rule.asset !== fields.asset) write(rule, keptOf(null));
+  write(rule, fields);
+  if (rule.asset) write(rule, keptOf(assetOf(rule)));
+  write(rule, { pf: portfolioOf(rule) });
+  if (stored && !how.keepSwitch) switchOn(rule);
+  void handOn(how.done === undefined ? T('Оповещение сохранено') : how.done);
+  if (rule.enabled) void askIfNotAllowed();
+  return rule;
+}
+
+export function switchRule(id: string, on: boolean): void {
+  const rule = ruleOf(id);
+  if (!rule) return;
+  if (on) switchOn(rule);
+  else rule.enabled = false;
+  void handOn();
+}
+
+/** `done` is a toast for when that is on disk. */
+export function remove(id: string, done?: string): void {
+  takeOut((rule) => rule.id === id);
+  void handOn(done);
+}

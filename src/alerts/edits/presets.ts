@@ -1,0 +1,46 @@
+/** The two rules that one tap makes: sharp moves of every held asset, and of the portfolio. */
+import type { Rule } from '../../diary/document/alert-records';
+import { clamp, uid } from '../../foundation/helpers';
+import { list } from '../rules/list';
+import { myMoves } from '../rules/my-moves';
+import { windowOf } from '../rules/subjects';
+import { handOn, saveRule } from './edits';
+
+const percent = (value: number): number => clamp(Number(value) || 0, 0, 100);
+
+function newMyMoves(): Rule {
+  const rule: Rule = {
+    id: uid(),
+    type: 'myMoves',
+    h1: 5,
+    h24: 10,
+    dir: 'any',
+    repeat: 'each',
+    enabled: true,
+    fired: {},
+  };
+  list().push(rule);
+  return rule;
+}
+
+/** `done` is a toast for when it is on disk. */
+export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null, done?: string): Rule {
+  const rule = myMoves() ?? newMyMoves();
+  rule.enabled = Boolean(on);
+  if (h1 != null) rule.h1 = percent(h1);
+  if (h24 != null) rule.h24 = percent(h24);
+  void handOn(done);
+  return rule;
+}
+
+export function stormPreset(): Omit<Rule, 'id'> {
+  return { type: 'jump', target: 'portfolio', window: 60, value: 2, dir: 'any', repeat: 'each', enabled: true };
+}
+
+export function hasStorm(): boolean {
+  return list().some((rule) => rule.type === 'jump' && rule.target === 'portfolio' && windowOf(rule) <= 60);
+}
+
+export function addStorm(): Rule {
+  return saveRule(null, stormPreset());
+}

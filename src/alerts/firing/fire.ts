@@ -1,0 +1,40 @@
+/** Tells the person that a rule holds: in the history, by the host's notification, by a toast and on the bell. */
+import { updateBell } from '../../app/frame/bell';
+import type { Rule } from '../../diary/document/alert-records';
+import type { Ms } from '../../diary/types';
+import { native } from '../../foundation/native';
+import { isoDate } from '../../foundation/time/days';
+import { ui } from '../../foundation/ui';
+import { levelOf } from '../rules/chart-of';
+import { hashOf } from '../rules/hash';
+import { markFired } from '../rules/my-moves';
+import { assetIdOf } from '../rules/subjects';
+import { addEntry } from './history';
+
+const TOAST_MS = 5000;
+
+/** A rule always notifies under one number, so its new notification takes the place of its last. */
+function notify({ id, type }: Rule, title: string, body: string): void {
+  const number = String(hashOf(id) % 100_000);
+  const kind = type === 'jump' ? 'move' : type === 'liq' ? 'liq' : null;
+  if (kind && native.has('notifyKind')) native.sync('notifyKind', number, title, body, kind);
+  else native.sync('notify', number, title, body);
+}
+
+/** The caller notes it on the rule, and saves. */
+export function fire(rule: Rule, title: string, body: string): void {
+  const { id: alert, type } = rule;
+  const about = { asset: assetIdOf(rule), key: (type === 'draw' && rule.key) || null, level: levelOf(rule) };
+  addEntry({ alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
+  notify(rule, title, body);
+  ui.toast(body ? `${title} · ${body}` : title, 'alert', TOAST_MS);
+  updateBell();
+}
+
+/** What a rule remembers of a firing, here or in the host's background job. */
+export function noteFired(rule: Rule, t: Ms): void {
+  rule.lastFired = t;
+  rule.firedDay = isoDate(new Date(t));
+  if (rule.repeat === 'once' && rule.type !== 'summary') rule.enabled = false;
+  markFired(rule, t);
+}

@@ -1,0 +1,104 @@
+/** All that the host's background job needs to check the rules while the app is closed. */
+import { state } from '../../app/state';
+import type { Rule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import { i18n, T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { RUBLE, seriesOf } from '../check/samples';
+import { ruble } from '../check/watched';
+import { active } from '../rules/my-moves';
+import { assetOf, indexOf, inOwnCurrency, isOfAnother, watchedAssets } from '../rules/subjects';
+import { describe, jumpName, windowLabel } from '../rules/texts';
+import { polledSymbol } from './default-exchange';
+import { templates, watchTexts } from './job-texts';
+import { serverOn, serverRules } from './server-rules';
+import { watchOn } from './watch';
+
+const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
+/** The only bank whose exchangers the job can ask. */
+const DEFAULT_BANK = 42;
+const RUBLE_SAMPLES = 400;
+
+/** The job knows no categories and no drawings, and is told the holdings of the open portfolio only. */
+function isForJob(rule: Rule): boolean {
+  return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isOfAnother(rule);
+}
+
+function jumpOf(rule: Rule) {
+  const asset = assetOf(rule);
+  const share = asset && engine.isTv(asset) && !inOwnCurrency(asset) ? asset.tv : undefined;
+  return {
+    name: jumpName(rule),
+    wl: windowLabel(rule.window),
+    unit: UNITS[rule.target ?? 'asset'],
+    tv: rule.target === 'index' ? indexOf(rule)?.sym : share,
+    mexc: polledSymbol(asset) ?? undefined,
+  };
+}
+
+function rubleSource(): string {
+  const source = engine.fxSrc('RUB');
+  return source === 'bestchange' && engine.fiatCfg('RUB').bank !== DEFAULT_BANK ? 'manual' : source;
+}
+
+function rubleHistory(): number[][] {
+  const samples = seriesOf(RUBLE, ruble()?.source ?? '');
+  return samples.slice(-RUBLE_SAMPLES).map(([start, , , last]) => [start, last]);
+}
+
+/** What the job can price, and the dollars of all the rest, which it takes as fixed. */
+function portfolio() {
+  const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];
+  let cash = 0;
+  for (const [id, q] of Object.entries(engine.qtyNow())) {
+    const asset = q ? engine.asset(id) : null;
+    if (!asset) continue;
+    const sym = polledSymbol(asset);
+    if (asset.kind === 'cash') cash += q;
+    else if (sym) holdings.push({ id, ticker: asset.ticker, sym, q });
+    else cash += q * (state.prices[id]?.p || engine.lastPrice(id) || 0);
+  }
+  return { holdings, cash };
+}
+
+function symbols() {
+  const assets = [...(engine.get()?.assets ?? []), ...watchedAssets()];
+  const polled = assets.filter((asset) => asset.kind === 'market' && polledSymbol(asset));
+  return Object.fromEntries(polled.map(({ id, sym, ticker }) => [id, { sym, ticker }]));
+}
+
+export function description() {
+  const rules = active();
+  const { holdings, cash } = portfolio();
+  const closed = engine.lastClosed();
+  const view = state.live ?? closed;
+  const closes = holdings.flatMap(({ id, sym }) => (closed?.a?.[id]?.p ? [[sym, closed.a[id].p]] : []));
+  return {
+    v: 2,
+    lang: i18n.lang,
+    alerts: rules.filter(isForJob),
+    jump: Object.fromEntries(rules.filter(({ type }) => type === 'jump').map((rule) => [rule.id, jumpOf(rule)])),
+    fxMode: rubleSource(),
+    fxMin: engine.get()?.settings.fxBestMin ?? 5000,
+    fxNow: engine.fxNow(),
+    fxHist: rubleHistory(),
+    holdings,
+    syms: symbols(),
+    cash,
+    adj: view?.assetSum == null ? 0 : view.usd - view.assetSum,
+    channel: T('Оповещения'),
+    channelMoves: T('Резкие движения рынка'),
+    channelUpdates: T('Обновления приложения'),
+    prevUsd: closed?.usd ?? null,
+    prevD: closed?.d ?? null,
+    prevPrices: Object.fromEntries(closes),
+    strings: templates(),
+    channelLiq: T('Ликвидации'),
+    desc: Object.fromEntries(rules.map((rule) => [rule.id, describe(rule)])),
+    watch: watchOn(),
+    streamBases: QZ.server?.tryBases() ?? [],
+    token: (serverOn() && QZ.server?.account?.()?.token) || null,
+    serverRules: serverRules().map(({ id }) => id),
+    watchStrings: watchTexts(),
+  };
+}

@@ -1,0 +1,61 @@
+/** The rules that the app's server can check by itself while the phone sleeps: a coin's price and its sharp moves. */
+import type { Rule } from '../../diary/document/alert-records';
+import { QZ } from '../../foundation/qz';
+import { active } from '../rules/my-moves';
+import { assetOf, windowOf } from '../rules/subjects';
+import { isPair, polledSymbol } from './default-exchange';
+
+type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'each' | 'day' } & (
+  | { type: 'price'; cond: 'above' | 'below' }
+  | { type: 'jump'; window: number; dir: string }
+);
+
+const MOST = 120;
+/** A burst of changes is sent once. */
+const SEND_IN = 2500;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** Whose list the server accepted last, and which. */
+let accepted = '';
+
+function signedIn(): boolean {
+  return Boolean(QZ.server?.enabled() && QZ.server.signedIn?.());
+}
+
+export function serverOn(): boolean {
+  return signedIn() && Boolean(QZ.server?.featuresNow()?.['alerts']);
+}
+
+function forServer(rule: Rule): ServerRule[] {
+  const { id, type, value = 0, dir = 'any' } = rule;
+  const asset = rule.enabled && id && value > 0 ? assetOf(rule) : null;
+  const sym = asset?.kind === 'market' ? polledSymbol(asset) : null;
+  if (!sym || sym.length < 2 || sym.length > 25 || !isPair(sym)) return [];
+  const repeat = rule.repeat === 'once' || rule.repeat === 'each' ? rule.repeat : 'day';
+  if (type === 'price') return [{ id, type, sym, cond: rule.cond === 'below' ? 'below' : 'above', value, repeat }];
+  return type === 'jump' ? [{ id, type, sym, window: windowOf(rule), value, dir, repeat }] : [];
+}
+
+export function serverRules(): ServerRule[] {
+  return active().flatMap(forServer).slice(0, MOST);
+}
+
+/** Answers whether the server has taken a new list. */
+async function send(): Promise<boolean> {
+  const { server } = QZ;
+  if (!server?.setAlertRules || !signedIn() || !(await server.features())['alerts']) return false;
+  const rules = serverRules();
+  const signature = `${server.user?.()?.id}:${JSON.stringify(rules)}`;
+  if (signature === accepted) return false;
+  await server.setAlertRules(rules);
+  accepted = signature;
+  return true;
+}
+
+/** After a failure the next change or the next start tries again. */
+export function sendSoon(onAccepted: () => void): void {
+  clearTimeout(timer);
+  timer = setTimeout(async () => {
+    if (await send().catch(() => false)) onAccepted();
+  }, SEND_IN);
+}

@@ -1,0 +1,124 @@
+/** A rule in words. */
+import { findDrawing } from '../../charts/drawings/store/store';
+import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-records';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { money, usd } from '../../foundation/text/money';
+import { fmtPrice, num } from '../../foundation/text/numbers';
+import type { QuoteItem } from '../../market/types';
+import { indexOf, tickerOf, windowOf } from './subjects';
+
+/** What the rule form offers. */
+export const TYPES = ['jump', 'price', 'assetDay', 'value', 'pnlDay', 'plan', 'summary'] as const;
+export const WINDOWS = [5, 15, 60, 240, 1440] as const;
+export const SUMMARY_TIME = '21:00';
+
+export function JUMP_TARGETS(): [JumpTarget, string][] {
+  return [
+    ['portfolio', T('Портфель')],
+    ['fx', T('Курс рубля')],
+    ['asset', T('Актив')],
+    ['index', T('Индекс')],
+  ];
+}
+
+export function windowLabel(window?: number): string {
+  const n = windowOf({ window });
+  if (n < 60) return T('{n} мин', { n });
+  if (n === 60) return T('1 час');
+  return n === 1440 ? T('24 часа') : T('{n} часа', { n: n / 60 });
+}
+
+export function indexName({ name, tr }: QuoteItem): string {
+  return tr ? T(name) : name;
+}
+
+export function jumpName(rule: Rule): string {
+  if (rule.target === 'portfolio') return T('Портфель');
+  if (rule.target === 'fx') return 'USD/RUB';
+  if (rule.target !== 'index') return tickerOf(rule);
+  const index = indexOf(rule);
+  return index ? indexName(index) : (rule.quote ?? '');
+}
+
+/** A value of what a sharp-move rule watches. */
+export function fmtJump({ target }: Pick<Rule, 'target'>, value: number): string {
+  if (target === 'portfolio') return money(value, 'USD');
+  if (target === 'fx') return `${num(value, 2)} ₽`;
+  return target === 'index' ? num(value, 2) : `${fmtPrice(value)} $`;
+}
+
+export function drawingName({ name }: Rule): string {
+  return name ? T(name) : T('Рисунок');
+}
+
+const bound = ({ cond }: Rule): string => (cond === 'below' ? '≤' : '≥');
+
+function change({ dir, value }: Rule): string {
+  return `${dir === 'up' ? '▲' : dir === 'down' ? '▼' : '±'} ${num(value, 2)}%`;
+}
+
+function liquidations({ sym, side, min = 0, ex }: Rule): string {
+  const sides = side === 'long' ? T('лонги') : side === 'short' ? T('шорты') : T('лонги и шорты');
+  const size = T('от {v}', { v: QZ.liq?.usd(min) ?? money(min, 'USD') });
+  const where = ex && ex !== 'any' ? (QZ.liq?.exName(ex) ?? ex) : T('любая биржа');
+  return `${sym || T('Любой актив')}: ${sides} ${size} · ${where}`;
+}
+
+function flows({ dir, min = 0 }: Rule): string {
+  const way = dir === 'in' ? T('Только приток') : dir === 'out' ? T('Только отток') : T('Приток или отток');
+  const size = min > 0 ? ` ${T('от {v}', { v: `${num(min, 0)} ${T('млн $')}` })}` : '';
+  return `${way}${size} · ${T('итог дня по фондам США')}`;
+}
+
+function crossing(rule: Rule): string {
+  const text = (rule.title ? `${rule.title}: ` : '') + T('цена пересечёт «{n}»', { n: drawingName(rule) });
+  return findDrawing(rule.key ?? '', rule.draw) ? text : `${text} · ${T('рисунок удалён')}`;
+}
+
+const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
+  Object.entries({
+    price: { name: () => T('Цена актива'), text: (rule) => `${tickerOf(rule)} ${bound(rule)} ${usd(rule.value)}` },
+    assetDay: {
+      name: () => T('Изменение актива за день'),
+      text: (rule) => `${tickerOf(rule)} ${change(rule)} ${T('за день')}`,
+    },
+    value: {
+      name: () => T('Стоимость портфеля'),
+      text: (rule) => `${T('Портфель')} ${bound(rule)} ${money(rule.value, 'USD')}`,
+    },
+    pnlDay: {
+      name: () => T('Изменение портфеля за день'),
+      text: (rule) => `${T('Портфель')} ${change(rule)} ${T('за день')}`,
+    },
+    plan: {
+      name: () => T('Отклонение от плана'),
+      text: ({ value }) => `${T('Отклонение категории от плана')} ≥ ${num(value, 1)} ${T('п.п.')}`,
+    },
+    summary: {
+      name: () => T('Ежедневная сводка'),
+      text: ({ time }) => T('Каждый день в {t}', { t: time || SUMMARY_TIME }),
+    },
+    jump: {
+      name: () => T('Резкое движение'),
+      text: (rule) => `${jumpName(rule)} ${change(rule)} ${T('за {w}', { w: windowLabel(rule.window) })}`,
+    },
+    myMoves: {
+      name: () => T('Резкие движения моих активов'),
+      text: ({ h1, h24 }) =>
+        T('Любой мой актив: ±{a}% за 1 час или ±{b}% за 24 часа', { a: num(h1, 1), b: num(h24, 1) }),
+    },
+    liq: { name: () => T('Ликвидации'), text: liquidations },
+    mkDiff: { name: () => T('Пересчёт сложности сети'), text: () => T('Каждый пересчёт сложности сети Bitcoin') },
+    mkEtf: { name: () => T('Притоки Bitcoin-ETF'), text: flows },
+    draw: { name: () => T('Пересечение рисунка'), text: crossing },
+  } satisfies Record<RuleType, { name(): string; text(rule: Rule): string }>),
+);
+
+export function typeName(type: string): string {
+  return WORDS.get(type)?.name() ?? type;
+}
+
+export function describe(rule: Rule): string {
+  return WORDS.get(rule.type)?.text(rule) ?? '';
+}

@@ -1,0 +1,69 @@
+/** A rule and an entry of the history, each as a row of a list. */
+import type { LogEntry, Rule } from '../../diary/document/alert-records';
+import { pf } from '../../diary/pf';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { isOfAnother } from '../rules/subjects';
+import { describe, typeName } from '../rules/texts';
+import './sheets.css';
+
+const ICONS = new Map<unknown, string>([
+  ['summary', 'calendar'],
+  ['plan', 'target'],
+  ['jump', 'zap'],
+  ['liq', 'zap'],
+  ['mkDiff', 'pickaxe'],
+  ['mkEtf', 'bank'],
+]);
+
+export interface CardLook {
+  /** In the place of the type, how often, and when it fired. */
+  note?: string;
+  /** Only the switch, without the pencil and the bin. */
+  switchOnly?: boolean;
+}
+
+function sign(type: string | null | undefined): Markup {
+  return html`<span class="alert-sign" data-kind="${type ?? ''}">${icon(ICONS.get(type) ?? 'bell')}</span>`;
+}
+
+function howOften({ type, repeat }: Rule): string {
+  if (repeat === 'once' && type !== 'summary') return T('один раз');
+  return type === 'jump' || type === 'draw' ? T('каждый раз') : T('раз в день');
+}
+
+function noteOf(rule: Rule): string {
+  const portfolio = isOfAnother(rule) && pf.list().find(({ id }) => id === rule.pf)?.name;
+  const fired = rule.lastFired && T('сработало {t}', { t: util.relTime(rule.lastFired) });
+  return [typeName(rule.type), portfolio && `«${portfolio}»`, howOften(rule), fired].filter(Boolean).join(' · ');
+}
+
+function tool(action: string, name: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" data-alert="${action}" aria-label="${label}" title="${label}">${icon(name)}</button>`;
+}
+
+/**
+ * For a list of the class "rows". The row carries `data-rule` with the rule's id; its buttons carry `data-alert`:
+ * "open" (its words), "edit", "switch" and "delete".
+ */
+export function ruleCard(rule: Rule, { note = noteOf(rule), switchOnly = false }: CardLook = {}): Markup {
+  const text = describe(rule);
+  const edit = !switchOnly && tool('edit', 'edit', T('Изменить'));
+  const bin = !switchOnly && tool('delete', 'trash', T('Удалить'));
+  return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${sign(rule.type)}
+    <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${note}</span></button>
+    <span class="alert-tools">${edit}${ui.toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
+}
+
+/** `link`: it leads to a chart. */
+export function entryCard({ id, type, title, body, t, read }: LogEntry, link: boolean): Markup {
+  const words = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
+  const middle = link
+    ? html`<button type="button" class="alert-words" data-alert="open">${words}</button>`
+    : html`<span class="alert-words">${words}</span>`;
+  return html`<div class="row alert-row ${!read && 'unread'} ${!link && 'still'}" data-entry="${id}">${sign(type)}${middle}
+    <span class="alert-time num">${util.fmtTime(t, false)}${link && icon('chevR')}</span></div>`;
+}

@@ -1,0 +1,61 @@
+/** Looks through the server's feed of liquidations for those that a rule asks for. */
+import { save } from '../../app/save';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { fire } from '../firing/fire';
+import { liqMark } from '../host-job/marks';
+import { switchedOn } from '../rules/list';
+import { timerOf } from './timer';
+
+const REST = 30 * SECOND;
+const NO_NEWS = 10 * MINUTE;
+
+let queue: Promise<unknown> = Promise.resolve();
+
+const seen = (): number => Math.max(0, Number(liqMark.read()) || 0);
+
+async function look(): Promise<number> {
+  const { liq, server } = QZ;
+  if (!store.leads()) return 0;
+  const sizes = switchedOn('liq').map(({ min }) => Number(min) || 0);
+  if (sizes.length === 0) liqMark.forget();
+  if (sizes.length === 0 || !liq || !server?.enabled()) return 0;
+
+  const mark = seen();
+  const answer = await liq.feed(mark ? [`after=${mark}`, 'limit=200', `min=${Math.min(...sizes)}`] : ['limit=1']);
+  // Another tab, or the host's job, has looked meanwhile.
+  if (!store.leads() || seen() !== mark) return 0;
+  const { items = [], last, more } = answer;
+  // The first look only remembers; so does the first at a server whose count has begun anew.
+  if (!mark || last < mark) {
+    liqMark.write(last || 0);
+    return 0;
+  }
+
+  // By the server's clock an event may lie a little ahead.
+  const news = items.filter(({ at }) => Date.now() - at <= NO_NEWS);
+  let fired = 0;
+  for (const rule of switchedOn('liq')) {
+    const events = news.filter((event) => liq.matches(rule, event));
+    if (events.length === 0 || !longAgo(rule.lastFired, REST)) continue;
+    const { title, body } = liq.alertText(rule, events);
+    rule.lastFired = Date.now();
+    fire(rule, title, body);
+    fired++;
+  }
+  // What one answer doesn't hold isn't caught up with: the newest matter.
+  liqMark.write((!more && items.at(-1)?.id) || last || mark);
+  if (fired > 0) save();
+  return fired;
+}
+
+/** One look at a time. Answers how many rules fired; never fails. */
+export function liqTick(): Promise<number> {
+  const fired = queue.then(look).catch(() => 0);
+  queue = fired;
+  return fired;
+}
+
+export const startLiq = timerOf(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

@@ -1,0 +1,108 @@
+/** Looks whether the network has adjusted its difficulty, and whether another day's flows of the funds are known. */
+import { save } from '../../app/save';
+import type { Notice, Rule } from '../../diary/document/alert-records';
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { fire } from '../firing/fire';
+import { marketMark, type MarketMarks } from '../host-job/marks';
+import { switchedOn } from '../rules/list';
+import { timerOf } from './timer';
+
+/** What is read of the two sources' summaries. */
+interface Summary {
+  last?: { height?: number | null; d?: string | null; change?: number | null; difficulty?: number | null } | null;
+  difficulty?: number | null;
+  d?: string | null;
+  /** Millions of dollars. */
+  total?: number | null;
+}
+
+type Sources = readonly { id: string; summary?: unknown }[];
+
+let looking: Promise<number> | null = null;
+
+function summaryOf(sources: Sources, name: string): Summary {
+  return sources.find(({ id }) => id === name)?.summary ?? {};
+}
+
+export function mkMarks(sources: Sources): MarketMarks {
+  const [{ last }, { d, total }] = [summaryOf(sources, 'difficulty'), summaryOf(sources, 'etf')];
+  return { diff: last ? String(last.height || last.d || '') : null, etf: d && total != null ? d : null };
+}
+
+export function mkEtfMatches({ dir, min }: Pick<Rule, 'dir' | 'min'>, { total }: Summary): boolean {
+  if (total == null || !Number.isFinite(total)) return false;
+  return (dir !== 'in' || total > 0) && (dir !== 'out' || total < 0) && Math.abs(total) >= (min ?? 0);
+}
+
+function flowsText({ d, total }: Summary): Notice {
+  const flow = total ?? 0;
+  const v = `${flow > 0 ? '+' : flow < 0 ? util.MINUS : ''}${util.num(Math.abs(flow), 1)} ${T('млн $')}`;
+  return {
+    title: flow < 0 ? T('Bitcoin-ETF: отток {v} за день', { v }) : T('Bitcoin-ETF: приток {v} за день', { v }),
+    body: T('{d} · итог по спотовым фондам США', { d: util.fmtDate(d, 'short') }),
+  };
+}
+
+function difficultyText({ last, difficulty }: Summary): Notice {
+  const v = util.num((last?.difficulty || difficulty || 0) / 1e12, 2);
+  return {
+    title: T('Сложность сети пересчитана: {c}', { c: util.pct(last?.change) }),
+    body: T('Новая сложность {v} T · {d}', { v, d: util.fmtDate(last?.d, 'short') }),
+  };
+}
+
+export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): Notice {
+  return kind === 'mkEtf' ? flowsText(summary) : difficultyText(summary);
+}
+
+async function look(): Promise<number> {
+  const { markets, server } = QZ;
+  if (!store.leads()) return 0;
+  const wanted = switchedOn('mkDiff', 'mkEtf').length > 0;
+  if (!wanted) marketMark.forget();
+  if (!wanted || !markets || !server?.enabled()) return 0;
+
+  const { items } = await markets.fetchList();
+  if (!store.leads()) return 0;
+  const [now, seen] = [mkMarks(items), marketMark.read()];
+  if (!isRecord(seen)) {
+    marketMark.write(now);
+    return 0;
+  }
+
+  const [difficulty, flows] = [summaryOf(items, 'difficulty'), summaryOf(items, 'etf')];
+  const adjusted = Boolean(now.diff && seen.diff && now.diff !== seen.diff);
+  const newDay = now.etf !== null && now.etf > (seen.etf ?? '');
+  const firings = [
+    ...(adjusted ? switchedOn('mkDiff') : []),
+    ...(newDay ? switchedOn('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
+  ];
+  for (const rule of firings) {
+    const { title, body } = rule.type === 'mkEtf' ? flowsText(flows) : difficultyText(difficulty);
+    rule.lastFired = Date.now();
+    fire(rule, title, body);
+  }
+  marketMark.write({ diff: now.diff || seen.diff, etf: newDay ? now.etf : seen.etf });
+  if (firings.length > 0) save();
+  return firings.length;
+}
+
+/** A call during a look shares it. Answers how many rules fired; never fails. */
+export function mkTick(): Promise<number> {
+  looking ??= look()
+    .catch(() => 0)
+    .finally(() => (looking = null));
+  return looking;
+}
+
+const startTimer = timerOf(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
+
+export function startMk(): void {
+  void mkTick();
+  startTimer();
+}
