@@ -13,6 +13,7 @@ import {
   isStablecoin,
   missingBuiltins,
   STABLECOINS,
+  wakeHeld,
 } from './document/assets';
 import { deriveAlloc, makeBaseline } from './ledger/baseline';
 import type { Book } from './document/book';
@@ -60,20 +61,28 @@ import type { Allocation, LedgerState, NewOp, Op } from './types';
 
 const prices = () => QZ.app?.prices ?? {};
 
+/** The rebuild that follows a change of the operations. */
+function replay(): void {
+  const before = qtyNow(openBook());
+  rebuild();
+  wakeHeld(openDoc(), before, qtyNow(openBook()));
+}
+
 /** Changes of the journal. The caller follows with the shell's after-change step, which saves. */
 const journal = {
+  replay,
   addOp(op: NewOp): Op {
     const stored = putOp(openBook(), op, prices(), util.today());
-    rebuild();
+    replay();
     return stored;
   },
   updateOp(op: Op): void {
     replaceOp(openBook(), op, prices(), util.today());
-    rebuild();
+    replay();
   },
   removeOp(id: string): void {
     dropOp(openDoc(), id);
-    rebuild();
+    replay();
   },
   renameCategory(from: string, to: string): boolean {
     const renamed = renameCategory(openDoc(), from, to);

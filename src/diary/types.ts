@@ -42,6 +42,20 @@ export interface Category {
   diffSource?: 'fund' | 'income' | 'ext';
 }
 
+/** A deleted category, with the part that it played until then: operations up to that moment are replayed as they were. */
+export interface FormerCategory {
+  name: string;
+  d: Day;
+  t: Ms;
+  fund?: true;
+  /** Takes what still lies in it at that moment, when its past is changed afterwards. */
+  heir: string;
+  /** Those whose own category it was. */
+  assets: string[];
+  /** All categories that were valued by hand until then. */
+  manual: string[];
+}
+
 /** Which category owns how many units of each asset. */
 export type Allocation = Record<string, { a: Amounts }>;
 
@@ -106,6 +120,8 @@ export interface Op {
   toQty?: number;
   fromCat?: string;
   toCat?: string;
+  /** A generated reallocation of all that a deleted category has left. */
+  rest?: true;
   value?: number;
   stable?: string;
   stablePrice?: number;
@@ -199,7 +215,7 @@ export interface Stake {
   endSeenAt?: Ms;
   note?: string;
   ex?: string | null;
-  src?: { ex: string; id: string; flex: boolean; days: number; cur: string; at: Ms; checked: Ms } | null;
+  src?: { ex: string; id: string; flex: boolean; days: number; cur: string; at: Ms; checked?: Ms } | null;
   rates?: { d: Day; apr: number }[];
   vers?: StakeVersion[];
   log?: StakeChange[];
@@ -323,6 +339,8 @@ export interface Diary {
   alertLog: unknown[];
   stakes: Stake[];
   catAlias: Record<string, string>;
+  /** In the order in which they went. */
+  formerCats?: FormerCategory[];
   lastBackup: Ms | null;
   pfId?: string;
   needsReimport?: true;
@@ -422,7 +440,9 @@ export interface DayView {
   btcPx: number | null;
   fxs: Amounts | null;
   fxb?: Amounts;
+  /** A rate of `fxs` was copied from a later day; `fxGuessed` tells whose. */
   fxGuess?: true;
+  fxGuessed?: string[];
   ohlc: Ohlc | null;
   usd: number;
   rub: number | null;

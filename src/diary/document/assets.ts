@@ -1,6 +1,6 @@
 import { util } from '../../foundation/util';
 import { catAlias, colorAt, ensureCategory, fundName } from './categories';
-import type { Asset, Diary } from '../types';
+import type { Amounts, Asset, Diary } from '../types';
 
 /** Stablecoins that come into the cash fund when they are first used. */
 export const BUILTIN = [
@@ -51,6 +51,11 @@ export function asset(doc: Diary, id: string | null | undefined): Asset | null {
 
 export function activeAssets(doc: Diary): Asset[] {
   return doc.assets.filter((one) => !one.archived);
+}
+
+/** An archived asset that is held again is active again. One that was archived with its units stays where it was put. */
+export function wakeHeld(doc: Diary, before: Readonly<Amounts>, now: Readonly<Amounts>): void {
+  for (const one of doc.assets) if (one.archived && !before[one.id] && now[one.id]) one.archived = false;
 }
 
 function freeId(doc: Diary, wanted: string): string {

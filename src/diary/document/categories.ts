@@ -124,6 +124,32 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
   return sum;
 }
 
+function renameInHistory(doc: Diary, from: string, to: string): void {
+  for (const day of doc.days) if (day.cats) day.cats = renameKey(day.cats, from, to, add);
+  if (doc.baseline) {
+    doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({
+      a: addUp(there.a, renamed.a),
+    }));
+  }
+  for (const op of doc.ops) {
+    for (const field of ['cat', 'payCat', 'fromCat', 'toCat'] as const) if (op[field] === from) op[field] = to;
+  }
+  for (const gone of doc.formerCats ?? []) {
+    if (gone.name === from) gone.name = to;
+    if (gone.heir === from) gone.heir = to;
+    gone.manual = gone.manual.map((name) => (name === from ? to : name));
+  }
+}
+
+/** A deleted category gives up its name and keeps its past: joined with another's, old valuations would count other money. */
+function freeName(doc: Diary, name: string): void {
+  const gone = doc.formerCats?.findLast((one) => one.name === name);
+  if (!gone) return;
+  let aside = `${name} · ${gone.d}`;
+  while (category(doc, aside) || doc.formerCats?.some((one) => one.name === aside)) aside += '′';
+  renameInHistory(doc, name, aside);
+}
+
 /**
  * Renames a category wherever the diary names it; the former name stays as an alias for old reports.
  * The rebuild is the caller's.
@@ -134,18 +160,11 @@ export function renameCategory(doc: Diary, from: string, wanted: string): boolea
   if (!renamed || !to || to === from) return false;
   if (category(doc, to)) throw new Error(T('Категория «{c}» уже есть', { c: to }));
 
+  freeName(doc, to);
   renamed.name = to;
   for (const asset of doc.assets) if (asset.cat === from) asset.cat = to;
-  for (const day of doc.days) if (day.cats) day.cats = renameKey(day.cats, from, to, add);
-  if (doc.baseline) {
-    doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({
-      a: addUp(there.a, renamed.a),
-    }));
-  }
+  renameInHistory(doc, from, to);
   doc.subPlans = renameKey(doc.subPlans, from, to, (there, renamed) => ({ ...there, ...renamed }));
-  for (const op of doc.ops) {
-    for (const field of ['cat', 'payCat', 'fromCat', 'toCat'] as const) if (op[field] === from) op[field] = to;
-  }
   const { settings } = doc;
   if (Array.isArray(settings.catsShown)) {
     settings.catsShown = settings.catsShown.map((key) => (key === `c:${from}` ? `c:${to}` : key));

@@ -1,7 +1,8 @@
 import { isStable } from './assets';
-import { fundName } from './categories';
+import { fundName, isManualCat } from './categories';
 import { lastUpTo } from './last-up-to';
-import type { Asset, Day, DayRecord, Diary } from '../types';
+import { type Roles, rolesBefore } from './roles';
+import type { Asset, Day, DayRecord, Diary, Op } from '../types';
 
 interface DayPrice {
   d: Day;
@@ -17,11 +18,12 @@ function addPrice(prices: DayPrice[], { d, assets }: DayRecord, id: string): voi
 }
 
 /** A diary's assets and day prices, found by id. Made anew for every rebuild; a price series when it is first asked for. */
-export class DocIndex {
+export class DocIndex implements Roles {
   readonly doc: Diary;
   /** The category that pays for purchases. */
   readonly fund: string;
   private readonly assets: Map<string, Asset>;
+  private readonly former: ReturnType<typeof rolesBefore>;
   private readonly series = new Map<string, DayPrice[]>();
   /** The latest day whose price an operation asked for; beyond all days when it had to do with a later one. */
   pricedTo: Day = '';
@@ -30,6 +32,7 @@ export class DocIndex {
     this.doc = doc;
     this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
+    this.former = rolesBefore(doc.formerCats ?? [], this);
   }
 
   asset(id: string): Asset | null {
@@ -39,6 +42,15 @@ export class DocIndex {
   /** The category that an asset belongs to by itself. */
   home(id: string): string {
     return this.asset(id)?.cat || this.fund;
+  }
+
+  isManual(cat: string): boolean {
+    return isManualCat(this.doc, cat);
+  }
+
+  /** As they were at an operation's moment. */
+  rolesAt({ d, t }: Pick<Op, 'd' | 't'>): Roles {
+    return this.former.find((gone) => (d === gone.d ? (t || 0) <= gone.t : d < gone.d))?.roles ?? this;
   }
 
   /** Always worth one dollar. */

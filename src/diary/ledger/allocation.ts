@@ -1,6 +1,6 @@
 import { amounts } from '../document/book';
-import { isManualCat } from '../document/categories';
 import type { DocIndex } from '../document/doc-index';
+import type { Roles } from '../document/roles';
 import type { Allocation, Amounts, LedgerState, Move } from '../types';
 
 /** Fewer units than this are none. */
@@ -88,11 +88,11 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
  * Takes units wherever they lie: from the given category, the asset's own, the fund, then from the others,
  * those valued by hand last. No category goes below zero.
  */
-export function takenUnits(index: DocIndex, alloc: Allocation, id: string, units: number, first: string): Move[] {
+export function takenUnits(roles: Roles, alloc: Allocation, id: string, units: number, first: string): Move[] {
   const moves: Move[] = [];
-  const missing = takeFrom([first, index.home(id), index.fund], alloc, id, units, moves);
+  const missing = takeFrom([first, roles.home(id), roles.fund], alloc, id, units, moves);
   if (missing > DUST) {
-    const byHand = (cat: string): number => Number(isManualCat(index.doc, cat));
+    const byHand = (cat: string): number => Number(roles.isManual(cat));
     takeFrom(
       Object.keys(alloc).toSorted((a, b) => byHand(a) - byHand(b)),
       alloc,
@@ -109,17 +109,17 @@ export function takenUnits(index: DocIndex, alloc: Allocation, id: string, units
  * What the category lacks is taken from others; what nobody holds leaves it below zero.
  */
 export function throughCategory(
-  index: DocIndex,
+  roles: Roles,
   alloc: Allocation,
   id: string,
   units: number,
   cat?: string | null,
 ): Move[] {
-  const first = cat || index.home(id);
+  const first = cat || roles.home(id);
   if (!units || !id) return [];
   if (unitsIn(alloc, first, id) + units >= -DUST || units > 0) return [entering(first, id, units)];
 
-  const moves = takenUnits(index, alloc, id, -units, first);
+  const moves = takenUnits(roles, alloc, id, -units, first);
   const missing = -units - movedUnits(moves);
   return missing > DUST ? [...moves, entering(first, id, -missing)] : moves;
 }

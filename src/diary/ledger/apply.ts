@@ -12,6 +12,7 @@ import {
 } from './allocation';
 import { amounts } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
+import type { Roles } from '../document/roles';
 import { feeSplit, opPrice, positive, tradeCat } from './operations';
 import type { Amounts, LedgerEntry, LedgerState, Move, Op } from '../types';
 
@@ -21,6 +22,7 @@ const number = (value: unknown): number => Number(value) || 0;
 class Work {
   readonly moves: Move[] = [];
   readonly index: DocIndex;
+  readonly roles: Roles;
   readonly op: Op;
   readonly state: LedgerState;
   readonly asset: string;
@@ -29,6 +31,7 @@ class Work {
 
   constructor(index: DocIndex, op: Op, state: LedgerState) {
     this.index = index;
+    this.roles = index.rolesAt(op);
     this.op = op;
     this.state = state;
     this.asset = op.asset ?? '';
@@ -61,7 +64,7 @@ class Work {
 
   /** Units in or out through a category: what it lacks comes from others. */
   through(cat: string | undefined, units: number): void {
-    for (const move of throughCategory(this.index, this.state.alloc, this.asset, units, cat)) this.move(move);
+    for (const move of throughCategory(this.roles, this.state.alloc, this.asset, units, cat)) this.move(move);
   }
 
   /** Units in or out of exactly this category, which may go below zero. */
@@ -70,27 +73,27 @@ class Work {
   }
 
   sellingCat(): string {
-    return this.op.cat || tradeCat(this.index, this.state.alloc, this.asset, this.qty, true);
+    return this.op.cat || tradeCat(this.roles, this.state.alloc, this.asset, this.qty, true);
   }
 
   /** The fund gives dollars in its stablecoins, USDT first, and owes the rest in USDT; it receives them in USDT. */
   fundPays(dollars: number): void {
     const left = dollars > 0 ? this.fundGives(dollars, 'USDT') : dollars;
-    if (Math.abs(left) > DUST) this.exactly(this.index.fund, 'USDT', -left);
+    if (Math.abs(left) > DUST) this.exactly(this.roles.fund, 'USDT', -left);
   }
 
   /** The fund gives what it holds of one asset, then of its stablecoins but the one just bought; the answer is what is still missing. */
   private fundGives(dollars: number, first: string, bought: string | null = null): number {
     let left = this.fundGivesOne(dollars, first);
     if (left <= DUST) return left;
-    for (const id of Object.keys(this.state.alloc[this.index.fund]?.a ?? {})) {
+    for (const id of Object.keys(this.state.alloc[this.roles.fund]?.a ?? {})) {
       if (id !== first && id !== bought && this.index.isStable(id)) left = this.fundGivesOne(left, id);
     }
     return left;
   }
 
   private fundGivesOne(dollars: number, id: string): number {
-    const { fund } = this.index;
+    const { fund } = this.roles;
     const held = this.holds(fund, id);
     if (dollars <= DUST || held <= 0) return dollars;
     const price = this.unitPrice(id);
@@ -108,7 +111,7 @@ class Work {
    * category goes on to the other categories, and the fund owes.
    */
   payFrom(cat: string, id: string, units: number, named: boolean): void {
-    const { fund } = this.index;
+    const { fund } = this.roles;
     const own = Math.min(Math.max(0, this.holds(cat, id)), units);
     this.exactly(cat, id, -own);
     let left = units - own;
@@ -123,7 +126,7 @@ class Work {
   /** Answers the units that nobody holds. */
   private takeAnywhere(first: string, id: string, units: number): number {
     if (units <= DUST) return units;
-    const moves = takenUnits(this.index, this.state.alloc, id, units, first);
+    const moves = takenUnits(this.roles, this.state.alloc, id, units, first);
     for (const move of moves) this.move(move);
     return units - movedUnits(moves);
   }
@@ -139,9 +142,9 @@ class Work {
 }
 
 function buy(work: Work): number {
-  const { op, index, state } = work;
+  const { op, roles, state } = work;
   const fee = feeSplit(op);
-  const cat = op.cat || tradeCat(index, state.alloc, work.asset, work.qty, false);
+  const cat = op.cat || tradeCat(roles, state.alloc, work.asset, work.qty, false);
   work.through(cat, work.qty - fee.a);
   const cost = work.qty * work.price + fee.q;
   const paid = work.paidUnits(cost);
@@ -205,7 +208,7 @@ function adjust(work: Work): number {
 /** A category got more or less worth. Who gave it: its own result, the outside, or the fund. */
 function settle(work: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
   if (Math.abs(dollars) < NO_MONEY || giver === 'income') return 0;
-  if (giver === 'ext' || cat === work.index.fund) return dollars;
+  if (giver === 'ext' || cat === work.roles.fund) return dollars;
   work.fundPays(dollars);
   return 0;
 }
@@ -247,7 +250,11 @@ function realloc(work: Work): number {
   const { op, asset, index, state } = work;
   const { fromCat: from, toCat: to } = op;
   if (!from || !to || from === to) return 0;
-  if (asset) {
+  if (op.rest) {
+    for (const [id, units] of Object.entries(state.alloc[from]?.a ?? {})) {
+      work.move(units > 0 ? { id, units, from, to } : { id, units: -units, from: to, to: from });
+    }
+  } else if (asset) {
     const units = Math.max(0, Math.min(work.qty, work.holds(from, asset)));
     work.move({ id: asset, units, from, to });
   } else {

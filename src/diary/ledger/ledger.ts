@@ -4,6 +4,7 @@ import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import { lastUpTo } from '../document/last-up-to';
+import { handOvers } from '../document/roles';
 import { stakeOps } from '../staking/stakes';
 import type {
   Allocation,
@@ -45,9 +46,14 @@ function baseState({ baseline }: Diary): LedgerState {
 
 /** The operations that make the ledger, with the staking rewards due by today, in their order. */
 function ledgerOps(doc: Diary, today: Day): Op[] {
-  return [...doc.ops, ...stakeOps(doc, today)]
+  return [...doc.ops, ...stakeOps(doc, today), ...handOvers(doc.formerCats ?? [])]
     .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
     .toSorted(byMoment);
+}
+
+/** Mostly a deleted category has nothing left to hand over. */
+function didHappen({ op, moves }: LedgerEntry): boolean {
+  return !op.rest || moves.length > 0;
 }
 
 /** Replays the operations from the baseline on. */
@@ -60,8 +66,11 @@ export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
     const d = ops[from]?.d ?? '';
     do to++;
     while (ops[to]?.d === d);
-    const entries = ops.slice(from, to).map((op) => applyOp(index, op, final));
-    steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
+    const entries = ops
+      .slice(from, to)
+      .map((op) => applyOp(index, op, final))
+      .filter(didHappen);
+    if (entries.length > 0) steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
   }
   return { base, steps, final, marks: [], pricedTo: index.pricedTo };
 }

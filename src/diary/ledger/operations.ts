@@ -1,5 +1,6 @@
 import { DUST, unitsIn } from './allocation';
 import type { DocIndex } from '../document/doc-index';
+import type { Roles } from '../document/roles';
 import type { Allocation, Op, OpType } from '../types';
 
 export const OP_TYPES: Record<OpType, string> = {
@@ -41,8 +42,8 @@ export function opPrice(index: DocIndex, op: Op, id: string): number {
 }
 
 /** The category in which a trade happens that names none. */
-export function tradeCat(index: DocIndex, alloc: Allocation, id: string, units: number, sell: boolean): string {
-  const home = index.home(id);
+export function tradeCat(roles: Roles, alloc: Allocation, id: string, units: number, sell: boolean): string {
+  const home = roles.home(id);
   let most = unitsIn(alloc, home, id);
   if (!sell || (most > DUST && most >= units - 1e-9)) return home;
   let best = home;

@@ -10,6 +10,15 @@ const DAY = /^\d{4}-\d\d-\d\d$/;
 const hasText = (key: string) => (one: unknown) => util.isRecord(one) && typeof (one as Loose)[key] === 'string';
 const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as Loose)['d']));
 
+function isFormerCategory(one: unknown): boolean {
+  return (
+    isDated(one) &&
+    hasText('name')(one) &&
+    hasText('heir')(one) &&
+    ['assets', 'manual'].every((key) => Array.isArray((one as Loose)[key]))
+  );
+}
+
 /** What may stand in each list. */
 const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
   assets: hasText('id'),
@@ -67,6 +76,7 @@ export function repairForm(doc: Diary): void {
   else if (!quotes.every(hasText('sym'))) doc.settings.quotes = quotes.filter(hasText('sym'));
   for (const key of RECORDS_OR_NULL) if (!util.isRecord(stored[key])) stored[key] = null;
   if (doc.live && !util.isRecord(doc.live.prices)) doc.live.prices = {};
+  if (doc.formerCats) doc.formerCats = Array.isArray(doc.formerCats) ? doc.formerCats.filter(isFormerCategory) : [];
 
   doc.catAlias = bare(doc.catAlias);
   doc.subPlans = bare(doc.subPlans);

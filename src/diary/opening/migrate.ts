@@ -13,8 +13,9 @@ const VALUED_BY_HAND = new Set(['Трейдинг', 'Торговый бот']);
 
 function markCategories(doc: Diary): void {
   if (doc.categories.length === 0) doc.categories = [fundCat()];
+  const hasFund = doc.categories.some(({ fund }) => fund);
   for (const category of doc.categories) {
-    if (category.name === FUND) category.fund ??= true;
+    if (category.name === FUND && !hasFund) category.fund ??= true;
     if (VALUED_BY_HAND.has(category.name)) category.manual ??= true;
   }
 }

@@ -91,6 +91,9 @@ const diary = record(
     alertLog: listOf(isRecord),
     subPlans: byName(amounts),
     catAlias: byName(text),
+    formerCats: listOf(
+      record({ name: text, heir: text, d: day, t: moment, assets: listOf(text), manual: listOf(text) }),
+    ),
     settings: record(
       {},
       all(text, 'portfolioName lang skin theme displayCur tz'),
