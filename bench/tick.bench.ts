@@ -1,5 +1,5 @@
 /**
- * What one tick costs while the overview shows ten years of fifty assets, whose prices have all moved: the scripts and the
+ * What one tick costs while a screen shows ten years of fifty assets, whose prices have all moved: the scripts and the
  * layout, those of the frame after it included. Painting is the browser's own.
  */
 import type { Diary } from '../src/diary/types';
@@ -12,6 +12,7 @@ import { inPage } from './page';
 
 declare const QZ: Required<Namespace>;
 
+const SCREENS = ['overview', 'portfolio'];
 const RUNS = 25;
 /** In one go: a single one is too short to measure. */
 const TICKS = 15;
@@ -59,7 +60,6 @@ await inPage(async (open) => {
     QZ.app.paused = true;
     QZ.engine.set(doc);
     QZ.app.refreshLive();
-    QZ.app.go('overview');
   }, upToNow(longHistory()));
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -68,19 +68,22 @@ await inPage(async (open) => {
     return 1000 * metrics.reduce((sum, { name, value }) => (PARTS.has(name) ? sum + value : sum), 0);
   };
 
-  await page.evaluate(tickOften, WARM_UP);
-  const times: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    const before = await worked();
-    await page.evaluate(tickOften, TICKS);
-    times.push(((await worked()) - before) / TICKS);
+  for (const screen of SCREENS) {
+    await page.evaluate((id) => QZ.app.go(id), screen);
+    await page.evaluate(tickOften, WARM_UP);
+    const times: number[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      const before = await worked();
+      await page.evaluate(tickOften, TICKS);
+      times.push(((await worked()) - before) / TICKS);
+    }
+    times.sort((a, b) => a - b);
+    measured.push({
+      name: `tick of the ${screen}`,
+      usual: times[RUNS >> 1] ?? NaN,
+      worst: times.at(-1) ?? NaN,
+      runs: RUNS * TICKS,
+      limit: LIMIT_MS,
+    });
   }
-  times.sort((a, b) => a - b);
-  measured.push({
-    name: 'tick of the overview',
-    usual: times[RUNS >> 1] ?? NaN,
-    worst: times.at(-1) ?? NaN,
-    runs: RUNS * TICKS,
-    limit: LIMIT_MS,
-  });
 });

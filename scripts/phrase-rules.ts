@@ -134,7 +134,7 @@ export function faultsOf(phrase: string, english: string): string[] {
       `must begin with a ${cases[0]} letter`,
     ],
     [
-      endMark(phrase) !== endMark(english),
+      endMark(phrase) !== endMark(english) && !(phrase.endsWith('.') && english.endsWith('.')),
       endMark(phrase) ? `must end with "${endMark(phrase)}"` : 'ends with a mark that the phrase lacks',
     ],
   ];

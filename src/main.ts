@@ -43,6 +43,7 @@ import './themes/petersburg/pictures';
 import './themes/football/pictures';
 import './themes/winter/pictures';
 import './views/overview/overview';
+import './views/portfolio/portfolio';
 import './views/assets/assets';
 import './views/operations/opsJournal';
 import './views/operations/operations';

@@ -18,8 +18,6 @@ export interface Forms {
   categoriesEditor?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
-  assetDetail?(id: string, context?: { cat?: string }): void;
-  deleteAsset?(id: string, done?: () => void): void;
   /** The picture of a trade; null for an operation that has none. */
   tradeCard?(id: string, options?: { fresh?: boolean; cat?: string }): unknown;
 }
@@ -54,6 +52,8 @@ export interface Workspace {
   home(): void;
   /** All data were deleted: the tabs go too. */
   reset?(): void;
+  /** Whether it opened the asset as a tab. */
+  take?(id: string, context?: { cat?: string }): boolean;
   takeQuote(item: QuoteItem): boolean;
   /** The window is wide enough for it. */
   enabled(): boolean;
@@ -79,6 +79,8 @@ export interface LinkedPortfolios {
   recat?(): number;
   /** Nobody writes into the open portfolio by hand. */
   locked?(): boolean;
+  /** Why that is so. */
+  handsOffText?(): string;
 }
 
 /** The sheets that connect an account; each makes its portfolio once the account has answered. */
@@ -87,6 +89,10 @@ export interface ConnectSheets {
   wallet(of: { name: string; after?: (id: string) => void }): void;
   /** An operation of a portfolio that nobody writes into by hand. */
   opSheet?(id: string): unknown;
+  /** The line that names a coin's category; its button carries `data-apicat`. */
+  assetCatHtml?(asset: Asset): Markup;
+  pickCat?(id: string, done: () => void): void;
+  catSheet?(name: string): unknown;
   /** Deletes from the vault the keys that no portfolio uses. */
   forgetUnused?(): void;
   /** The state of the connection that fills the open portfolio. */
@@ -99,11 +105,13 @@ export interface Staking {
   /** Answers how many stakes have another rate now. */
   refreshRates(): Promise<number>;
   /** A new stake, or the edit of one. */
-  form?(id?: string): void;
+  form?(id?: string | null, preset?: { asset?: string }): void;
   detail?(id: string): void;
   cardHtml?(): Markup;
   /** Whether the press was on one of the card's own controls. */
-  handleClick?(pressed: Element): boolean;
+  handleClick?(pressed: Element, beforeOpen?: () => void): boolean;
+  /** The stakes of one asset, for its sheet. */
+  assetBlock?(id: string): Markup;
 }
 
 /** The market's tiles on the overview of the Windows program. */

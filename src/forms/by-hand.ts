@@ -1,3 +1,4 @@
+import { engine } from '../diary/engine';
 import { sumpf } from '../diary/sumpf';
 import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
@@ -6,6 +7,11 @@ const SHOWN_MS = 3400;
 const QUIET_MS = 3000;
 
 let toldAt = -Infinity;
+
+/** An exchange account or a wallet fills the open portfolio. */
+export function isLinked(): boolean {
+  return engine.get()?.settings.pfKind === 'api';
+}
 
 /** An account or other portfolios fill this one: nothing is written into it by hand. Whoever tries is told why. */
 export function refuseByHand(subject?: 'cats'): boolean {

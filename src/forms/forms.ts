@@ -8,6 +8,17 @@ import { guessCat, NO_CAT } from './category/guess';
 import { opForm } from './operation/form';
 import type { DiaryForms } from './types';
 import { exSpread, marketListingHtml } from './asset/where-quoted';
+import { assetBody } from './asset-sheet/body';
+import { assetDetail } from './asset-sheet/sheet';
+import { moveAssetAction } from './asset-sheet/tile-order';
+import { assetActions, runAssetAction } from './asset-sheet/tiles';
+import { categoriesEditor } from './plan/categories-sheet';
+import { categoryEditor } from './plan/category-editor';
+import { subPlanEditor } from './plan/shares-sheet';
+import { deleteAsset } from './removal/delete-asset';
+import { deleteCategory } from './removal/delete-category';
+import { moveAsset } from './removal/move-asset';
+import { removeFromCat } from './removal/remove-from-category';
 import './forms.css';
 
 const forms: DiaryForms = {
@@ -20,5 +31,17 @@ const forms: DiaryForms = {
   NO_CAT,
   marketListingHtml,
   exSpread,
+  assetDetail,
+  assetBody,
+  assetActions,
+  runAssetAction,
+  moveAssetAction,
+  moveAsset,
+  removeFromCat,
+  deleteAsset,
+  categoriesEditor,
+  subPlanEditor,
+  categoryEditor,
+  deleteCategory,
 };
 QZ.forms = Object.assign(QZ.forms ?? {}, forms);

@@ -13,6 +13,28 @@ export interface AssetFormOptions {
   noPosition?: boolean;
 }
 
+/** The category in which an asset was found: its sheet and its actions then work inside it. */
+export interface AssetContext {
+  cat?: string;
+}
+
+export interface AssetBodyOptions {
+  chart?: boolean;
+  /** Closes what holds the body: before an action opens its own sheet, and after the asset was deleted. */
+  close?(): void;
+  /** Draws what holds the body anew. */
+  reopen?(): void;
+  /** All figures follow the ticks, not only the price. */
+  live?: boolean;
+  /** False when the host polls the asset's market itself. */
+  watch?: boolean;
+}
+
+export interface AssetBody {
+  refresh(): void;
+  destroy(): void;
+}
+
 /** The sheets that write the diary, and the small answers that other screens need of them. */
 export interface DiaryForms {
   /** A new operation of a type (a purchase when none is given), or the edit of a stored one. */
@@ -31,4 +53,22 @@ export interface DiaryForms {
   marketListingHtml(asset: Partial<Asset> & { src?: string }, info: AverageQuote | Unsupported | null): Markup;
   /** An asset's units by exchange, when they lie on more than one. */
   exSpread(asset: Asset): Markup;
+  /** An asset's sheet, or its tab where the charts' workspace is on. */
+  assetDetail(id: string, context?: AssetContext | null): void;
+  /** The same content inside any element. */
+  assetBody(host: HTMLElement, id: string, context?: AssetContext | null, options?: AssetBodyOptions): AssetBody;
+  assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup;
+  runAssetAction(action: string, asset: Asset, cat: string | null): void;
+  /** One tile takes the place of another; answers whether the order changed. */
+  moveAssetAction(asset: Asset, dragged: string, target: string): boolean;
+  moveAsset(cat: string, id: string): void;
+  removeFromCat(cat: string, id: string): void;
+  deleteAsset(id: string, done?: () => void): void;
+  /** All categories with their shares of the portfolio. */
+  categoriesEditor(): void;
+  /** The shares of the assets inside one category. */
+  subPlanEditor(cat: string): void;
+  /** One category's name, colour and composition. */
+  categoryEditor(cat: string): void;
+  deleteCategory(cat: string, done?: () => void): void;
 }

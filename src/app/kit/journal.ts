@@ -9,7 +9,7 @@ export function isStakeRecord(record: JournalRecord): record is StakeEndRecord |
   return record.type === 'stake-end' || record.type === 'stake-change';
 }
 
-function newestFirst(a: JournalRecord, b: JournalRecord): number {
+export function newestFirst(a: JournalRecord, b: JournalRecord): number {
   return a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1;
 }
 

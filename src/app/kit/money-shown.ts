@@ -44,6 +44,12 @@ export function money(usd: Amount, view?: OfDay, cur: string = displayCur(), opt
   return moneyIn(cur, conv(usd, view, cur), options);
 }
 
+/** For plans and structures: whole units of a small currency, else two decimals; bitcoin keeps its own. */
+export function roundMoney(usd: Amount, view?: OfDay): string {
+  const cur = displayCur();
+  return money(usd, view, cur, cur === 'BTC' ? {} : { dec: util.curSmall(cur) ? 0 : 2 });
+}
+
 /** The day's own total: what it was worth then, not its dollars at some rate. */
 export function totalIn(view: OfDay, cur: string = displayCur()): number | null {
   if (!view) return null;

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
 import { displayCur } from '../rates/display-currency';
-import { conv, money } from './money-shown';
+import { conv, roundMoney } from './money-shown';
 import type { RingPart, RingView } from './structure-parts';
 
 export interface RingLook {
@@ -21,13 +21,9 @@ export interface RingLook {
   opens: boolean;
 }
 
-function sum(usd: number, live: LiveView): string {
-  return money(usd, live, undefined, { dec: util.curSmall(displayCur()) ? 0 : 2 });
-}
-
 function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = part;
-  const worth = inMoney && html`<b class="num">${sum(value, live)}</b>`;
+  const worth = inMoney && html`<b class="num">${roundMoney(value, live)}</b>`;
   const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${worth}<span class="num">${util.pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
@@ -37,7 +33,7 @@ function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
 
 function centre({ total, inside }: RingView, live: LiveView, inMoney: boolean): Markup {
   const cur = displayCur();
-  const figure = inMoney ? sum(total, live) : util.compact(conv(total, live), cur);
+  const figure = inMoney ? roundMoney(total, live) : util.compact(conv(total, live), cur);
   return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 

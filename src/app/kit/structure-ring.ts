@@ -1,9 +1,9 @@
 /** The structure of the portfolio as a ring with a legend. A press on a category turns it into what that category holds. */
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { categoriesOn } from '../pages/tabs';
-import { openAsset } from './open-asset';
 import { fitRing } from './ring-fit';
 import { ringMarkup } from './structure-markup';
 import { ringView } from './structure-parts';
@@ -90,7 +90,7 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
     const { sdback, sdcat, sdasset } = found.dataset;
     if (sdback !== undefined) open();
     else if (sdcat !== undefined) open(sdcat);
-    else if (sdasset !== undefined) openAsset(sdasset, inside === null ? {} : { cat: inside });
+    else if (sdasset !== undefined) QZ.forms?.assetDetail?.(sdasset, inside === null ? {} : { cat: inside });
     else return pressRing(target);
     return true;
   }

@@ -10,6 +10,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { above } from '../draft/draft';
 import type { Entry } from '../fields/entry';
+import { colorField } from '../fields/color-field';
 import { type Fields, options } from '../fields/fields';
 import { KNOWN } from './known-coins';
 import { NEW_CATEGORY } from '../fields/lists';
@@ -163,14 +164,6 @@ function categoryField({ asset, fields }: AssetView): Part {
   return fields.select('cat', T('Категория'), options(names, asset.cat, asset.cat && T(asset.cat)), asset.cat);
 }
 
-function colours({ asset }: AssetView): Markup {
-  const swatches = engine.PALETTE.map(
-    (color) =>
-      html`<button type="button" style="--c:${color}" data-color="${color}" aria-label="${color}" aria-pressed="${String(color === asset.color)}"></button>`,
-  );
-  return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${swatches}</div></div>`;
-}
-
 function firstPosition({ asset, position, fields }: AssetView): Part {
   if (!position) return false;
   const { entry, view } = position;
@@ -200,7 +193,7 @@ export function assetFields(view: AssetView): Markup {
     : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'));
   return html`<div class="form">${onMarket && instrument(view)}
     ${category ? html`<div class="two">${name}${category}</div>` : name}
-    ${colours(view)}
+    ${colorField(view.asset.color)}
     ${lastSwitch}
     ${firstPosition(view)}</div>`;
 }

@@ -5,7 +5,7 @@ import { above, type Amount, type Draft, type Ground, held, isUnchanged, takesOu
 import { fiatOf, rateOf, roundRate, unitsOf } from './national-money';
 
 /** "All" is exactly the balance, also when it was typed as it is shown, rounded up. */
-function snapQty(qty: number, balance: number): number {
+export function snapQty(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const asShown = qty > balance && qty === Number(balance.toFixed(util.qtyDec(balance)));
   return asShown || Math.abs(qty - balance) < 1e-8 ? balance : qty;

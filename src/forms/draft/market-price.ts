@@ -22,9 +22,9 @@ export function priceOn(day: Day, id: string): number | null {
   return closed || livePrice(id) || stable;
 }
 
-/** What an asset is written off at: 0 when it never had a price. */
+/** What an asset is written off at, as the portfolio values it: 0 when it never had a price. */
 export function pxOf(id: string): number {
-  return livePrice(id) || engine.lastPrice(id) || 0;
+  return livePrice(id) || engine.lastPrice(id) || app.live?.a[id]?.p || 0;
 }
 
 export function pricesOf(ids: readonly string[], price: (id: string) => number | null = livePrice): Amounts {

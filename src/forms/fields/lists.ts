@@ -13,7 +13,7 @@ import { tickerOf } from '../draft/tickers';
 export const NEW_ASSET = '__new';
 export const NEW_CATEGORY = '__newcat';
 
-const PLUS = '＋ ';
+export const PLUS = '＋ ';
 
 /** Those held first, else in the diary's order. */
 export function heldFirst(ground: Ground, assets: readonly Asset[], cat?: string): Asset[] {

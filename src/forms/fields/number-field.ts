@@ -65,6 +65,12 @@ export class NumberField {
     return html`<div class="in ${bad && 'bad'}"><input id="${this.id}" class="num" inputmode="decimal" autocomplete="off"
       aria-label="${label}" aria-invalid="${String(bad)}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
   }
+
+  /** The box under its label. */
+  field(look: Look & { hint?: string }): Markup {
+    const hint = look.hint && html`<small>${look.hint}</small>`;
+    return html`<div class="field"><div class="field-l"><label for="${this.id}">${look.label}</label>${hint}</div>${this.box(look)}</div>`;
+  }
 }
 
 /** The number fields inside one element. */
@@ -104,5 +110,11 @@ export class NumberFields {
     input?.scrollIntoView({ block: 'nearest' });
     input?.focus({ preventScroll: true });
     input?.select();
+  }
+
+  /** Says what keeps the sheet from being saved, and leads to the field. */
+  refuse(field: NumberField, text: string): void {
+    ui.toast(text, 'err');
+    this.focus(field);
   }
 }

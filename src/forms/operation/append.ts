@@ -1,8 +1,7 @@
-import { engine } from '../../diary/engine';
-import type { NewOp } from '../../diary/types';
+import type { Diary, NewOp } from '../../diary/types';
 import { util } from '../../foundation/util';
 
 /** One of several operations written at once: the caller rebuilds the figures after the last. */
-export function pushOp(op: NewOp): void {
-  engine.get()?.ops.push({ ...op, id: util.uid(), t: Date.now() });
+export function pushOp(doc: Diary, op: NewOp): void {
+  doc.ops.push({ ...op, id: util.uid(), t: op.t ?? Date.now() });
 }

@@ -7,7 +7,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { refuseByHand } from '../by-hand';
+import { isLinked, refuseByHand } from '../by-hand';
 import { tickerOf } from '../draft/tickers';
 
 interface Return {
@@ -59,7 +59,7 @@ function whatReturns(op: Op, rows: readonly Return[], flow: number): Markup {
 
 /** What the user made in an account's portfolio is his own to take back. */
 function isOwnMove(op: Op | undefined): boolean {
-  return op?.type === 'realloc' && !op.api && engine.get()?.settings.pfKind === 'api';
+  return op?.type === 'realloc' && !op.api && isLinked();
 }
 
 /** Shows what the holdings return to, then removes the operation. */

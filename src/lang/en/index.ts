@@ -11,6 +11,7 @@ import drawings from './drawings';
 import excel from './excel';
 import forms from './forms';
 import foundation from './foundation';
+import holdings from './holdings';
 import indicators from './indicators';
 import market from './market';
 import markets from './markets';
@@ -31,6 +32,7 @@ for (const area of [
   excel,
   forms,
   foundation,
+  holdings,
   indicators,
   market,
   markets,

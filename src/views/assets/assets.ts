@@ -1,6 +1,5 @@
 /** Every asset held, at live prices. */
 import { app } from '../../app/app';
-import { openAsset } from '../../app/kit/open-asset';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
@@ -103,7 +102,7 @@ function press({ target }: Event): void {
     app.save();
     ui.haptic();
     refresh();
-  } else if (!QZ.staking?.handleClick?.(target) && asset) openAsset(asset);
+  } else if (!QZ.staking?.handleClick?.(target) && asset) QZ.forms?.assetDetail?.(asset);
 }
 
 views['assets'] = {

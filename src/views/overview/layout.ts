@@ -38,7 +38,7 @@ function figures(market: boolean): Markup {
 }
 
 function structure(): Markup {
-  const details = app.tabs().some(([id]) => id === 'portfolio') ? 'portfolio' : 'assets';
+  const details = app.categoriesOn() ? 'portfolio' : 'assets';
   return card(
     'Структура портфеля',
     headLink('Детализация', details),

@@ -1,7 +1,6 @@
 /** The first screen: what the portfolio is worth, how it goes and what it is made of. */
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
-import { openAsset } from '../../app/kit/open-asset';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { PortfolioChart } from '../../charts/widgets/portfolio-chart';
@@ -82,7 +81,7 @@ function update(live: LiveView): void {
 }
 
 function openCategory(): void {
-  if (app.tabs().some(([id]) => id === 'portfolio')) app.go('portfolio');
+  if (app.categoriesOn()) app.go('portfolio');
   else pickCategory(redrawCards);
 }
 
@@ -107,7 +106,7 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
       if (item) vc.quoteSheet(item);
     },
   ],
-  ['[data-asset]', ({ dataset }) => openAsset(dataset['asset'] ?? '')],
+  ['[data-asset]', ({ dataset }) => QZ.forms?.assetDetail?.(dataset['asset'] ?? '')],
   ['[data-stakeend]', ({ dataset }) => QZ.staking?.detail?.(dataset['stakeend'] ?? '')],
   ['[data-op]', ({ dataset }) => QZ.forms?.opForm?.(null, dataset['op'])],
   [

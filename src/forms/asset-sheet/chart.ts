@@ -1,0 +1,30 @@
+import { app } from '../../app/app';
+import { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { tv } from '../../market/tv';
+
+export function hasChart(asset: Asset): boolean {
+  return asset.kind === 'market' && !engine.isStable(asset);
+}
+
+export function assetChart(host: HTMLElement, asset: Asset): AssetChart {
+  const common = { assetId: asset.id, title: asset.ticker, tf: '4h' };
+  const avg = (): number | null => engine.avgPrice(asset.id);
+  if (!engine.isTv(asset)) {
+    const sym = asset.sym ?? '';
+    const source = asset.source && ex.is(asset.source) ? asset.source : 'mexc';
+    return new AssetChart(host, { ...common, inst: candles.instrument(source, sym), sym, avg });
+  }
+  const cur = asset.cur || 'USD';
+  void app.tvTick();
+  return new AssetChart(host, {
+    ...common,
+    inst: candles.instrument('tv', asset.tv ?? ''),
+    fmt: (p) => tv.fmt({ p, cur }, asset.tvType),
+    // The average is in dollars: it has no place among prices in other money.
+    avg: cur === 'USD' ? avg : () => null,
+  });
+}

@@ -1,0 +1,60 @@
+/** The user's own average purchase price. */
+import { app } from '../../app/app';
+import { saveChange } from '../../app/save';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { above } from '../draft/draft';
+import { NumberFields } from '../fields/number-field';
+import { fmtPx } from '../fields/number-text';
+import { positionOf } from './head';
+
+export function entryPrice(asset: Asset, changed: () => void): void {
+  const row = positionOf(asset, null);
+  const byHistory: SheetButton = {
+    text: T('По истории'),
+    icon: 'refresh',
+    onClick: () => store(null, T('Цена считается по истории')),
+  };
+  const sheet = ui.sheet({
+    title: T('Средняя цена покупки {t}', { t: asset.ticker }),
+    cls: 'confirm-sheet',
+    stack: true,
+    buttons: [
+      ...(engine.asset(asset.id)?.entry ? [byHistory] : []),
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
+    ],
+  });
+  const numbers = new NumberFields(sheet.body, draw);
+  const price = numbers.add(row?.avg ?? null, fmtPx);
+
+  function draw(): void {
+    const about = T(
+      'По умолчанию цена считается по истории: с первого отчёта с количеством активов ({d}) и дальше по операциям. Если вы знаете свою настоящую цену покупки, впишите её — «С покупки» будет считаться от неё, а следующие покупки и продажи изменят её как обычно.',
+      { d: row?.since ? util.fmtDate(row.since, 'num') : '—' },
+    );
+    numbers.draw(
+      html`<div class="form">${price.field({ label: T('Ваша средняя цена, $') })}<p class="hint">${about}</p></div>`,
+    );
+  }
+
+  function store(avg: number | null, done: string): void {
+    engine.setEntryPrice(asset.id, avg);
+    sheet.close();
+    void saveChange(done);
+    app.refreshLive();
+    changed();
+  }
+
+  function save(): void {
+    if (above(price.value)) store(price.value, T('Цена покупки сохранена'));
+    else numbers.refuse(price, T('Укажите цену'));
+  }
+
+  draw();
+  if (ui.finePointer()) numbers.focus(price);
+}

@@ -1,0 +1,56 @@
+/** The top of an asset's sheet: its price, and where it lies. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/figures/rows';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { coin } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { tv } from '../../market/tv';
+import { livePrice, pxOf } from '../draft/market-price';
+import { line, unitsText, worthText } from '../removal/held-list';
+
+/** Null for an asset that isn't held. */
+export function positionOf({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
+  return (app.live && engine.assetRows(app.live, cur).find((row) => row.id === id)) ?? null;
+}
+
+/** The figures lack a price or a rate that may still come. */
+export function isIncomplete(asset: Asset, row: AssetRow | null): boolean {
+  return (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
+}
+
+export function priceLine(asset: Asset): Markup {
+  const price = asset.kind === 'market' ? livePrice(asset.id) : 1;
+  const inOwnMoney = price && engine.isFiat(app.displayCur()) && html` <small>≈ ${vc.price(price, app.live)}</small>`;
+  return html`<p class="fig" data-fit="14">${util.usd(price)}${inOwnMoney}</p>`;
+}
+
+function source(asset: Asset): string {
+  if (engine.isTv(asset)) {
+    const quote = app.tvq[asset.tv ?? ''];
+    return ['TradingView', asset.tv, quote && tv.fmt(quote, asset.tvType)].filter(Boolean).join(' · ');
+  }
+  const key = asset.kind === 'market' ? engine.mk(asset) : null;
+  if (!key) return T(asset.cat);
+  const market = ex.parse(key);
+  const change = app.quotes[key]?.ch24;
+  const day = change != null && `${T('24ч')}\u00a0${util.pct(change)}`;
+  return [ex.name(market.ex), market.sym, day].filter(Boolean).join(' · ');
+}
+
+/** The price has a place of its own: it alone follows every tick. */
+export function priceBlock(asset: Asset, row: AssetRow | null): (price: Markup) => Markup {
+  const [badge, from, pill] = [coin(asset), source(asset), row && vc.pctPill(row.dayPct)];
+  return (price) => html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${from}</p></div>`;
+}
+
+export function inCategory({ id }: Asset, cat: string, row: AssetRow | null): Markup {
+  const units = engine.catQty(cat, id);
+  const more = row && Math.abs(row.q - units) > 1e-9 && line(T('Всего в портфеле'), unitsText(id, row.q));
+  return html`<dl class="slip">${line(T('В категории «{c}»', { c: T(cat) }), unitsText(id, units))}
+    ${line(T('Стоимость'), worthText(units, pxOf(id)))}${more}</dl>`;
+}

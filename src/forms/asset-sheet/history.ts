@@ -1,0 +1,69 @@
+/** Every operation that touched an asset. */
+import { isStakeRecord, type JournalRecord, newestFirst } from '../../app/kit/journal';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { isClosedSale } from './position';
+
+const FIRST_ROWS = 30;
+
+export interface HistoryView {
+  id: string;
+  records: readonly JournalRecord[];
+  type: string;
+  all: boolean;
+  /** Nothing is deleted by hand. */
+  locked: boolean;
+}
+
+function touches(record: JournalRecord, id: string): boolean {
+  if (record.asset === id || isStakeRecord(record)) return record.asset === id;
+  return (
+    record.toAsset === id || record.fund === id || (record.type === 'compose' && Object.hasOwn(record.parts ?? {}, id))
+  );
+}
+
+export function historyOf(id: string): JournalRecord[] {
+  const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
+  // Of those written at one moment, the later one stands first too.
+  return records
+    .filter((record) => touches(record, id))
+    .toReversed()
+    .toSorted(newestFirst);
+}
+
+export function historyHead(records: readonly JournalRecord[]): Markup {
+  const title = T('История операций');
+  const filter =
+    records.length > 1 &&
+    html`<div class="in"><select data-history aria-label="${title}">${vc.typeOptions(records)}</select>${icon('chevD')}</div>`;
+  return html`<div class="asset-section"><h3 class="title">${title}</h3>${filter}</div>`;
+}
+
+function button(action: Markup, sign: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(sign)}</button>`;
+}
+
+function row(record: JournalRecord, { id, locked }: HistoryView): Markup {
+  const card =
+    QZ.forms?.tradeCard &&
+    isClosedSale(record, id) &&
+    button(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
+  const remove =
+    !locked && !isStakeRecord(record) && button(html`data-delop="${record.id}"`, 'trash', T('Удалить операцию'));
+  return html`<li>${vc.opRow(record, true)}<span>${remove}${card}</span></li>`;
+}
+
+export function historyRows(view: HistoryView): Markup {
+  const { records, type, all } = view;
+  const matching = type === 'all' ? records : records.filter((record) => vc.typeMatch(record, type));
+  if (matching.length === 0) return html`<p class="hint">${T('Операций по активу нет')}</p>`;
+  const shown = all ? matching : matching.slice(0, FIRST_ROWS);
+  const more =
+    shown.length < matching.length &&
+    html`<button type="button" class="link" data-all>${T('Показать все ({n})', { n: matching.length })}${icon('chevD')}</button>`;
+  return html`<ul class="asset-history ${view.locked && 'locked'}">${shown.map((record) => row(record, view))}</ul>${more}`;
+}

@@ -1,0 +1,83 @@
+/** What is held of an asset and what it has brought; or how it ended. */
+import { app } from '../../app/app';
+import { cents } from '../../app/kit/money-shown';
+import type { JournalRecord } from '../../app/kit/journal';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/figures/rows';
+import type { Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { closedTrade } from '../operation/closed-trade';
+import { unitsText, worthText } from '../removal/held-list';
+
+function cell(label: string, value: Part, cls = '', beside?: Markup): Markup {
+  return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${beside}</dd></div>`;
+}
+
+function signed(dollars: number | null): string {
+  return vc.money(dollars, app.live, app.live ? undefined : 'USD', { sign: true });
+}
+
+const signOf = (dollars: number | null): string => util.signClass(cents(dollars));
+
+function costCells({ cost, gain, gainPct, id, ownAvg, since, p }: AssetRow): Markup[] {
+  const own = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
+  return [
+    cell(T('Вложено'), vc.money(cost, app.live)),
+    p > 0 ? cell(T('С покупки'), `${signed(gain)} · ${util.pct(gainPct)}`, signOf(gain)) : cell(T('С покупки'), '—'),
+    cell(T('Средняя цена покупки'), util.usd(engine.avgPrice(id)), '', own),
+    cell(T('Учёт с'), since ? util.fmtDate(since, 'num') : '—'),
+  ];
+}
+
+function stakeCells({ id, q }: AssetRow): Part {
+  const staked = engine.stakedQty(id);
+  return (
+    staked.n > 0 && [
+      cell(T('В стейкинге'), unitsText(id, staked.q)),
+      cell(T('Свободно'), unitsText(id, Math.max(0, q - staked.locked))),
+    ]
+  );
+}
+
+export function positionGrid(row: AssetRow): Markup {
+  const cells = [
+    cell(T('Количество'), unitsText(row.id, row.q)),
+    cell(T('Стоимость'), worthText(row.q, row.p)),
+    cell(T('Доля в активах'), util.pct(row.share, 2, false)),
+    cell(T('Изменение за день'), signed(row.dayAbs), signOf(row.dayAbs)),
+    row.cost !== null && !engine.isStable(row.asset) && costCells(row),
+    stakeCells(row),
+  ];
+  return html`<dl class="asset-figures">${cells}</dl>`;
+}
+
+export function isClosedSale(record: JournalRecord, id: string): record is Op {
+  return record.type === 'sell' && record.asset === id && closedTrade(record);
+}
+
+function result(sales: readonly Op[]): Part {
+  const known = sales.map(({ id }) => engine.tradeResult(id)).filter((one) => one?.pnl != null);
+  if (known.length === 0) return false;
+  const pnl = util.sum(known, (one) => one?.pnl ?? 0);
+  const cost = util.sum(known, (one) => one?.cost ?? 0);
+  return html`<b class="num ${signOf(pnl)}">${signed(pnl)}${cost > 0 && ` · ${util.pct(pnl / cost)}`}</b>`;
+}
+
+/** `history`: the newest first. */
+export function closedPosition(id: string, history: readonly JournalRecord[]): Part {
+  const sales = history.filter((record) => isClosedSale(record, id));
+  const last = sales[0];
+  if (!last) return false;
+  const when = T('Последняя продажа {d}', { d: util.fmtDate(last.d, 'num') });
+  const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
+  const share =
+    QZ.forms?.tradeCard &&
+    html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
+  return html`<div class="asset-closed">${icon('check')}
+    <div><p><b>${T('Позиция закрыта')}</b>${result(sales)}</p><p class="hint">${when}${count}</p></div></div>${share}`;
+}

@@ -1,0 +1,49 @@
+/** Which actions an asset has, and in which order the user wants them. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { util } from '../../foundation/util';
+
+const MOST = 30;
+
+/** The first `main` stand in view. */
+const GROUPS = {
+  stable: { main: 4, actions: ['buyWith', 'convert', 'deposit', 'withdraw', 'income', 'loss', 'adjust'] },
+  market: { main: 3, actions: ['buy', 'sell', 'convert', 'deposit', 'withdraw', 'income', 'loss', 'adjust'] },
+};
+
+function groupOf(asset: Asset): keyof typeof GROUPS {
+  return engine.isStable(asset) ? 'stable' : 'market';
+}
+
+function storedOrders(): Record<string, unknown> {
+  const orders = engine.get()?.settings['assetActOrder'];
+  return util.isRecord(orders) ? orders : {};
+}
+
+/** The user's own order of a group's actions; empty while there is none. */
+function actOrder(asset: Asset): string[] {
+  const order = storedOrders()[groupOf(asset)];
+  return Array.isArray(order) ? order.filter((name) => typeof name === 'string').slice(0, MOST) : [];
+}
+
+export function orderedActions(asset: Asset): { main: string[]; extra: string[] } {
+  const { main, actions } = GROUPS[groupOf(asset)];
+  const all = asset.kind === 'market' || asset.kind === 'cash' ? [...actions, 'stake'] : actions;
+  const ordered = [...new Set([...actOrder(asset).filter((id) => all.includes(id)), ...all])];
+  return { main: ordered.slice(0, main), extra: ordered.slice(main) };
+}
+
+export function moveAssetAction(asset: Asset, dragged: string, target: string): boolean {
+  const { main, extra } = orderedActions(asset);
+  const order = [...main, ...extra];
+  const [from, to] = [order.indexOf(dragged), order.indexOf(target)];
+  const settings = engine.get()?.settings;
+  if (!settings || from < 0 || to < 0 || from === to) return false;
+  settings['assetActOrder'] = {
+    ...storedOrders(),
+    [groupOf(asset)]: order.toSpliced(from, 1).toSpliced(to, 0, dragged),
+  };
+  app.save();
+  return true;
+}

@@ -1,0 +1,72 @@
+/** Every operation on one asset starts from a tile. */
+import { engine } from '../../diary/engine';
+import type { Asset, OpType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { livePrice } from '../draft/market-price';
+import { opForm } from '../operation/form';
+import { moveAsset } from '../removal/move-asset';
+import type { OpPreset } from '../types';
+import { orderedActions } from './tile-order';
+
+interface Tile {
+  label: string;
+  sign: string;
+  run(id: string, cat: string | null): void;
+}
+
+function form(type: OpType, preset: (id: string, cat: string | null) => OpPreset): Tile['run'] {
+  return (id, cat) => opForm(type, null, { ...preset(id, cat), ...(cat && { cat }) });
+}
+
+function atMarket(asset: string): OpPreset {
+  const price = livePrice(asset) ?? (engine.isStable(engine.asset(asset)) ? 1 : null);
+  return price ? { asset, price } : { asset };
+}
+
+function asHeld(asset: string, cat: string | null): OpPreset {
+  return { asset, value: cat ? engine.catQty(cat, asset) : (engine.qtyNow()[asset] ?? 0) };
+}
+
+const TILES = new Map<string, Tile>(
+  Object.entries({
+    buy: { label: 'Покупка', sign: 'plus', run: form('buy', atMarket) },
+    sell: { label: 'Продажа', sign: 'minus', run: form('sell', atMarket) },
+    buyWith: { label: 'Покупка', sign: 'plus', run: form('buy', (fund) => ({ fund })) },
+    convert: { label: 'Конвертация', sign: 'swap', run: form('transfer', (asset) => ({ asset })) },
+    deposit: { label: 'Пополнение', sign: 'download', run: form('deposit', atMarket) },
+    withdraw: { label: 'Вывод', sign: 'upload', run: form('withdraw', atMarket) },
+    income: { label: 'Доход', sign: 'coins', run: form('income', atMarket) },
+    loss: { label: 'Убыток', sign: 'trendDown', run: form('loss', atMarket) },
+    adjust: { label: 'Корректировка', sign: 'tag', run: form('adjust', asHeld) },
+    stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form?.(null, { asset }) },
+    move: { label: 'Перенос', sign: 'layers', run: (id, cat) => cat && moveAsset(cat, id) },
+  } satisfies Record<string, Tile>),
+);
+
+export function runAssetAction(action: string, asset: Asset, cat: string | null): void {
+  TILES.get(action)?.run(asset.id, cat);
+}
+
+function tile(id: string): Markup | undefined {
+  const found = TILES.get(id);
+  const hint = id !== 'move' && html`title="${T('Перетащите, чтобы изменить порядок')}"`;
+  return (
+    found &&
+    html`<button type="button" class="act" data-act="${id}" ${hint}>${icon(found.sign)}<span data-fit="8">${T(found.label)}</span></button>`
+  );
+}
+
+function row(ids: readonly string[]): Markup {
+  const shown = ids.filter((id) => id !== 'stake' || QZ.staking?.form);
+  return html`<div class="acts of-${shown.length}">${shown.map(tile)}</div>`;
+}
+
+export function assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup {
+  const { main, extra } = orderedActions(asset);
+  return html`${row(cat ? [...main, 'move'] : main)}
+    <button type="button" class="link" data-more aria-expanded="${String(extraOpen)}">${extraOpen ? T('Скрыть') : T('Ещё')}${icon(extraOpen ? 'chevU' : 'chevD')}</button>
+    ${extraOpen && row(extra)}`;
+}

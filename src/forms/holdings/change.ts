@@ -1,0 +1,54 @@
+/** A change of holdings is worked out first, from the diary and the prices alone, and then written at once. */
+import type { PriceOf } from '../../diary/ledger/allocation';
+import { DocIndex } from '../../diary/document/doc-index';
+import { walkLedger } from '../../diary/ledger/ledger';
+import type { Allocation, Day, Diary, Ms, NewOp, Stake } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { pushOp } from '../operation/append';
+
+/** The diary at the moment of a change. */
+export interface Standing {
+  doc: Diary;
+  now: Ms;
+  /** 0 for an asset that never had one. */
+  price: PriceOf;
+}
+
+export interface Change {
+  ops: NewOp[];
+  /** They take the place of the stored ones. */
+  stakes?: Stake[];
+  /** What happens to the records of assets and categories. */
+  records?(doc: Diary): void;
+}
+
+export function dayOf({ now }: Standing): Day {
+  return util.isoDate(new Date(now));
+}
+
+/** Now, yet after all that the holdings are counted from: today's other operations, a report that settles today. */
+export function momentOfChange(standing: Standing): { d: Day; t: Ms } {
+  const { doc, now } = standing;
+  const today = dayOf(standing);
+  const d = doc.baseline && doc.baseline.d >= today ? util.addDays(doc.baseline.d, 1) : today;
+  const rewarded = util.dayStartMs(today) + 1;
+  const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), rewarded);
+  return { d, t: Math.max(now, last + 1) };
+}
+
+function withStakes(doc: Diary, changed: readonly Stake[]): Stake[] {
+  return doc.stakes.map((stake) => changed.find(({ id }) => id === stake.id) ?? stake);
+}
+
+/** What each category holds; with the last rewards of stakes that are about to end. */
+export function holdingsOf(standing: Standing, ending: readonly Stake[] = []): Allocation {
+  const doc = { ...standing.doc, stakes: withStakes(standing.doc, ending) };
+  return walkLedger(new DocIndex(doc), dayOf(standing)).final.alloc;
+}
+
+/** The rebuild is the caller's. */
+export function applyChange(doc: Diary, { ops, stakes, records }: Change): void {
+  if (stakes?.length) doc.stakes = withStakes(doc, stakes);
+  for (const op of ops) pushOp(doc, op);
+  records?.(doc);
+}

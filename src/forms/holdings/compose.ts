@@ -1,0 +1,72 @@
+/** A category gets a new composition: one operation, whose difference in worth somebody has to give. */
+import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
+import { amounts } from '../../diary/document/book';
+import { fundName, isBotName } from '../../diary/document/categories';
+import { hhmm } from '../../diary/document/moments';
+import { NO_MONEY } from '../../diary/ledger/allocation';
+import type { Amounts, Category, Diary, NewOp } from '../../diary/types';
+import { util } from '../../foundation/util';
+import type { Shortage } from '../draft/shortage';
+import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
+
+/** A field shows eight decimals. */
+const SAME_UNITS = 1e-8;
+
+export function diffSource({ diffSource: stored, name, manual }: Category): NonNullable<Category['diffSource']> {
+  return stored ?? (manual || isBotName(name) ? 'income' : 'fund');
+}
+
+/** The assets whose units differ from those that the editor began with, and their new units. */
+export function changedUnits(opened: Readonly<Amounts>, typed: Readonly<Amounts>): Map<string, number> {
+  const changed = new Map<string, number>();
+  for (const id of Object.keys({ ...opened, ...typed })) {
+    const units = typed[id] ?? 0;
+    if (Math.abs(units - (opened[id] ?? 0)) >= SAME_UNITS) changed.set(id, units);
+  }
+  return changed;
+}
+
+function freeDollars(doc: Diary, fund: Readonly<Amounts>, price: (id: string) => number): number {
+  const stables = Object.entries(fund).filter(([id]) => id === 'USDT' || isStable(asset(doc, id)));
+  return util.sum(stables, ([id, q]) => q * (price(id) || 1));
+}
+
+/** What isn't changed keeps the units that it has now: a reward may have come while the editor was open. */
+export function composition(
+  standing: Standing,
+  category: Category,
+  changed: ReadonlyMap<string, number>,
+): Change | { short: Shortage } {
+  if (changed.size === 0) return { ops: [] };
+  const { doc, now } = standing;
+  const price = (id: string): number => (id === 'USDT' ? 1 : standing.price(id));
+  const alloc = holdingsOf(standing);
+  const fund = fundName(doc);
+  const [held, inFund] = [amounts(alloc[category.name]?.a), amounts(alloc[fund]?.a)];
+  const source = diffSource(category);
+
+  const added = util.sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
+  const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(added) >= NO_MONEY;
+  const have = freeDollars(doc, inFund, price);
+  if (fundTakesPart && added > Math.max(0, have) + 1e-6) {
+    return { short: { tk: '$', have, need: added, c: fund, money: true } };
+  }
+
+  const parts = amounts(held);
+  for (const [id, units] of changed) {
+    if (units) parts[id] = units;
+    else delete parts[id];
+  }
+  const prices = amounts();
+  for (const id of Object.keys({ ...held, ...parts, ...inFund })) prices[id] = price(id);
+  const op: NewOp = {
+    ...momentOfChange(standing),
+    time: hhmm(now),
+    type: 'compose',
+    cat: category.name,
+    parts,
+    source,
+    prices,
+  };
+  return { ops: [op], ...(fundTakesPart && { records: (diary) => void ensureBuiltin(diary, 'USDT') }) };
+}

@@ -1,0 +1,32 @@
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { type Change, holdingsOf, type Standing } from './change';
+import { partsOf } from './moves';
+import { endStakes, writeOff } from './write-off';
+
+/** Whether anything in the diary needs the asset's record to be read. */
+export function hasHistory(doc: Diary, id: string): boolean {
+  const lists = (record: object | undefined): boolean => record != null && Object.hasOwn(record, id);
+  return (
+    doc.ops.some((op) => [op.asset, op.toAsset, op.fund, op.stable].includes(id) || lists(op.parts)) ||
+    doc.days.some((day) => lists(day.assets)) ||
+    doc.stakes.some((stake) => stake.asset === id) ||
+    lists(doc.baseline?.q) ||
+    // The fund settles these in USDT without naming it.
+    (id === 'USDT' && doc.ops.some(({ type }) => type === 'compose' || type === 'valuation' || type === 'realloc'))
+  );
+}
+
+/** What is held is written off; an asset with a past goes to the archive. */
+export function assetDeletion(standing: Standing, id: string): Change {
+  const stakes = endStakes(standing, id, 0);
+  const ops = writeOff(standing, partsOf(holdingsOf(standing, stakes), id), T('Удалено вместе с активом'));
+  return {
+    ops,
+    stakes,
+    records(doc) {
+      if (!hasHistory(doc, id)) doc.assets = doc.assets.filter((asset) => asset.id !== id);
+      for (const asset of doc.assets) if (asset.id === id) asset.archived = true;
+    },
+  };
+}

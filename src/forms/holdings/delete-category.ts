@@ -1,0 +1,53 @@
+import { category, fundName, manualCats } from '../../diary/document/categories';
+import type { Diary, FormerCategory } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
+import { leaving, moveParts, partsIn } from './moves';
+import { writeOff } from './write-off';
+
+/** What the category holds goes to the heir, or out of the portfolio. */
+export type DeletionMode = 'move' | 'drop';
+
+/** An account's operations are sorted into the categories anew, with all their past. */
+function isAccount(doc: Diary): boolean {
+  return doc.settings.pfKind === 'api';
+}
+
+function asFormer(standing: Standing, name: string, heir: string): FormerCategory {
+  const { doc } = standing;
+  return {
+    name,
+    heir,
+    ...momentOfChange(standing),
+    ...(fundName(doc) === name && { fund: true }),
+    assets: doc.assets.filter((asset) => asset.cat === name).map(({ id }) => id),
+    manual: manualCats(doc),
+  };
+}
+
+function handOver(doc: Diary, gone: FormerCategory): void {
+  const heir = category(doc, gone.heir);
+  for (const asset of doc.assets) if (asset.cat === gone.name) asset.cat = gone.heir;
+  if (heir && gone.fund) {
+    heir.fund = true;
+    // False, not absent: some names are taken for hand-valued when a diary says nothing.
+    if (heir.manual) heir.manual = false;
+  }
+  doc.categories = doc.categories.filter(({ name }) => name !== gone.name);
+  if (doc.settings.kpiCat === gone.name) doc.settings.kpiCat = null;
+  delete doc.subPlans[gone.name];
+  if (!isAccount(doc)) (doc.formerCats ??= []).push(gone);
+}
+
+/** The heir takes the category's assets as its own, and its role as the fund, in either mode. */
+export function categoryDeletion(standing: Standing, name: string, heir: string, mode: DeletionMode): Change {
+  const gone = asFormer(standing, name, heir);
+  const records = (doc: Diary): void => handOver(doc, gone);
+  const c = T(name);
+  if (mode === 'drop') {
+    const { parts, stakes } = leaving(standing, name);
+    return { ops: writeOff(standing, parts, T('Удалено вместе с категорией «{c}»', { c })), stakes, records };
+  }
+  const parts = partsIn(holdingsOf(standing), name).filter(({ q }) => q > 0 || !isAccount(standing.doc));
+  return { ops: moveParts(standing, parts, heir, T('Категория «{c}» удалена', { c })), records };
+}

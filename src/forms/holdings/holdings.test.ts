@@ -1,0 +1,250 @@
+import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { liveView } from '../../diary/days/live';
+import { category, renameCategory } from '../../diary/document/categories';
+import { momentOf } from '../../diary/document/moments';
+import { bookOf, closed, coin, diary, op } from '../../diary/fixture';
+import { OP_TYPES } from '../../diary/ledger/operations';
+import { migrate } from '../../diary/opening/migrate';
+import { NO_MARKET } from '../../diary/rates/market-now';
+import type { Category, Diary, Op, OpType, Stake } from '../../diary/types';
+import { applyChange, type Change, holdingsOf, type Standing } from './change';
+import { changedUnits, composition } from './compose';
+import { assetDeletion, hasHistory } from './delete-asset';
+import { categoryDeletion } from './delete-category';
+import { dropFromCategory, moveUnits, partsIn, partsOf } from './moves';
+
+const FUND = 'Валютный фонд';
+const TODAY = '2024-03-13';
+const NOW = momentOf(TODAY, '15:00');
+const PRICES: Record<string, number> = { USDT: 1, BTC: 30, ETH: 7 };
+const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
+const WEEKLY: Stake = { id: 's', asset: 'ETH', qty: 10, apr: 50, term: 0, start: '2024-03-02', payout: 'N', every: 7 };
+
+const standing = (doc: Diary): Standing => ({ doc, now: NOW, price: (id) => PRICES[id] ?? 0 });
+const near = (value: number) => expect.closeTo(value, 5);
+
+function figures(doc: Diary) {
+  const book = bookOf(doc, TODAY);
+  const live = liveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+  return {
+    past: book.views.map(({ d, usd, pnl, flow, cats }) => ({ d, usd, pnl, flow, cats })),
+    usd: live?.usd ?? 0,
+    /** The total less the money brought in: what the return is made of. */
+    earned: (live?.usd ?? 0) - book.walk.steps.reduce((sum, { flow }) => sum + flow, 0),
+    inCategories: doc.categories.reduce((sum, { name }) => sum + (live?.cats[name] ?? 0), 0),
+  };
+}
+
+function withOps(ops: Op[], fields: Partial<Diary> = {}): Diary {
+  const doc = diary({
+    ops,
+    days: ['03', '07', '12'].map((n) => closed(`2024-03-${n}`, { BTC: 20, ETH: 9 })),
+    ...fields,
+  });
+  doc.categories.push({ name: 'Трейдинг', plan: 0, color: '#000000', manual: true });
+  return doc;
+}
+
+const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
+const cat = constantFrom(...CATS);
+const id = constantFrom(...Object.keys(PRICES));
+const maybeCat = option(cat, { nil: undefined, freq: 2 });
+
+/** Also what no form would save: debts, and an operation later today than the change. */
+const operation = record({
+  d: integer({ min: 1, max: 13 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`),
+  time: constantFrom('09:00', '18:30'),
+  type: constantFrom(...(Object.keys(OP_TYPES) as OpType[])),
+  asset: id,
+  toAsset: id,
+  qty: amount,
+  toQty: amount,
+  price: amount,
+  value: amount,
+  fund: constantFrom('USDT', 'ETH', 'ext'),
+  cat: maybeCat,
+  payCat: maybeCat,
+  fromCat: cat,
+  toCat: cat,
+  parts: record({ BTC: amount, USDT: amount }),
+  source: constantFrom<Op['source'][]>('fund', 'income', 'ext'),
+}).map(({ d, type, ...fields }) => op(d, type, fields));
+
+const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
+  op('2024-03-01', 'deposit', { asset: 'USDT', qty: 500, time: '08:00' }),
+  ...ops,
+]);
+
+/** No change touches a closed day or the return, and afterwards all money lies in the diary's categories. */
+function expectSound(doc: Diary, change: Change, total: 'stays' | 'may change'): void {
+  // A stake that ends pays its last part, which is income.
+  const before = figures({ ...doc, stakes: doc.stakes.map((stake) => change.stakes?.[0] ?? stake) });
+  const { past } = figures(doc);
+  applyChange(doc, change);
+  const after = figures(doc);
+  expect(after.past).toEqual(past);
+  expect(after.earned).toEqual(near(before.earned));
+  expect(after.inCategories).toEqual(near(after.usd));
+  expect(total === 'stays' ? after.usd - before.usd : 0).toEqual(near(0));
+}
+
+const diaries = record({ ops: history, staked: boolean() });
+const made = ({ ops, staked }: { ops: Op[]; staked: boolean }): Diary =>
+  withOps(structuredClone(ops), { stakes: staked ? [WEEKLY] : [] });
+
+describe('in any history', () => {
+  it('categories are deleted one after the other, the fund too, and nothing stays behind', () => {
+    const step = record({ gone: integer({ min: 0, max: 11 }), heir: integer({ min: 0, max: 11 }), drop: boolean() });
+    assert(
+      property(diaries, array(step, { minLength: 1, maxLength: 3 }), (given, steps) => {
+        const doc = made(given);
+        for (const { gone, heir, drop } of steps) {
+          const names = doc.categories.map(({ name }) => name);
+          const [name = ''] = names.splice(gone % names.length, 1);
+          const change = categoryDeletion(
+            standing(doc),
+            name,
+            names[heir % names.length] ?? '',
+            drop ? 'drop' : 'move',
+          );
+          expectSound(doc, change, drop ? 'may change' : 'stays');
+          expect(partsIn(holdingsOf(standing(doc)), name)).toEqual([]);
+          expect(doc.categories.filter(({ fund }) => fund)).toHaveLength(1);
+        }
+      }),
+      { numRuns: 200 },
+    );
+  });
+
+  it('a deleted asset is held nowhere, and earns nothing later', () => {
+    assert(
+      property(diaries, id, (given, gone) => {
+        const doc = made(given);
+        expectSound(doc, assetDeletion(standing(doc), gone), 'may change');
+        expect(partsOf(bookOf(doc, '2024-06-01').walk.final.alloc, gone)).toEqual([]);
+      }),
+    );
+  });
+
+  it('an asset leaves a category, for another one or for good, also when it is a debt', () => {
+    assert(
+      property(diaries, cat, option(cat), (given, from, to) => {
+        const doc = made(given);
+        const [part] = partsIn(holdingsOf(standing(doc)), from);
+        if (!part || from === to) return;
+        const change = to ? moveUnits(standing(doc), part, to) : dropFromCategory(standing(doc), from, part.id);
+        expectSound(doc, change, to ? 'stays' : 'may change');
+        expect(holdingsOf(standing(doc))[from]?.a[part.id] ?? 0).toEqual(near(0));
+      }),
+    );
+  });
+
+  it('a composition is paid by the fund, or refused', () => {
+    assert(
+      property(diaries, constantFrom('BTC', 'ETH'), id, amount, (given, name, one, units) => {
+        const doc = made(given);
+        const owed = (): number => Math.min(0, holdingsOf(standing(doc))[FUND]?.a['USDT'] ?? 0);
+        const before = owed();
+        const change = composition(standing(doc), category(doc, name) as Category, new Map([[one, units]]));
+        if ('short' in change) return;
+        expectSound(doc, change, 'stays');
+        expect(holdingsOf(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
+        expect(owed()).toBeGreaterThanOrEqual(before - 1e-6);
+      }),
+    );
+  });
+});
+
+function deleted(): Diary {
+  const doc = withOps([
+    op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1200 }),
+    op('2024-03-02', 'valuation', { cat: 'Трейдинг', value: 100 }),
+    op('2024-03-04', 'valuation', { cat: FUND, value: 1100 }),
+  ]);
+  applyChange(doc, categoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
+  return doc;
+}
+
+describe('the fund is deleted', () => {
+  it('and its heir is the fund, no longer valued by hand, also when the diary is opened again', () => {
+    const doc = JSON.parse(JSON.stringify(deleted())) as Diary;
+    migrate(doc);
+    expect(category(doc, 'Трейдинг')).toMatchObject({ fund: true, manual: false });
+    expect(figures(doc).usd).toBe(1200);
+  });
+
+  it('and what a changed past leaves in it goes to the heir', () => {
+    const doc = deleted();
+    doc.ops.push(op('2024-03-05', 'deposit', { asset: 'USDT', qty: 50 }));
+    expect(figures(doc)).toMatchObject({ usd: 1250, inCategories: 1250 });
+  });
+
+  it.each(['Трейдинг', 'BTC'])('and %s takes its name without taking its past', (name) => {
+    const doc = deleted();
+    renameCategory(doc, name, FUND);
+    migrate(doc);
+    expect(figures(doc).past.map(({ usd }) => usd)).toEqual([1200, 1200, 1200]);
+    expect(figures(doc)).toMatchObject({ usd: 1200, inCategories: 1200 });
+    expect(doc.categories.filter(({ fund }) => fund)).toHaveLength(1);
+  });
+});
+
+it('a stake goes on while enough of its asset stays in other categories', () => {
+  const doc = withOps(
+    [
+      op('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, price: 9 }),
+      op('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 9, cat: 'BTC' }),
+    ],
+    { stakes: [WEEKLY] },
+  );
+  const ended = (name: string) => categoryDeletion(standing(doc), name, FUND, 'drop').stakes?.map((one) => one.ended);
+  expect([ended('BTC'), ended('ETH')]).toEqual([[], [TODAY]]);
+});
+
+const used = (fields: Partial<Diary>): boolean => hasHistory(diary(fields), 'ETH');
+
+it('an asset is removed only when nothing names it', () => {
+  expect([
+    used({ ops: [op(TODAY, 'compose', { cat: 'BTC', parts: { ETH: 1 } })] }),
+    used({ ops: [op(TODAY, 'valuation', { cat: 'BTC', stable: 'ETH' })] }),
+    used({ baseline: { d: '2024-01-01', q: { ETH: 1 }, alloc: {}, flow: 0 } }),
+  ]).toEqual([true, true, true]);
+  const doc = diary();
+  applyChange(doc, assetDeletion(standing(doc), 'ETH'));
+  expect(doc.assets.map((one) => one.id)).toEqual(['USDT', 'BTC']);
+});
+
+it('a coin that never had a price is written off for nothing, not for a dollar a unit', () => {
+  const doc = withOps([op('2024-03-01', 'income', { asset: 'NEW', qty: 5000 })]);
+  doc.assets.push(coin('NEW', { cat: 'ETH' }));
+  expectSound(doc, assetDeletion(standing(doc), 'NEW'), 'stays');
+  expect(doc.ops.at(-1)).toMatchObject({ type: 'withdraw', qty: 5000 });
+});
+
+it('a report that settles today does not swallow the change', () => {
+  const doc = diary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
+  applyChange(doc, categoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
+  expect(holdingsOf(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
+});
+
+const held = (): Diary => withOps([op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 20 })]);
+const compose = (doc: Diary, units: number) =>
+  composition(standing(doc), category(doc, 'BTC') as Category, changedUnits({ BTC: 1 }, { BTC: units }));
+
+describe('a composition', () => {
+  it('is not written for units that only look different', () => {
+    expect(compose(held(), 1.000000004)).toEqual({ ops: [] });
+  });
+
+  it('is refused when the fund lacks the money', () => {
+    expect(compose(held(), 2)).toMatchObject({ short: { need: 30, have: 0, c: FUND } });
+  });
+
+  it('gives USDT its record when the fund receives the difference', () => {
+    const doc = held();
+    doc.assets = doc.assets.filter((one) => one.id !== 'USDT');
+    expectSound(doc, compose(doc, 0.5) as Change, 'stays');
+    expect(doc.assets.at(-1)).toMatchObject({ id: 'USDT', cat: FUND });
+  });
+});

@@ -1,0 +1,38 @@
+/** Units leave the portfolio as money taken out, so that the return stays as it is. */
+import { DUST } from '../../diary/ledger/allocation';
+import { stakePlan } from '../../diary/staking/plan';
+import type { NewOp, Stake } from '../../diary/types';
+import { dayOf, momentOfChange, type Standing } from './change';
+
+/** Units of one asset in one category; below zero for a debt. */
+export interface Part {
+  cat: string;
+  id: string;
+  q: number;
+}
+
+export function isSomething({ q }: Part): boolean {
+  return Math.abs(q) > DUST;
+}
+
+/** A debt is corrected to zero. Without a price nothing is named: the ledger takes the last that it knows. */
+export function writeOff(standing: Standing, parts: readonly Part[], note: string): NewOp[] {
+  const moment = momentOfChange(standing);
+  return parts.map(({ cat, id, q }) => {
+    const price = standing.price(id);
+    const op = { ...moment, asset: id, cat, ...(price > 0 && { price }), note };
+    return q > 0 ? { ...op, type: 'withdraw', qty: q } : { ...op, type: 'adjust', value: 0, asFlow: true };
+  });
+}
+
+/** The running stakes of an asset, ended today, when fewer units stay than they need: else they would earn on nothing. */
+export function endStakes(standing: Standing, id: string, staying: number): Stake[] {
+  const today = dayOf(standing);
+  const running = standing.doc.stakes
+    .filter((stake) => stake.asset === id)
+    .map((stake) => ({ stake, plan: stakePlan(stake, today) }))
+    .filter(({ plan }) => plan.status !== 'ended');
+  const needed = running.reduce((sum, { plan }) => sum + plan.principal, 0);
+  if (staying > DUST && staying >= needed - 1e-9) return [];
+  return running.map(({ stake }) => ({ ...stake, ended: today, endedAt: standing.now }));
+}

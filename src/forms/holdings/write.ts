@@ -1,0 +1,21 @@
+/** Where a worked-out change meets the open diary. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pxOf } from '../draft/market-price';
+import { applyChange, type Change, type Standing } from './change';
+
+export function standingNow(): Standing {
+  return { doc: openDoc(), now: Date.now(), price: pxOf };
+}
+
+/** One rebuild; the sheet closes, and `done` is told once the diary is stored. */
+export function writeChange(change: Change, sheet: Sheet, done: string): void {
+  applyChange(openDoc(), change);
+  if (change.records) QZ.api?.recat?.();
+  engine.replay();
+  sheet.close();
+  void app.afterDataChange(done);
+}

@@ -1,0 +1,125 @@
+/** All categories with their names, colours and shares of the portfolio, saved at once. */
+import { app } from '../../app/app';
+import { colorAt } from '../../diary/document/categories';
+import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
+import { T } from '../../foundation/i18n';
+import { realColor } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { refuseByHand } from '../by-hand';
+import { nameOfLabel, type Rename, renameAll } from '../category/rename-all';
+import { type NumberField, NumberFields } from '../fields/number-field';
+import { decimals } from '../fields/number-text';
+import { deleteCategory } from '../removal/delete-category';
+import { deleteButton, isUsable, onDelete, sumLine } from './pieces';
+
+interface Row {
+  /** The stored name; null for a row added here. */
+  was: string | null;
+  label: string;
+  color: string;
+  /** In per cent. */
+  plan: NumberField;
+}
+
+const nameOf = ({ label, was }: Row): string => nameOfLabel(label, was);
+
+function rowMarkup({ was, label, color, plan }: Row, place: number): Markup {
+  const stored = engine.category(was);
+  const note = stored?.manual ? T('счёт на бирже') : stored?.fund && T('фонд стейблкоинов');
+  return html`<li data-row="${plan.id}">
+    <label class="plan-color" style="--c:${realColor(color)}"><input type="color" name="color" value="${realColor(color)}" aria-label="${T('Цвет')}"></label>
+    <div class="in"><input name="label" value="${label}" autocomplete="off" aria-label="${T('Название')}"></div>
+    ${plan.box({ label: `${T('План')}: ${label}`, unit: '%' })}${deleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
+}
+
+/** Answers the name that two categories would share, and then writes nothing. */
+function write(rows: readonly Row[]): string | null {
+  const doc = openDoc();
+  const names = rows.map(nameOf);
+  const unlisted = doc.categories.map(({ name }) => name).filter((name) => !rows.some(({ was }) => was === name));
+  const twice = [...names, ...unlisted].find((name, place, all) => all.indexOf(name) !== place);
+  const taken =
+    twice ??
+    renameAll(
+      doc,
+      rows.flatMap((row): Rename[] => (row.was ? [[row.was, nameOf(row)]] : [])),
+    );
+  if (taken !== null) return taken;
+  for (const row of rows) {
+    const [name, plan] = [nameOf(row), (row.plan.value ?? 0) / 100];
+    const stored = engine.category(name);
+    if (stored) Object.assign(stored, { color: row.color }, row.plan.touched && { plan });
+    else doc.categories.push({ name, plan, color: row.color });
+  }
+  engine.rebuild();
+  return null;
+}
+
+export function categoriesEditor(): void {
+  if (refuseByHand('cats')) return;
+  const sheet = ui.sheet({
+    title: T('Категории и план'),
+    buttons: [
+      { text: T('Добавить'), icon: 'plus', onClick: () => void add() },
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
+    ],
+  });
+  const numbers = new NumberFields(sheet.body, draw);
+  const rowOf = (was: string | null, label: string, color: string, plan: number): Row => ({
+    was,
+    label,
+    color,
+    plan: numbers.add(plan * 100, decimals(1)),
+  });
+  let rows = openDoc().categories.map(({ name, color, plan }) => rowOf(name, T(name), color, plan || 0));
+
+  function draw(): void {
+    const sum = sumLine(
+      T('Сумма плана'),
+      rows.map(({ plan }) => plan),
+    );
+    numbers.draw(
+      html`<div class="form"><dl class="slip">${sum}</dl><ul class="plan-rows named">${rows.map(rowMarkup)}</ul></div>`,
+    );
+  }
+
+  async function add(): Promise<void> {
+    const label = (await ui.prompt(T('Новая категория'), T('Название')))?.trim();
+    if (!label || sheet.closed) return;
+    const row = rowOf(null, label, colorAt(rows.length), 0);
+    rows.push(row);
+    draw();
+    numbers.focus(row.plan);
+  }
+
+  function save(): void {
+    if (rows.some(({ label }) => !label.trim())) return ui.toast(T('Укажите название'), 'err');
+    const unusable = rows.find(({ plan }) => !isUsable(plan));
+    if (unusable) return numbers.refuse(unusable.plan, T('Укажите значение'));
+    const taken = write(rows);
+    if (taken !== null) return ui.toast(T('Категория «{c}» уже есть', { c: taken }), 'err');
+    sheet.close();
+    void app.afterDataChange(T('Категории сохранены'));
+  }
+
+  onDelete(sheet.body, (place) => {
+    const row = rows[place];
+    const drop = (): void => {
+      rows = rows.filter((one) => one !== row && (one.was === null || engine.category(one.was)));
+      draw();
+    };
+    if (row?.was && engine.category(row.was)) deleteCategory(row.was, drop);
+    else drop();
+  });
+  sheet.body.addEventListener('input', ({ target }) => {
+    const { name, value } = target as HTMLInputElement;
+    const id = (target as Element).closest<HTMLElement>('[data-row]')?.dataset['row'];
+    const row = rows.find(({ plan }) => plan.id === id);
+    if (!row || (name !== 'label' && name !== 'color')) return;
+    row[name] = value;
+    draw();
+  });
+  draw();
+}

@@ -1,0 +1,160 @@
+/** One category: its name, its colour, what it holds and what it is meant to. */
+import { amounts } from '../../diary/document/book';
+import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
+import type { Category } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { quietly } from '../../app/bounded-wait';
+import { series } from '../../market/series';
+import { assetForm } from '../asset/form';
+import { isLinked, refuseByHand } from '../by-hand';
+import { renameOrToast } from '../category/rename';
+import { nameOfLabel } from '../category/rename-all';
+import { pxOf } from '../draft/market-price';
+import { shortText } from '../draft/shortage';
+import { Fields } from '../fields/fields';
+import { NEW_ASSET } from '../fields/lists';
+import { NumberFields } from '../fields/number-field';
+import { decimals } from '../fields/number-text';
+import { composition, diffSource } from '../holdings/compose';
+import { partsIn } from '../holdings/moves';
+import { standingNow, writeChange } from '../holdings/write';
+import { WatchedPrices } from '../operation/watch-prices';
+import { deleteCategory } from '../removal/delete-category';
+import { type CategoryDraft, categoryFields } from './category-fields';
+import { type CompositionRow, readRows } from './composition-rows';
+import { onDelete } from './pieces';
+import { innerPlan, storeShares, toPercent } from './shares';
+
+class CategoryEditor {
+  private readonly sheet: Sheet;
+  private readonly draft: CategoryDraft;
+  private readonly numbers: NumberFields;
+  private readonly fields = new Fields();
+  private readonly watched = new WatchedPrices();
+  private readonly name: string;
+
+  constructor({ name, color }: Category) {
+    this.name = name;
+    const unsubscribe = QZ.on('live', () => this.draw());
+    this.sheet = ui.sheet({
+      title: T('Категория «{c}»', { c: T(name) }),
+      buttons: [
+        {
+          text: T('Удалить'),
+          cls: 'danger',
+          icon: 'trash',
+          onClick: (sheet) => deleteCategory(name, () => sheet.close()),
+        },
+        { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => this.save() },
+      ],
+      onClose: () => {
+        unsubscribe();
+        this.watched.leave();
+      },
+    });
+    const { body } = this.sheet;
+    this.numbers = new NumberFields(body, () => this.draw());
+    const opened = amounts(engine.allocNow()[name]?.a);
+    this.draft = { label: T(name), color, ownColor: color, opened, rows: this.firstRows() };
+    body.addEventListener('input', ({ target }) => this.take(target as HTMLInputElement));
+    body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.choose(target));
+    body.addEventListener('click', ({ target }) => this.press(target as Element));
+    onDelete(body, (place) => {
+      this.draft.rows.splice(place, 1);
+      this.draw();
+    });
+    this.draw();
+  }
+
+  private row(asset: string, units = 0, share = 0): CompositionRow {
+    return {
+      asset,
+      units: this.numbers.add(units > 0 ? units : null),
+      share: this.numbers.add(share > 0 ? toPercent(share) : null, decimals(2)),
+    };
+  }
+
+  /** What it holds, the largest first; then what is only planned. */
+  private firstRows(): CompositionRow[] {
+    const held = partsIn(engine.allocNow(), this.name).toSorted((a, b) => b.q * pxOf(b.id) - a.q * pxOf(a.id));
+    const plan = innerPlan(openDoc(), this.name, held);
+    const planned = Object.entries(plan).filter(([id, share]) => share > 0 && !held.some((part) => part.id === id));
+    return [
+      ...held.map(({ id, q }) => this.row(id, q, plan[id])),
+      ...planned.map(([id, share]) => this.row(id, 0, share)),
+    ];
+  }
+
+  private draw(): void {
+    this.watched.show(this.draft.rows.map(({ asset }) => asset));
+    this.numbers.draw(categoryFields(this.draft, this.fields));
+    this.fields.write(this.sheet.body);
+  }
+
+  private take({ dataset, value }: HTMLInputElement): void {
+    if (dataset['f'] === 'label') this.draft.label = value;
+  }
+
+  private choose({ dataset, value }: HTMLSelectElement): void {
+    const row = this.draft.rows.find(({ units }) => units.id === dataset['f']);
+    if (!row) return;
+    const take = (id: string): void => {
+      row.asset = id;
+      this.draw();
+    };
+    take(value === NEW_ASSET ? row.asset : value);
+    if (value === NEW_ASSET) assetForm(null, ({ id }) => take(id), { cat: this.name, noPosition: true });
+  }
+
+  private press(pressed: Element): void {
+    const { color, add } = pressed.closest('button')?.dataset ?? {};
+    if (add !== undefined) this.addRow();
+    if (!color) return;
+    this.draft.color = color;
+    this.draw();
+  }
+
+  private addRow(): void {
+    const { rows } = this.draft;
+    const row = this.row(engine.activeAssets().find(({ id }) => !rows.some(({ asset }) => asset === id))?.id ?? '');
+    rows.push(row);
+    this.draw();
+    const list = ui.$(`[data-f="${row.units.id}"]`, this.sheet.body);
+    list?.scrollIntoView({ block: 'center' });
+    if (!row.asset) list?.focus();
+  }
+
+  private save(): void {
+    const { label, color, opened, rows } = this.draft;
+    const category = engine.category(this.name);
+    // Another tab has renamed or deleted it.
+    if (!category) return this.sheet.close();
+    const name = nameOfLabel(label, this.name);
+    if (!name) return ui.toast(T('Укажите название'), 'err');
+    const read = readRows(rows, opened, pxOf);
+    if ('field' in read) return this.numbers.refuse(read.field, read.text);
+    const change = composition(standingNow(), category, read.changed);
+    if ('short' in change) return void ui.alert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
+
+    const source = diffSource(category);
+    if (renameOrToast(this.name, name) === null) return;
+    Object.assign(category, { color, diffSource: source });
+    storeShares(openDoc(), name, read.shares);
+    writeChange(
+      { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
+      this.sheet,
+      T('Категория сохранена'),
+    );
+    if (change.ops.length > 0) quietly(series.ensureHourly());
+  }
+}
+
+export function categoryEditor(name: string): void {
+  if (isLinked() && QZ.apiui?.catSheet) return void QZ.apiui.catSheet(name);
+  const category = engine.category(name);
+  if (!refuseByHand() && category) void new CategoryEditor(category);
+}

@@ -1,0 +1,59 @@
+/** The markup of a category's editor. */
+import { cents } from '../../app/kit/money-shown';
+import { engine } from '../../diary/engine';
+import type { Amounts } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { pxOf } from '../draft/market-price';
+import { tickerOf } from '../draft/tickers';
+import { colorField } from '../fields/color-field';
+import { type Fields, options } from '../fields/fields';
+import { NEW_ASSET, PLUS } from '../fields/lists';
+import { line } from '../removal/held-list';
+import type { CompositionRow } from './composition-rows';
+import { deleteButton } from './pieces';
+
+export interface CategoryDraft {
+  label: string;
+  color: string;
+  /** The colour that it had: it stays on offer. */
+  readonly ownColor: string;
+  /** The units when the editor opened. */
+  readonly opened: Readonly<Amounts>;
+  readonly rows: CompositionRow[];
+}
+
+function rowMarkup({ asset, units, share }: CompositionRow, place: number, fields: Fields): Markup {
+  const choices = engine.activeAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
+  choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив (биржа / TradingView)…') });
+  const price = pxOf(asset);
+  return html`<li>${fields.select(units.id, T('Актив'), options(choices, asset, tickerOf(asset)), asset)}
+    ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${util.usd(price, true)}` : '' })}
+    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${deleteButton(place)}</li>`;
+}
+
+/** While a quantity can't be read, nobody knows what it will be worth. */
+function summary({ opened, rows }: CategoryDraft): Markup {
+  const before = util.sum(Object.entries(opened), ([id, units]) => units * pxOf(id));
+  const known = !rows.some(({ units }) => units.unreadable);
+  const after = known ? util.sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * pxOf(asset)) : null;
+  const difference = after === null ? null : after - before;
+  return html`<dl class="slip">${line(T('Было'), util.money(before))}${line(T('Станет'), util.money(after))}
+    ${line(T('Разница'), util.money(difference, 'USD', { sign: true }), util.signClass(cents(difference)))}</dl>`;
+}
+
+export function categoryFields(draft: CategoryDraft, fields: Fields): Markup {
+  const { label, color, ownColor, rows } = draft;
+  const listed = rows.map((row, place) => rowMarkup(row, place, fields));
+  const aboutName = T(
+    'Новое название получат история, операции, активы и план внутри категории. Повторный импорт Excel со старым названием попадёт в эту же категорию.',
+  );
+  return html`<div class="form">${fields.text('label', T('Название'), label)}${colorField(color, ownColor)}
+    <h3 class="title">${T('Состав')}</h3>
+    ${rows.length > 0 ? html`<ul class="cat-parts">${listed}</ul>` : html`<p class="sub">${T('Активов пока нет.')}</p>`}
+    <button type="button" class="btn sm" data-add>${icon('plus')}${T('Добавить актив')}</button>
+    <p class="hint">${T('Актива ещё нет — оставьте количество пустым и укажите его долю в категории.')}</p>${summary(draft)}
+    <p class="hint">${aboutName} ${T('Долю по плану меняет «Изменить план» в «Стратегии накопления».')}</p></div>`;
+}

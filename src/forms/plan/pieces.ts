@@ -1,0 +1,29 @@
+/** What the sheets of the plan have in common. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import type { NumberField } from '../fields/number-field';
+import { line } from '../removal/held-list';
+import './plan.css';
+
+/** Only an empty field or 0 means none. */
+export function isUsable({ value }: NumberField): boolean {
+  return value === null || value >= 0;
+}
+
+export function sumLine(label: string, percents: readonly NumberField[]): Markup {
+  const sum = util.sum(percents, ({ value }) => value || 0);
+  return line(label, `${util.num(sum, 1)}%`, Math.abs(sum - 100) <= 0.05 ? 'pos' : 'neg');
+}
+
+export function deleteButton(place: number): Markup {
+  return html`<button type="button" class="icon-btn" data-delete="${place}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
+}
+
+export function onDelete(root: HTMLElement, remove: (place: number) => void): void {
+  root.addEventListener('click', ({ target }) => {
+    const place = (target as Element).closest<HTMLElement>('[data-delete]')?.dataset['delete'];
+    if (place !== undefined) remove(Number(place));
+  });
+}

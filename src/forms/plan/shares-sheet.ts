@@ -1,0 +1,114 @@
+/** The shares of the assets inside one category, against their worth in money. */
+import { app } from '../../app/app';
+import { roundMoney } from '../../app/kit/money-shown';
+import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { realColor, swatch } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { refuseByHand } from '../by-hand';
+import { tickerOf } from '../draft/tickers';
+import { type NumberField, NumberFields } from '../fields/number-field';
+import { decimals } from '../fields/number-text';
+import { line } from '../removal/held-list';
+import { deleteButton, isUsable, onDelete, sumLine } from './pieces';
+import { equalShares, innerPlan, storeShares, subRows, toPercent } from './shares';
+
+interface Row {
+  id: string;
+  worth: number;
+  /** In per cent. */
+  share: NumberField;
+}
+
+const money = (dollars: number): string => roundMoney(dollars, app.live);
+
+function rowMarkup({ id, worth, share }: Row, place: number, base: number): Markup {
+  const note = T('сейчас {a} → по плану {b}', {
+    a: money(worth),
+    b: money((Math.max(0, share.value || 0) / 100) * base),
+  });
+  return html`<li>${swatch(realColor(engine.asset(id)?.color))}
+    <div><b class="ell">${tickerOf(id)}</b><p class="hint">${note}</p></div>
+    ${share.box({ label: tickerOf(id), unit: '%' })}${deleteButton(place)}</li>`;
+}
+
+function addList(rows: readonly Row[]): Markup {
+  const free = engine.activeAssets().filter(({ id }) => !rows.some((row) => row.id === id));
+  const options = free.map(({ id, ticker }) => html`<option value="${id}">${ticker}</option>`);
+  const label = T('Добавить актив');
+  return html`<div class="in">${icon('plus')}<select aria-label="${label}"><option value="">${label}</option>${options}</select>${icon('chevD')}</div>`;
+}
+
+export function subPlanEditor(cat: string): void {
+  if (refuseByHand('cats') || !app.live) return;
+  const category = engine.allocation(app.live).rows.find(({ name }) => name === cat);
+  if (!category) return;
+  const items = engine.composition(app.live)[cat] ?? [];
+  const { base, list } = subRows(category, innerPlan(openDoc(), cat, items), items);
+  const figures = [
+    line(category.plan > 0 ? T('План категории') : T('Стоимость категории'), money(base)),
+    line(T('Сейчас в категории'), money(category.value)),
+  ];
+  const sheet = ui.sheet({
+    title: T('Доли в «{c}»', { c: T(cat) }),
+    buttons: [
+      { text: T('Поровну'), icon: 'layers', onClick: shareEqually },
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
+    ],
+  });
+  const numbers = new NumberFields(sheet.body, draw);
+  const rowOf = (id: string, worth: number, plan: number): Row => ({
+    id,
+    worth,
+    share: numbers.add(toPercent(plan), decimals(2)),
+  });
+  const rows = list.map(({ id, v, plan }) => rowOf(id, v, plan));
+
+  function draw(): void {
+    const sum = sumLine(
+      T('Сумма долей'),
+      rows.map(({ share }) => share),
+    );
+    const listed = rows.map((row, place) => rowMarkup(row, place, base));
+    numbers.draw(
+      html`<div class="form"><dl class="slip">${figures}${sum}</dl><ul class="plan-rows">${listed}</ul>${addList(rows)}</div>`,
+    );
+  }
+
+  function shareEqually(): void {
+    const planned = rows.filter(({ share }) => (share.value ?? 0) > 0);
+    const among = planned.length > 0 ? planned : rows;
+    for (const [place, percent] of equalShares(among.length).entries()) among[place]?.share.set(percent);
+    draw();
+  }
+
+  function save(): void {
+    const unusable = rows.find(({ share }) => !isUsable(share));
+    if (unusable) return numbers.refuse(unusable.share, T('Укажите значение'));
+    storeShares(
+      openDoc(),
+      cat,
+      rows.map(({ id, share }) => [id, share.value ?? 0]),
+    );
+    sheet.close();
+    void app.afterDataChange(T('Доли сохранены'));
+  }
+
+  onDelete(sheet.body, (place) => {
+    rows.splice(place, 1);
+    draw();
+  });
+  sheet.body.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLSelectElement) || !target.value) return;
+    const id = target.value;
+    const row = rowOf(id, items.find((item) => item.id === id)?.v ?? 0, 0);
+    target.value = '';
+    rows.push(row);
+    draw();
+    numbers.focus(row.share);
+  });
+  draw();
+}

@@ -1,0 +1,71 @@
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { refuseByHand } from '../by-hand';
+import { builtinTicker, missingBuiltins } from '../draft/built-in';
+import { DUST } from '../draft/draft';
+import { pxOf } from '../draft/market-price';
+import { assetDeletion, hasHistory } from '../holdings/delete-asset';
+import { standingNow, writeChange } from '../holdings/write';
+import { opForm } from '../operation/form';
+import { worthText } from './held-list';
+
+function convertButton(asset: Asset, qty: number): SheetButton {
+  const toAsset = missingBuiltins().find((value) => builtinTicker(value) === 'USDT') ?? 'USDT';
+  return {
+    text: T('Конвертировать'),
+    cls: 'primary',
+    icon: 'swap',
+    onClick(sheet) {
+      sheet.close();
+      opForm('transfer', null, { asset: asset.id, qty, ...(!engine.isStable(asset) && { toAsset }) });
+    },
+  };
+}
+
+function aboutFunds({ id, ticker: t }: Asset, held: number): Markup {
+  const warning = T(
+    'На счёте {q} {t} ≈ {v}. Сначала переведите средства — например, конвертируйте в другой актив. Иначе они будут удалены вместе с активом.',
+    { q: util.fmtQty(held), t, v: worthText(held, pxOf(id)) },
+  );
+  return html`<div class="form"><p class="warnbox">${icon('info')}${warning}</p>
+    <p class="hint">${T('Удаление со средствами записывается как вывод из портфеля — доходность не изменится.')}</p></div>`;
+}
+
+function aboutRecord({ id, ticker: t }: Asset): Markup {
+  const fate = hasHistory(standingNow().doc, id)
+    ? T('{t} уйдёт в архив: из списков пропадёт, история и прошлые операции сохранятся.', { t })
+    : T('{t} будет удалён.', { t });
+  return html`<p class="sub">${fate}</p>`;
+}
+
+export function deleteAsset(id: string, done?: () => void): void {
+  const asset = engine.asset(id);
+  if (refuseByHand() || !asset) return;
+  const t = asset.ticker;
+  const held = util.sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[id] ?? 0));
+
+  function finish(sheet: Sheet): void {
+    const change = assetDeletion(standingNow(), id);
+    const withFunds = change.ops.some(({ type }) => type === 'withdraw');
+    writeChange(change, sheet, T('Актив {t} удалён', { t }) + (withFunds ? ` — ${T('вместе со средствами')}` : ''));
+    done?.();
+  }
+
+  const remove = { cls: 'danger', icon: 'trash', onClick: finish };
+  ui.sheet({
+    title: T('Удалить {t}?', { t }),
+    cls: 'confirm-sheet',
+    stack: true,
+    body: held > DUST ? aboutFunds(asset, held) : aboutRecord(asset),
+    buttons:
+      held > DUST
+        ? [{ ...remove, text: T('Удалить со средствами') }, convertButton(asset, held)]
+        : [{ ...remove, text: T('Удалить') }],
+  });
+}

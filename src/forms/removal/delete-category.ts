@@ -1,0 +1,62 @@
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { isLinked, refuseByHand } from '../by-hand';
+import { pxOf } from '../draft/market-price';
+import { categoryDeletion, type DeletionMode } from '../holdings/delete-category';
+import { partsIn } from '../holdings/moves';
+import { standingNow, writeChange } from '../holdings/write';
+import type { Part } from '../holdings/write-off';
+import { heldList } from './held-list';
+import { chosenTarget, targetField, usualTarget } from './targets';
+
+function aboutHoldings(held: readonly Part[]): Markup {
+  if (held.length === 0)
+    return html`<p class="sub">${T('Категория пустая. История и прошлые операции сохранятся.')}</p>`;
+  const worth = util.sum(held, ({ id, q }) => q * pxOf(id));
+  const warning = T(
+    'В категории есть активы на {v}. Сначала переведите их в другую категорию — иначе они будут удалены вместе с категорией.',
+    { v: vc.money(worth, app.live) },
+  );
+  return html`<p class="warnbox">${icon('info')}${warning}</p>${heldList(held)}`;
+}
+
+function body(name: string, held: readonly Part[], usual: string): Markup {
+  const isFund = name === engine.fundName();
+  const label = held.length > 0 ? T('Перевести в категорию') : isFund && T('Фондом для покупок станет');
+  const role = isFund && T('«{c}» — фонд для покупок: эта роль перейдёт выбранной категории.', { c: T(name) });
+  return html`<div class="form">${aboutHoldings(held)}${label && targetField(label, name, usual)}${role && html`<p class="hint">${role}</p>`}</div>`;
+}
+
+export function deleteCategory(name: string, done?: () => void): void {
+  if (refuseByHand('cats') || !engine.category(name)) return;
+  const usual = usualTarget(name);
+  if (usual === undefined) return ui.toast(T('Это единственная категория — её можно только переименовать'), 'err');
+  const held = partsIn(engine.allocNow(), name).filter(({ q }) => q > 0);
+
+  const button = (text: string, look: 'danger' | 'primary', mode: DeletionMode, told: string): SheetButton => ({
+    text,
+    cls: look,
+    icon: look === 'danger' ? 'trash' : 'swap',
+    onClick(sheet) {
+      writeChange(categoryDeletion(standingNow(), name, chosenTarget(sheet.body, usual), mode), sheet, told);
+      done?.();
+    },
+  });
+  const drop = button(T('Удалить со средствами'), 'danger', 'drop', T('Категория удалена вместе со средствами'));
+  const move = button(T('Перевести и удалить'), 'primary', 'move', T('Активы переведены, категория удалена'));
+  const withAssets = isLinked() ? [move] : [drop, move];
+  ui.sheet({
+    title: T('Удалить категорию «{c}»?', { c: T(name) }),
+    cls: 'confirm-sheet',
+    stack: true,
+    body: body(name, held, usual),
+    buttons: held.length > 0 ? withAssets : [button(T('Удалить'), 'danger', 'move', T('Категория удалена'))],
+  });
+}

@@ -1,0 +1,31 @@
+/** Holdings as the lines of a slip. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { pxOf } from '../draft/market-price';
+import { tickerOf } from '../draft/tickers';
+
+const MOST_LINES = 8;
+
+export function line(label: string, value: string, cls = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
+}
+
+export function unitsText(id: string, units: number): string {
+  return `${util.fmtQty(units)} ${tickerOf(id)}`;
+}
+
+/** A dash for units that nobody has a price of. */
+export function worthText(units: number, price: number, cur = app.live ? app.displayCur() : 'USD'): string {
+  return vc.money(price > 0 || units === 0 ? units * price : null, app.live, cur);
+}
+
+export function heldList(items: readonly { id: string; q: number }[]): Markup {
+  const lines = items
+    .slice(0, MOST_LINES)
+    .map(({ id, q }) => line(`${tickerOf(id)} · ${util.fmtQty(q)}`, worthText(q, pxOf(id))));
+  const left = items.length - MOST_LINES;
+  return html`<dl class="slip">${lines}${left > 0 && html`<div class="say hint">${T('и ещё {n}', { n: left })}</div>`}</dl>`;
+}

@@ -1,0 +1,53 @@
+/** Units of an asset go from one category to another. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { refuseByHand } from '../by-hand';
+import { above, DUST } from '../draft/draft';
+import { snapQty } from '../draft/final-amounts';
+import { NumberFields } from '../fields/number-field';
+import { moveUnits } from '../holdings/moves';
+import { standingNow, writeChange } from '../holdings/write';
+import { chosenTarget, homeElsewhere, targetField, usualTarget } from './targets';
+
+export function moveAsset(cat: string, id: string): void {
+  const asset = engine.asset(id);
+  if (refuseByHand('cats') || !asset) return;
+  const target = homeElsewhere(id, cat) ?? usualTarget(cat);
+  if (target === undefined) ui.toast(T('Выберите две разные категории'), 'err');
+  else ask(cat, id, asset.ticker, target);
+}
+
+function ask(cat: string, id: string, t: string, usual: string): void {
+  const c = T(cat);
+  const held = engine.catQty(cat, id);
+  const q = util.fmtQty(held);
+  const sheet = ui.sheet({
+    title: T('Перенести {t} из «{c}»', { t, c }),
+    cls: 'confirm-sheet',
+    buttons: [{ text: T('Перенести'), cls: 'primary', icon: 'check', onClick: save }],
+  });
+  const numbers = new NumberFields(sheet.body, draw);
+  const units = numbers.add(held);
+
+  function draw(): void {
+    const note = T(
+      'Перенос между категориями не меняет стоимость портфеля и доходность. Отменить — удалить операцию в «Операциях».',
+    );
+    numbers.draw(html`<div class="form">${targetField(T('В категорию'), cat, usual)}
+      ${units.field({ label: T('Количество'), hint: T('есть {q}', { q }), unit: t })}<p class="hint">${note}</p></div>`);
+  }
+
+  function save(): void {
+    if (!above(units.value)) return numbers.refuse(units, T('Укажите количество'));
+    const moved = snapQty(units.value, held);
+    if (moved > held + DUST) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
+    const target = chosenTarget(sheet.body, usual);
+    const change = moveUnits(standingNow(), { cat, id, q: moved }, target);
+    writeChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
+  }
+
+  draw();
+}

@@ -1,0 +1,63 @@
+/** An asset leaves a category: back to its own one, or out of the portfolio. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { isLinked, refuseByHand } from '../by-hand';
+import { pxOf } from '../draft/market-price';
+import { tickerOf } from '../draft/tickers';
+import { dropFromCategory, moveUnits } from '../holdings/moves';
+import { standingNow, writeChange } from '../holdings/write';
+import { isSomething, type Part } from '../holdings/write-off';
+import { line, unitsText, worthText } from './held-list';
+import { moveAsset } from './move-asset';
+import { homeElsewhere } from './targets';
+
+function dropButton({ cat, id }: Part): SheetButton {
+  const done = T('{t} удалён из портфеля', { t: tickerOf(id) });
+  return {
+    text: T('Удалить из портфеля'),
+    cls: 'danger',
+    icon: 'trash',
+    onClick: (sheet) => writeChange(dropFromCategory(standingNow(), cat, id), sheet, done),
+  };
+}
+
+function homeButton(part: Part, home: string): SheetButton {
+  const note = T('Убрано из «{c}»', { c: T(part.cat) });
+  const done = T('{t} перенесён в «{c}»', { t: tickerOf(part.id), c: T(home) });
+  return {
+    text: T('Перенести в «{c}»', { c: T(home) }),
+    cls: 'primary',
+    icon: 'swap',
+    onClick: (sheet) => writeChange(moveUnits(standingNow(), part, home, note), sheet, done),
+  };
+}
+
+export function removeFromCat(cat: string, id: string): void {
+  const part = { cat, id, q: engine.catQty(cat, id) };
+  if (refuseByHand('cats') || !engine.asset(id) || !isSomething(part)) return;
+  const home = homeElsewhere(id, cat);
+  const mayLeave = !isLinked();
+  if (!home && !mayLeave) return moveAsset(cat, id);
+
+  const ways = [
+    home && T('«Перенести» вернёт актив в «{c}» — итог портфеля не изменится.', { c: T(home) }),
+    mayLeave &&
+      T(
+        '«Удалить из портфеля» спишет его как вывод — доходность не изменится. Отменить можно, удалив операцию в журнале.',
+      ),
+  ];
+  const lines = [
+    line(T('Количество'), unitsText(id, part.q)),
+    line(T('Стоимость'), worthText(part.q, pxOf(id), 'USD')),
+  ];
+  ui.sheet({
+    title: T('Убрать {t} из «{c}»', { t: tickerOf(id), c: T(cat) }),
+    cls: 'confirm-sheet',
+    stack: true,
+    body: html`<div class="form"><dl class="slip">${lines}</dl>${ways.map((way) => way && html`<p class="hint">${way}</p>`)}</div>`,
+    buttons: [...(mayLeave ? [dropButton(part)] : []), ...(home ? [homeButton(part, home)] : [])],
+  });
+}

@@ -1,0 +1,39 @@
+/** How a part of the portfolio stands against its plan: the bar, the advice, the warning. */
+import { roundMoney } from '../../app/kit/money-shown';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import type { Color } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+
+/** Fewer dollars than this are no reason to act. */
+export const LEAST_GAP = 1;
+
+export const percent = (share: number, decimals = 1): string => util.pct(share, decimals, false);
+
+/** `gap`: the planned worth less the worth, in dollars. */
+export function advice(gap: number, live: LiveView): { text: string; cls: string } {
+  if (Math.abs(gap) < LEAST_GAP) return { text: T('В норме'), cls: '' };
+  const v = roundMoney(Math.abs(gap), live);
+  return gap > 0 ? { text: T('Докупить {v}', { v }), cls: 'pos' } : { text: T('Сократить на {v}', { v }), cls: 'neg' };
+}
+
+/** Small shares are drawn on a scale of half the whole; `mark` is null without a plan. */
+export function bar(color: Color, share: number, mark: number | null): Markup {
+  const scale = Math.max(0.5, Math.max(share, mark ?? 0) * 1.25);
+  const at = (part: number): string => (util.clamp(part / scale, 0, 1) * 100).toFixed(1);
+  return html`<span class="plan-bar"><i style="--c:${color};width:${at(share)}%"></i>${mark !== null && html`<b style="left:${at(mark)}%"></b>`}</span>`;
+}
+
+export function isWhole(sum: number): boolean {
+  return Math.abs(sum - 1) <= 0.001 + 1e-12;
+}
+
+export function warning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}${text}</p>`;
+}
+
+export function iconButton(action: Markup, sign: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(sign)}</button>`;
+}

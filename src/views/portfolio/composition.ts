@@ -1,0 +1,52 @@
+/** What every category holds, and what it is still meant to. */
+import { roundMoney } from '../../app/kit/money-shown';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { CompositionItem } from '../../diary/figures/structure';
+import type { LiveView } from '../../diary/types';
+import { tickerOf } from '../../forms/draft/tickers';
+import { T } from '../../foundation/i18n';
+import { realColor, swatch } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { iconButton, LEAST_GAP } from './against-plan';
+import type { Group } from './groups';
+
+function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
+  const price = vc.price(p > 0 ? p : null, live, true);
+  return html`<li><button type="button" class="held-row" data-asset="${id}"><span class="ell"><b>${tickerOf(id)}</b> · ${util.fmtQtyShort(q)} × ${price}</span><span class="num ${v < 0 && 'neg'}">${vc.money(p > 0 ? v : null, live)}</span></button>${
+    engine.asset(id) && iconButton(html`data-remove="${id}"`, 'close', T('Убрать из категории'))
+  }</li>`;
+}
+
+function plannedRow(id: string, share: number, { plan, planValue, value }: Group, live: LiveView): Markup {
+  const need = share * (plan > 0 ? planValue : value);
+  const planned = T('в плане {p}%', { p: util.num(share * 100, 1) });
+  const buy =
+    need >= LEAST_GAP && html`<span class="num pos">${T('Докупить {v}', { v: roundMoney(need, live) })}</span>`;
+  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${tickerOf(id)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
+}
+
+function emptyRow(known: boolean): Markup {
+  return known
+    ? html`<li><button type="button" class="held-row planned" data-editcat>${T('Активов нет')} · ${T('добавить через карандаш')}</button></li>`
+    : html`<li><p class="held-row planned">${T('Активов нет')}</p></li>`;
+}
+
+function block(group: Group, live: LiveView): Markup {
+  const { name, color, value, known, items, shares } = group;
+  const planned = Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
+  const rows = [
+    ...items.map((item) => heldRow(item, live)),
+    ...planned.map(([id, share]) => plannedRow(id, share, group, live)),
+  ];
+  return html`<section class="pf-block" data-cat="${name}"><header>${swatch(realColor(color))}<h3 class="ell">${T(name)}</h3>
+    <b class="num ${value < 0 && 'neg'}">${vc.money(value, live)}</b>${known && iconButton(html`data-editcat`, 'edit', T('Изменить категорию'))}</header>
+    <ul class="pf-rows">${rows.length > 0 ? rows : emptyRow(known)}</ul></section>`;
+}
+
+export function composition(groups: readonly Group[], live: LiveView): Markup {
+  return groups.length > 0
+    ? html`${groups.map((group) => block(group, live))}`
+    : html`<p class="hint">${T('Активов нет')}</p>`;
+}

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { engine } from '../../diary/engine';
+import { diary, op } from '../../diary/fixture';
+import type { LiveView } from '../../diary/types';
+import { groupsOf } from './groups';
+import { innerPlans, withoutShares } from './inner-plans';
+import { strategy } from './strategy';
+
+const DAY = '2024-03-01';
+
+/** 304 $ in BTC, 696 $ in the fund. */
+function opened(plans: number[], ...more: ReturnType<typeof op>[]): LiveView {
+  const ops = [op(DAY, 'deposit', { asset: 'BTC', qty: 1 }), op(DAY, 'deposit', { asset: 'USDT', qty: 696 }), ...more];
+  const doc = engine.set(diary({ ops }));
+  for (const [place, plan] of plans.entries()) Object.assign(doc.categories[place] ?? {}, { plan });
+  return engine.liveView({ BTC: { p: 304 }, ETH: { p: 10 } }) as LiveView;
+}
+
+const said = (markup: unknown): string =>
+  String(markup)
+    .replace(/<b class="num (pos|neg)">/g, '[$1]')
+    .replace(/<[^>]*>/g, '')
+    .replace(/\s+/g, ' ');
+
+test.each<[plans: number[], says: string[], silent: string[]]>([
+  [[0, 0], ['30,4%'], ['Отклонение', 'Сократить', 'Сумма плана']],
+  [
+    [0.7, 0.3],
+    ['Отклонение: +0,4%Сократить на 4,00 $', 'Докупить 4,00 $'],
+    ['[neg]', 'Сумма плана'],
+  ],
+  [[0.708, 0.29], ['[neg]+1,4%', '[pos]−1,2%', 'Сумма плана: 99,8%'], []],
+  [[0.6955, 0.304], ['В норме'], ['Докупить', 'Сократить', 'Сумма плана']],
+])('the strategy against the plan %j', (plans, says, silent) => {
+  const live = opened(plans);
+  const text = said(strategy(groupsOf(live), live));
+  for (const words of says) expect(text).toContain(words);
+  for (const words of silent) expect(text).not.toContain(words);
+});
+
+test('the categories add up to the total, also with a debt and with one that the diary no longer has', () => {
+  const live = opened(
+    [],
+    op(DAY, 'withdraw', { asset: 'ETH', qty: 2 }),
+    op(DAY, 'deposit', { asset: 'BTC', qty: 1, cat: 'Старая' }),
+  );
+  const groups = groupsOf(live);
+  expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
+  expect(withoutShares(groups).map(({ name }) => name)).toEqual(['BTC', 'ETH']);
+});
+
+test('stablecoins outside the shares are free money, and shares of deleted assets are none', () => {
+  const live = opened([], op(DAY, 'deposit', { asset: 'USDT', qty: 50, cat: 'BTC' }));
+  Object.assign(engine.get()?.subPlans ?? {}, { BTC: { BTC: 1 } });
+  expect(said(innerPlans(groupsOf(live), live))).toContain('Свободно 50,00 $');
+  Object.assign(engine.get()?.subPlans ?? {}, { BTC: { GONE: 1 } });
+  expect(withoutShares(groupsOf(live)).map(({ name }) => name)).toEqual(['BTC']);
+});

@@ -1,0 +1,66 @@
+/** The assets inside a category against the category's own plan. */
+import { roundMoney } from '../../app/kit/money-shown';
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { tickerOf } from '../../forms/draft/tickers';
+import { type SubRow, subRows } from '../../forms/plan/shares';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { realColor, swatch } from '../../foundation/pictures/colors';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
+import type { Group } from './groups';
+
+export function hasShares({ shares }: Group): boolean {
+  return Object.keys(shares).length > 0;
+}
+
+/** Those that can get their first shares. */
+export function withoutShares(groups: readonly Group[]): Group[] {
+  return groups.filter((group) => !hasShares(group) && group.known && !group.fund && group.items.length > 0);
+}
+
+/** `whole`: the worth that the bar's scale counts from. */
+function row({ id, v, plan, target, share }: SubRow, whole: number, live: LiveView): Markup {
+  const asset = engine.asset(id);
+  const color = realColor(asset?.color);
+  const isFree = !(plan > 0) && v > 0 && engine.isStable(asset);
+  const { text, cls } = isFree
+    ? { text: T('Свободно {v}', { v: roundMoney(v, live) }), cls: '' }
+    : advice(target - v, live);
+  const mark = whole > 0 ? target / whole : plan;
+  return html`<li><button type="button" class="plan-row" data-asset="${id}">
+    <span class="plan-top">${swatch(color)}<span class="ell">${tickerOf(id)}</span><span class="num"><b>${percent(share)}</b><small> / ${percent(plan)}</small></span></span>
+    ${bar(color, share, plan > 0 ? mark : null)}
+    <span class="plan-line"><span class="num"><b>${roundMoney(v, live)}</b>${plan > 0 && ` / ${roundMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
+}
+
+function block(group: Group, live: LiveView): Markup {
+  const { name, color, value } = group;
+  const { base, sum, list } = subRows(group, group.shares, group.items);
+  const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: util.num(sum * 100, 1) }));
+  return html`<section class="pf-block" data-cat="${name}"><header>${swatch(realColor(color))}<h3 class="ell">${T(name)}</h3>${iconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
+    ${uneven}<ul class="pf-rows">${list.map((one) => row(one, value > 0 ? value : base, live))}</ul></section>`;
+}
+
+export function innerPlans(groups: readonly Group[], live: LiveView): Markup {
+  const blocks = groups.filter(hasShares).map((group) => block(group, live));
+  return blocks.length > 0 ? html`${blocks}` : html`<p class="hint">${T('Доли не заданы')}</p>`;
+}
+
+export function pickSubCat(offered: readonly Group[]): void {
+  const rows = offered.map(
+    ({ name, color }) =>
+      html`<button type="button" class="row pf-pick" data-cat="${name}">${swatch(realColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,
+  );
+  const sheet = ui.sheet({ title: T('Задать доли'), body: html`<div class="rows">${rows}</div>` });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const name = (target as Element).closest<HTMLElement>('[data-cat]')?.dataset['cat'];
+    if (name === undefined) return;
+    sheet.close();
+    QZ.forms?.subPlanEditor?.(name);
+  });
+}

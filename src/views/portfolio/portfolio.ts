@@ -1,0 +1,115 @@
+/** How the portfolio is divided among its categories, and how far that is from the plan. */
+import { app } from '../../app/app';
+import type { StructureRing } from '../../app/kit/structure-ring';
+import { vc } from '../../app/vc';
+import { views } from '../../app/views';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { iconButton } from './against-plan';
+import { composition } from './composition';
+import { type Group, groupsOf } from './groups';
+import { help } from './help';
+import { hasShares, innerPlans, pickSubCat, withoutShares } from './inner-plans';
+import { strategy } from './strategy';
+import './portfolio.css';
+
+interface Shown {
+  host: HTMLElement;
+  ring: StructureRing;
+  sizes: ResizeObserver;
+  /** The categories that can get their first shares. */
+  offered: Group[];
+}
+
+let shown: Shown | null = null;
+
+function card(id: string, title: string, head: Part, content: Markup): Markup {
+  return html`<section class="card" id="pf-${id}"><div class="card-head"><h2 class="title">${title}</h2>${head}</div>${content}</section>`;
+}
+
+function layout(): Markup {
+  const edit = html`<button type="button" class="link" data-editplan aria-label="${T('Изменить план')}"><span>${T('Изменить план')}</span>${icon('edit')}</button>`;
+  const add = iconButton(html`data-addshares`, 'plus', T('Задать доли'));
+  return html`<div class="win pf-top">
+    ${card('struct', T('Структура портфеля'), html`<span class="badge" id="pf-sd-pill"></span>`, html`<div id="pf-sd"></div>`)}
+    ${card('plan', T('Стратегия накопления'), [vc.helpBtn('plan'), edit], html`<div id="pf-plan-in"></div>`)}</div>
+    <div class="win pf-inside">
+    ${card('comp', T('Состав категорий'), vc.helpBtn('comp'), html`<div class="pf-blocks" id="pf-comp-in"></div>`)}
+    ${card('sub', T('Состав внутри категорий'), [vc.helpBtn('sub'), add], html`<div class="pf-blocks" id="pf-sub-in"></div>`)}</div>`;
+}
+
+function nothing(): Markup {
+  const text = T(
+    'Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории и план — «Настроить портфель» в «Обзоре».',
+  );
+  return html`<div class="win"><section class="card"><div class="empty">${icon('portfolio')}<h3>${T('Нет данных')}</h3><p>${text}</p></div></section></div>`;
+}
+
+/** On a wide window the ring grows to the height of the strategy beside it. */
+function fitStruct(): void {
+  const [place, beside] = [ui.$('#pf-sd'), ui.$('#pf-plan-in')];
+  if (place && beside && vc.wide()) shown?.ring.fit(place.clientWidth, beside.offsetHeight - 4);
+}
+
+function update(live: LiveView): void {
+  if (!shown) return;
+  const { host, ring } = shown;
+  const groups = groupsOf(live);
+  shown.offered = withoutShares(groups);
+  ring.update(live);
+  ui.renew(ui.$('#pf-plan-in', host), strategy(groups, live));
+  ui.renew(ui.$('#pf-comp-in', host), composition(groups, live));
+  ui.renew(ui.$('#pf-sub-in', host), innerPlans(groups, live));
+  const offers = shown.offered.length > 0;
+  ui.$('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
+  ui.$('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
+}
+
+function press({ target }: Event): void {
+  const button = target instanceof Element ? target.closest('button') : null;
+  const { forms } = QZ;
+  if (!button || !forms) return;
+  const { delcat, editplan, editshares, addshares, help: topic, remove, editcat, asset } = button.dataset;
+  const cat = button.closest<HTMLElement>('[data-cat]')?.dataset['cat'] ?? '';
+  if (button.matches('.icon-btn, [data-editcat]')) ui.haptic();
+
+  if (delcat !== undefined) forms.deleteCategory?.(delcat);
+  else if (editplan !== undefined) forms.categoriesEditor?.();
+  else if (editshares !== undefined) forms.subPlanEditor?.(cat);
+  else if (addshares !== undefined) pickSubCat(shown?.offered ?? []);
+  else if (topic !== undefined) help(topic);
+  else if (remove !== undefined) forms.removeFromCat?.(cat, remove);
+  else if (editcat !== undefined) forms.categoryEditor?.(cat);
+  else if (asset !== undefined) forms.assetDetail?.(asset, { cat });
+}
+
+function destroy(): void {
+  shown?.ring.destroy();
+  shown?.sizes.disconnect();
+  shown = null;
+}
+
+function render(host: HTMLElement): void {
+  destroy();
+  ui.html(host, app.live ? layout() : nothing());
+  const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => ui.$(id, host));
+  if (!app.live || !place || !beside) return;
+  const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
+  shown = { host, ring, sizes: new ResizeObserver(fitStruct), offered: [] };
+  host.addEventListener('click', press);
+  update(app.live);
+  shown.sizes.observe(beside);
+}
+
+views['portfolio'] = {
+  render,
+  update,
+  redraw() {
+    if (app.live) update(app.live);
+  },
+  destroy,
+};

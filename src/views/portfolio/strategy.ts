@@ -1,0 +1,39 @@
+/** Each category's share against its planned share, with the money to buy or to cut. */
+import { roundMoney } from '../../app/kit/money-shown';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { realColor, swatch } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
+import type { Group } from './groups';
+
+/** A deviation has a colour from half a percentage point. */
+const NOTICED = 0.005;
+
+function deviation({ dev, devValue }: Group, live: LiveView): Markup {
+  const cls = Math.abs(dev) < NOTICED ? '' : util.signClass(-dev);
+  return html`<span class="plan-line"><span>${T('Отклонение')}: <b class="num ${cls}">${util.pct(dev, 1)}</b></span><b>${advice(devValue, live).text}</b></span>`;
+}
+
+function row(group: Group, planned: boolean, live: LiveView): Markup {
+  const { name, share, plan, value, planValue, known } = group;
+  const color = realColor(group.color);
+  const money = (label: string, dollars: number): Markup =>
+    html`<span>${label}: <b class="num">${roundMoney(dollars, live)}</b></span>`;
+  return html`<li><button type="button" class="plan-row" data-editplan>
+    <span class="plan-top">${swatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${percent(share)}</b>${planned && html`<small> / ${percent(plan, 0)}</small>`}</span></span>
+    ${bar(color, share, plan > 0 ? plan : null)}
+    <span class="plan-line">${money(T('Факт'), value)}${plan > 0 && money(T('План'), planValue)}</span>${planned && deviation(group, live)}</button>
+    ${known && iconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
+}
+
+/** Until there is a plan, nothing deviates from it. */
+export function strategy(groups: readonly Group[], live: LiveView): Markup {
+  const shown = groups.filter(({ plan, value }) => plan > 0 || value > 0);
+  const sum = util.sum(shown, ({ plan }) => plan);
+  const uneven =
+    sum > 0 && !isWhole(sum) && warning(T('Сумма плана: {p}% (должно быть 100%)', { p: util.num(sum * 100, 1) }));
+  const rows = shown.map((group) => row(group, sum > 0, live));
+  return html`${uneven}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
+}

@@ -1,0 +1,170 @@
+/** Someone sets a plan, looks into an asset, moves it, and deletes assets and categories. */
+import type { Locator, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { diary, op } from '../src/diary/fixture';
+import type { Namespace } from '../src/foundation/qz';
+import { addDays, today } from '../src/foundation/time/days';
+import { open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+const FUND = 'Валютный фонд';
+const THIRD = 1 / 3;
+
+/** 1,000 USDT in the fund, a third of a bitcoin and two ether, each in its category. */
+async function portfolio(width: number): Promise<Page> {
+  const page = await open({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
+  const day = addDays(today(), -1);
+  const doc = diary({
+    ops: [
+      op(day, 'deposit', { asset: 'USDT', qty: 1000 }),
+      op(day, 'buy', { asset: 'BTC', qty: THIRD, price: 60_000 }),
+      op(day, 'buy', { asset: 'ETH', qty: 2, price: 2000 }),
+    ],
+  });
+  Object.assign(doc.settings, { setup: 'done', lang: 'ru' });
+  await page.evaluate((stored) => {
+    QZ.engine.set(stored);
+    void QZ.app.afterDataChange();
+    QZ.app.go('portfolio');
+  }, doc);
+  await page.waitForFunction(() => QZ.app.live?.a['BTC']?.live && QZ.app.live.a['ETH']?.live);
+  return page;
+}
+
+const sheet = (page: Page, name: string): Locator => page.getByRole('dialog', { name, exact: true }).last();
+const press = (within: Locator | Page, name: string): Promise<void> =>
+  within.getByRole('button', { name, exact: true }).first().click();
+const block = (page: Page, cat: string): Locator => page.locator(`#pf-comp [data-cat="${cat}"]`);
+const told = (page: Page, text: string): Promise<void> => page.getByText(text).first().waitFor();
+
+function held(page: Page) {
+  return page.evaluate(() => ({
+    ops: QZ.engine.get()?.ops.length,
+    ...Object.fromEntries(Object.entries(QZ.engine.allocNow()).map(([cat, { a }]) => [cat, a])),
+  }));
+}
+
+it('a plan is set, names are swapped, and a composition changes only when its units do', async () => {
+  const page = await portfolio(1440);
+  expect(await page.locator('#pf-plan').innerText()).not.toContain('Отклонение');
+
+  await page.locator('#pf-plan .link').click();
+  const plan = sheet(page, 'Категории и план');
+  await plan.getByLabel('Название').nth(1).fill('ETH');
+  await plan.getByLabel('Название').nth(2).fill('BTC');
+  await plan.getByLabel(`План: ${FUND}`).fill('1о');
+  await press(plan, 'Сохранить');
+  await told(page, 'Укажите значение');
+  // The first is chosen, and Tab goes on from field to field.
+  for (const share of ['10', '60']) {
+    await page.keyboard.type(share);
+    for (let step = 0; step < 4; step++) await page.keyboard.press('Tab');
+  }
+  await page.keyboard.type('30');
+  expect(await plan.locator('.slip .pos').innerText()).toBe('100,0%');
+  await press(plan, 'Сохранить');
+  await told(page, 'Категории сохранены');
+  const swapped = { ops: 3, [FUND]: { USDT: 1000 }, ETH: { BTC: THIRD }, BTC: { ETH: 2 } };
+  expect(await held(page)).toEqual(swapped);
+  expect(await page.locator('#pf-plan').innerText()).toContain('Отклонение');
+
+  await press(block(page, 'ETH'), 'Изменить категорию');
+  const editor = sheet(page, 'Категория «ETH»');
+  await press(editor, '#FF5FA2');
+  await press(editor, 'Сохранить');
+  await editor.waitFor({ state: 'detached' });
+  expect(await held(page)).toEqual(swapped);
+
+  await press(block(page, 'ETH'), 'Изменить категорию');
+  await editor.getByLabel('Количество').fill('0,2,5');
+  await press(editor, 'Сохранить');
+  await told(page, 'Укажите количество');
+  await editor.getByLabel('Количество').fill('5');
+  await press(editor, 'Сохранить');
+  await press(sheet(page, 'Операция недоступна'), 'OK');
+  expect(await held(page)).toEqual(swapped);
+
+  await editor.getByLabel('Количество').fill('0,25');
+  await press(editor, 'Добавить актив');
+  await editor.getByLabel('Актив', { exact: true }).last().selectOption('ETH');
+  await editor.getByLabel('Доля, %').last().fill('20');
+  await editor.getByLabel('Название').fill('Монеты');
+  await press(editor, 'Сохранить');
+  await block(page, 'Монеты').getByText('в плане 20,0%').waitFor();
+  expect(await held(page)).toMatchObject({ ops: 4, Монеты: { BTC: 0.25 } });
+
+  await press(page.locator('#pf-sub'), 'Изменить доли');
+  await press(sheet(page, 'Доли в «Монеты»'), 'Поровну');
+  await press(sheet(page, 'Доли в «Монеты»'), 'Сохранить');
+  expect(await page.evaluate(() => QZ.engine.get()?.subPlans)).toEqual({ Монеты: { BTC: 0.5, ETH: 0.5 } });
+});
+
+it('on a phone an asset is moved, deleted and brought back, and the fund is deleted', async () => {
+  const page = await portfolio(390);
+  await block(page, 'BTC').locator('[data-asset="BTC"]').click();
+  await press(sheet(page, 'BTC · BTC'), 'Перенос');
+  await press(sheet(page, 'Перенести BTC из «BTC»'), 'Перенести');
+  await told(page, `BTC перенесён в «${FUND}»`);
+  expect(await held(page)).toEqual({ ops: 4, [FUND]: { USDT: 1000, BTC: THIRD }, BTC: {}, ETH: { ETH: 2 } });
+
+  await block(page, 'ETH').locator('[data-asset="ETH"]').click();
+  await press(sheet(page, 'ETH · ETH'), 'Удалить актив');
+  await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
+  await told(page, 'Актив ETH удалён — вместе со средствами');
+  const archived = () => page.evaluate(() => QZ.engine.asset('ETH')?.archived);
+  expect(await archived()).toBe(true);
+
+  await page.evaluate(() => QZ.forms.assetDetail?.('ETH'));
+  await press(sheet(page, 'ETH'), 'Удалить операцию');
+  await press(sheet(page, 'Удалить операцию?'), 'Удалить');
+  await sheet(page, 'ETH').getByText('Доля в активах').waitFor();
+  expect(await archived()).toBe(false);
+  await press(sheet(page, 'ETH'), 'Закрыть');
+  expect(await page.evaluate(() => Object.keys(QZ.app.watch))).toEqual([]);
+
+  await press(page.locator('#pf-plan li', { hasText: FUND }), 'Удалить категорию');
+  const deletion = sheet(page, `Удалить категорию «${FUND}»?`);
+  await deletion.getByRole('combobox').selectOption('ETH');
+  await press(deletion, 'Перевести и удалить');
+  await told(page, 'Активы переведены, категория удалена');
+  await page.reload();
+  await block(page, 'ETH').waitFor();
+  expect(await held(page)).toEqual({ ops: 6, [FUND]: {}, BTC: {}, ETH: { ETH: 2, USDT: 1000, BTC: THIRD } });
+  expect(await page.evaluate(() => QZ.engine.fundName())).toBe('ETH');
+});
+
+it('tiles are carried by a mouse and by a finger without being pressed, and an own price is set', async () => {
+  const page = await portfolio(390);
+  await page.evaluate(() => QZ.forms.assetDetail?.('ETH'));
+  const asset = sheet(page, 'ETH');
+  await press(asset, 'задать');
+  await page.getByLabel('Ваша средняя цена, $').fill('1500');
+  await page.keyboard.press('Enter');
+  await asset.locator('.asset-figures').getByText('1 500,00 $').waitFor();
+
+  await press(asset, 'Ещё');
+  await asset.getByText('Котировки доступны на').waitFor();
+  await asset.getByText('Проверяем биржи…').waitFor({ state: 'detached' });
+  const tile = (id: string): Locator => asset.locator(`[data-act="${id}"]`);
+  const main = () => asset.locator('.acts').first().locator('.act').allInnerTexts();
+  await tile('adjust').scrollIntoViewIfNeeded();
+  await tile('income').dragTo(tile('sell'), { steps: 4 });
+  expect(await main()).toEqual(['Покупка', 'Доход', 'Продажа']);
+
+  const fingers = await page.context().newCDPSession(page);
+  const touch = async (type: 'touchStart' | 'touchMove', id: string): Promise<void> => {
+    const { x = 0, y = 0 } = (await tile(id).boundingBox()) ?? {};
+    await fingers.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + 30, y: y + 30 }] });
+  };
+  await touch('touchStart', 'withdraw');
+  await asset.locator('.carried').waitFor();
+  await touch('touchMove', 'buy');
+  await asset.locator('.target').waitFor();
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect.poll(main).toEqual(['Вывод', 'Покупка', 'Доход']);
+
+  await tile('adjust').tap();
+  await asset.waitFor({ state: 'detached' });
+  expect(await sheet(page, 'Новая операция').getByLabel('Фактическое количество').inputValue()).toBe('2');
+});
