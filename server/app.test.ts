@@ -1,7 +1,6 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
@@ -65,17 +64,6 @@ test.each([
   const answer = await (await server()).inject(url);
   expect(answer.statusCode).toBe(400);
   expect(answer.json().code).toMatch(/^bad_/);
-});
-
-test('others are served while a long record is searched', async () => {
-  const app = await server();
-  await app.inject('/v1/config');
-  const answered: string[] = [];
-  const long = app.inject('/v1/liq?sym=BTC&from=0&min=5000000000').then(() => answered.push('long'));
-  for (let turn = 0; turn < 20; turn++) await setImmediate();
-  await app.inject('/v1/fx/banks').then(() => answered.push('short'));
-  await long;
-  expect(answered).toEqual(['short', 'long']);
 });
 
 test('an address that keeps asking too often still gets its share of every second', async () => {

@@ -1,25 +1,27 @@
 import { join } from 'node:path';
 import rateLimit from '@fastify/rate-limit';
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyPluginAsync } from 'fastify';
+import { bigTrades } from './big-trades';
+import { FuturesTrades } from './big-trades/futures-trades';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
-import { openDatabase } from './database';
+import { type Database, openDatabase } from './database';
 import { marketDocuments } from './documents';
+import { bankRates } from './exchangers';
 import { health } from './health';
+import { liquidations } from './liquidations';
+import { LiquidationRecord } from './liquidations/record/record';
+import { Recorder } from './liquidations/recorder';
 import { marketData } from './market';
 import { askOver } from './market/ask';
-import { bigTrades } from './market/big-trades';
-import { bankRates } from './market/exchangers';
-import { FuturesTrades } from './market/futures-trades';
-import { liquidations } from './market/liquidations';
-import { outside, ownErrand } from './outside';
+import { outside, ownErrand } from './outside/index';
 import { page } from './page';
 import { Refusal } from './refusal';
 import { relay } from './relay';
 import type { Settings } from './settings';
-import { simulatedMarket } from './simulated';
-import { simulatedExchangers } from './simulated/exchangers';
-import { simulatedRecordings } from './simulated/recordings';
+import { simulatedExchanges, simulatedMarket } from './simulated';
+import { simulatedTrades } from './simulated/futures/big-trades';
+import { connectOutside } from './outside/socket';
 
 const PREFIX = '/v1';
 const BODY_LIMIT = 256 * 1024;
@@ -40,17 +42,10 @@ function answerFailures(server: FastifyInstance): void {
   server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));
 }
 
-const simulatedRecords: FastifyPluginAsync = async (api) => {
-  const record = simulatedRecordings();
-  await api.register(bigTrades(record));
-  await api.register(liquidations(record));
-};
-
-/** Nobody writes down real liquidations yet: without their paths a client knows that there are none to be had. */
-function liveRecords(dataDir: string): FastifyPluginAsync {
+function liveTrades(db: Database): FastifyPluginAsync {
   return async (api) => {
-    const trades = new FuturesTrades(join(dataDir, 'big-trades'), askOver(ownErrand));
-    api.addHook('onReady', () => trades.start());
+    const trades = new FuturesTrades(db, askOver(ownErrand));
+    api.addHook('onReady', async () => trades.start());
     api.addHook('onClose', () => trades.stop());
     await api.register(bigTrades(trades));
   };
@@ -60,7 +55,7 @@ function liveRecords(dataDir: string): FastifyPluginAsync {
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
   const server = Fastify({ bodyLimit: BODY_LIMIT });
   const source = settings.simulated ? simulatedMarket() : outside;
-  const errands = settings.simulated ? source : ownErrand;
+  const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
   // Made-up figures never get among the real ones.
   const db = openDatabase(join(settings.dataDir, settings.simulated ? 'simulated.sqlite' : 'jovimar.sqlite'));
   // Hooks close in reverse, so this one comes after all that still write.
@@ -82,9 +77,10 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
         await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });
         await shared.register(relay(source));
         await shared.register(market.routes);
-        await shared.register(marketDocuments(db, errands));
-        await shared.register(bankRates(settings.simulated ? simulatedExchangers() : null));
-        await shared.register(settings.simulated ? simulatedRecords : liveRecords(settings.dataDir));
+        await shared.register(marketDocuments(db, exchanges.source));
+        await shared.register(bankRates(db, exchanges.source));
+        await shared.register(liquidations(new Recorder(new LiquidationRecord(db), exchanges)));
+        await shared.register(settings.simulated ? bigTrades(simulatedTrades) : liveTrades(db));
       });
     },
     { prefix: PREFIX },

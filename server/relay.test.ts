@@ -1,7 +1,7 @@
 import Fastify from 'fastify';
 import { describe, expect, test } from 'vitest';
 import { relay } from './relay';
-import type { SourceAnswer, SourceRequest } from './source';
+import type { SourceAnswer, SourceRequest } from './outside/source';
 
 const TICKER = 'https://api.mexc.com/api/v3/ticker/price?symbol=BTCUSDT';
 

@@ -1,11 +1,11 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { isListed } from './outside';
+import { isListed } from './outside/index';
 import { asked } from './query';
 import { Recent } from './recent';
 import { withTimeLimit } from './time-limit';
-import type { Source, SourceAnswer } from './source';
+import type { Source, SourceAnswer } from './outside/source';
 
 const STORE_MS = 2500;
 const STORE_SIZE = 200;

@@ -49,18 +49,23 @@ function readHistory(answer: unknown): Days {
   };
 }
 
+/** Stands in while the history's site is silent. The two count different coins, so its own figures replace these. */
+function today({ cap, btcD }: Capitalisation['now']): Days {
+  const day = utcDay(Date.now());
+  return { history: [[day, rounded(cap / 1e9, 2)]], dom: btcD ? [[day, rounded(btcD * 100, 2)]] : [] };
+}
+
 export const capitalisation: MarketDocument<Capitalisation> = {
   id: 'mcap',
   everyMs: EVERY_MS,
   async gather(ask, before) {
     const now = await ask.now(NOW, fromJson(readNow));
     const whole = await ask.daily(`${HISTORY}all`, fromJson(readHistory));
-    // The two sites count different coins, so a day that the history's site didn't tell stays out of the line.
-    const month = await ask.now(`${HISTORY}30d`, fromJson(readHistory)).catch(() => undefined);
+    const month = await ask.now(`${HISTORY}30d`, fromJson(readHistory)).catch(() => today(now));
     return {
       now,
-      history: byDay(before?.history, whole?.history, month?.history),
-      dom: byDay(before?.dom, whole?.dom, month?.dom),
+      history: byDay(before?.history, whole?.history, month.history),
+      dom: byDay(before?.dom, whole?.dom, month.dom),
       source: NOW_SITE,
       histSource: HISTORY_SITE,
     };

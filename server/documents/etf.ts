@@ -57,7 +57,7 @@ function lacksFund(days: readonly FlowDay[]): boolean {
 /** The table adds up whatever has come so far; a day's total is known when the last fund has reported. */
 function settled(days: readonly FlowDay[]): readonly FlowDay[] {
   const last = days.at(-1);
-  return last && lacksFund(days) ? days.with(-1, [last[0], { ...last[1], total: null }]) : days;
+  return last && lacksFund(days) ? [...days.slice(0, -1), [last[0], { ...last[1], total: null }]] : days;
 }
 
 /** The sums since the launch, counted back from the table's own: they hold even when early days are missing. */

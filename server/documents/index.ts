@@ -6,7 +6,7 @@ import type { Database } from '../database';
 import { Keeper } from '../gathering/keeper';
 import { asked } from '../query';
 import { Refusal } from '../refusal';
-import type { Source } from '../source';
+import type { Source } from '../outside/source';
 import { capitalisation } from './capitalisation';
 import { difficulty } from './difficulty';
 import type { MarketDocument } from './document';

@@ -1,11 +1,11 @@
 /** How a document is asked of its source, and the words for a failure. Devices sort failures by these words. */
 import { DAY } from '../../src/foundation/time/durations';
-import type { Source } from '../source';
+import type { Source } from '../outside/source';
 
 export class SourceFailure extends Error {}
 
-export const NO_ANSWER = 'нет ответа';
-export const NO_DATA = 'нет данных';
+const NO_ANSWER = 'нет ответа';
+const NO_DATA = 'нет данных';
 
 /** Whatever else goes wrong while an answer is read means that its form has changed. */
 export function reasonOf(error: unknown): string {

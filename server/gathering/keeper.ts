@@ -1,7 +1,7 @@
 /** Asks a source when it is time, asks again after a failure, and keeps the last good document. */
 import { MINUTE } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import type { Source } from '../source';
+import type { Source } from '../outside/source';
 import { Asking, reasonOf } from './asking';
 
 const RETRY_MS = 2 * MINUTE;

@@ -1,7 +1,7 @@
 import { HOUR } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeLimit } from '../time-limit';
-import type { Source, SourceAnswer } from '../source';
+import type { Source, SourceAnswer } from '../outside/source';
 
 const REST_MS = 60_000;
 /** A source that refuses this server's country won't change its mind soon. */

@@ -7,7 +7,7 @@ import type { Candle, Timeframe } from '../../src/market/types';
 import { within } from '../../src/market/asking/waiting';
 import { Amount, asked, Moment } from '../query';
 import { Refusal } from '../refusal';
-import type { Source } from '../source';
+import type { Source } from '../outside/source';
 import { withTimeLimit } from '../time-limit';
 import { askOver } from './ask';
 import { CandleLists, type Wanted } from './candles';

@@ -3,9 +3,7 @@ import { expect, test } from 'vitest';
 import { HOUR } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { simulatedMarket } from '../simulated';
-import { simulatedExchangers } from '../simulated/exchangers';
-import type { Source } from '../source';
-import { bankRates } from './exchangers';
+import type { Source } from '../outside/source';
 import { marketData } from './index';
 
 const market = simulatedMarket();
@@ -113,21 +111,4 @@ test('with every exchange gone the server says that it can’t help, and never t
     expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
   }
   expect((await get('/avg/quotes?s=BTCUSDT')).json()).toEqual({ quotes: {} });
-});
-
-test('bank rates name the best offers, and without exchangers nothing is made up', async () => {
-  const [known, unknown] = [Fastify(), Fastify()];
-  void known.register(bankRates(simulatedExchangers()));
-  void unknown.register(bankRates(null));
-
-  const { currencies } = (await known.inject('/fx/banks')).json();
-  const { banks } = (await known.inject('/fx/banks?cur=RUB')).json();
-  expect(currencies).toContainEqual({ cur: 'RUB', banks: banks.length });
-  const { buy, sell, bank, pending } = (await known.inject('/fx/rate?bank=42')).json();
-  expect([bank.id, pending]).toEqual([42, false]);
-  expect(buy.rate).toBeGreaterThan(sell.rate);
-
-  expect((await unknown.inject('/fx/banks')).json()).toEqual({ currencies: [] });
-  const refused = await unknown.inject('/fx/rate?bank=42');
-  expect([refused.statusCode, refused.json().code]).toEqual([502, 'source']);
 });

@@ -1,56 +1,85 @@
-/** Offers of exchangers for USDT at the banks of several countries, a little apart from the official rate. */
-import type { Bank, Exchangers, Offer } from '../market/exchangers';
+/** The aggregator's file: offers for USDT at the banks of several countries, a little apart from the official rate. */
+import { zipSync } from 'fflate';
+import { MINUTE } from '../../src/foundation/time/durations';
 import { perDollar } from './currencies';
+import type { Service } from './form';
 import { chance } from './random';
 
-const BANKS: readonly Bank[] = (
-  [
-    [42, 'Сбербанк', 3, 'RUB'],
-    [105, 'Т-Банк', 3, 'RUB'],
-    [52, 'Альфа-Банк', 3, 'RUB'],
-    [51, 'ВТБ', 3, 'RUB'],
-    [95, 'Райффайзен', 3, 'RUB'],
-    [59, 'Visa, MasterCard, МИР', 2, 'RUB'],
-    [6, 'ЮMoney', 1, 'RUB'],
-    [21, 'СБП', 4, 'RUB'],
-    [56, 'Монобанк', 3, 'UAH'],
-    [29, 'ПриватБанк', 3, 'UAH'],
-    [60, 'Visa, MasterCard', 2, 'UAH'],
-    [66, 'Kaspi Bank', 3, 'KZT'],
-    [90, 'Halyk Bank', 3, 'KZT'],
-    [32, 'Visa, MasterCard', 2, 'KZT'],
-    [73, 'Visa, MasterCard', 2, 'BYN'],
-    [82, 'Беларусбанк', 3, 'BYN'],
-    [85, 'Uzcard', 2, 'UZS'],
-    [87, 'Humo', 2, 'UZS'],
-    [77, 'Ziraat Bank', 3, 'TRY'],
-    [79, 'Papara', 1, 'TRY'],
-    [65, 'Visa, MasterCard', 2, 'EUR'],
-    [70, 'Revolut', 1, 'EUR'],
-    [71, 'SEPA', 4, 'EUR'],
-    [93, 'TBC Bank', 3, 'GEL'],
-    [97, 'Ameriabank', 3, 'AMD'],
-  ] as const
-).map(([id, name, type, cur]) => ({ id, name, type, cur }));
+/** Number, name, kind, currency. */
+const BANKS = [
+  [42, 'Сбербанк', 3, 'RUB'],
+  [105, 'Т-Банк', 3, 'RUB'],
+  [52, 'Альфа-Банк', 3, 'RUB'],
+  [51, 'ВТБ', 3, 'RUB'],
+  [95, 'Райффайзен', 3, 'RUB'],
+  [59, 'Visa, MasterCard, МИР', 2, 'RUB'],
+  [6, 'ЮMoney', 1, 'RUB'],
+  [21, 'СБП', 4, 'RUB'],
+  [56, 'Монобанк', 3, 'UAH'],
+  [29, 'ПриватБанк', 3, 'UAH'],
+  [60, 'Visa, MasterCard', 2, 'UAH'],
+  [66, 'Kaspi Bank', 3, 'KZT'],
+  [90, 'Halyk Bank', 3, 'KZT'],
+  [32, 'Visa, MasterCard', 2, 'KZT'],
+  [73, 'Visa, MasterCard', 2, 'BYN'],
+  [82, 'Беларусбанк', 3, 'BYN'],
+  [85, 'Uzcard', 2, 'UZS'],
+  [87, 'Humo', 2, 'UZS'],
+  [77, 'Ziraat Bank', 3, 'TRY'],
+  [79, 'Papara', 1, 'TRY'],
+  [65, 'Visa, MasterCard', 2, 'EUR'],
+  [70, 'Revolut', 1, 'EUR'],
+  [71, 'SEPA', 4, 'EUR'],
+  [93, 'TBC Bank', 3, 'GEL'],
+  [97, 'Ameriabank', 3, 'AMD'],
+] as const;
 
-const EXCHANGERS = ['NordChange', 'BitHarbor', 'QuickCoin', 'Svetofor', 'OrangeSwap', 'SevenCoins'];
-const MIN_REVIEWS = 5000;
-const FIVE_MINUTES = 300_000;
+const USDT = 208;
+const CURRENCIES = ['USD', ...new Set(BANKS.map(([, , , cur]) => cur))];
+/** With their good reviews. The newcomer promises the most. */
+const EXCHANGERS = [
+  ['NordChange', 21_400],
+  ['BitHarbor', 15_050],
+  ['QuickCoin', 9310],
+  ['Svetofor', 6200],
+  ['OrangeSwap', 5120],
+  ['SevenCoins', 12],
+] as const;
+const RENEWED_MS = 5 * MINUTE;
 
-export function simulatedExchangers(clock: () => number = Date.now): Exchangers {
-  return {
-    banks: BANKS,
-    async offers({ id, cur }) {
-      const t = Math.floor(clock() / FIVE_MINUTES) * FIVE_MINUTES;
-      const official = perDollar(cur, t, t + 1000)?.o ?? 1;
-      const luck = chance(`exchangers/${id}/${t}`);
-      const offer = (margin: number): Offer => ({
-        rate: Number((official * (1 + margin * (0.6 + luck()))).toPrecision(6)),
-        exch: EXCHANGERS[Math.floor(luck() * EXCHANGERS.length)] ?? '',
-        reviews: MIN_REVIEWS + Math.floor(luck() * 20_000),
-      });
-      const links = { buy: `https://www.bestchange.com/?from=${id}`, sell: `https://www.bestchange.com/?to=${id}` };
-      return { t, buy: offer(0.016), sell: offer(-0.009), links, minReviews: MIN_REVIEWS };
-    },
-  };
+/** Windows-1251, as far as the Russian alphabet goes. */
+function file(rows: readonly (readonly unknown[])[]): Buffer {
+  const text = rows.map((row) => row.join(';')).join('\n');
+  return Buffer.from(
+    text.replaceAll(/[А-я]/g, (letter) => String.fromCharCode(letter.charCodeAt(0) - 0x350)),
+    'latin1',
+  );
 }
+
+function offers(t: number) {
+  return BANKS.flatMap(([id, , , cur]) => {
+    const official = perDollar(cur, t, t + 1000)?.o ?? 1;
+    const luck = chance(`exchangers/${id}/${t}`);
+    return EXCHANGERS.flatMap(([, reviews], place) => {
+      const rate = (margin: number) => (official * (1 + margin * (reviews < 100 ? -1 : 0.8 + luck()))).toPrecision(6);
+      return [
+        [id, USDT, place + 1, rate(0.016), 1, 50_000, `0.${reviews}`, 1, 10, 9000, 0],
+        [USDT, id, place + 1, 1, rate(-0.009), 50_000, `0.${reviews}`, 1, 10, 9000, 0],
+      ];
+    });
+  });
+}
+
+export const aggregator: Service = ({ path, now }) => {
+  if (path !== '/info.zip') return undefined;
+  const means = [[USDT, 'Tether BEP20 (USDT)', 0, 'USD'] as const, ...BANKS];
+  const body = zipSync({
+    'bm_cy.dat': file(
+      means.map(([id, name, kind, cur], place) => [id, place, name, name, CURRENCIES.indexOf(cur), kind]),
+    ),
+    'bm_bcodes.dat': file([...CURRENCIES.entries()]),
+    'bm_exch.dat': file(EXCHANGERS.map(([name], place) => [place + 1, name])),
+    'bm_rates.dat': file(offers(now - (now % RENEWED_MS))),
+  });
+  return { status: 200, type: 'application/zip', body };
+};

@@ -15,7 +15,7 @@ export interface Asked {
 export interface Answered {
   status: number;
   type: string;
-  body: string;
+  body: string | Uint8Array;
 }
 
 /** Undefined where the service has no such path. */

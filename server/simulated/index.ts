@@ -4,34 +4,39 @@
  * can tell the difference.
  */
 import { HOSTS } from '../../src/foundation/network/hosts';
-import type { Source } from '../source';
+import type { Exchanges } from '../liquidations/recorder';
+import type { Source } from '../outside/source';
 import * as banks from './banks';
-import { binance } from './binance';
-import { bingx } from './bingx';
-import { bitget } from './bitget';
-import { bybit } from './bybit';
+import { binance } from './exchanges/binance';
+import { bingx } from './exchanges/bingx';
+import { bitget } from './exchanges/bitget';
+import { bybit } from './exchanges/bybit';
 import { coinGecko, coinMarketCap, moodIndex } from './documents/coin-sites';
 import { flowTable } from './documents/funds';
 import { blockExplorer } from './documents/mining';
-import { earn } from './earn';
+import { earn } from './exchanges/earn';
+import { aggregator } from './exchangers';
 import type { Service } from './form';
-import { gate } from './gate';
-import { htx } from './htx';
-import { kucoin } from './kucoin';
-import { mexc } from './mexc';
-import { okx } from './okx';
+import { withFutures } from './futures/contracts';
+import { missed } from './futures/liquidations';
+import { simulatedStreams } from './futures/streams';
+import { gate } from './exchanges/gate';
+import { htx } from './exchanges/htx';
+import { kucoin } from './exchanges/kucoin';
+import { mexc } from './exchanges/mexc';
+import { okx } from './exchanges/okx';
 import { pictures, screener, search } from './tradingview';
 import { yahoo } from './yahoo';
 
 const SERVICES: Readonly<Record<string, Service | undefined>> = {
   [HOSTS.mexc]: mexc,
   [HOSTS.binance]: binance,
-  [HOSTS.bybit]: bybit,
+  [HOSTS.bybit]: withFutures(bybit),
   [HOSTS.bitget]: bitget,
-  [HOSTS.okx]: okx,
+  [HOSTS.okx]: withFutures(okx),
   [HOSTS.bingx]: bingx,
   [HOSTS.kucoin]: kucoin,
-  [HOSTS.gate]: gate,
+  [HOSTS.gate]: withFutures(gate),
   [HOSTS.htx]: htx,
   [HOSTS.mexcSite]: earn,
   [HOSTS.yahoo]: yahoo,
@@ -44,6 +49,7 @@ const SERVICES: Readonly<Record<string, Service | undefined>> = {
   'api.alternative.me': moodIndex,
   'farside.co.uk': flowTable,
   'mempool.space': blockExplorer,
+  'api.bestchange.ru': aggregator,
   // Each bank's answers stand under the name of its host.
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
@@ -56,3 +62,5 @@ export function simulatedMarket(clock: () => number = Date.now): Source {
     return { ...answer, body: Buffer.from(answer.body) };
   };
 }
+
+export const simulatedExchanges: Exchanges = { source: simulatedMarket(), connect: simulatedStreams, missed };

@@ -1,0 +1,138 @@
+import Fastify from 'fastify';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SECOND } from '../../src/foundation/time/durations';
+import { openDatabase } from '../database';
+import { simulatedTrades } from '../simulated/futures/big-trades';
+import { type BigTrade, bigTrades, type TradeRecord } from './index';
+import { FuturesTrades } from './futures-trades';
+import { TradeStore } from './store';
+
+const HOUR = 3600 * SECOND;
+const NOON = Date.UTC(2026, 11, 23, 12);
+
+let db = openDatabase(':memory:');
+/** What was traded at the exchange: an aggregated trade's place in the list is its id. */
+let traded: { T: number; p: string; q: string; m: boolean }[] = [];
+let reachable = true;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOON, toFake: ['Date'] });
+  db = openDatabase(':memory:');
+  traded = [];
+  reachable = true;
+  trade(-60_000, 1);
+  trade(-1000, 1);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Sells for `usd` each, so many at one moment. */
+function trade(after: number, usd: number, fills = 1): void {
+  for (let i = 0; i < fills; i++) traded.push({ T: Date.now() + after, p: '100', q: String(usd / 100), m: true });
+}
+
+function record(): FuturesTrades {
+  return new FuturesTrades(db, async (address) => {
+    if (!reachable) throw new Error('ECONNREFUSED');
+    const query = new URL(address).searchParams;
+    if (query.get('symbol') !== 'BTCUSDT') throw Object.assign(new Error('Invalid symbol.'), { status: 400 });
+    const limit = Number(query.get('limit'));
+    const from = Number(query.get('fromId') ?? Math.max(0, traded.length - limit));
+    return traded.slice(from, from + limit).map((one, i) => ({ a: from + i, f: from + i, l: from + i, ...one }));
+  });
+}
+
+async function ask(source: TradeRecord, query: string) {
+  const api = Fastify();
+  void api.register(bigTrades(source));
+  const answer = await api.inject(`/bigtrades?${query}`);
+  return {
+    status: answer.statusCode,
+    ...(answer.json() as { items: BigTrade[]; min: number; since: number | null; code?: string }),
+  };
+}
+
+async function later(ms: number, source: FuturesTrades): Promise<void> {
+  vi.setSystemTime(Date.now() + ms);
+  await source.readOn();
+}
+
+const sizes = (items: readonly BigTrade[]) => items.map(([, , , usd, n]) => [usd, n]);
+
+test('an order counts once and whole, also over the end of an answer and a restart', async () => {
+  const first = record();
+  expect(await ask(first, 'sym=BTC')).toMatchObject({ items: [], min: 100_000, since: NOON - 60_000 + 1 });
+  trade(0, 10, 990);
+  trade(1, 20_000, 20);
+  trade(2, 150_000);
+  trade(3, 99_000);
+  await later(6 * SECOND, first);
+  await first.stop();
+
+  const second = record();
+  second.start();
+  await later(6 * SECOND, second);
+  trade(0, 10);
+  await later(6 * SECOND, second);
+  await second.stop();
+  const { items, since } = await ask(second, `sym=BTC&from=${NOON}`);
+  expect(items).toEqual([
+    [NOON + 1, 'sell', 100, 400_000, 20],
+    [NOON + 2, 'sell', 100, 150_000, 1],
+  ]);
+  expect(since).toBe(NOON - 60_000 + 1);
+  expect(sizes((await ask(second, 'sym=BTC&min=200000')).items)).toEqual([[400_000, 20]]);
+});
+
+test('after a long break it begins anew and says so; what was written stays, for two weeks', async () => {
+  const source = record();
+  await ask(source, 'sym=BTC');
+  trade(0, 500_000);
+  trade(1, 1);
+  await later(6 * SECOND, source);
+  vi.setSystemTime(NOON + 2 * HOUR);
+  traded = [];
+  trade(-9, 1);
+  trade(-5, 700_000);
+  trade(0, 1);
+  const { items, since } = await ask(source, 'sym=BTC');
+  expect([sizes(items), since]).toEqual([
+    [
+      [500_000, 1],
+      [700_000, 1],
+    ],
+    NOON + 2 * HOUR - 8,
+  ]);
+
+  vi.setSystemTime(Date.now() + 15 * 24 * HOUR);
+  traded = [];
+  trade(-9, 1);
+  trade(-5, 800_000);
+  trade(0, 1);
+  expect(sizes((await ask(source, 'sym=BTC')).items)).toEqual([[800_000, 1]]);
+});
+
+test('a coin without futures has nothing, and a silent exchange is no empty list', async () => {
+  expect(await ask(record(), 'sym=NOSUCH')).toMatchObject({ status: 200, items: [], since: null });
+  reachable = false;
+  expect(await ask(record(), 'sym=BTC')).toMatchObject({ status: 502, code: 'source' });
+  expect(await ask(record(), 'sym=b')).toMatchObject({ status: 400, code: 'bad_symbol' });
+});
+
+test('of too many trades come the largest, with the size that they begin at', async () => {
+  const store = new TradeStore(db, 1);
+  // Several in each millisecond, also across the parts in which they are read.
+  const trades = Array.from({ length: 16_000 }, (_, i): BigTrade => [NOON - Math.floor(i / 7), 'buy', 1, i + 1, 1]);
+  store.save(new Map(), 'BTC', trades);
+  const many: TradeRecord = { ...simulatedTrades, smallest: 1, trades: (...wanted) => store.read(...wanted) };
+  const { items, min } = await ask(many, 'sym=BTC');
+  expect([items.length, items.at(-1)?.[3], min]).toEqual([5000, 11_004, 11_001]);
+});
+
+test('the simulated ones keep to the asked size and time', async () => {
+  const from = NOON - 6 * HOUR;
+  const { items } = await ask(simulatedTrades, `sym=BTC&from=${from}&to=${NOON}&min=150000`);
+  expect(items.length).toBeGreaterThan(5);
+  expect(items.every(([t, , , usd]) => t >= from && t <= NOON && usd >= 150_000)).toBe(true);
+});

@@ -1,0 +1,130 @@
+import { DAY, HOUR } from '../../src/foundation/time/durations';
+import type { Ask } from '../../src/market/exchanges/adapters/adapter';
+import { type FoundEvent, normalize, orders } from '../../src/market/events/events';
+import { eventsOf, readJoinedTrades } from '../../src/market/events/trade-lists';
+import type { Database } from '../database';
+import { Recent } from '../recent';
+import type { BigTrade, TradeRecord } from './index';
+import { type Followed, TradeStore } from './store';
+
+const FUTURES_HOST = 'fapi.binance.com';
+
+const PAGE = 1000;
+const ASK_MS = 8000;
+/** One request at a time and at most one a second stays well below what the exchange allows. */
+const PACE_MS = 1000;
+const EVERY_MS = 5000;
+const COINS_AT_MOST = 20;
+/** A coin that nobody asked for since then is no longer followed. */
+const LATELY_MS = 3 * DAY;
+/** What was missed in a longer break is not caught up. */
+const BREAK_MS = HOUR;
+const UNKNOWN_MS = HOUR;
+
+/** Large trades of Binance's futures, written down for the coins that somebody asked for lately. */
+export class FuturesTrades implements TradeRecord {
+  readonly source = 'Binance Futures';
+  readonly smallest = 100_000;
+  readonly keepDays = 14;
+  private readonly store: TradeStore;
+  private readonly coins: Map<string, Followed>;
+  /** Shares the beginning of a coin, and remembers those without futures. */
+  private readonly beginnings = new Recent<number | null>(UNKNOWN_MS, 500, (since) => since === null);
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private reading: Promise<void> | null = null;
+
+  constructor(
+    db: Database,
+    private readonly ask: Ask,
+  ) {
+    this.store = new TradeStore(db, this.keepDays);
+    this.coins = this.store.followed();
+  }
+
+  start(): void {
+    this.timer = setInterval(() => {
+      this.reading ??= this.readOn()
+        .catch(() => {})
+        .finally(() => {
+          this.reading = null;
+        });
+    }, PACE_MS);
+  }
+
+  async stop(): Promise<void> {
+    clearInterval(this.timer);
+    await this.reading;
+    this.store.save(this.coins);
+  }
+
+  async since(coin: string): Promise<number | null> {
+    const now = Date.now();
+    const known = this.coins.get(coin);
+    if (!known || now - known.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
+    known.askedAt = now;
+    return known.since;
+  }
+
+  trades(coin: string, from: number, to: number): AsyncIterable<BigTrade[]> {
+    return this.store.read(coin, from, to);
+  }
+
+  /** Reads on for the coin that is furthest behind. */
+  async readOn(): Promise<void> {
+    const now = Date.now();
+    for (const [coin, { askedAt }] of this.coins) if (now - askedAt > LATELY_MS) this.coins.delete(coin);
+    const [behind] = [...this.coins].toSorted(([, a], [, b]) => a.readTo - b.readTo);
+    if (!behind || now - behind[1].readTo < EVERY_MS) return;
+    const [coin, followed] = behind;
+    if (now - followed.readTo > BREAK_MS) await this.beginnings.get(coin, () => this.begin(coin, followed.askedAt));
+    else this.take(coin, followed, await this.page(coin, followed.next));
+  }
+
+  /** From the latest trades on. Null when the coin has no futures there. */
+  private async begin(coin: string, askedAt = Date.now()): Promise<number | null> {
+    const fills = await this.page(coin);
+    const [first] = fills;
+    if (!first) {
+      this.coins.delete(coin);
+      return null;
+    }
+    const followed: Followed = { askedAt, since: first.t + 1, next: Number(first.id), readTo: Date.now() };
+    this.coins.set(coin, followed);
+    const [idle] = [...this.coins].toSorted(([, a], [, b]) => a.askedAt - b.askedAt);
+    if (idle && this.coins.size > COINS_AT_MOST) this.coins.delete(idle[0]);
+    // The first order may have begun before the list does.
+    this.take(
+      coin,
+      followed,
+      fills.filter(({ t }) => t > first.t),
+    );
+    return followed.since;
+  }
+
+  /** Ascending; empty for a coin that has no futures there. */
+  private async page(coin: string, from?: number): Promise<FoundEvent[]> {
+    const start = from === undefined ? '' : `&fromId=${from}`;
+    const url = `https://${FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${PAGE}${start}`;
+    try {
+      return eventsOf(readJoinedTrades(await this.ask(url, ASK_MS)), { ex: 'binance', sym: coin });
+    } catch (error) {
+      if ((error as { status?: number }).status === 400) return [];
+      throw error;
+    }
+  }
+
+  private take(coin: string, followed: Followed, fills: readonly FoundEvent[]): void {
+    const full = fills.length === PAGE;
+    const last = fills.at(-1);
+    followed.readTo = full && last ? last.t : Date.now();
+    if (!last) return;
+    // The last order may go on in the next answer, which then begins with it.
+    const open = fills.findIndex(({ t }) => t === last.t);
+    const whole = open === 0 && full ? fills : fills.slice(0, open);
+    followed.next = Number(fills[whole.length]?.id ?? Number(last.id) + 1);
+    const large = normalize(orders(whole), { from: 0, to: Infinity }, this.smallest).map(
+      ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
+    );
+    if (large.length > 0) this.store.save(this.coins, coin, large);
+  }
+}

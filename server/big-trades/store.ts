@@ -1,0 +1,66 @@
+/** Large trades in the database, and how far each followed coin was read. */
+import { DAY } from '../../src/foundation/time/durations';
+import type { Database } from '../database';
+import { pace } from '../database/pace';
+import type { BigTrade } from './index';
+
+const READ_AT_ONCE = 2000;
+/** Every write drops some old ones, and more than it adds. */
+const DROPPED_AT_ONCE = 1000;
+
+export interface Followed {
+  askedAt: number;
+  /** Written down from here without a break. */
+  since: number;
+  /** The id of the trade to go on from. */
+  next: number;
+  /** Everything up to here was read. */
+  readTo: number;
+}
+
+export class TradeStore {
+  constructor(
+    private readonly db: Database,
+    private readonly keepDays: number,
+  ) {}
+
+  followed(): Map<string, Followed> {
+    const rows = this.db
+      .prepare<[], Followed & { coin: string }>(
+        'SELECT coin, asked_at AS askedAt, since, next, read_to AS readTo FROM followed_coins',
+      )
+      .all();
+    return new Map(rows.map(({ coin, ...followed }) => [coin, followed]));
+  }
+
+  /** Trades and the place to go on from are written together, so that a crash neither loses nor repeats one. */
+  save(coins: ReadonlyMap<string, Followed>, coin = '', trades: readonly BigTrade[] = []): void {
+    const { db } = this;
+    db.transaction(() => {
+      const add = db.prepare(
+        'INSERT OR IGNORE INTO big_trades (coin, t, side, price, usd, n) VALUES (?, ?, ?, ?, ?, ?)',
+      );
+      for (const trade of trades) add.run(coin, ...trade);
+      db.prepare(`DELETE FROM big_trades WHERE t < ? LIMIT ${DROPPED_AT_ONCE}`).run(Date.now() - this.keepDays * DAY);
+      db.exec('DELETE FROM followed_coins');
+      const follow = db.prepare('INSERT INTO followed_coins VALUES (:name, :askedAt, :since, :next, :readTo)');
+      for (const [name, followed] of coins) follow.run({ name, ...followed });
+    })();
+  }
+
+  /** With from ≤ t ≤ to, oldest first, in parts between which others are served. */
+  async *read(coin: string, from: number, to: number): AsyncGenerator<BigTrade[]> {
+    const following = this.db
+      .prepare<unknown[], BigTrade>(
+        `SELECT t, side, price, usd, n FROM big_trades WHERE coin = ? AND (t, side, price, usd) > (?, ?, ?, ?) AND t <= ?
+         ORDER BY t, side, price, usd LIMIT ${READ_AT_ONCE}`,
+      )
+      .raw();
+    const pause = pace();
+    for (let last: readonly unknown[] | undefined = [from, '', 0, 0]; last; await pause()) {
+      const part: BigTrade[] = following.all(coin, ...last, to);
+      yield part;
+      last = part[READ_AT_ONCE - 1]?.slice(0, 4);
+    }
+  }
+}

@@ -1,0 +1,124 @@
+/** The aggregator's file of all exchangers' offers, boiled down to the best ones for USDT at every bank. */
+import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { pace } from '../database/pace';
+import { needed, someOf } from '../gathering/asking';
+import type { Gathered } from '../gathering/keeper';
+
+/** The aggregator publishes the file without encryption. */
+const ADDRESS = 'http://api.bestchange.ru/info.zip';
+const UNPACKED_BYTES = 400 * 1024 * 1024;
+const READ_AT_ONCE = 128 * 1024;
+/** Good reviews that an exchanger needs. Where nobody with so many serves a bank, the next figure holds. */
+const REVIEWS = [5000, 500, 0];
+/** USDT is listed once for each of its networks; the cheapest to send comes first. */
+const USDT = [/^Tether.*BEP20/i, /^Tether.*TRC20/i, /^Tether.*USDT/i];
+const CARD = /visa|master|карт/i;
+
+/** Units of the currency for one USDT. */
+interface Offer {
+  rate: number;
+  exch: string;
+  reviews: number;
+}
+
+export interface Bank {
+  /** The aggregator's own number. */
+  id: number;
+  name: string;
+  /** 1 electronic money, 2 cards, 3 banks, 4 transfers. */
+  type: number;
+  cur: string;
+  buy: Offer | null;
+  sell: Offer;
+  minReviews: number;
+}
+
+export interface Offers {
+  /** The aggregator's number of USDT. */
+  usdt: number;
+  /** Those where somebody pays for USDT. */
+  banks: Bank[];
+}
+
+const CYRILLIC = new TextDecoder('windows-1251');
+
+function rowsOf(file: Uint8Array | undefined): string[][] {
+  return CYRILLIC.decode(needed(file))
+    .split(/\r?\n/)
+    .map((line) => line.split(';'));
+}
+
+/** The rates are a million rows, of which those with USDT on one side are wanted. */
+async function rowsWith(id: string, file: Uint8Array): Promise<string[][]> {
+  const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
+  const wanted = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
+  const rows: string[][] = [];
+  const pause = pace();
+  for (let from = 0; from < bytes.length; await pause()) {
+    const to = bytes.indexOf('\n', from + READ_AT_ONCE) + 1 || bytes.length;
+    for (const [line] of bytes.toString('latin1', from, to).matchAll(wanted)) rows.push(line.split(';'));
+    from = to;
+  }
+  return rows;
+}
+
+/** Coins and cash are no banks. Files that know only four kinds have coins among the first and cards among the second. */
+function typeOf(kind: number, name: string, fourKinds: boolean): number | undefined {
+  if (fourKinds) return [1, CARD.test(name) ? 2 : 3, 4][kind];
+  return kind >= 1 && kind <= 4 ? kind : undefined;
+}
+
+function bestOf(buys: readonly Offer[], sells: readonly Offer[]) {
+  const minReviews = REVIEWS.find((least) => sells.some(({ reviews }) => reviews >= least)) ?? 0;
+  const trusted = (offers: readonly Offer[]) =>
+    offers.filter(({ reviews }) => reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
+  const sell = trusted(sells).at(-1);
+  return sell && { buy: trusted(buys)[0] ?? null, sell, minReviews };
+}
+
+function isWanted({ name, originalSize }: UnzipFileInfo): boolean {
+  return /^bm_(cy|exch|bcodes|rates)\.dat$/.test(name) && originalSize <= UNPACKED_BYTES;
+}
+
+/** On another thread. */
+function unpacked(archive: Buffer): Promise<Unzipped> {
+  return new Promise((done, fail) => {
+    unzip(archive, { filter: isWanted }, (error, files) => (error ? fail(error) : done(files)));
+  });
+}
+
+async function readOffers(archive: Buffer): Promise<Offers> {
+  const files = await unpacked(archive);
+  const means = rowsOf(files['bm_cy.dat']);
+  const names = (file: string) => new Map(rowsOf(files[file]).map(([id, name]) => [id, name]));
+  const [currencies, exchangers] = [names('bm_bcodes.dat'), names('bm_exch.dat')];
+  const usdt = Number(needed(USDT.flatMap((form) => means.filter(([, , name = '']) => form.test(name)))[0])[0]);
+
+  // By "what is given;what is got".
+  const offers = new Map<string, Offer[]>();
+  const rates = await rowsWith(String(usdt), needed(files['bm_rates.dat']));
+  for (const [given, got, exchanger, gives, gets, , votes = ''] of rates) {
+    const rate = Number(given) === usdt ? Number(gets) / Number(gives) : Number(gives) / Number(gets);
+    const exch = exchangers.get(exchanger);
+    if (!exch || !(rate > 0 && rate < Infinity)) continue;
+    const pair = offers.get(`${given};${got}`) ?? [];
+    // Complaints, a dot, praises.
+    pair.push({ rate: Number(rate.toPrecision(8)), exch, reviews: Number(votes.split('.')[1]) || 0 });
+    offers.set(`${given};${got}`, pair);
+  }
+
+  const fourKinds = means.every((row) => !(Number(row[5]) > 3));
+  const banks = means.flatMap(([id, , name = '', , code, kind]): Bank[] => {
+    const [cur, type] = [currencies.get(code), typeOf(Number(kind), name, fourKinds)];
+    const best = bestOf(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
+    return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
+  });
+  return { usdt, banks: someOf(banks) };
+}
+
+export const exchangers: Gathered<Offers> = {
+  id: 'exchangers',
+  everyMs: 10 * MINUTE,
+  gather: (ask) => ask.now(ADDRESS, readOffers),
+};

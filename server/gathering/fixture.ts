@@ -1,0 +1,35 @@
+/** For tests: paths that gather from the simulated market, whose services can be made to answer otherwise. */
+import Fastify, { type FastifyPluginAsync } from 'fastify';
+import { onTestFinished, vi } from 'vitest';
+import { type Database, openDatabase } from '../database';
+import { simulatedMarket } from '../simulated';
+import type { Source } from '../outside/source';
+
+/** A status, a body, no answer at all, or one that never comes. */
+export type Otherwise = number | string | Uint8Array | null | Promise<never>;
+
+export function gathering(routes: (db: Database, source: Source) => FastifyPluginAsync, now: number) {
+  vi.useFakeTimers({ now, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const [db, market] = [openDatabase(':memory:'), simulatedMarket()];
+  /** By a part of the address. */
+  const otherwise = new Map<string, Otherwise>();
+  const asked: string[] = [];
+  const source: Source = async (request) => {
+    asked.push(request.url);
+    const answer = await [...otherwise].find(([part]) => request.url.includes(part))?.[1];
+    if (answer === undefined) return market(request);
+    if (answer === null) throw new Error('ENOTFOUND');
+    const status = typeof answer === 'number' ? answer : 200;
+    return { status, type: 'text/plain', body: Buffer.from(typeof answer === 'number' ? '' : answer) };
+  };
+  const started = () => Fastify().register(routes(db, source));
+  let api = started();
+  return {
+    otherwise,
+    asked,
+    get: async (url: string) => (await api.inject(url)).json(),
+    later: (ms: number) => void vi.setSystemTime(Date.now() + ms),
+    restart: () => void (api = started()),
+  };
+}

@@ -1,0 +1,52 @@
+/** The liquidations of one coin as a chart shows them: one figure for each candle and side. */
+import { pace } from '../database/pace';
+import type { Filter, Side } from './liquidation';
+import type { LiquidationRecord } from './record/record';
+import { Search } from './record/search';
+
+const BUCKETS = 20_000;
+const WRITTEN_AT_ONCE = 1000;
+
+interface Bar {
+  t: number;
+  side: Side;
+  usd: number;
+  /** Weighted by size. */
+  price: number;
+  n: number;
+}
+
+export async function bars(record: LiquidationRecord, filter: Filter, length: number): Promise<Bar[]> {
+  const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - BUCKETS * length);
+  const search = new Search(record.db, { ...filter, from }, pace());
+  const barsIn = search.select<Bar>(
+    'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
+    'GROUP BY t, side',
+  );
+  // A bar may lie in two slices.
+  const found = new Map<number, Bar>();
+  for await (const slice of search.slices()) {
+    for (const bar of barsIn(slice, { length })) {
+      const key = bar.side === 'long' ? bar.t : bar.t + 1;
+      const known = found.get(key);
+      if (known) {
+        bar.price = (bar.price * bar.usd + known.price * known.usd) / (bar.usd + known.usd);
+        bar.usd += known.usd;
+        bar.n += known.n;
+      }
+      found.set(key, bar);
+    }
+  }
+  return [...found.values()].toSorted((a, b) => a.t - b.t);
+}
+
+/** The answer as JSON, part by part: forty thousand bars in one piece would hold the server up. */
+export async function* written(found: readonly Bar[], since: number | undefined): AsyncGenerator<string> {
+  const pause = pace();
+  yield `{"since":${since ?? null},"bars":[`;
+  for (let from = 0; from < found.length; from += WRITTEN_AT_ONCE) {
+    yield (from ? ',' : '') + JSON.stringify(found.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1);
+    await pause();
+  }
+  yield ']}';
+}

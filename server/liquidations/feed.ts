@@ -1,0 +1,54 @@
+/** A page of single liquidations: newest first, or from a cursor on, oldest first. */
+import { HOUR } from '../../src/foundation/time/durations';
+import { pace } from '../database/pace';
+import type { Filter, Liquidation } from './liquidation';
+import type { LiquidationRecord } from './record/record';
+import { Search, SLICE } from './record/search';
+
+export const COUNTED_AT_MOST = 10_000;
+/** Once the page is full, its count looks at so many more liquidations and then says "at least". */
+const COUNTED_AMONG = 100_000;
+const PAGE = 200;
+/** A cursor further back than this is not walked up from; whoever holds it begins with the newest anew. */
+const WALK_MS = HOUR;
+
+export interface Paging {
+  after?: number;
+  before?: number;
+  offset?: number;
+  limit?: number;
+  count?: string;
+}
+
+export async function feed(record: LiquidationRecord, filter: Filter, paging: Paging) {
+  const { after, offset = 0 } = paging;
+  const last = record.last();
+  const next = after === undefined ? undefined : record.timeAfter(after);
+  if (next !== undefined && next < Date.now() - WALK_MS) return { items: [], last, more: true, gap: true };
+
+  const newestFirst = after === undefined;
+  const limit = Math.min(PAGE, paging.limit ?? PAGE);
+  const counting = paging.count === '1';
+  const search = new Search(record.db, filter, pace());
+  const countIn = search.select<{ n: number }>('count(*) AS n');
+  const rowsIn = search.select<Liquidation>(
+    'id, at, sym, side, usd, price, ex, pair',
+    `ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT :wanted OFFSET :skipped`,
+  );
+
+  const items: Liquidation[] = [];
+  let [total, beyond, capped] = [0, 0, false];
+  for await (const slice of search.slices({ after, before: paging.before, newestFirst })) {
+    if (total > offset + limit) {
+      beyond += SLICE;
+      capped = !counting || total >= COUNTED_AT_MOST || beyond > COUNTED_AMONG;
+      if (capped) break;
+    }
+    const found = countIn(slice)[0]?.n ?? 0;
+    const [skipped, wanted] = [Math.max(0, offset - total), limit - items.length];
+    if (wanted > 0 && found > skipped) items.push(...rowsIn(slice, { wanted, skipped }));
+    total += found;
+  }
+  const count = { total: Math.min(total, COUNTED_AT_MOST), totalCapped: capped || total > COUNTED_AT_MOST };
+  return { items, last, more: total > offset + items.length, ...(counting && count) };
+}

@@ -1,0 +1,100 @@
+/** The paths on the simulated market: its past, and its streams through the real readers. */
+import Fastify from 'fastify';
+import { afterAll, expect, test, vi } from 'vitest';
+import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';
+import { openDatabase } from '../database';
+import { simulatedExchanges } from '../simulated';
+import { happened } from '../simulated/futures/liquidations';
+import { liquidations } from './index';
+import type { Liquidation, Told } from './liquidation';
+import { LiquidationRecord } from './record/record';
+import { Recorder } from './recorder';
+
+vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date', 'setInterval', 'clearInterval'] });
+const api = Fastify();
+void api.register(liquidations(new Recorder(new LiquidationRecord(openDatabase(':memory:')), simulatedExchanges)));
+afterAll(() => api.close());
+const get = async (url: string) => (await api.inject(url)).json();
+
+const sum = (list: readonly { usd: number }[]) => list.reduce((total, { usd }) => total + usd, 0);
+const ids = (items: readonly Liquidation[]) => items.map(({ id }) => id);
+
+test('pages go back in time without a gap or a repeat, and a cursor walks up again', async () => {
+  const whole = await get('/liq?limit=60');
+  expect(ids(whole.items)).toEqual(ids(whole.items).toSorted((a, b) => b - a));
+  expect(whole.more).toBe(true);
+  expect(whole.last).toBeGreaterThanOrEqual(whole.items[0].id);
+
+  const first = await get('/liq?limit=30');
+  const next = await get(`/liq?limit=30&before=${first.items.at(-1).id}`);
+  const byOffset = await get('/liq?limit=30&offset=30');
+  expect([...ids(first.items), ...ids(next.items)]).toEqual(ids(whole.items));
+  expect(ids(byOffset.items)).toEqual(ids(next.items));
+
+  const cursor = whole.items[10].id;
+  const newer = await get(`/liq?after=${cursor}&limit=5`);
+  expect(ids(newer.items)).toEqual(ids(whole.items).slice(5, 10).toReversed());
+  expect(newer.more).toBe(true);
+});
+
+test('a cursor of yesterday is told to begin anew', async () => {
+  const yesterday = await get(`/liq?limit=1&to=${Date.now() - 24 * HOUR}`);
+  expect(await get(`/liq?after=${yesterday.items[0].id}`)).toMatchObject({ items: [], gap: true });
+});
+
+test('filters hold together, and the count is of what they leave', async () => {
+  const query = `sym=BTC&ex=binance,okx&side=long&min=20000&from=${Date.now() - 24 * HOUR}`;
+  const { items, total, totalCapped } = await get(`/liq?${query}&limit=200&count=1`);
+  expect(items.length).toBeGreaterThan(0);
+  expect([total, totalCapped]).toEqual([items.length, false]);
+  for (const { sym, ex, side, usd } of items) {
+    expect([sym, side]).toEqual(['BTC', 'long']);
+    expect(['binance', 'okx']).toContain(ex);
+    expect(usd).toBeGreaterThanOrEqual(20_000);
+  }
+});
+
+test('buckets add up to the single events', async () => {
+  const to = Math.floor(Date.now() / HOUR - 2) * HOUR;
+  const from = to - 5 * HOUR;
+  const { bars } = await get(`/liq/bars?sym=ETH&from=${from}&to=${to - 1}&tf=${HOUR}`);
+  const { items } = await get(`/liq?sym=ETH&from=${from}&to=${to - 1}&limit=200`);
+  expect(sum(bars)).toBeCloseTo(sum(items));
+  expect(bars.every(({ t }: { t: number }) => t % HOUR === 0)).toBe(true);
+  const prices = items.map(({ price }: Liquidation) => price);
+  for (const { price } of bars) {
+    expect(price).toBeGreaterThanOrEqual(Math.min(...prices));
+    expect(price).toBeLessThanOrEqual(Math.max(...prices));
+  }
+});
+
+test('nonsense is refused, and an unknown coin simply has nothing', async () => {
+  expect((await api.inject('/liq/bars?sym=BTC&tf=5')).statusCode).toBe(400);
+  expect((await api.inject('/liq/bars?sym=b')).statusCode).toBe(400);
+  expect((await api.inject('/liq/summary?step=5')).statusCode).toBe(400);
+  expect(await get('/liq/bars?sym=NOSUCH')).toEqual({ bars: [], since: expect.any(Number) });
+});
+
+test('a summary in columns always says which ones, also when it is empty or had to widen them', async () => {
+  const to = Date.now();
+  const empty = await get(`/liq/summary?sym=NOSUCH&h=4&step=${HOUR}`);
+  expect(empty).toMatchObject({ usd: 0, n: 0, from: to - 4 * HOUR, to, step: HOUR, buckets: [], bx: [], top: [] });
+  const year = await get(`/liq/summary?from=${to - 365 * DAY}&to=${to}&step=${HOUR}`);
+  expect([year.step, year.from]).toEqual([4 * HOUR, to - 365 * DAY]);
+  const ever = await get(`/liq/summary?from=1&step=${DAY}`);
+  expect([ever.step, ever.usd, ever.keepDays]).toEqual([WEEK, year.usd, 90]);
+  expect(to - ever.since).toBeGreaterThanOrEqual(90 * DAY);
+  expect((await get('/liq/syms')).syms).toContain(ever.top[0].sym);
+});
+
+const facts = (list: readonly Told[]) => list.map(({ at, ex, sym, side, usd }) => `${at} ${ex} ${sym} ${side} ${usd}`);
+
+test('what happens at six exchanges arrives through their streams, whole and once', async () => {
+  const [{ last }, began] = [await get('/liq?limit=1'), Date.now()];
+  await vi.advanceTimersByTimeAsync(4 * MINUTE + 1000);
+  const { items } = await get(`/liq?after=${last}&to=${began + 4 * MINUTE}`);
+  expect(facts(items).toSorted()).toEqual(facts(happened(began, began + 4 * MINUTE)).toSorted());
+  expect(new Set(items.map(({ ex }: Told) => ex)).size).toBe(6);
+  const { status } = await get('/liq/summary?h=1');
+  expect(Object.values(status)).toEqual(Array.from({ length: 6 }, () => ({ connected: true })));
+});

@@ -1,0 +1,135 @@
+/** Keeps one exchange's stream open: subscribes, asks for signs of life, and comes back after a break. */
+import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { Asking, reasonOf } from '../gathering/asking';
+import type { Connect, Socket } from '../outside/socket';
+import type { Source } from '../outside/source';
+import type { Told } from './liquidation';
+import type { Contracts, Row, Stream } from './streams/stream';
+
+const PING_MS = 20 * SECOND;
+/** Minutes without a liquidation are usual; so long without any answer is a dead line. */
+const SILENCE_MS = 65 * SECOND;
+const FIRST_PAUSE_MS = 2 * SECOND;
+const LONGEST_PAUSE_MS = 5 * MINUTE;
+/** Only a line that held so long ends the row of failures. */
+const STEADY_MS = 2 * MINUTE;
+/** New contracts are listed every few days. */
+const CONTRACTS_MS = HOUR;
+/** So many unreadable liquidations in a row mean that the exchange has changed its form. */
+const UNREAD_AT_MOST = 50;
+
+export interface Status {
+  connected: boolean;
+  error?: string;
+}
+
+/** A time that far off is in another unit, and would spoil the record. */
+function whole(ex: string, { at, sym, side, usd, price, pair }: Row): Told | null {
+  if (!at || Math.abs(at - Date.now()) > DAY || !sym || !side || !(usd > 0) || !(price > 0)) return null;
+  return { at: Math.round(at), sym, ex, side, usd: Math.max(0.01, Math.round(usd * 100) / 100), price, pair };
+}
+
+export class Listener {
+  status: Status = { connected: false };
+  private readonly ask: Asking;
+  private contracts: Contracts = new Map();
+  private failures = 0;
+  /** Ends whatever is going on: an attempt, a line or a pause. */
+  private end = (): void => {};
+
+  constructor(
+    readonly stream: Stream,
+    private readonly exchange: { source: Source; connect: Connect },
+    private readonly hear: (told: Told) => void,
+  ) {
+    this.ask = new Asking(exchange.source);
+  }
+
+  start(): void {
+    let wanted = true;
+    this.end = () => (wanted = false);
+    void this.learnContracts().then(
+      () => wanted && this.listen(),
+      (error: unknown) => wanted && this.broke(reasonOf(error)),
+    );
+  }
+
+  stop(): void {
+    this.end();
+  }
+
+  /** Those not known before. When the list fails, an older one will do. */
+  private async learnContracts(): Promise<string[]> {
+    const known = this.contracts;
+    try {
+      this.contracts = (await this.stream.contracts?.(this.ask)) ?? known;
+    } catch (error) {
+      if (known.size === 0) throw error;
+    }
+    return [...this.contracts.keys()].filter((name) => !known.has(name));
+  }
+
+  private broke(error: string): void {
+    this.end();
+    this.status = { connected: false, error };
+    const pause = setTimeout(() => this.start(), Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** this.failures++));
+    this.end = () => clearTimeout(pause);
+  }
+
+  private listen(): void {
+    const { stream } = this;
+    const began = Date.now();
+    let [heardAt, unread, over] = [began, 0, false];
+    const send = (messages: readonly unknown[] = []) => {
+      for (const one of messages) socket.send(typeof one === 'string' ? one : JSON.stringify(one));
+    };
+
+    const read = (frame: Buffer) => {
+      const { rows = [], reply, refused } = stream.read(frame, this.contracts);
+      if (reply) send([reply]);
+      if (refused) return this.broke(refused);
+      for (const row of rows) {
+        const told = whole(stream.ex, row);
+        unread = told ? 0 : unread + 1;
+        if (told) this.hear(told);
+      }
+    };
+
+    const socket: Socket = this.exchange.connect(stream.address, stream.headers ?? {}, {
+      opened: () => {
+        if (over) return;
+        this.status = { connected: true };
+        send(stream.subscribe?.([...this.contracts.keys()]));
+      },
+      heard: (frame) => {
+        if (over) return;
+        heardAt = Date.now();
+        try {
+          if (frame) read(frame);
+        } catch {
+          unread += 1;
+        }
+        if (!over && unread >= UNREAD_AT_MOST) this.broke('the stream can’t be read');
+      },
+      closed: (reason) => void (over || this.broke(reason)),
+    });
+
+    const pulse = setInterval(() => {
+      if (Date.now() - heardAt > SILENCE_MS) return this.broke('no answer');
+      if (Date.now() - began > STEADY_MS) this.failures = 0;
+      if (stream.ping) send([stream.ping()]);
+      else socket.ping();
+    }, PING_MS);
+    const renewal = setInterval(async () => {
+      const listed = await this.learnContracts().catch(() => []);
+      if (!over && stream.byContract) send(stream.subscribe?.(listed));
+    }, CONTRACTS_MS);
+
+    this.end = () => {
+      over = true;
+      clearInterval(pulse);
+      clearInterval(renewal);
+      socket.close();
+    };
+  }
+}

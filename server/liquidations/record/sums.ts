@@ -1,0 +1,91 @@
+/** Sums over a span: from the kept totals wherever they fit, and from the single liquidations for the rest. */
+import { HOUR, WEEK } from '../../../src/foundation/time/durations';
+import type { Database } from '../../database';
+import { type Pace, pace } from '../../database/pace';
+import type { Filter, Side } from '../liquidation';
+import { type Period, periods, startOf } from './periods';
+import type { LiquidationRecord } from './record';
+import { Search, valuesOf, venueAndSide } from './search';
+
+/** What one exchange closed on one side in a period, and the largest of that. */
+export interface Cell {
+  t: number;
+  ex: string;
+  side: Side;
+  usd: number;
+  n: number;
+  topUsd: number;
+  topId: number;
+  topAt: number;
+  topSym: string;
+}
+
+export interface CoinSum {
+  sym: string;
+  long: number;
+  short: number;
+  n: number;
+}
+
+/** A piece of the span; several may tell of one period or coin. */
+export interface Piece {
+  cells: Cell[];
+  coins: CoinSum[];
+}
+
+const SIDES = "total(usd * (side = 'long')) AS long, total(usd * (side = 'short')) AS short";
+
+async function* ofSingles(db: Database, filter: Filter, step: number, pause: Pace): AsyncGenerator<Piece> {
+  if (filter.from > filter.to) return;
+  const search = new Search(db, filter, pause);
+  const cells = search.select<Cell>(
+    `at / ${step} * ${step} AS t, ex, side, sum(usd) AS usd, count(*) AS n,
+     max(usd) AS topUsd, id AS topId, at AS topAt, sym AS topSym`,
+    'GROUP BY t, ex, side',
+  );
+  const coins = search.select<CoinSum>(`sym, ${SIDES}, count(*) AS n`, 'GROUP BY sym');
+  for await (const slice of search.slices()) yield { cells: cells(slice), coins: coins(slice) };
+}
+
+function coinsOfPeriod(filter: Filter): string {
+  const period = `span = :span AND t = :t AND ${filter.sym ? 'sym = :sym' : "sym > ''"}`;
+  return filter.exchanges || filter.side
+    ? `SELECT sym, ${SIDES}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${venueAndSide(filter)} GROUP BY sym`
+    : `SELECT sym, long, short, n FROM liquidation_coins WHERE ${period}`;
+}
+
+async function* ofTotals(db: Database, filter: Filter, hours: readonly [number, number], step: number, pause: Pace) {
+  const values = valuesOf(filter);
+  async function* rows<Row>(sql: string, wanted: readonly Period[]): AsyncGenerator<Row[]> {
+    const statement = db.prepare<object, Row>(sql);
+    for (const period of wanted) {
+      yield statement.all({ ...values, ...period });
+      await pause();
+    }
+  }
+  const cellsOfPeriod = `
+    SELECT t, ex, side, usd, n, top_usd AS topUsd, top_id AS topId, top_at AS topAt, top_sym AS topSym
+    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${venueAndSide(filter)}`;
+  for await (const cells of rows<Cell>(cellsOfPeriod, periods(...hours, step))) yield { cells, coins: [] };
+  for await (const coins of rows<CoinSum>(coinsOfPeriod(filter), periods(...hours))) yield { cells: [], coins };
+}
+
+/** No cell lies across a multiple of `step`. */
+export async function* sums(record: LiquidationRecord, filter: Filter, step = WEEK): AsyncGenerator<Piece> {
+  const { db } = record;
+  const pause = pace();
+  const since = record.since();
+  if (since === undefined) return;
+  // Totals don't know the sizes that they are made of.
+  if (filter.min > 0) return yield* ofSingles(db, filter, step, pause);
+
+  const [from, end] = [Math.max(filter.from, since), filter.to + 1];
+  // An hour that has only its totals left counts whole.
+  const singlesSince = record.singlesSince() ?? Infinity;
+  const first = startOf(from < singlesSince ? from : from + HOUR - 1, HOUR);
+  const last = startOf(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
+  if (first >= last) return yield* ofSingles(db, filter, step, pause);
+  yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, pause);
+  yield* ofTotals(db, filter, [first, last], step, pause);
+  yield* ofSingles(db, { ...filter, from: last }, step, pause);
+}

@@ -1,0 +1,80 @@
+/** Listens to all exchanges and writes down what they tell. */
+import { HOUR, SECOND } from '../../src/foundation/time/durations';
+import type { Connect } from '../outside/socket';
+import type { Source } from '../outside/source';
+import type { Told } from './liquidation';
+import { Listener, type Status } from './listener';
+import type { LiquidationRecord } from './record/record';
+import { STREAMS } from './streams';
+
+/** A write waits for the disk, so what comes in one moment goes together. */
+const WRITE_MS = SECOND;
+const WRITTEN_AT_ONCE = 200;
+
+export interface Exchanges {
+  source: Source;
+  connect: Connect;
+  /** What happened while nobody listened, oldest first. No real exchange tells that. */
+  missed?(since: number | undefined): AsyncIterable<readonly Told[]>;
+}
+
+export class Recorder {
+  private readonly listeners: readonly Listener[];
+  private readonly heard: Told[] = [];
+  private timers: ReturnType<typeof setInterval>[] = [];
+  private starting: Promise<void> | undefined;
+  private stopped = false;
+  private failing = false;
+
+  constructor(
+    readonly record: LiquidationRecord,
+    private readonly exchanges: Exchanges,
+  ) {
+    this.listeners = STREAMS.map((stream) => new Listener(stream, exchanges, (told) => this.hear(told)));
+  }
+
+  /** Ends when the record may be asked. It starts once, however often this is called. */
+  start(): Promise<void> {
+    return (this.starting ??= this.begin().catch(console.error));
+  }
+
+  async stop(): Promise<void> {
+    this.stopped = true;
+    await this.starting;
+    for (const timer of this.timers) clearInterval(timer);
+    for (const listener of this.listeners) listener.stop();
+    this.write();
+  }
+
+  status(): Record<string, Status> {
+    return Object.fromEntries(this.listeners.map(({ stream, status }) => [stream.ex, status]));
+  }
+
+  private async begin(): Promise<void> {
+    const { record, exchanges } = this;
+    for await (const told of exchanges.missed?.(record.timeAfter(record.last() - 1)) ?? []) {
+      if (this.stopped) return;
+      record.add(told);
+    }
+    const dropOld = () => void record.dropOld().catch(console.error);
+    this.timers = [setInterval(() => this.write(), WRITE_MS), setInterval(dropOld, HOUR)];
+    for (const listener of this.listeners) listener.start();
+    dropOld();
+  }
+
+  private hear(told: Told): void {
+    if (this.heard.push(told) >= WRITTEN_AT_ONCE) this.write();
+  }
+
+  /** A full disk loses liquidations but doesn't end the server, and is told of once. */
+  private write(): void {
+    if (this.heard.length === 0) return;
+    try {
+      this.record.add(this.heard.splice(0).toSorted((a, b) => a.at - b.at));
+      this.failing = false;
+    } catch (error) {
+      if (!this.failing) console.error('Liquidations can’t be written down:', error);
+      this.failing = true;
+    }
+  }
+}

@@ -1,0 +1,43 @@
+import { at, items, text } from '../../../src/market/exchanges/adapters/adapter';
+import { fromJson, someOf } from '../../gathering/asking';
+import { type Contract, figure, messageOf, named, sideOf, type Stream } from './stream';
+
+const CONTRACTS = 'https://api.bybit.com/v5/market/instruments-info?category=linear&limit=1000';
+const PAGES_AT_MOST = 5;
+const TOPICS_AT_ONCE = 10;
+
+function readContracts(answer: unknown) {
+  const traded = items(at(answer, 'result', 'list')).filter((row) => at(row, 'status') === 'Trading');
+  return { names: traded.map((row) => text(at(row, 'symbol'))), next: text(at(answer, 'result', 'nextPageCursor')) };
+}
+
+export const bybit: Stream = {
+  ex: 'bybit',
+  address: 'wss://stream.bybit.com/v5/public/linear',
+  async contracts(ask) {
+    const found: string[] = [];
+    for (let page = 0, url = CONTRACTS; page < PAGES_AT_MOST; page++) {
+      const { names, next } = await ask.now(url, fromJson(readContracts));
+      found.push(...names);
+      if (!next) break;
+      // The cursor comes encoded for an address already.
+      url = `${CONTRACTS}&cursor=${next}`;
+    }
+    return new Map(someOf(found).map((name): [string, Contract] => [name, { size: 1 }]));
+  },
+  byContract: true,
+  subscribe: (names) =>
+    Array.from({ length: Math.ceil(names.length / TOPICS_AT_ONCE) }, (_, part) => ({
+      op: 'subscribe',
+      args: names.slice(part * TOPICS_AT_ONCE, (part + 1) * TOPICS_AT_ONCE).map((name) => `allLiquidation.${name}`),
+    })),
+  ping: () => ({ op: 'ping' }),
+  // A refusal here concerns ten contracts of hundreds, so it doesn't end the line.
+  read: (frame) => ({
+    rows: items(at(messageOf(frame), 'data')).map((row) => {
+      const price = figure(at(row, 'p'));
+      const side = sideOf(at(row, 'S'), 'Buy', 'Sell');
+      return { ...named(at(row, 's')), at: figure(at(row, 'T')), side, usd: figure(at(row, 'v')) * price, price };
+    }),
+  }),
+};

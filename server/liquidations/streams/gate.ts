@@ -1,0 +1,39 @@
+import { at, items, text } from '../../../src/market/exchanges/adapters/adapter';
+import { fromJson, someOf } from '../../gathering/asking';
+import { type Contracts, figure, messageOf, named, type Row, type Stream } from './stream';
+
+const CONTRACTS = 'https://api.gateio.ws/api/v4/futures/usdt/contracts';
+const CHANNEL = 'futures.public_liquidates';
+
+function readContracts(answer: unknown): Contracts {
+  return new Map(
+    someOf(items(answer)).map((row) => [text(at(row, 'name')), { size: figure(at(row, 'quanto_multiplier')) }]),
+  );
+}
+
+function rowOf(row: unknown, contracts: Contracts): Row {
+  const name = named(at(row, 'contract'));
+  const [size, price] = [figure(at(row, 'size')), figure(at(row, 'price'))];
+  const usd = Math.abs(size) * (contracts.get(name.pair)?.size ?? NaN) * price;
+  // The sign is that of the closing order. The exchange doesn't say so; those who watched the stream do.
+  return { ...name, at: figure(at(row, 'time')), side: size < 0 ? 'long' : 'short', usd, price };
+}
+
+const seconds = () => Math.floor(Date.now() / 1000);
+
+export const gate: Stream = {
+  ex: 'gate',
+  address: 'wss://fx-ws.gateio.ws/v4/ws/usdt',
+  // Or sizes are cut to whole contracts.
+  headers: { 'X-Gate-Size-Decimal': '1' },
+  contracts: (ask) => ask.now(CONTRACTS, fromJson(readContracts)),
+  subscribe: () => [{ time: seconds(), channel: CHANNEL, event: 'subscribe', payload: ['!all'] }],
+  ping: () => ({ time: seconds(), channel: 'futures.ping' }),
+  read(frame, contracts) {
+    const message = messageOf(frame);
+    if (at(message, 'channel') !== CHANNEL) return {};
+    if (at(message, 'error')) return { refused: `refused: ${text(at(message, 'error', 'code'))}` };
+    if (at(message, 'event') !== 'update') return {};
+    return { rows: [at(message, 'result')].flat().map((row) => rowOf(row, contracts)) };
+  },
+};

@@ -1,0 +1,94 @@
+/** How much was closed in a span: in all, by exchange, by coin, and in columns of time. */
+import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
+import type { Filter } from './liquidation';
+import { startOf } from './record/periods';
+import type { LiquidationRecord } from './record/record';
+import { type Cell, type CoinSum, sums } from './record/sums';
+
+export const STEPS = [HOUR, 4 * HOUR, DAY, WEEK];
+const COLUMNS_AT_MOST = 2900;
+const TOP = 30;
+
+type Sides = Omit<CoinSum, 'sym'>;
+
+class Tally<Key> extends Map<Key, Sides> {
+  of(key: Key): Sides {
+    const found = this.get(key) ?? { long: 0, short: 0, n: 0 };
+    this.set(key, found);
+    return found;
+  }
+}
+
+function add(sum: Sides, { side, usd, n }: Cell): void {
+  sum[side] += usd;
+  sum.n += n;
+}
+
+function cents(usd: number): number {
+  return Math.round(usd * 100) / 100;
+}
+
+function figures({ long, short, n }: Sides) {
+  return { usd: cents(long + short), long: cents(long), short: cents(short), n };
+}
+
+/** Once the liquidation itself is dropped, its hour's totals still know the most of it. */
+function biggestOf(record: LiquidationRecord, { topId, topAt, topSym, topUsd, ex, side }: Cell): object {
+  const single = record.db.prepare<[number], object>('SELECT * FROM liquidations WHERE id = ?').get(topId);
+  return single ?? { id: topId, at: topAt, sym: topSym, usd: topUsd, ex, side, hour: true };
+}
+
+/** Too many columns become wider ones. */
+function columnsFor({ from, to }: Filter, asked: number) {
+  const step = STEPS.find((width) => width >= asked && (to - from) / width <= COLUMNS_AT_MOST) ?? WEEK;
+  return { from: Math.max(from, to - COLUMNS_AT_MOST * step), to, step };
+}
+
+function rowsOf(columns: ReadonlyMap<number, Tally<string>>) {
+  const bx = [...columns]
+    .toSorted(([a], [b]) => a - b)
+    .map(([t, byEx]) => [...byEx].map(([ex, { long, short }]) => [t, ex, cents(long), cents(short)] as const));
+  const buckets = bx.map((rows) => {
+    const sum = (place: 2 | 3) => cents(rows.reduce((total, row) => total + row[place], 0));
+    return [rows[0]?.[0], sum(2), sum(3)];
+  });
+  return { buckets, bx: bx.flat() };
+}
+
+/** `top` holds the largest coins, so many of them. */
+export async function summary(record: LiquidationRecord, filter: Filter, { step = 0, top = TOP } = {}) {
+  const chart = step ? columnsFor(filter, step) : undefined;
+  const all: Sides = { long: 0, short: 0, n: 0 };
+  const [byEx, byCoin] = [new Tally<string>(), new Tally<string>()];
+  const columns = new Map<number, Tally<string>>();
+  let largest: Cell | undefined;
+
+  const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
+  for await (const { cells, coins } of sums(record, { ...filter, ...span }, chart?.step)) {
+    for (const cell of cells) {
+      add(all, cell);
+      add(byEx.of(cell.ex), cell);
+      if (cell.topUsd > (largest?.topUsd ?? 0)) largest = cell;
+      if (!chart) continue;
+      const t = startOf(cell.t, chart.step);
+      const column = columns.get(t) ?? new Tally<string>();
+      columns.set(t, column);
+      add(column.of(cell.ex), cell);
+    }
+    for (const { sym, long, short, n } of coins) {
+      const sum = byCoin.of(sym);
+      sum.long += long;
+      sum.short += short;
+      sum.n += n;
+    }
+  }
+
+  const ranked = [...byCoin].map(([sym, sum]) => ({ sym, ...figures(sum) })).toSorted((a, b) => b.usd - a.usd);
+  return {
+    ...figures(all),
+    biggest: largest && biggestOf(record, largest),
+    byEx: Object.fromEntries([...byEx].map(([ex, sum]) => [ex, figures(sum)])),
+    top: ranked.slice(0, top),
+    ...(chart && { ...chart, ...rowsOf(columns) }),
+  };
+}

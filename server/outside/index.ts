@@ -1,0 +1,139 @@
+/**
+ * Requests to the outside services: only to the hosts that the app names, only to public addresses,
+ * with nothing of the client's but what it asks to be sent, and with an end in size and time.
+ */
+import { lookup as systemLookup } from 'node:dns';
+import http, { type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import type { LookupFunction } from 'node:net';
+import type { Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
+import { relayable } from '../../src/foundation/network/hosts';
+import { isPublic } from './addresses';
+import type { Source, SourceAnswer, SourceRequest } from './source';
+
+const LIMIT_MS = 20_000;
+const LIMIT_BYTES = 16 * 1024 * 1024;
+const ERRAND_MS = 60_000;
+const ERRAND_BYTES = 64 * 1024 * 1024;
+const REDIRECTS = 3;
+
+/** Some services refuse a client without a name. */
+const AGENT_NAME = 'Mozilla/5.0 (compatible; Jovimar)';
+
+const DECODERS: Readonly<Record<string, () => Transform>> = {
+  gzip: createGunzip,
+  deflate: createInflate,
+  br: createBrotliDecompress,
+};
+
+interface Hop extends SourceAnswer {
+  location: string | undefined;
+}
+
+type Send = (request: SourceRequest, signal: AbortSignal) => Promise<Hop>;
+
+/** The address that was judged is the one that is connected to: no second look-up in between. */
+export function publicLookup(lookup: typeof systemLookup, allowed = isPublic): LookupFunction {
+  return (host, options, done) => {
+    lookup(host, { ...options, all: true }, (error, found) => {
+      if (error) return done(error, '');
+      const open = found.filter(({ address }) => allowed(address));
+      const [first] = open;
+      if (!first) return done(new Error(`${host} has no public address`), '');
+      if (options.all) done(null, open);
+      else done(null, first.address, first.family);
+    });
+  };
+}
+
+async function bodyOf(answer: IncomingMessage, signal: AbortSignal, limitBytes = LIMIT_BYTES): Promise<Buffer> {
+  const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
+  const chunks: Buffer[] = [];
+  let size = 0;
+  const collect = async (parts: AsyncIterable<Buffer>) => {
+    for await (const part of parts) {
+      size += part.length;
+      if (size > limitBytes) throw new Error('The answer is too large');
+      chunks.push(part);
+    }
+  };
+  if (decoder) await pipeline(answer, decoder(), collect, { signal });
+  else await pipeline(answer, collect, { signal });
+  return Buffer.concat(chunks);
+}
+
+export function sender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
+  return ({ method, url, headers, body, limitBytes }, signal) =>
+    new Promise((resolve, reject) => {
+      const request = open(
+        url,
+        {
+          ...options,
+          method,
+          signal,
+          headers: { ...headers, 'User-Agent': AGENT_NAME, 'Accept-Encoding': 'gzip, deflate, br' },
+        },
+        (answer) => {
+          bodyOf(answer, signal, limitBytes).then(
+            (text) =>
+              resolve({
+                status: answer.statusCode ?? 502,
+                type: answer.headers['content-type'] ?? 'application/octet-stream',
+                body: text,
+                location: answer.headers.location,
+              }),
+            reject,
+          );
+        },
+      );
+      request.on('error', reject);
+      request.end(body);
+    });
+}
+
+/** Whether the app may ask this address: one of its own hosts, spelled exactly so. */
+export function isListed(address: string): boolean {
+  if (!relayable(address)) return false;
+  const url = URL.canParse(address) ? new URL(address) : null;
+  return url !== null && url.username === '' && url.password === '' && url.port === '' && relayable(url.href);
+}
+
+/** A source may send us on, but only to another listed host. */
+export function following(send: Send, limitMs = LIMIT_MS, allowed = isListed): Source {
+  return async (request) => {
+    const signal = AbortSignal.timeout(limitMs);
+    let { url } = request;
+    for (let hop = 0; hop <= REDIRECTS; hop++) {
+      if (!allowed(url)) throw new Error('The source leads to a host that is not listed');
+      const { location, ...answer } = await send({ ...request, url }, signal);
+      if (!location || answer.status < 300 || answer.status > 399) return answer;
+      if (request.method !== 'GET') throw new Error('The source moved');
+      url = new URL(location, url).href;
+    }
+    throw new Error('The source leads in circles');
+  };
+}
+
+/** Every connection to the outside looks its host up through this. */
+export const lookup = publicLookup(systemLookup);
+
+const send = sender({ agent: new https.Agent({ keepAlive: true, maxSockets: 16 }), lookup });
+const sendPlain = sender({ lookup }, http.request);
+
+export const outside = following(send);
+
+/**
+ * For addresses that stand in the server's own code and never come from a client. They need no list, and may lead
+ * on only within their own site. Nobody waits for these answers, so a large file has its time.
+ */
+export const ownErrand: Source = (request) => {
+  const { origin, protocol } = new URL(request.url);
+  const sameSite = (address: string) => address.startsWith(`${origin}/`);
+  return following(
+    protocol === 'http:' ? sendPlain : send,
+    ERRAND_MS,
+    sameSite,
+  )({ ...request, limitBytes: ERRAND_BYTES });
+};

@@ -1,0 +1,131 @@
+import { createServer, request as openPlain, type RequestListener } from 'node:http';
+import type { RequestOptions } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { gzipSync } from 'node:zlib';
+import { afterEach, expect, test } from 'vitest';
+import { isPublic } from './addresses';
+import { following, publicLookup, sender } from './index';
+
+const URL_ = 'https://api.mexc.com/api/v3/time';
+const GET = { method: 'GET', url: URL_, headers: {} } as const;
+
+const opened: (() => void)[] = [];
+afterEach(() => opened.splice(0).forEach((close) => close()));
+
+/** A source on this machine under a listed name, without encryption. */
+async function sourceAt(
+  listener: RequestListener,
+  { allowed = (address: string) => address !== '', limitMs = 5000 } = {},
+) {
+  const server = createServer(listener).listen(0, '127.0.0.1');
+  await new Promise((ready) => server.once('listening', ready));
+  opened.push(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const { port } = server.address() as AddressInfo;
+  const lookup = publicLookup(
+    ((_host: string, _options: unknown, done: (error: null, found: unknown) => void) =>
+      done(null, [{ address: '127.0.0.1', family: 4 }])) as never,
+    allowed,
+  );
+  const open = ((url: string, options: RequestOptions, answered: never) => {
+    const { hostname, pathname } = new URL(url);
+    return openPlain({ ...options, hostname, port, path: pathname }, answered);
+  }) as never;
+  return following(sender({ lookup }, open), limitMs);
+}
+
+test('reads a packed answer, and asks in its own name', async () => {
+  const source = await sourceAt((request, response) => {
+    response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Encoding': 'gzip' });
+    response.end(gzipSync(JSON.stringify(Object.keys(request.headers).toSorted())));
+  });
+  const { type, body } = await source({ ...GET, headers: { accept: 'application/json' } });
+  expect(type).toBe('application/json');
+  expect(JSON.parse(body.toString())).toEqual(['accept', 'accept-encoding', 'connection', 'host', 'user-agent']);
+});
+
+test('never connects to this machine or its neighbours, whatever the name says', async () => {
+  let asked = 0;
+  const source = await sourceAt(
+    (_, response) => {
+      asked += 1;
+      response.end();
+    },
+    { allowed: isPublic },
+  );
+  await expect(source(GET)).rejects.toThrow(/no public address/);
+  expect(asked).toBe(0);
+});
+
+test('ends an answer that is too large or too slow', async () => {
+  const bomb = gzipSync(Buffer.alloc(20 * 1024 * 1024));
+  const large = await sourceAt((_, response) => {
+    response.writeHead(200, { 'Content-Encoding': 'gzip' });
+    response.end(bomb);
+  });
+  await expect(large(GET)).rejects.toThrow(/aborted/);
+  const slow = await sourceAt(
+    (_, response) => {
+      response.write('{');
+    },
+    { limitMs: 100 },
+  );
+  await expect(slow(GET)).rejects.toThrow(/aborted/);
+});
+
+function leading(locations: readonly string[]) {
+  const ways = [...locations];
+  const asked: string[] = [];
+  const source = following(async ({ url }) => {
+    asked.push(url);
+    const location = ways.shift();
+    return { status: location ? 302 : 200, type: 'text/plain', body: Buffer.alloc(0), location };
+  });
+  return { source, asked };
+}
+
+test.each([
+  ['https://www.okx.com/a', 'https://www.okx.com/a'],
+  ['/b', 'https://api.mexc.com/b'],
+])('follows a source to %s', async (location, end) => {
+  const { source, asked } = leading([location]);
+  await source(GET);
+  expect(asked.at(-1)).toBe(end);
+});
+
+test.each([
+  ['to an unlisted host', ['https://example.com/'], /not listed/],
+  ['to this machine', ['http://127.0.0.1:8080/v1/me'], /not listed/],
+  ['in circles', ['/a', '/b', '/a', '/b', '/a'], /circles/],
+])('leaves a source that leads %s', async (_name, locations, reason) => {
+  const { source, asked } = leading(locations);
+  await expect(source(GET)).rejects.toThrow(reason);
+  expect(asked.every((url) => url.startsWith('https://api.mexc.com/'))).toBe(true);
+});
+
+test.each([
+  ['1.1.1.1', true],
+  ['198.18.0.5', true],
+  ['2606:4700::1111', true],
+  ['127.0.0.1', false],
+  ['10.1.2.3', false],
+  ['172.20.0.1', false],
+  ['192.168.1.1', false],
+  ['169.254.169.254', false],
+  ['100.64.0.1', false],
+  ['0.0.0.0', false],
+  ['224.0.0.1', false],
+  ['255.255.255.255', false],
+  ['::1', false],
+  ['::', false],
+  ['fe80::1', false],
+  ['fd00::1', false],
+  ['::ffff:127.0.0.1', false],
+  ['64:ff9b::7f00:1', false],
+  ['2002:7f00:1::', false],
+  ['localhost', false],
+])('%s belongs to the open internet: %s', (address, expected) => {
+  expect(isPublic(address)).toBe(expected);
+});

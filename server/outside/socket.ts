@@ -1,0 +1,49 @@
+/** How the server listens to an outside stream. The simulated market answers the same way. */
+import { WebSocket } from 'ws';
+import { lookup } from './index';
+
+const HANDSHAKE_MS = 15_000;
+const FRAME_BYTES = 1024 * 1024;
+
+/** None of these is called before `Connect` has returned. */
+export interface Ears {
+  opened(): void;
+  /** A frame, or without one a mere sign of life. */
+  heard(frame?: Buffer): void;
+  closed(reason: string): void;
+}
+
+export interface Socket {
+  send(text: string): void;
+  /** The protocol's own question whether the other end is still there. */
+  ping(): void;
+  close(): void;
+}
+
+export type Connect = (address: string, headers: Readonly<Record<string, string>>, ears: Ears) => Socket;
+
+export function connectWith(options: WebSocket.ClientOptions): Connect {
+  return (address, headers, ears) => {
+    const socket = new WebSocket(address, {
+      ...options,
+      headers,
+      handshakeTimeout: HANDSHAKE_MS,
+      maxPayload: FRAME_BYTES,
+    });
+    let reason = '';
+    socket.on('open', ears.opened);
+    socket.on('message', (frame: Buffer) => ears.heard(frame));
+    socket.on('ping', () => ears.heard());
+    socket.on('pong', () => ears.heard());
+    socket.on('error', (error: NodeJS.ErrnoException) => (reason = error.code ?? error.message));
+    socket.on('close', (code) => ears.closed(reason || `closed with ${code}`));
+    const isOpen = () => socket.readyState === WebSocket.OPEN;
+    return {
+      send: (text) => void (isOpen() && socket.send(text)),
+      ping: () => void (isOpen() && socket.ping()),
+      close: () => socket.terminate(),
+    };
+  };
+}
+
+export const connectOutside = connectWith({ lookup } as WebSocket.ClientOptions);

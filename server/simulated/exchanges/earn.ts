@@ -1,0 +1,40 @@
+/** The staking and savings products on MEXC's site. */
+import { pairs } from '../coins';
+import { json, type Service } from '../form';
+import { chance } from '../random';
+
+const TERMS = [0, 14, 30, 90];
+const OFFERED = 24;
+
+function productsOf(currency: string, now: number) {
+  const luck = chance(`earn/${currency}`);
+  const flexible = 0.5 + luck() * 5;
+  // Rates are set anew each month.
+  const change = 0.9 + chance(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
+  return TERMS.filter((days) => days === 0 || luck() > 0.45).map((days, i) => {
+    const baseApr = Math.round(flexible * change * (1 + days / 60) * 100) / 100;
+    return {
+      financialId: `${currency}-${days}-${i}`,
+      currency,
+      financialType: days === 0 ? 'FLEXIBLE' : 'FIXED',
+      investPeriodType: days === 0 ? 'FLEXIBLE' : 'FIXED',
+      fixedInvestPeriodCount: days || null,
+      baseApr: String(baseApr),
+      subsidyApr: luck() > 0.75 ? '1.5' : null,
+      minPledgeQuantity: '0.001',
+      perPledgeMaxQuantity: luck() > 0.6 ? '100000' : null,
+      memberType: days === 14 && luck() > 0.5 ? 'EFTD' : 'ALL',
+      soldOut: days > 0 && luck() > 0.8,
+    };
+  });
+}
+
+export const earn: Service = ({ path, now }) => {
+  if (path !== '/api/financialactivity/financial/products/list/V2') return undefined;
+  const coins = ['USDT', ...new Set(pairs('mexc').map(({ base }) => base))].slice(0, OFFERED);
+  return json({
+    code: 0,
+    msg: null,
+    data: coins.map((currency) => ({ currency, financialProductList: productsOf(currency, now) })),
+  });
+};

@@ -1,0 +1,57 @@
+import { type Pair, pair, pairs } from '../coins';
+import { asianDays, candles, day24, json, number, price, type Service } from '../form';
+
+const INTERVALS: Readonly<Record<string, string>> = {
+  '1min': '1m',
+  '5min': '5m',
+  '15min': '15m',
+  '30min': '30m',
+  '60min': '1h',
+  '4hour': '4h',
+  '1day': '1D',
+  '1week': '1W',
+};
+
+function ticker(listed: Pair, now: number) {
+  const day = day24(listed, now);
+  const [open, high, low, close] = [day.o, day.h, day.l, day.c].map((value) => Number(price(value)));
+  return { symbol: listed.sym, open, high, low, close, amount: day.v, vol: day.turnover };
+}
+
+export const htx: Service = ({ path, query, now }) => {
+  if (path === '/market/tickers') {
+    return json({ status: 'ok', ts: now, data: pairs('htx').map((listed) => ticker(listed, now)) });
+  }
+  const found = pair('htx', query.get('symbol'));
+  if (!found)
+    return json({ status: 'error', 'err-code': 'invalid-parameter', 'err-msg': 'invalid symbol', ts: now, data: null });
+  switch (path) {
+    case '/market/detail/merged':
+      return json({ ch: `market.${found.sym}.detail.merged`, status: 'ok', ts: now, tick: ticker(found, now) });
+    case '/market/history/kline': {
+      const tf = INTERVALS[query.get('period') ?? ''];
+      if (!tf)
+        return json({
+          status: 'error',
+          'err-code': 'invalid-parameter',
+          'err-msg': 'invalid period',
+          ts: now,
+          data: null,
+        });
+      const limit = Math.min(2000, number(query.get('size')) ?? 150);
+      return json({
+        ch: `market.${found.sym}.kline.${query.get('period')}`,
+        status: 'ok',
+        ts: now,
+        data: candles(found, tf, { limit, keep: 'newest', early: asianDays(tf) }, now)
+          .toReversed()
+          .map(({ t, o, h, l, c, v }) => {
+            const [open, high, low, close] = [o, h, l, c].map((value) => Number(price(value)));
+            return { id: t / 1000, open, close, low, high, amount: v, vol: (v * (o + c)) / 2, count: Math.ceil(v) };
+          }),
+      });
+    }
+    default:
+      return undefined;
+  }
+};

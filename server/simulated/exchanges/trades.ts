@@ -1,0 +1,48 @@
+import type { Pair } from '../coins';
+import { chance } from '../random';
+
+export interface Trade {
+  id: number;
+  t: number;
+  p: number;
+  q: number;
+  /** The taker bought. */
+  buy: boolean;
+}
+
+const LONGEST_LOOK = 1800;
+
+/** The trades of one second make up its bar: they begin at its open, end at its close and share its volume. */
+function ofSecond(pair: Pair, start: number): Trade[] {
+  const { o, c, v } = pair.bar(start, start + 1000);
+  const luck = chance(`${pair.sym}/trades/${start}`);
+  const count = 1 + Math.floor(luck() * 4);
+  const weights = Array.from({ length: count }, () => 0.05 + luck() ** 3);
+  const weight = weights.reduce((sum, part) => sum + part, 0);
+  let t = start + Math.floor(luck() * 300);
+  return weights.map((part, i) => {
+    const trade = {
+      id: (start / 1000) * 10 + i,
+      t,
+      p: o + ((c - o) * (i + 1)) / count,
+      q: (v * part) / weight,
+      buy: luck() < (c > o ? 0.65 : 0.35),
+    };
+    // An order that takes several offers leaves several trades in one millisecond.
+    if (luck() > 0.3) t = Math.min(start + 999, t + 1 + Math.floor(luck() * 200));
+    return trade;
+  });
+}
+
+/** The latest trades, oldest first. */
+export function latestTrades(pair: Pair, now: number, limit: number): Trade[] {
+  const found: Trade[][] = [];
+  let count = 0;
+  const last = Math.floor(now / 1000) * 1000;
+  for (let back = 0; count < limit && back < LONGEST_LOOK; back++) {
+    const trades = ofSecond(pair, last - back * 1000).filter(({ t }) => t <= now);
+    found.push(trades);
+    count += trades.length;
+  }
+  return found.toReversed().flat().slice(-limit);
+}

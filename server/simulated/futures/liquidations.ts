@@ -1,0 +1,76 @@
+/**
+ * Who is closed by force, and when: a function of the time alone. Many small ones keep the stream alive; the past is
+ * made of fewer and larger ones with the same sums, so that three months cost a second.
+ */
+import { setImmediate } from 'node:timers/promises';
+import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
+import type { Told } from '../../liquidations/liquidation';
+import { startOf } from '../../liquidations/record/periods';
+import { KEEP_DAYS } from '../../liquidations/record/record';
+import { FUTURES, pathOf } from '../coins';
+import { type Chance, chance, normal } from '../random';
+import { priceAt, unrest } from './moves';
+
+const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
+const DOLLARS_AN_HOUR = 7e6;
+const MADE_AT_ONCE = 500;
+
+interface Grain {
+  /** What is drawn at once. */
+  slot: number;
+  perHour: number;
+  /** How far sizes differ. */
+  spread: number;
+  /** The bar that prices are taken from. */
+  bar: number;
+}
+
+const LIVE: Grain = { slot: MINUTE, perHour: 1200, spread: 1.9, bar: MINUTE };
+const LATELY: Grain = { slot: HOUR, perHour: 60, spread: 1.4, bar: MINUTE };
+const LONG_AGO: Grain = { slot: HOUR, perHour: 7, spread: 0.9, bar: HOUR };
+
+export const COINS = FUTURES.toSorted((a, b) => b.turnover - a.turnover).slice(0, 20);
+const TURNOVER = COINS.reduce((sum, { turnover }) => sum + turnover, 0);
+
+function coinBy(luck: Chance) {
+  let left = luck() * TURNOVER;
+  return COINS.find(({ turnover }) => (left -= turnover) < 0);
+}
+
+function drawn(start: number, { slot, perHour, spread, bar }: Grain): Told[] {
+  const luck = chance(`liquidations/${slot}/${start}`);
+  const wild = Math.min(3, 0.3 + unrest(pathOf('BTC'), startOf(start, HOUR)));
+  const count = Math.round(((perHour * slot) / HOUR) * wild * (0.5 + luck()));
+  return Array.from({ length: count }, () => start + Math.floor(luck() * slot))
+    .toSorted((a, b) => a - b)
+    .flatMap((at): Told[] => {
+      const [coin, ex] = [coinBy(luck), EXCHANGES[Math.floor(luck() * EXCHANGES.length)]];
+      if (!coin || !ex) return [];
+      const { price, rising } = priceAt(coin.path, at, bar);
+      const usd = 10 + Math.round((DOLLARS_AN_HOUR / perHour) * wild * Math.exp(spread * (normal(luck) - spread / 2)));
+      // Whoever bet on a rise is closed while the price falls.
+      const side = rising === luck() < 0.8 ? 'short' : 'long';
+      return [{ at, sym: coin.base, ex, side, usd, price: Number(price.toPrecision(6)), pair: `${coin.base}USDT` }];
+    });
+}
+
+/** After one moment and up to another, oldest first. */
+export function happened(after: number, to: number, grain = LIVE): Told[] {
+  const found: Told[] = [];
+  for (let start = startOf(after, grain.slot); start <= to; start += grain.slot) found.push(...drawn(start, grain));
+  return found.filter(({ at }) => at > after && at <= to);
+}
+
+export async function* missed(since = 0): AsyncGenerator<Told[]> {
+  const now = Date.now();
+  let batch: Told[] = [];
+  for (let from = Math.max(since, startOf(now - KEEP_DAYS * DAY, HOUR)); from < now;) {
+    const to = Math.min(now, startOf(from, HOUR) + HOUR);
+    batch.push(...happened(from, to, now - to < HOUR ? LIVE : now - to < 2 * DAY ? LATELY : LONG_AGO));
+    from = to;
+    if (batch.length < MADE_AT_ONCE && from < now) continue;
+    yield batch;
+    batch = [];
+    await setImmediate();
+  }
+}
