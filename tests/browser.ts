@@ -33,8 +33,17 @@ export interface Look {
   expected?: RegExp;
 }
 
-/** The release notes would open over whatever a test does. */
-const NOTES_SEEN = { 'qz-aux-qz-whatsnew': { seen: '999.0' }, 'host:qz-whatsnew.json': { seen: '999.0' } };
+/** A device that has started before: else the release notes open over a test, and the first conditions redraw its page. */
+const SHOWN = { show: { free: true } };
+const KNOWN = {
+  'qz-whatsnew': { seen: '999.0' },
+  'qz-conditions': { cfg: { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, season: 'winter' } },
+};
+const STARTED_BEFORE = Object.fromEntries(
+  Object.entries(KNOWN).flatMap(([name, record]) =>
+    [`qz-aux-${name}`, `host:${name}.json`].map((key) => [key, record]),
+  ),
+);
 
 let browser: Promise<Browser> | undefined;
 
@@ -113,7 +122,7 @@ export async function open(
   });
   await shutIn(context, address);
 
-  const storage = Object.entries({ 'qz-skin': skin, ...NOTES_SEEN, ...look.storage });
+  const storage = Object.entries({ 'qz-skin': skin, ...STARTED_BEFORE, ...look.storage });
   await context.addInitScript(prepare, {
     storage: Object.fromEntries(
       storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),

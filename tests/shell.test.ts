@@ -227,7 +227,8 @@ test('skin, look and language change at once and are there at the next start', a
       return [skin, theme, document.querySelector('meta[name=theme-color]')?.getAttribute('content')];
     });
   await page.evaluate(() => QZ.app.setSkin('winter'));
-  expect(await root()).toEqual(['winter', 'dark', '#0A1426']);
+  // The season is the server's to tell.
+  await expect.poll(root).toEqual(['winter', 'dark', '#0A1426']);
 
   await page.evaluate(() => {
     const settings = QZ.engine.get()?.settings;

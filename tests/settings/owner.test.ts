@@ -11,7 +11,13 @@ const HIDDEN = { show: { free: false } };
 
 test('a banner, an announcement, a hidden page and skin, and a maintenance reach every open tab', async () => {
   const { address, edit } = await ownServer();
-  const page = await open({ address, globals: SOON, skin: 'football', expected: /503/ });
+  const page = await open({
+    address,
+    globals: SOON,
+    storage: { 'qz-aux-qz-conditions': 'broken' },
+    skin: 'football',
+    expected: /503/,
+  });
   const other = await page.context().newPage();
   await other.goto(address);
   await other.waitForSelector('#view[data-view]');

@@ -182,7 +182,7 @@ test('a wipe empties the browser’s other tabs too', async () => {
   await deposit(page, 'secret');
   const other = await page.context().newPage();
   await other.goto(page.url());
-  await other.waitForFunction(() => QZ.store?.leads() && QZ.app?.live);
+  await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 1);
   await wipe(page, 'История, операции');
   await said(page, 'Данные удалены');
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 0);

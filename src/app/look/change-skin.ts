@@ -2,7 +2,6 @@ import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { redrawAll } from '../frame/redraw';
 import { refreshLive } from '../live/refresh-live';
-import { shownNow } from '../pages/shown-now';
 import { save } from '../save';
 import { applySettings } from './settings';
 
@@ -16,6 +15,5 @@ export function setSkin(id: string): boolean {
   redrawAll();
   // The new living theme gets its mood at once.
   refreshLive();
-  shownNow.noteSkin();
   return true;
 }

@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { remember } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
+import { shownNow } from '../pages/shown-now';
 import { introduceSkins } from './skin-intros';
 import { skin } from './skins';
 import { applyTheme } from './theme';
@@ -19,6 +20,7 @@ export function applySettings(): void {
   i18n.set(settings.lang);
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
+  shownNow.noteSkin();
   // For the first frame of the next start.
   remember('qz-skin', skin().id);
   root.dataset['up'] = 'blue';

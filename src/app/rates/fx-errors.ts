@@ -1,6 +1,8 @@
 /** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import type { AnswerError } from '../../foundation/net';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 
@@ -18,7 +20,9 @@ function refusals(settings: Settings): Refusals {
 export function noteFxError(code: string, kind: RateKind, error: unknown): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  const msg = (error instanceof Error && error.message) || 'error';
+  // The app's server says in its own language that its source is silent.
+  const silent = (error as AnswerError | null)?.code === 'source';
+  const msg = silent ? T('нет ответа') : (error instanceof Error && error.message) || 'error';
   refusals(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
   if (code !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });

@@ -279,7 +279,7 @@ export default {
   'Открытый портфель': 'Open portfolio',
   'По текущим котировкам': 'At current quotes',
   'Обычный, через API биржи, по адресу кошелька или общий — из нескольких. ✎ — переименовать или удалить; переключаться можно и в меню.':
-    'Regular, via an exchange’s API, by wallet address, or combined from several. ✎ renames or deletes; you can also switch in the menu.',
+    'Ordinary, via an exchange’s API, by wallet address, or combined from several. ✎ renames or deletes; you can also switch in the menu.',
   'Категории и вкладка «Портфель»': 'Categories and the Portfolio tab',
   'Выключено — активы одним списком, вкладка «Портфель» скрыта':
     'When off, assets form one list and the Portfolio tab is hidden',

@@ -1,7 +1,6 @@
 /** Every diary leaves this device, and a new one begins. The account and its copy aren't touched. */
 import { app } from '../../app/app';
 import { inOrder } from '../../app/attempt';
-import { shownNow } from '../../app/pages/shown-now';
 import { engine } from '../../diary/engine';
 import { pf } from '../../diary/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
@@ -37,7 +36,6 @@ function beginAnew(): Promise<boolean> {
     () => QZ.term?.reset?.(),
     () => QZ.apiui?.forgetUnused?.(),
     app.applySettings,
-    shownNow.noteSkin,
     app.renderShell,
     () => app.go('overview'),
     () => QZ.emit('portfolio:changed', pf.current()),
