@@ -18,7 +18,7 @@ const WINDOW = { half: 0.68, height: 2.1, reveal: 0.24 };
 const [REPAINT, DAMP, MORTAR, BRICK] = ['#e0d2b0', '#6c6556', '#bfb29a', '#8f624c'].map((hex) => rgb(hex));
 const PLINTH = rgb('#77736e');
 const ZINC: Material = { ...plaster('#8d9496'), shine: 0.05 };
-const SURROUND = plaster('#e6d8b8');
+export const SURROUND = plaster('#ece4d2');
 
 export const OLD_PLASTER: Material = {
   colour: rgb('#d9bc88'),
@@ -51,7 +51,13 @@ function windowBox(site: Site, sill: number): void {
 function windowAt(site: Site, sill: number): void {
   const { half, height, reveal } = WINDOW;
   const pane = glass(site.dice, 0.55);
-  site.sheet(pane, [-half, half], [sill, sill + height], 0.04 - reveal);
+  // The yard is exposed longer than the streets; dimmer rooms keep their colour.
+  site.sheet(
+    { ...pane, glow: pane.glow && [pane.glow[0] * 0.6, pane.glow[1] * 0.52, pane.glow[2] * 0.45] },
+    [-half, half],
+    [sill, sill + height],
+    0.04 - reveal,
+  );
   surround(site, SURROUND, 'frame', half * 2, [sill, sill + height]);
   site.box(ZINC, [-half - 0.25, half + 0.25], [sill, sill + 0.025], [-reveal, 0.21]);
   if (pane.glow) site.lamp([0, sill + height / 2, 0.45], warm(0.14), 2.8);

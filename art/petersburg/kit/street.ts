@@ -1,6 +1,6 @@
 // What stands in a street: lanterns, railings, trees, and the ground under them.
 import type { Point } from '../../../src/themes/scene/projection';
-import { type Material, rgb } from '../tracer/material';
+import { type Material, rgb, type Surface } from '../tracer/material';
 import { clouds, fraction, hash, noise, ramp } from '../tracer/noise';
 import type { Site } from '../tracer/site';
 import { spread } from './ornament';
@@ -130,13 +130,15 @@ export const ASPHALT: Material = {
 };
 
 /** Rounded setts, `size` metres deep and half again as wide. */
-export function setts(surface: Parameters<typeof courses>[0], x: number, z: number, size: number): void {
+export function setts(surface: Surface, x: number, z: number, size: number): void {
   const row = Math.floor(z / size);
   const across = x / (size * 1.5) + hash(row, 7);
   const edge = Math.min(0.5 - Math.abs(fraction(z / size) - 0.5), 1.5 * (0.5 - Math.abs(fraction(across) - 0.5)));
-  const proud = ramp(0.02, 0.16, edge + 0.03 * noise(x * 22, z * 22));
+  const proud = ramp(0.01, 0.2, edge + 0.03 * noise(x * 22, z * 22));
   const stone = hash(Math.floor(across), row);
   surface.shade((0.45 + 0.55 * proud) * (0.8 + 0.45 * stone + 0.08 * noise(x * 45, z * 45)));
+  // Each stone is domed: its near half looks at the viewer, its far half at the sky.
+  surface.shade(1.16 - 0.2 * fraction(z / size) - 0.12 * fraction(across) + 0.07 * noise(x * 130, z * 130));
   surface.r *= 0.95 + 0.14 * fraction(stone * 17);
   surface.wet *= 0.25 + 0.75 * proud * (0.6 + 0.4 * fraction(stone * 31));
 }

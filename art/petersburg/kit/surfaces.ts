@@ -84,13 +84,17 @@ export const QUAY: Material = {
   colour: ASHLAR.colour,
   pattern(surface) {
     ASHLAR.pattern?.(surface);
-    surface.tint(SLIME, 0.85 * ramp(0.85, 0.15, surface.y + 0.2 * noise(surface.along * 1.5, 0)));
+    surface.tint(SLIME, 0.6 * ramp(0.85, 0.15, surface.y + 0.2 * noise(surface.along * 1.5, 0)));
   },
 };
 
 export const WHITE = plaster('#f0ebdf');
 export const GRANITE = masonry('#968c87', 1.8, 0.8);
-export const RED_GRANITE: Material = { ...plaster('#82564d'), shine: 0.05 };
+export const RED_GRANITE: Material = {
+  colour: rgb('#7c5851'),
+  shine: 0.05,
+  pattern: (surface) => surface.shade(1 + 0.3 * clouds((surface.x + surface.z) * 2.2, surface.y * 1.6, 4)),
+};
 export const GOLD: Material = { colour: rgb('#f0ae48'), shine: 0.85, glow: rgb('#ffa838', 0.16) };
 export const BRONZE: Material = { colour: rgb('#47615a'), shine: 0.08 };
 export const IRON: Material = { colour: rgb('#272b2c'), shine: 0.03 };

@@ -47,6 +47,9 @@ export function alexanderColumn(site: Site): void {
     site.block(BRONZE, 1.7, [37.4, 37.58], 0.18);
   });
   floodlights(site, 7.5, 3, warm(1.2), 6);
-  for (const y of [14, 25]) floodlights(site, 8, y, rgb('#ffe6c4', 1.1), 8);
-  floodlights(site, 6, 33, warm(2.2), 6);
+  for (const y of [5, 13, 21, 29]) {
+    site.lamp([-7, y, 3.5], rgb('#ffe6c4', 1.7), 7);
+    site.lamp([7, y, -2], rgb('#ffe6c4', 0.8), 7);
+  }
+  floodlights(site, 6, 33, warm(3), 6);
 }

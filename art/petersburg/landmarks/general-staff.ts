@@ -23,7 +23,8 @@ function chariot(site: Site): void {
   site.at({ z: -2 }, () => site.turned(BRONZE, '1.2,0 1.9,3.6 0,3.6'));
   site.at({ y: 3.6, z: -2, scale: 5 }, () => angel(site, BRONZE));
   site.rod(BRONZE, '-1.1,4,-1.4 -1.2,10,-1.4', 0.09);
-  for (const x of [-7, 0, 7]) site.lamp([x, 1, 7], warm(3), 6);
+  for (const x of [-7, 0, 7]) site.lamp([x, 5, 4.5], warm(3), 3.6);
+  site.lamp([0, 8, 1.5], warm(3), 3);
 }
 
 function pylon(site: Site): void {
@@ -36,7 +37,7 @@ function pylon(site: Site): void {
     site.sheet(glass(site.dice, 1), [-0.9, 0.9], [14.2, 17.4], 0.03);
     surround(site, WHITE, 'shelf', 1.8, [14.2, 17.4]);
   });
-  site.at({ x: 5.8, y: 17.4, z: 0.1, scale: [4, 3, 1.5] }, () => angel(site, BRONZE));
+  site.at({ x: 7.9, y: 16.4, z: 0.1, scale: [4, 3, 1.5] }, () => angel(site, BRONZE));
   site.lamp([14, 9, 6], warm(0.9), 8);
   site.lamp([11, 3, 8], warm(0.5), 8);
 }
@@ -46,7 +47,7 @@ function triumphalArch(site: Site): void {
   for (const z of [0, -4.5, -9, -13.4]) site.slab(WHITE, archivolt(8.1, 9.6, 1.5), [z - 1, z + 0.35]);
   site.mirrored(() => pylon(site));
   site.box(WHITE, [-19.2, 19.2], [20, 22.2], [0, 2]);
-  for (const x of spread(-18, 18, 25)) site.ball(BRONZE, [x, 21, 2], [0.42, 0.5, 0.12]);
+  for (const x of spread(-18, 18, 25)) site.box(WALL, [x - 0.4, x + 0.4], [20.6, 21.6], [2, 2.04]);
   site.at({ z: -6 }, () => {
     cornice(site, WHITE, ARCH_WIDTH, 16.4, 23.4, 1.4);
     site.block(WALL, 34, [23, 26], 14);
@@ -56,6 +57,7 @@ function triumphalArch(site: Site): void {
   });
   site.at({ y: 28.4, z: -4 }, () => chariot(site));
   for (const x of [-12, 0, 12]) site.lamp([x, 24, 6], warm(0.5), 6);
+  site.lamp([0, 17, 8], warm(0.7), 8);
   for (const z of [-3, -11]) site.lamp([0, 9, z], warm(1.7), 8);
   site.at({ z: -130 }, () => terrace(site, [-40, 40], { storeys: [3, 3], flood: 0.6, first: 1 }));
 }

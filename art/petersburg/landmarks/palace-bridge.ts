@@ -66,7 +66,7 @@ function roadway(site: Site, ends: Pair, underside: (x: number) => number): void
 
 /** One of the two leaves, from its hinge at x = 23 to the middle of the river. */
 export function leaf(site: Site): void {
-  roadway(site, [0.03, 23], (x) => 8.1 - 1.5 * (x / 23) ** 2);
+  roadway(site, [0.03, 23], (x) => 8.1 - 1.25 * (x / 23) ** 2);
 }
 
 /** A fixed span between two piers. */

@@ -1,6 +1,6 @@
 // The Saviour on the Blood: red brick, white kokoshniks, a tiled tent and its crowd of onions. 73.6 m to the cross.
 import { column, cornice, floodlights, spread } from '../kit/ornament';
-import { GOLD, GRANITE, plaster, warm } from '../kit/surfaces';
+import { GOLD, GRANITE, masonry, plaster, warm } from '../kit/surfaces';
 import { blindArch } from '../kit/windows';
 import { type Material, rgb } from '../tracer/material';
 import { clouds, fraction, hash } from '../tracer/noise';
@@ -12,7 +12,7 @@ const TILES = [BLUE, GREEN, GOLD, SKY_BLUE].map(({ colour }) => colour);
 
 /** Brick, with courses of small coffers that each hold a coloured tile. */
 const BRICK: Material = {
-  colour: rgb('#9c5a42'),
+  colour: rgb('#935843'),
   pattern(surface) {
     const { along, y } = surface;
     surface.shade(1 + 0.16 * clouds(along * 0.8, y * 1.6));
@@ -23,22 +23,25 @@ const BRICK: Material = {
   },
 };
 
-const MOSAIC: Material = {
-  colour: rgb('#d9a640'),
-  shine: 0.15,
-  pattern(surface) {
-    const figures = clouds(surface.along * 1.5, surface.y * 0.6);
-    if (Math.abs(figures) > 0.16) surface.tint(figures > 0 ? BLUE.colour : IVORY.colour, 0.75);
-  },
-};
+const MOSAIC = masonry('#3f6ea6', 0.25, 0.25);
+const ROBES = ['#efe8d6', '#b8483a', '#d9a640'].map(plaster);
 
 const TENT_TILES: Material = {
   ...GREEN,
   pattern(surface) {
-    const zigzag = surface.y / 1.1 + Math.abs(fraction(surface.along / 1.2) - 0.5) * 1.4;
+    const zigzag = surface.y / 0.6 + Math.abs(fraction(surface.along / 0.9) - 0.5) * 1.4;
     surface.tint([GREEN, IVORY, GOLD, BLUE][Math.floor(zigzag) % 4].colour, 0.85);
   },
 };
+
+/** Three haloed figures, as they look from the far end of a canal. */
+function saints(site: Site): void {
+  [0, -0.16, 0.16].forEach((x, i) => {
+    const height = x === 0 ? 0.27 : 0.18;
+    site.ball(ROBES[i], [x, height * 0.42, 0], [0.05, height * 0.5, 0.05]);
+    site.ball(GOLD, [x, height, 0], [0.036, 0.036, 0.08]);
+  });
+}
 
 /** A keel-shaped gable, standing on `base` in the plane `z`. */
 function kokoshnik(site: Site, width: number, base: number, z: number, field = MOSAIC): void {
@@ -51,6 +54,7 @@ function kokoshnik(site: Site, width: number, base: number, z: number, field = M
   layer(BRICK, 0.86, 0.14);
   layer(STONE, 0.7, 0.24);
   layer(field, 0.6, 0.28);
+  if (width > 4) site.at({ y: base, z: z + 0.28, scale: [width, width, 1] }, () => saints(site));
 }
 
 function framedWindow(site: Site, width: number, [sill, head]: Pair, z: number): void {

@@ -8,7 +8,7 @@ export function winterPalace(site: Site, length: number): void {
   const plan: House = {
     length,
     depth: 20,
-    wall: plaster('#6fb39c'),
+    wall: plaster('#74a999'),
     storeys: [
       { height: 6, hood: 'arch' },
       { height: 6.4, hood: 'bow' },

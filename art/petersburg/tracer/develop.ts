@@ -50,7 +50,7 @@ function glowOf({ width, height, data }: Plate, focal: number): Plate {
 }
 
 function toByte(light: number): number {
-  const pressed = (light * (2.51 * light + 0.24)) / (light * (2.43 * light + 1.35) + 0.24);
+  const pressed = (light * (2.6 * light + 0.18)) / (light * (2.5 * light + 1.05) + 0.25);
   return 255 * clamp(pressed) ** (1 / 2.2);
 }
 

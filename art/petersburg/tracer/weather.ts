@@ -34,7 +34,7 @@ export const WEATHER: Record<Light, Weather> = {
     rain: 0.08,
     deep: [0.012, 0.04, 0.075],
     bloom: 0.04,
-    exposure: 0.6,
+    exposure: 0.64,
     streak: 1,
   },
   dull: {

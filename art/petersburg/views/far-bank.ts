@@ -68,29 +68,34 @@ function warehouse(site: Site): void {
 
 function spit(site: Site): void {
   for (const x of [-28, 72]) site.at({ x, z: -214 }, () => rostralColumn(site));
-  site.at({ x: 26, z: -262 }, () => exchange(site));
-  for (const x of [-31, 82]) site.at({ x, y: STREET, z: -282 }, () => warehouse(site));
-  site.at({ x: 122, y: STREET, z: -268, scale: 0.84 }, () => kunstkamera(site));
+  site.at({ x: 26, z: -262, scale: [0.88, 0.8, 0.8] }, () => exchange(site));
+  for (const x of [-24, 76]) site.at({ x, y: STREET, z: -282, scale: 0.82 }, () => warehouse(site));
+  site.at({ x: 117, y: STREET, z: -268, scale: [0.74, 0.66, 0.6] }, () => kunstkamera(site));
   grove(site, [-19, -9], -232, 8);
   grove(site, [52, 64], -232, 8);
   grove(site, [-62, -44], -236, 10);
 }
 
 function southBank(site: Site): void {
-  site.at({ x: 385, z: -660, y: -2, scale: [1.12, 0.94, 0.6] }, () => isaac(site));
-  site.at({ y: STREET, z: -330 }, () => terrace(site, [150, 222], { storeys: [2, 3], flood: 1.6, first: 1 }));
-  site.at({ x: 266, y: STREET, z: -345, scale: [0.9, 0.98, 0.5] }, () => admiralty(site, 42));
+  // Sunk and flattened: so its dome shows in the band, and stays round this far from the view's axis.
+  site.at({ x: 385, z: -660, y: -13, scale: [1, 0.74, 0.55] }, () => isaac(site));
+  site.at({ y: STREET, z: -330, scale: 0.7 }, () =>
+    terrace(site, [225, 335], { storeys: [2, 2], flood: 1.6, first: 1 }),
+  );
+  site.at({ x: 266, y: STREET, z: -345, scale: [0.76, 0.76, 0.45] }, () => admiralty(site, 42));
   site.at({ x: 304, y: STREET, z: -262, scale: 0.85 }, () => winterPalace(site, 130));
-  grove(site, [140, 150], -250, 9);
-  grove(site, [176, 190], -262, 10);
-  grove(site, [222, 236], -262, 11);
+  grove(site, [128, 136], -250, 7);
+  grove(site, [174, 184], -262, 9);
+  grove(site, [222, 240], -262, 10);
 }
 
 /** The rest of the city, row behind row into the haze. */
 function hinterland(site: Site): void {
-  site.at({ y: STREET, z: -420 }, () => terrace(site, [-110, 200], { storeys: [3, 5], flood: 0.5, first: 3 }));
+  site.at({ y: STREET, z: -420, scale: 0.75 }, () =>
+    terrace(site, [-150, 270], { storeys: [3, 5], flood: 0.5, first: 3 }),
+  );
   site.at({ y: STREET, z: -540 }, () => terrace(site, [-760, -230], { storeys: [4, 5], flood: 0.3 }));
-  site.at({ y: STREET, z: -520 }, () => terrace(site, [230, 720], { storeys: [4, 5], flood: 0.2, first: 5 }));
+  site.at({ y: STREET, z: -520 }, () => terrace(site, [365, 720], { storeys: [4, 5], flood: 0.2, first: 5 }));
 }
 
 export function farBank(site: Site): void {

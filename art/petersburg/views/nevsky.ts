@@ -43,7 +43,7 @@ function lampsAndWires(site: Site): void {
       site.at({ x: 11.4, z }, () => {
         post(site, PAVEMENT, 9.2);
         site.around(2, () => arm(site, 0.8, 8.3, 1.05));
-        site.lamp([-0.8, 8.3, 0], warm(1.3), 8);
+        site.lamp([-0.8, 8.3, 0], warm(1.5), 6.5);
       }),
     );
     if (z > 0) continue;
@@ -75,7 +75,7 @@ function houses(site: Site): void {
     terrace(site, [58, -END], { ...row, storeys: [4, 5], first: 2 });
   });
   site.at({ x: -HOUSES - 2.5, z: -53 }, () => dumaTower(site));
-  site.at({ x: -25, y: PAVEMENT, z: -58 }, () => terrace(site, [-50, -7], { ...row, storeys: [4, 4] }));
+  site.at({ x: -25, y: PAVEMENT, z: -57 }, () => terrace(site, [-50, 1], { ...row, storeys: [4, 4] }));
   site.at({ x: HOUSES, y: PAVEMENT, turn: -90 }, () => {
     terrace(site, [-26, 60], { ...row, storeys: [4, 4], first: 6 });
     site.at({ x: -61, z: 0.5 }, () => globeHouse(site, 30));
@@ -99,7 +99,7 @@ export const nevsky: View = {
   },
   sun: [-0.65, 0.5, 0.25],
   ripples: WET_STREET,
-  brightness: { day: 1.2, dull: 1.15 },
+  brightness: { day: 1.1, dull: 1.15 },
   bounces: 2,
   rays: 6,
   smoothing: [1, 2, 4],

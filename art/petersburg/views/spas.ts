@@ -21,7 +21,7 @@ function quay(site: Site): void {
   site.at({ x: BANK + 0.25, y: STREET, z: 48, turn: 90 }, () => railing(site, 48 - END));
   for (let z = 36; z > END; z -= 12) {
     site.ball(IRON, [BANK, 1.5, z], [0.05, 0.16, 0.16]);
-    site.lamp([BANK - 2.4, 2.4, z], warm(0.35), 3.5);
+    site.lamp([BANK - 2.4, 2.4, z], warm(0.6), 3.5);
   }
 }
 

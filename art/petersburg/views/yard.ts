@@ -1,5 +1,5 @@
 // A courtyard-well. Its ground floor is mostly bare wall, because the app sprays its graffiti there.
-import { BACK, chimney, door, drainpipe, OLD_PLASTER, SIDE, TOP, wall, wallLamp } from '../kit/backyard';
+import { BACK, chimney, door, drainpipe, OLD_PLASTER, SIDE, SURROUND, TOP, wall, wallLamp } from '../kit/backyard';
 import { bench, bicycle, cat, planter } from '../kit/furniture';
 import { spread } from '../kit/ornament';
 import type { Point } from '../../../src/themes/scene/projection';
@@ -17,7 +17,7 @@ const STREET_SIDE = -16;
 const GROUND_FLOOR = 4.7;
 
 const GROUND: Material = {
-  colour: rgb('#74787e'),
+  colour: rgb('#989fab'),
   wet: 0.6,
   pattern(surface) {
     ASPHALT.pattern?.(surface);
@@ -34,7 +34,7 @@ const GROUND: Material = {
 
 function passage(site: Site): void {
   site.slab(OLD_PLASTER, gateway(2 * SIDE + 1, GROUND_FLOOR, 1.5, 2.6), [STREET_SIDE, BACK]);
-  site.slab(OLD_PLASTER, archivolt(1.5, 2.6, 0.3), [BACK, BACK + 0.07]);
+  site.slab(SURROUND, archivolt(1.5, 2.6, 0.3), [BACK, BACK + 0.07]);
   site.mirrored(() =>
     site.at({ x: 1.68, z: BACK + 0.1 }, () => site.turned(GRANITE, '0.19,0 0.16,0.55 0.1,0.68 0,0.72')),
   );
@@ -103,7 +103,7 @@ export const yard: View = {
   },
   sun: [-0.33, 0.9, 0.28],
   ripples: { ...WET_STREET, streak: 0.04 },
-  brightness: { day: 1.9, dull: 2.6, night: 1.35 },
+  brightness: { day: 2, dull: 2.6, night: 1.4 },
   bounces: 3,
   rays: 6,
   smoothing: [1, 2, 4, 8, 3],
