@@ -45,6 +45,7 @@ import './themes/winter/pictures';
 import './views/overview/overview';
 import './views/portfolio/portfolio';
 import './views/assets/assets';
+import './views/analytics/analytics';
 import './views/operations/opsJournal';
 import './views/operations/operations';
 import './settings/settings';

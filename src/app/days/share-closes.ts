@@ -54,7 +54,7 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<Map<Day, num
 function ownRate(code: string, day: Day): number | null {
   const view = engine.view(day);
   // A rate that was only copied from a later day is not that day's.
-  return view?.fxGuess && view.fxs?.[code] ? null : engine.unitsAt(view, code, true);
+  return view?.fxGuessed?.includes(code) ? null : engine.unitsAt(view, code, true);
 }
 
 /** Those of the missing closes that can be had, in dollars; null when there is none. */

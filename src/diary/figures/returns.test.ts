@@ -49,6 +49,12 @@ describe('a period', () => {
     expect(result?.base).toBeCloseTo(1000 + (1100 * 2) / 4, 9);
   });
 
+  it('counts a day neither up nor down for what rounding left of it', () => {
+    const seen = book([cash(1, 1000)], closes([1, 1, 1]));
+    const crumbs = { ...seen, views: seen.views.map((view, i) => ({ ...view, pnl: (i - 1) * 1e-12 })) };
+    expect(stats(crumbs)).toMatchObject({ pos: 0, neg: 0 });
+  });
+
   it.each<[name: string, prices: number[], twr: number, maxDd: number, vol: number]>([
     ['a rise, then a fall', [1000, 1100, 880], -0.12, -0.2, 0.212132],
     ['a fall on its first day is no drawdown', [1000, 800, 880], -0.12, 0, 0.212132],

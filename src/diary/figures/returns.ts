@@ -8,6 +8,8 @@ import type { Day, DayView, LiveView } from '../types';
 
 /** Answers of `stats` that are kept until the next rebuild. */
 const MOST_KEPT = 60;
+/** An income below this is what rounding left of a day on which nothing moved. */
+const NO_INCOME = 1e-9;
 
 export interface MoneyReturn {
   /** The income on the average capital at work, a fraction; null where that says nothing. */
@@ -107,8 +109,8 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     best,
     worst,
     maxDd,
-    pos: results.filter((day) => day.pnl > 0).length,
-    neg: results.filter((day) => day.pnl < 0).length,
+    pos: results.filter((day) => day.pnl >= NO_INCOME).length,
+    neg: results.filter((day) => day.pnl <= -NO_INCOME).length,
     vol: stdev(results.map((day) => day.ret)),
   };
 }

@@ -205,7 +205,7 @@ describe('a currency chosen later', () => {
       [450, undefined],
       [460, undefined],
     ]);
-    expect(views[1]?.fxs).toEqual({ EUR: 0.9, KZT: 450 });
+    expect(views[1]).toMatchObject({ fxs: { EUR: 0.9, KZT: 450 }, fxGuessed: ['KZT'] });
   });
 
   it('takes the rate of the moment when no day has one', () => {

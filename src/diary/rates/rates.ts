@@ -112,6 +112,7 @@ export function backFill(views: readonly DayView[], codes: readonly string[], no
     for (const view of first < 0 ? views : views.slice(0, first)) {
       view.fxs = amounts({ ...view.fxs, [code]: rate });
       view.fxGuess = true;
+      view.fxGuessed = [...(view.fxGuessed ?? []), code];
     }
   }
 }

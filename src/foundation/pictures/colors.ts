@@ -47,6 +47,16 @@ export function shade(color: string): string {
   return parts ? `rgb(${parts.map((part) => Math.round(part * 0.55)).join(',')})` : color;
 }
 
+/** In degrees (red 0, green 120, blue 240), for colours in six hexadecimal digits; a grey has none. */
+export function hueOf(color: string): number | null {
+  const [red, green, blue] = channels(/^#?([0-9a-f]{6})$/i.exec(color)?.[1]?.padStart(7, '#') ?? '') ?? [0, 0, 0];
+  const most = Math.max(red, green, blue);
+  const spread = most - Math.min(red, green, blue);
+  if (spread === 0) return null;
+  if (most === red) return (((green - blue) / spread + 6) % 6) * 60;
+  return (most === green ? (blue - red) / spread + 2 : (red - green) / spread + 4) * 60;
+}
+
 /** The colour of a text that can be read on this one. */
 export function inkOn(color: string): string {
   const [red, green, blue] = channels(color) ?? [0, 0, 0];

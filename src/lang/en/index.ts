@@ -2,6 +2,7 @@
 import { i18n } from '../../foundation/i18n';
 import account from './account';
 import alerts from './alerts';
+import analytics from './analytics';
 import app from './app';
 import charts from './charts';
 import common from './common';
@@ -23,6 +24,7 @@ import views from './views';
 for (const area of [
   account,
   alerts,
+  analytics,
   app,
   charts,
   common,

@@ -1,0 +1,138 @@
+/** The analytics: cards over the portfolio's history, each with a period of its own, in the person's order. */
+import { attempt } from '../../app/attempt';
+import { rerender } from '../../app/pages/go';
+import { views } from '../../app/views';
+import { onPresses, partOf } from '../../charts/widgets/bar';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, put } from '../../foundation/text/markup';
+import { SECOND } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { configure } from './frame/configure';
+import { startDrag } from './frame/drag';
+import { keepOrder, shownCards, swapInOrder } from './frame/order';
+import { ctx, Slot } from './frame/slot';
+import type { Context } from './parts/card';
+import './analytics.css';
+
+/** So many cards stand when the screen shows; the others follow one by one. */
+const AT_ONCE = 3;
+const NEXT_IN = 16;
+const REFRESH_EVERY = 30 * SECOND;
+
+/** What lives as long as the screen shows. */
+interface Shown {
+  host: HTMLElement;
+  list: HTMLElement;
+  slots: Slot[];
+  context: Context;
+  life: AbortController;
+  lastBuild: number;
+  next?: ReturnType<typeof setTimeout>;
+  /** Ends the drag that is under way. */
+  dragging?: () => void;
+}
+
+let shown: Shown | null = null;
+
+function rebuildCard(id: string): void {
+  shown?.slots.find(({ card }) => card.id === id)?.fill(ctx());
+}
+
+function slotOf(inside: Element | null): Slot | undefined {
+  return shown?.slots.find(({ el }) => el.contains(inside));
+}
+
+/** One card that throws doesn't stop the others. */
+function eachSlot(step: (slot: Slot) => unknown): void {
+  for (const slot of shown?.slots ?? []) attempt(slot.card.id, () => step(slot));
+}
+
+function buildNext(screen: Shown, count: number): void {
+  const waiting = screen.slots.filter(({ begun }) => !begun);
+  for (const slot of waiting.slice(0, count)) slot.fill(screen.context);
+  if (waiting.length > count) screen.next = setTimeout(() => buildNext(screen, 1), NEXT_IN);
+}
+
+function redraw(): void {
+  eachSlot(({ built }) => built.redraw?.());
+}
+
+/** The neighbour is the one that moves, so the pressed arrow keeps the focus. */
+function moveCard(arrow: Element, up: boolean): void {
+  const slot = slotOf(arrow);
+  const other = slot && slotOf(up ? slot.el.previousElementSibling : slot.el.nextElementSibling);
+  if (!slot || !other) return;
+  swapInOrder(slot.card.id, other.card.id);
+  if (up) slot.el.after(other.el);
+  else slot.el.before(other.el);
+  ui.haptic();
+  slot.el.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+}
+
+function pickUp(screen: Shown, press: PointerEvent): void {
+  const slot = slotOf((press.target as Element).closest('.drag-handle'));
+  if (!slot || screen.dragging || press.button !== 0) return;
+  screen.dragging = startDrag(press, {
+    card: slot.el,
+    list: screen.list,
+    view: screen.host,
+    dropped() {
+      screen.dragging = undefined;
+      keepOrder(ui.$$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
+      redraw();
+    },
+  });
+}
+
+function render(host: HTMLElement): void {
+  put(
+    host,
+    html`<div class="an-cards"></div>
+      <button type="button" class="btn sm an-configure" data-configure>${icon('layers')}${T('Порядок и скрытые графики')}</button>`,
+  );
+  const list = partOf(host, '.an-cards');
+  const slots = shownCards().map((card) => new Slot(card, () => rebuildCard(card.id)));
+  list.append(...slots.map(({ el }) => el));
+  const screen: Shown = { host, list, slots, context: ctx(), life: new AbortController(), lastBuild: Date.now() };
+  shown = screen;
+  host.addEventListener('pointerdown', (press) => pickUp(screen, press));
+  onPresses(host, screen.life.signal, {
+    configure: () => configure(rerender),
+    help: (_, button) => slotOf(button)?.help(),
+    fullscreen: (_, button) => slotOf(button)?.built.fullscreen?.(),
+    move: (step, arrow) => moveCard(arrow, Number(step) < 0),
+    filter(_, button) {
+      const slot = slotOf(button);
+      slot?.card.filter?.(ctx(), slot.rebuild);
+    },
+  });
+  buildNext(screen, AT_ONCE);
+}
+
+/** Charts other than the value's are left as the person has zoomed and moved them. */
+function update(live: LiveView): void {
+  if (!shown) return;
+  // The app started on this screen, before there was a today.
+  if (!shown.context.live) return rerender();
+  eachSlot(({ built }) => built.live?.(live));
+  if (shown.dragging || Date.now() - shown.lastBuild < REFRESH_EVERY) return;
+  shown.lastBuild = Date.now();
+  const context = ctx();
+  eachSlot(({ built }) => built.refresh?.(context));
+  const { list } = shown;
+  requestAnimationFrame(() => ui.fitAll(list));
+}
+
+function destroy(): void {
+  if (!shown) return;
+  clearTimeout(shown.next);
+  shown.life.abort();
+  shown.dragging?.();
+  eachSlot((slot) => slot.rememberHeight());
+  eachSlot((slot) => slot.free());
+  shown = null;
+}
+
+views['analytics'] = { render, update, redraw, destroy };

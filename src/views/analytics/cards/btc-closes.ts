@@ -1,0 +1,57 @@
+/** Bitcoin's daily closes in dollars, for the days that the diary itself doesn't know. They are kept on the device. */
+import type { Day } from '../../../diary/types';
+import { store } from '../../../foundation/store';
+import { HOUR } from '../../../foundation/time/durations';
+import { util } from '../../../foundation/util';
+import { candles } from '../../../market/candles';
+import { mexc } from '../../../market/mexc';
+
+const FILE = 'qz-btc-1d';
+const PAIR = 'BTCUSDT';
+/** Days by which the closes may begin later than the diary. */
+const SLACK = 2;
+
+let closes: Map<Day, number> | null = null;
+let loading = false;
+/** The exchange's history may begin later than the diary: asking again brings no more. */
+const answered = new Set<Day>();
+
+function stored(): Map<Day, number> {
+  const record = store.loadAux(FILE);
+  const entries = Object.entries(util.isRecord(record) ? record : {});
+  return new Map(entries.filter((entry): entry is [Day, number] => typeof entry[1] === 'number'));
+}
+
+function addArchived(known: Map<Day, number>): void {
+  try {
+    for (const [t, , , , close] of candles.rows(candles.instrument('mexc', PAIR).key, '1D')) {
+      known.set(util.isoDate(new Date(t + 12 * HOUR)), close);
+    }
+  } catch {
+    // The closes that are known already will do.
+  }
+}
+
+async function load(known: Map<Day, number>, from: Day, onLoaded: () => void): Promise<void> {
+  loading = true;
+  const start = util.dayStartMs(util.addDays(from, -SLACK));
+  const days = await mexc.klinesRange(PAIR, '1d', start, Date.now() + 1).catch(() => null);
+  loading = false;
+  if (!days) return;
+  answered.add(from);
+  const before = known.size;
+  for (const { t, c } of days) known.set(new Date(t).toISOString().slice(0, 10), c);
+  if (known.size === before) return;
+  store.saveAux(FILE, Object.fromEntries(known));
+  onLoaded();
+}
+
+/** What is known now. When that begins too late, more is fetched, and `onLoaded` hears if days were added. */
+export function btcCloses(needFrom: Day | undefined, onLoaded: () => void): ReadonlyMap<Day, number> {
+  const known = (closes ??= stored());
+  addArchived(known);
+  if (!needFrom || loading || answered.has(needFrom)) return known;
+  const early = util.addDays(needFrom, SLACK);
+  if (![...known.keys()].some((day) => day <= early)) void load(known, needFrom, onLoaded);
+  return known;
+}

@@ -1,0 +1,50 @@
+/** The selling and the buying rate of a country's money. */
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { html, put } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { byTf, dayPoint, ends } from '../figures/buckets';
+import { buyingRate, sellingRate } from '../figures/rates';
+import type { Card } from '../parts/card';
+import { cardTf, oneOf, setting } from '../parts/choices';
+import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
+import { changeRow, fmtRate } from '../parts/pieces';
+import { plot, SHORT_PLOT, timed, viewFor } from '../parts/plot';
+
+const SIDES = [
+  { phrase: 'Продажа', color: '#22C97A', rateOf: sellingRate },
+  { phrase: 'Покупка', color: '#F7931A', rateOf: buyingRate },
+] as const;
+
+/** The diary always knows the ruble, but offers it unasked only where there is no other. */
+function offeredCurrencies(): string[] {
+  const chosen = engine.fiatCodes().filter((code) => engine.curList().includes(code));
+  return chosen.length > 0 ? chosen : ['RUB'];
+}
+
+export const fx: Card = {
+  id: 'fx',
+  title: () => 'Курс валюты: продажа и покупка',
+  build(place) {
+    const { period, all } = place;
+    const offered = offeredCurrencies();
+    const cur = oneOf(offered, setting('anFxCur')) ?? offered[0] ?? 'RUB';
+    const tf = cardTf(place.id);
+    const fmt = fmtRate(cur);
+    const lines = SIDES.map(({ phrase, color, rateOf }) => {
+      const points = all.map((view) => dayPoint(view.d, rateOf(view, cur)));
+      return { name: T(phrase), color, points, change: ends(points, period.from, period.to) };
+    });
+
+    const pairs = offered.map((code) => [code, `USD/${code}`] as const);
+    const pair = pairs.length > 1 ? ui.seg(pairs, cur, 'choice') : html`<span class="an-pair">USD/${cur}</span>`;
+    const rows = lines.map((line) => line.change && changeRow(line, line.change, fmt));
+    const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
+    put(place.body, html`${controls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT}${summary}`);
+    answerChoice(place, 'anFxCur', ui.haptic);
+
+    const series = lines.map(({ name, color, points }) => ({ name, color, points: byTf(points, tf) }));
+    const chart = plot(place, timed(tf, { series, fmt: (value) => fmt(value) }), viewFor(period));
+    return { redraw: () => chart.draw() };
+  },
+};

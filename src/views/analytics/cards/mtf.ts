@@ -1,0 +1,186 @@
+/** A table of how prices have changed over spans from a minute to four years. */
+import { state } from '../../../app/state';
+import { vc } from '../../../app/vc';
+import { partOf } from '../../../charts/widgets/bar';
+import { tfLabel } from '../../../charts/widgets/timeframes';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup, put } from '../../../foundation/text/markup';
+import { SECOND } from '../../../foundation/time/durations';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import { isTradingView } from '../../../market/archive/instruments';
+import type { MtfCode } from '../../../market/archive/price-changes';
+import { candles } from '../../../market/candles';
+import type { Instrument } from '../../../market/types';
+import type { Card, Context, Help } from '../parts/card';
+import { choose, chosenList } from '../parts/choices';
+import { filterSheet } from '../parts/filter-sheet';
+import { tone } from '../parts/pieces';
+import './mtf.css';
+
+const HELP: Help = [
+  [
+    'Что это.',
+    'Для каждого актива и каждой котировки — как цена менялась на разных отрезках: от 1 минуты до 4 лет. Так видно, где движение только началось, а где оно идёт давно. Кнопка-воронка выбирает активы и таймфреймы.',
+  ],
+  [
+    'Изменение, %.',
+    'Текущая цена к цене закрытия свечи, закончившейся 1 минуту (5 минут … неделю) назад. Нажмите на строку, чтобы открыть график.',
+  ],
+  [
+    'Откуда данные.',
+    'Приложение хранит свечи на устройстве: минутные за 7 дней, часовые за год, дневные за 5 лет. 5м и 15м собираются из минутных, 4ч — из часовых, неделя — из дневных. При запуске докачивается всё, что пропущено, пока приложение было закрыто, а пока оно открыто — каждую минуту. Криптовалюты — с биржи актива, индексы и акции — TradingView (запасной источник — Yahoo Finance).',
+  ],
+];
+const FILL_EVERY = 10 * SECOND;
+
+/** From which size a change counts as strong. */
+const STRONG: Readonly<Record<MtfCode, number>> = {
+  '1m': 0.001,
+  '5m': 0.0025,
+  '15m': 0.004,
+  '1h': 0.007,
+  '4h': 0.015,
+  '1D': 0.03,
+  '1W': 0.06,
+  M1: 0.1,
+  M3: 0.2,
+  Y1: 0.4,
+  Y4: 1,
+};
+const TF_NAMES: Readonly<Record<MtfCode, string>> = {
+  '1m': '1 минута',
+  '5m': '5 минут',
+  '15m': '15 минут',
+  '1h': '1 час',
+  '4h': '4 часа',
+  '1D': 'день',
+  '1W': 'неделя',
+  M1: 'месяц',
+  M3: 'квартал',
+  Y1: 'год',
+  Y4: 'четыре года',
+};
+const SPANS = candles.MTF.map(([code]) => code);
+
+function orUsual(spans: readonly MtfCode[]): readonly MtfCode[] {
+  return spans.length > 0 ? spans : candles.MTF_DEFAULT;
+}
+
+function columns(): readonly MtfCode[] {
+  return orUsual(SPANS.filter((code) => chosenList('mtfTfs')?.includes(code)));
+}
+
+function nameOf({ assetId, name, sym }: Instrument): string {
+  return (assetId && engine.asset(assetId)?.ticker) || name || sym;
+}
+
+function cell(change: number | null | undefined, span: MtfCode): Markup {
+  if (change == null) return html`<td class="flat">—</td>`;
+  const text = util.num(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
+  return html`<td class="${tone(text)} ${Math.abs(change) >= STRONG[span] && 'strong'}">${text}</td>`;
+}
+
+function instrumentRow(inst: Instrument, spans: readonly MtfCode[]): Markup {
+  const { p, ch } = candles.analyze(inst);
+  const price = isTradingView(inst) ? util.num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : util.fmtPrice(p);
+  const cells = spans.map((span) => cell(ch[span], span));
+  return html`<tr data-inst="${inst.key}"><td><button type="button"><b class="ell">${nameOf(inst)}</b><small>${price}</small></button></td>${cells}</tr>`;
+}
+
+function worth({ assetId = '' }: Instrument): number {
+  return state.live?.a[assetId]?.v ?? 0;
+}
+
+function rows(spans: readonly MtfCode[]): Markup {
+  const hidden = chosenList('mtfHidden') ?? [];
+  const shown = candles.instruments().filter(({ key }) => !hidden.includes(key));
+  const held = shown.filter(({ assetId }) => assetId).toSorted((a, b) => worth(b) - worth(a));
+  const quotes = shown.filter(({ assetId }) => !assetId);
+  const across = (phrase: string): Markup =>
+    html`<tr class="across"><td colspan="${spans.length + 1}"><span>${T(phrase)}</span></td></tr>`;
+  const each = (list: readonly Instrument[]): Markup[] => list.map((inst) => instrumentRow(inst, spans));
+  return html`${held.length > 0 ? each(held) : across('Нет активов с ценой на бирже')}${quotes.length > 0 && across('Котировки')}${each(quotes)}`;
+}
+
+function mtfProgress(line: HTMLElement): void {
+  const { progress } = candles;
+  line.hidden = !progress;
+  if (!progress) return;
+  ui.text(line, T('загрузка истории {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) }));
+}
+
+function openRow({ target }: Event): void {
+  const key = (target as Element).closest('tr')?.dataset['inst'];
+  const { assetId, quote = -1 } = candles.instruments().find((inst) => inst.key === key) ?? {};
+  const item = QZ.app?.quoteList()[quote];
+  if (assetId) QZ.forms?.assetDetail?.(assetId);
+  else if (item) vc.quoteSheet(item);
+}
+
+function mtfFilter(_: Context, rebuild: () => void): void {
+  const listed = candles.instruments();
+  const keys = listed.map(({ key }) => key);
+  const hidden = chosenList('mtfHidden') ?? [];
+  const spans = SPANS.map((key) => ({ key, label: `${tfLabel(key)} · ${T(TF_NAMES[key])}` }));
+  const ticks = listed.map((inst) => ({
+    key: inst.key,
+    label: inst.assetId ? nameOf(inst) : `${nameOf(inst)} · ${T('котировка')}`,
+  }));
+  filterSheet({
+    title: 'Фильтр таблицы',
+    sections: [
+      { title: 'Таймфреймы', ticks: spans, grid: true },
+      { title: 'Активы и котировки', ticks },
+    ],
+    ticked: [...columns(), ...keys.filter((key) => !hidden.includes(key))],
+    apply(ticked) {
+      const left = keys.filter((key) => !ticked.has(key));
+      choose('mtfTfs', [...orUsual(SPANS.filter((code) => ticked.has(code)))]);
+      choose('mtfHidden', left);
+      rebuild();
+    },
+  });
+}
+
+export const mtf: Card = {
+  id: 'mtf',
+  title: () => 'Активы по таймфреймам',
+  wide: true,
+  help: HELP,
+  filter: mtfFilter,
+  /** An instrument's candles are read from the device when they are first asked for. */
+  *prepare() {
+    for (const inst of candles.instruments()) yield candles.analyze(inst);
+  },
+  build({ body, signal }) {
+    const spans = columns();
+    const heads = spans.map((span) => html`<th>${tfLabel(span)}</th>`);
+    put(
+      body,
+      html`<p class="hint an-sync" hidden></p><div class="an-table"><table class="tbl num">
+        <thead><tr><th>${T('Актив')}</th>${heads}</tr></thead><tbody></tbody></table></div>`,
+    );
+    const [line, table] = [partOf(body, '.an-sync'), partOf(body, 'tbody')];
+    let filledAt = 0;
+    const mtfFill = (): void => {
+      filledAt = Date.now();
+      ui.renew(table, rows(spans));
+      mtfProgress(line);
+    };
+    mtfFill();
+    const frame = partOf(body, '.an-table');
+    frame.addEventListener('scroll', () => frame.classList.toggle('moved', frame.scrollLeft > 0), { passive: true });
+    table.addEventListener('click', openRow);
+    signal.addEventListener('abort', QZ.on('candles', mtfFill));
+    const unwatch = QZ.on('candles:progress', () => mtfProgress(line));
+    signal.addEventListener('abort', unwatch);
+    return {
+      live() {
+        if (Date.now() - filledAt > FILL_EVERY) mtfFill();
+      },
+    };
+  },
+};

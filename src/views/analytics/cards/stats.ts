@@ -1,0 +1,71 @@
+/** Ten figures of a period. */
+import { retInfoBtn, retOf } from '../../../app/kit/returns-shown';
+import { engine } from '../../../diary/engine';
+import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import type { Card, Context, Help } from '../parts/card';
+import { cardCur, cardPeriod } from '../parts/choices';
+import { bigSum, controls, periodBar } from '../parts/controls';
+import { cells, fmtCur, type Format, nothing, toned } from '../parts/pieces';
+
+const HELP: Help = [
+  [
+    'Доходность (TWR).',
+    'Результат вложений за период без влияния пополнений и выводов: доходности дней перемножаются.',
+  ],
+  [
+    'Доход за период.',
+    'Изменение стоимости минус пополнения и плюс выводы — сколько заработал (или потерял) сам портфель.',
+  ],
+  ['Пополнения − выводы.', 'Сколько денег пришло извне за период за вычетом выведенных.'],
+  ['Макс. просадка.', 'Самое глубокое падение от предыдущего максимума внутри периода.'],
+  ['Лучший и худший день.', 'Дни с наибольшей и наименьшей доходностью.'],
+  ['Волатильность.', 'Разброс дневных доходностей, пересчитанный на год: чем больше, тем сильнее колебания.'],
+  ['Валюта.', 'Нажмите на сумму «Средний капитал» — сводка покажется в следующей выбранной валюте.'],
+];
+
+function dayResult({ d, ret }: DayResult): Markup {
+  return html`${toned(util.pct(ret))}<small> · ${util.fmtDate(d, 'short')}</small>`;
+}
+
+function figures(of: PeriodStats, fmt: Format): Markup {
+  const capital = fmt(of.base);
+  return cells([
+    [html`${T('Доходность на вложения')}${retInfoBtn()}`, toned(util.pct(retOf(of)))],
+    [T('Доходность (TWR)'), toned(util.pct(of.twr))],
+    [T('Доход за период'), toned(fmt(of.pnl, true))],
+    [T('Пополнения − выводы'), fmt(of.flows, true)],
+    [T('Средний капитал'), engine.curList().length > 1 ? bigSum(capital) : capital],
+    [T('Макс. просадка'), toned(util.pct(of.maxDd))],
+    [T('Лучший день'), dayResult(of.best)],
+    [T('Худший день'), dayResult(of.worst)],
+    [T('Дней роста / падения'), `${of.pos} / ${of.neg}`],
+    [T('Волатильность (год.)'), util.pct(of.vol * Math.sqrt(365), 1, false)],
+  ]);
+}
+
+/** The sum that changes the currency is gone with the figures, so a currency without rates would hold the card for good. */
+function noFigures(cur: string, inDollars: PeriodStats | null): Markup {
+  return html`${nothing('Нет данных')}${inDollars && html`<p class="an-nothing">${bigSum(cur)}</p>`}`;
+}
+
+export const stats: Card = {
+  id: 'stats',
+  title: () => 'Сводка за период',
+  help: HELP,
+  build(place) {
+    const refresh = ({ live }: Context): void => {
+      const period = cardPeriod(place.id);
+      const cur = cardCur(place.id);
+      const statsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
+      const found = statsIn(cur);
+      const content = found ? figures(found, fmtCur(cur)) : noFigures(cur, statsIn('USD'));
+      ui.renew(place.body, html`${controls(periodBar(period))}${content}`);
+    };
+    refresh(place);
+    return { refresh };
+  },
+};

@@ -1,0 +1,107 @@
+/** Figures that stand on two cards agree, whatever the diary holds. */
+import { array, assert, boolean, constantFrom, integer, option, property, record, uniqueArray } from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { liveView } from '../../../diary/days/live';
+import { allViews, rangeViews } from '../../../diary/days/periods';
+import { stats } from '../../../diary/figures/returns';
+import { bookOf, closed, diary, op } from '../../../diary/fixture';
+import { flowItems, inflowAdj } from '../../../diary/ledger/flows';
+import { NO_MARKET } from '../../../diary/rates/market-now';
+import { inCur } from '../../../diary/rates/rates';
+import type { OpType } from '../../../diary/types';
+import { util } from '../../../foundation/util';
+import type { Tf } from './buckets';
+import { chainedReturn, incomeBuckets } from './income';
+import { countedDays, dailyInflow, type Flows, inflowBuckets } from './inflow';
+
+const TODAY = '2024-02-10';
+/** Across the turn of a year. */
+const dayUpTo = (back: number) => integer({ min: back, max: 60 }).map((n) => util.addDays(TODAY, -n));
+const amount = integer({ min: 1, max: 4000 }).map((n) => n / 100);
+
+const operation = record({
+  d: dayUpTo(0),
+  type: constantFrom<OpType[]>('deposit', 'withdraw', 'buy', 'sell', 'income', 'adjust'),
+  asset: constantFrom('USDT', 'BTC', 'ETH'),
+  fund: constantFrom('USDT', 'ext'),
+  asFlow: boolean(),
+  qty: amount,
+  price: amount,
+  /** What the person lets it count in the inflow. */
+  counts: option(constantFrom(0, 17, -5), { freq: 2 }),
+});
+
+/** Few of the days are closed, perhaps none. */
+const situation = record({
+  ops: array(operation, { maxLength: 20 }),
+  days: uniqueArray(record({ d: dayUpTo(1), BTC: amount, ETH: amount, fx: amount }), { selector: ({ d }) => d }),
+  byHand: array(record({ d: dayUpTo(0), v: constantFrom(100, -30) }), { maxLength: 3 }),
+  from: option(dayUpTo(0), { freq: 2 }),
+  to: option(dayUpTo(0), { freq: 2 }),
+  tf: constantFrom<Tf[]>('D', 'W', 'M', 'Q', 'Y'),
+  cur: constantFrom('USD', 'RUB', 'BTC'),
+}).map(({ ops, days, byHand, from, to, tf, cur }) => {
+  const doc = diary({
+    ops: ops.map(({ d, type, counts: _, ...fields }, i) => op(d, type, { ...fields, id: String(i) })),
+    days: days.map(({ d, fx, ...prices }) => closed(d, prices, { fx })),
+  });
+  doc.settings.curList = ['USD', 'RUB', 'BTC'];
+  const book = bookOf(doc, TODAY);
+  const live = liveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+  const flows: Flows = { flowItems: (a, b) => flowItems(book, a, b), inflowAdj: () => inflowAdj(book) };
+  const edits = {
+    items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
+    extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
+  };
+  return { book, live, all: allViews(book, live), flows, edits, period: { from, to }, tf, cur };
+});
+
+const RUNS = { numRuns: 300 };
+const near = (value: number) => expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(value)))));
+const net = ({ inn, out }: { inn: number; out: number }): number => inn + out;
+
+describe('in any history', () => {
+  it("the buckets' income and returns make up the period's", () => {
+    assert(
+      property(situation, ({ book, live, period: { from, to }, tf, cur }) => {
+        const buckets = incomeBuckets(rangeViews(book, from, to, live), tf, cur);
+        const summary = stats(book, from, to, live, cur);
+        const grown = buckets.reduce((all, bucket) => all * (1 + chainedReturn(bucket, cur)), 1);
+        expect(util.sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
+        expect(grown - 1).toEqual(near(summary?.twr ?? 0));
+      }),
+      RUNS,
+    );
+  });
+
+  it("the buckets' inflow is the period's, from the first closed day on", () => {
+    assert(
+      property(situation, ({ book, live, all, flows, period, tf, cur }) => {
+        const first = book.views[0]?.d;
+        if (!first) return;
+        const from = period.from && period.from > first ? period.from : first;
+        const days = dailyInflow(all, flows);
+        const buckets = inflowBuckets(days, { ...period, from }, tf, (usd, view) => inCur(view, usd, cur));
+        expect(util.sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, cur)?.flows ?? 0));
+      }),
+      RUNS,
+    );
+  });
+
+  it('every dollar and every correction is counted once, in the bucket whose breakdown lists it', () => {
+    assert(
+      property(situation, ({ book, all, flows, edits, period, tf }) => {
+        book.doc.inflowEdits = edits;
+        const days = dailyInflow(all, flows);
+        const listed = (from: string | null, to: string | null): number =>
+          util.sum(flows.flowItems(from, to), ({ flow }) => flow);
+        expect(util.sum(days, ({ usd }) => usd)).toEqual(near(listed(null, null)));
+        for (const bucket of inflowBuckets(days, period, tf, (usd) => usd)) {
+          const { from, to } = countedDays(all, bucket.b, tf, period);
+          expect(net(bucket)).toEqual(near(listed(from, to)));
+        }
+      }),
+      RUNS,
+    );
+  });
+});

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { bucketEnd, bucketLabel, bucketOf, byTf, dayPoint, ends, type Tf } from './buckets';
+
+it.each<[day: string, tf: Tf, first: string, last: string]>([
+  ['2024-11-17', 'W', '2024-11-11', '2024-11-17'],
+  ['2024-12-30', 'W', '2024-12-30', '2025-01-05'],
+  ['2024-02-10', 'M', '2024-02-01', '2024-02-29'],
+  ['2024-12-31', 'M', '2024-12-01', '2024-12-31'],
+  ['2024-11-15', 'Q', '2024-10-01', '2024-12-31'],
+  ['2024-03-31', 'Q', '2024-01-01', '2024-03-31'],
+  ['2024-12-31', 'Y', '2024-01-01', '2024-12-31'],
+])('%s lies in the %s from %s to %s', (day, tf, first, last) => {
+  expect([bucketOf(day, tf), bucketEnd(first, tf)]).toEqual([first, last]);
+});
+
+it('counts quarters from one', () => {
+  expect(bucketLabel('2024-04-01', 'Q')).toBe('2 квартал 2024');
+});
+
+/** From Friday, 1 March. */
+const line = [null, 0, null, 4, 6, null, 9].map((v, i) => dayPoint(`2024-03-0${i + 1}`, v));
+
+it('closes a bucket with the last value that it has', () => {
+  expect(byTf(line.slice(0, 6), 'W')).toEqual([dayPoint('2024-02-26', 0), dayPoint('2024-03-04', 6)]);
+  expect(byTf(line.slice(0, 1), 'M')).toEqual([dayPoint('2024-03-01', null)]);
+});
+
+it('measures a change between the first and the last value of a period', () => {
+  expect(ends(line, '2024-03-03', '2024-03-06')).toEqual({ a: 4, b: 6, d: 2, pct: 0.5 });
+  expect(ends(line, null, null)).toEqual({ a: 0, b: 9, d: 9, pct: null });
+  expect(ends(line, '2024-03-06', '2024-03-06')).toBeNull();
+});

@@ -1,0 +1,88 @@
+/** Days grouped by the calendar. A bucket is named by its first day. */
+import type { Period } from '../../../app/kit/periods';
+import type { Value } from '../../../charts/model/types';
+import { addMonthsIso } from '../../../diary/staking/schedule';
+import type { Day } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { util } from '../../../foundation/util';
+
+export type Tf = 'D' | 'W' | 'M' | 'Q' | 'Y';
+
+/** The step that a chart is told. */
+export const TF_DAYS: Readonly<Record<Tf, number>> = { D: 1, W: 7, M: 30, Q: 91, Y: 365 };
+const MONTHS = { M: 1, Q: 3, Y: 12 } as const;
+const A_MONDAY = '1900-01-01';
+
+export function within({ from, to }: Period, day: Day): boolean {
+  return (!from || day >= from) && (!to || day <= to);
+}
+
+function monthsBefore(day: Day): number {
+  return Number(day.slice(5, 7)) - 1;
+}
+
+export function bucketOf(day: Day, tf: Tf): Day {
+  if (tf === 'D') return day;
+  if (tf === 'W') return util.addDays(day, -(util.diffDays(A_MONDAY, day) % 7));
+  const month = monthsBefore(day) - (monthsBefore(day) % MONTHS[tf]) + 1;
+  return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
+}
+
+export function bucketEnd(bucket: Day, tf: Tf): Day {
+  if (tf === 'D' || tf === 'W') return util.addDays(bucket, TF_DAYS[tf] - 1);
+  return util.addDays(addMonthsIso(bucket, MONTHS[tf]), -1);
+}
+
+export function bucketLabel(bucket: Day, tf: Tf): string {
+  const year = bucket.slice(0, 4);
+  if (tf === 'W') return T('Неделя с {d}', { d: util.fmtDate(bucket, 'num') });
+  if (tf === 'Q') return T('{q} квартал {y}', { q: monthsBefore(bucket) / 3 + 1, y: year });
+  return tf === 'Y' ? year : util.fmtDate(bucket, tf === 'M' ? 'month' : 'long');
+}
+
+/** Items in day order, by their buckets. */
+export function inBuckets<Item extends { d: Day }>(items: readonly Item[], tf: Tf): { b: Day; items: Item[] }[] {
+  const buckets: { b: Day; items: Item[] }[] = [];
+  let end = '';
+  for (const item of items) {
+    if (item.d > end) {
+      const b = bucketOf(item.d, tf);
+      end = bucketEnd(b, tf);
+      buckets.push({ b, items: [] });
+    }
+    buckets.at(-1)?.items.push(item);
+  }
+  return buckets;
+}
+
+/** A point of a line at the start of its day. */
+export interface DayPoint extends Value {
+  d: Day;
+}
+
+export function dayPoint(d: Day, v: number | null): DayPoint {
+  return { d, t: util.dayStartMs(d), v };
+}
+
+/** One point for each bucket: the last value that it has. */
+export function byTf(points: DayPoint[], tf: Tf): DayPoint[] {
+  if (tf === 'D') return points;
+  return inBuckets(points, tf).map(({ b, items }) => dayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null));
+}
+
+/** From the first value to the last one. */
+export interface Change {
+  a: number;
+  b: number;
+  d: number;
+  /** Null for a start at 0. */
+  pct: number | null;
+}
+
+export function ends(points: readonly DayPoint[], from: Day | null, to: Day | null): Change | null {
+  const period = { from, to };
+  const counts = ({ d, v }: DayPoint): boolean => v !== null && within(period, d);
+  const a = points.find(counts)?.v;
+  const b = points.findLast(counts)?.v;
+  return a == null || b == null ? null : { a, b, d: b - a, pct: a ? b / a - 1 : null };
+}

@@ -1,0 +1,48 @@
+/** One unit of money in the portfolio against one in bitcoin. */
+import { isFiat } from '../../../diary/document/currencies';
+import { retIn, unitsAt } from '../../../diary/rates/rates';
+import type { Day, DayView } from '../../../diary/types';
+import { util } from '../../../foundation/util';
+import { type DayPoint, dayPoint } from './buckets';
+
+export interface GrowthRow {
+  d: Day;
+  /** The chained returns, 1 on the first day; null between reports that lie far apart. */
+  index: number | null;
+  /** Bitcoin's price in the currency. */
+  btc: number | null;
+}
+
+export function growthRows(all: readonly DayView[], cur: string, closes: ReadonlyMap<Day, number>): GrowthRow[] {
+  const converted = isFiat(cur) || cur === 'USDC';
+  const rows: GrowthRow[] = [];
+  let rate: number | null = null;
+  let index = 1;
+  const price = (usd: number | undefined): number | null => (!usd ? null : !converted ? usd : rate && usd * rate);
+
+  for (const view of all) {
+    const before = rows.at(-1)?.d;
+    if (before && view.gap) {
+      for (let d = util.addDays(before, 1); d < view.d; d = util.addDays(d, 1)) {
+        rows.push({ d, index: null, btc: price(closes.get(d)) });
+      }
+    }
+    if (before) index *= 1 + (retIn(view, cur) ?? 0);
+    rate = unitsAt(view, cur, true) || rate;
+    // A closed day has looked at its own bitcoin already, and writing out its assets is dear.
+    const held = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
+    rows.push({ d: view.d, index, btc: price(view.btcPx || held || closes.get(view.d)) });
+  }
+  return rows;
+}
+
+/** The whole history of one column as fractions, 0 at its first value from that day on. */
+export function growthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', from: Day | null): DayPoint[] {
+  const start = rows.findIndex(({ d }) => !from || d >= from);
+  const first = rows.slice(Math.max(0, start)).find((row) => row[column] !== null)?.[column];
+  const base = first ?? (column === 'index' ? 1 : null);
+  return rows.map((row) => {
+    const value = row[column];
+    return dayPoint(row.d, value === null || !base ? null : value / base - 1);
+  });
+}

@@ -1,0 +1,13 @@
+/** Two lines of one chart must not look alike. */
+import { hueOf } from '../../../foundation/pictures/colors';
+
+const APART = 40;
+
+function far(one: string, other: string): boolean {
+  const [a, b] = [hueOf(one), hueOf(other)];
+  return a === null || b === null || Math.min(Math.abs(a - b), 360 - Math.abs(a - b)) >= APART;
+}
+
+export function distinctFrom(colour: string, other: string, alternatives: readonly string[]): string {
+  return [colour, ...alternatives].find((one) => far(one, other)) ?? colour;
+}

@@ -1,0 +1,32 @@
+/** What the portfolio earned in each day, week, month, quarter or year. */
+import type { Period } from '../../../app/kit/periods';
+import { pnlIn, retIn } from '../../../diary/rates/rates';
+import type { Day, DayView } from '../../../diary/types';
+import { util } from '../../../foundation/util';
+import { bucketEnd, inBuckets, type Tf } from './buckets';
+
+export interface IncomeBucket {
+  b: Day;
+  pnl: number;
+  /** Its days that lie in the period. */
+  views: readonly DayView[];
+}
+
+export function incomeBuckets(views: readonly DayView[], tf: Tf, cur: string): IncomeBucket[] {
+  return inBuckets(views, tf).map(({ b, items }) => ({
+    b,
+    pnl: util.sum(items, (view) => pnlIn(view, cur)),
+    views: items,
+  }));
+}
+
+/** For a bucket in which no capital was at work. */
+export function chainedReturn({ views }: IncomeBucket, cur: string): number {
+  return views.reduce((grown, view) => grown * (1 + (retIn(view, cur) ?? 0)), 1) - 1;
+}
+
+/** The first and the last day of a bucket that the period cuts; null for a whole one. */
+export function coveredPart({ b, views }: IncomeBucket, tf: Tf, { from, to }: Period): [Day, Day] | null {
+  const cut = (from !== null && from > b) || (to !== null && to < bucketEnd(b, tf));
+  return cut ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
+}

@@ -1,0 +1,107 @@
+import { describe, expect, it } from 'vitest';
+import { bookOf, closed, diary, op } from '../../../diary/fixture';
+import type { DayRecord, DayView, Op } from '../../../diary/types';
+import { growthLine, growthRows } from './growth';
+import { distinctFrom } from './hues';
+import { assetLines, categoryLines, linesShown } from './line-set';
+import { revaluation, sellingRate } from './rates';
+
+function viewsOf(days: DayRecord[], ops: Op[] = []): DayView[] {
+  const doc = diary({ days, ops });
+  doc.settings.curList = ['USD', 'RUB', 'EUR', 'KZT'];
+  return bookOf(doc, '2024-12-31').views;
+}
+
+const values = (points: readonly { v: number | null }[]) => points.map(({ v }) => v && Number(v.toFixed(6)));
+
+describe('growth against bitcoin', () => {
+  const reports = viewsOf([
+    { d: '2024-01-01', usd: 100, fx: 90 },
+    { d: '2024-01-02', usd: 110, btcPx: 1000 },
+    { d: '2024-03-01', usd: 500, fx: 100, btcPx: 1500 },
+    { d: '2024-03-02', usd: 550, fx: 100 },
+  ]);
+  const closes = new Map(Object.entries({ '2024-01-03': 1200, '2024-03-02': 3000 }));
+
+  it('pauses between reports far apart, while bitcoin goes on at the last known rate', () => {
+    const rows = growthRows(reports, 'RUB', closes);
+    expect(rows).toHaveLength(62);
+    expect(rows.slice(1, 4).map(({ index, btc }) => [index, btc])).toEqual([
+      [1.1, 90_000],
+      [null, 108_000],
+      [null, null],
+    ]);
+    expect(rows.at(-1)).toEqual({ d: '2024-03-02', index: expect.closeTo(1.21), btc: 300_000 });
+  });
+
+  it('begins each line at its first value in the period', () => {
+    const rows = growthRows(reports, 'USD', closes);
+    expect(values(growthLine(rows, 'btc', null).slice(0, 3))).toEqual([null, 0, 0.2]);
+    expect(values(growthLine(rows, 'index', '2024-02-01').slice(-2))).toEqual([0, 0.1]);
+  });
+
+  it.each([
+    ['#E0B040', '#22C97A'],
+    ['#FF0020', '#FF0020'],
+    ['#FF0010', '#22C97A'],
+    ['#888888', '#888888'],
+    ['rgb(247,147,26)', 'rgb(247,147,26)'],
+  ])('draws an accent of %s in %s', (accent, drawn) => {
+    expect(distinctFrom(accent, '#F7931A', ['#FFCC00', '#22C97A'])).toBe(drawn);
+  });
+});
+
+describe('the lines of categories and assets', () => {
+  const all = viewsOf(
+    ['2024-03-01', '2024-03-02'].map((d) => closed(d, { BTC: 100, ETH: 10 })),
+    [
+      op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }),
+      op('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 10 }),
+      op('2024-03-02', 'withdraw', { asset: 'ETH', qty: 1, price: 10 }),
+      op('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
+    ],
+  );
+
+  it('offers what was ever held', () => {
+    expect(assetLines(all, all[1]?.a, ['SOL', 'ETH', 'BTC'])).toEqual({ current: ['a:BTC'], past: ['a:ETH'] });
+  });
+
+  it.each<[chosen: string[] | null, drawn: string[]]>([
+    [null, ['c:BTC', 'c:Валютный фонд']],
+    [['c:Gone'], ['c:BTC', 'c:Валютный фонд']],
+    [
+      ['c:ETH', 'c:Gone', 'c:BTC'],
+      ['c:BTC', 'c:ETH'],
+    ],
+    [[], []],
+  ])('of %j draws %j', (chosen, drawn) => {
+    expect(linesShown(categoryLines(all, all[1]?.cats), chosen)).toEqual(drawn);
+  });
+});
+
+describe("a country's money", () => {
+  const all = viewsOf(
+    [
+      closed('2024-03-01', {}, { fx: 80, fxs: { EUR: 0.9 } }),
+      closed('2024-03-02', {}, { fx: 90, fxs: { KZT: 450 } }),
+      closed('2024-03-04', {}, { fx: 100 }),
+    ],
+    [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+  );
+
+  it("has no rate on a day when it was guessed, whatever another currency's was", () => {
+    expect(['EUR', 'KZT'].map((cur) => all.map((view) => sellingRate(view, cur)))).toEqual([
+      [0.9, 0.9, 0.9],
+      [null, 450, 450],
+    ]);
+  });
+
+  it('revalues the deposits made so far, and nothing without a rate', () => {
+    const deposits = [
+      { op: { d: '2024-03-03' }, rub: 950, usd0: 10 },
+      { op: { d: '2024-03-02' }, rub: 92, usd0: 1 },
+    ];
+    expect(values(revaluation(all, deposits, 'RUB', 0))).toEqual([-2, 58]);
+    expect(values(revaluation(all, deposits, 'GEL', 0))).toEqual([null, null]);
+  });
+});

@@ -1,0 +1,43 @@
+/** A country's money against the dollar, day by day. */
+import { unitsAt } from '../../../diary/rates/rates';
+import type { Day, DayView } from '../../../diary/types';
+import { type DayPoint, dayPoint } from './buckets';
+
+/** A rate that was copied from a later day is not that day's. */
+export function sellingRate(view: DayView, cur: string): number | null {
+  if (cur === 'RUB') return view.fx || null;
+  return view.fxGuessed?.includes(cur) ? null : view.fxs?.[cur] || null;
+}
+
+export function buyingRate(view: DayView, cur: string): number | null {
+  return (cur === 'RUB' ? view.fxBuy : view.fxb?.[cur]) || null;
+}
+
+interface Deposit {
+  op: { d: Day };
+  /** Paid in the currency, and dollars received for it. */
+  rub: number;
+  usd0: number;
+}
+
+/** What the dollar's rate had made of the deposits by each day since the first one. They come newest first. */
+export function revaluation(
+  all: readonly DayView[],
+  deposits: readonly Deposit[],
+  cur: string,
+  rateNow: number,
+): DayPoint[] {
+  const waiting = [...deposits];
+  const points: DayPoint[] = [];
+  let [paid, dollars] = [0, 0];
+  for (const view of all) {
+    for (let next = waiting.at(-1); next && next.op.d <= view.d; next = waiting.at(-1)) {
+      paid += next.rub;
+      dollars += next.usd0;
+      waiting.pop();
+    }
+    const rate = (cur === 'RUB' ? view.fx : unitsAt(view, cur)) || rateNow;
+    if (waiting.length < deposits.length) points.push(dayPoint(view.d, rate ? dollars * rate - paid : null));
+  }
+  return points;
+}

@@ -1,0 +1,46 @@
+/** The sheet that hides cards and brings them back. */
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { choose, chosenList } from '../parts/choices';
+import { order } from './order';
+
+/** A card that only has nothing to tell yet counts as shown: it appears by itself when it has. */
+export function configure(changed: () => void): void {
+  const cards = order();
+  const hidden = new Set(chosenList('analyticsHidden'));
+  const rows = cards.map(({ id, title }) => {
+    const name = T(title());
+    return html`<div class="set" data-shown="${id}"><span>${name}</span>${ui.toggle(!hidden.has(id), 'flip', name)}</div>`;
+  });
+
+  function apply(): void {
+    choose('analyticsHidden', [...hidden]);
+    sheet.close();
+    changed();
+  }
+
+  function reset(): void {
+    choose('analyticsOrder', null);
+    hidden.clear();
+    apply();
+  }
+
+  const how = T('Перетаскивайте графики за значок в заголовке или используйте стрелки. Здесь можно скрыть ненужные.');
+  const sheet = ui.sheet({
+    title: T('Графики аналитики'),
+    cls: 'an-order',
+    body: html`<p class="hint">${how}</p>${rows}`,
+    buttons: [
+      { text: T('Сбросить порядок'), onClick: reset },
+      { text: T('Готово'), cls: 'primary', onClick: apply },
+    ],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const toggle = (target as Element).closest('[data-flip]');
+    const id = toggle?.parentElement?.dataset['shown'];
+    if (!toggle || !id) return;
+    if (ui.flip(toggle)) hidden.delete(id);
+    else hidden.add(id);
+  });
+}

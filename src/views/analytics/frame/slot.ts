@@ -1,0 +1,119 @@
+/** The place of one card on the screen: its head, and whatever was last built into its body. */
+import { attempt } from '../../../app/attempt';
+import { helpBtn, helpSheet } from '../../../app/kit/help-sheet';
+import { displayCur } from '../../../app/rates/display-currency';
+import { state } from '../../../app/state';
+import { partOf } from '../../../charts/widgets/bar';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, put } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { keepFocus } from '../../../foundation/ui/focus';
+import type { Built, Card, Context } from '../parts/card';
+import { cardPeriod } from '../parts/choices';
+import { answerControls } from '../parts/controls';
+import { nothing } from '../parts/pieces';
+
+/** The longest that a card's preparation holds the page, in milliseconds. */
+const SLICE = 10;
+
+/** Of each card's body when it last stood. A card that waits for its turn keeps that room, so the page doesn't jump. */
+const heights = new Map<string, number>();
+
+export function ctx(): Context {
+  return { cur: displayCur(), live: state.live, all: engine.allViews(state.live) };
+}
+
+function headButton(action: Markup, name: string, phrase: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${T(phrase)}" title="${T(phrase)}">${icon(name)}</button>`;
+}
+
+function cardMarkup({ id, title, wide, help, filter, fullscreen }: Card): Markup {
+  const height = heights.get(id);
+  const buttons = [
+    filter && headButton(html`data-filter`, 'filter', 'Фильтр'),
+    fullscreen && headButton(html`data-fullscreen`, 'expand', 'Во весь экран'),
+    headButton(html`data-move="-1"`, 'chevU', 'Выше'),
+    headButton(html`data-move="1"`, 'chevD', 'Ниже'),
+  ];
+  return html`<div class="win an-card ${wide && 'wide'}" data-card="${id}"><section class="card">
+    <div class="card-head"><span class="drag-handle" role="img" aria-label="${T('Перетащить')}" title="${T('Перетащить')}">${icon('grip')}</span>
+      <div class="an-name"><h2 class="title">${T(title())}</h2>${help && helpBtn(id)}</div>${buttons}</div>
+    <div class="an-body waiting" ${height && html`style="min-height:${height}px"`}></div></section></div>`;
+}
+
+export class Slot {
+  readonly el: HTMLElement;
+  built: Built = {};
+  /** Whether anybody has asked for its body yet. */
+  begun = false;
+  private life = new AbortController();
+  private pause: ReturnType<typeof setTimeout> | undefined;
+
+  /** `rebuild` reaches the card also after the screen was drawn anew, when this slot is long gone. */
+  constructor(
+    readonly card: Card,
+    readonly rebuild: () => void,
+  ) {
+    this.el = ui.el(cardMarkup(card));
+  }
+
+  private get body(): HTMLElement {
+    return partOf(this.el, '.an-body');
+  }
+
+  /** What stands there stays until the new body is ready. */
+  fill(context: Context): void {
+    this.begun = true;
+    clearTimeout(this.pause);
+    const steps = this.card.prepare?.(context) ?? [].values();
+    const work = (): void => {
+      const until = performance.now() + SLICE;
+      let paused = false;
+      attempt(this.card.id, () => {
+        while (!paused && !steps.next().done) paused = performance.now() > until;
+      });
+      if (paused) this.pause = setTimeout(work);
+      else this.buildCard(context);
+    };
+    work();
+  }
+
+  private buildCard(context: Context): void {
+    const { card, rebuild } = this;
+    const focusAgain = keepFocus(`[data-card="${card.id}"]`);
+    this.free();
+    const body = ui.el(html`<div class="an-body"></div>`);
+    this.body.replaceWith(body);
+    ui.text(ui.$('.title', this.el), T(card.title()));
+    const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
+    try {
+      answerControls(place);
+      this.built = card.build(place);
+    } catch (error) {
+      console.error(card.id, error);
+      this.free();
+      put(body, nothing('Нет данных'));
+    }
+    ui.fitAll(body);
+    focusAgain();
+  }
+
+  help(): void {
+    const paragraphs = this.card.help?.map(([lead, text]) => [T(lead), T(text)] as const);
+    helpSheet(T(this.card.title()), paragraphs ?? []);
+  }
+
+  rememberHeight(): void {
+    const { height } = this.body.getBoundingClientRect();
+    if (height > 0) heights.set(this.card.id, height);
+  }
+
+  free(): void {
+    clearTimeout(this.pause);
+    this.life.abort();
+    this.life = new AbortController();
+    this.built = {};
+  }
+}

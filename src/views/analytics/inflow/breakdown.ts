@@ -1,0 +1,108 @@
+/** What the inflow of one bucket is made of. */
+import { conv, money, moneyIn } from '../../../app/kit/money-shown';
+import { opIcon } from '../../../app/kit/operation-styles';
+import { opDetails } from '../../../app/kit/operation-texts';
+import { pagerHtml } from '../../../app/kit/pager';
+import type { Period } from '../../../app/kit/periods';
+import { onPresses } from '../../../charts/widgets/bar';
+import { engine } from '../../../diary/engine';
+import type { FlowItem } from '../../../diary/ledger/flows';
+import type { Day, DayView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import { bucketLabel, type Tf } from '../figures/buckets';
+import { countedDays, viewThatCounts } from '../figures/inflow';
+import { nothing, toned } from '../parts/pieces';
+import { editInflow, itemTitle } from './correction';
+import './breakdown.css';
+
+const PER_PAGE = 10;
+
+/** How the card counted. */
+interface Counting {
+  all: readonly DayView[];
+  tf: Tf;
+  period: Period;
+  cur: string;
+  changed(): void;
+}
+
+/** The wanted page, or the nearest one that there is. */
+export function pageOf<Item>(items: readonly Item[], wanted: number, size: number) {
+  const pages = Math.ceil(items.length / size);
+  const page = util.clamp(wanted, 0, Math.max(0, pages - 1));
+  return { page, pages, shown: items.slice(page * size, (page + 1) * size) };
+}
+
+function detail({ op, kind, note }: FlowItem): string {
+  if (op) return [opDetails(op), op.note].filter(Boolean).join(' · ');
+  if (kind === 'manual') return note || T('вручную');
+  return T(
+    kind === 'baseline' ? 'Разница между итогом Excel и суммой активов' : 'Изменение стоимости минус доход за день',
+  );
+}
+
+function itemRow(item: FlowItem, { all, cur }: Counting): Markup {
+  const { op, edited } = item;
+  const amount = (usd: number): string => money(usd, viewThatCounts(all, item.d), cur, { sign: true });
+  const when = [util.fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
+  const words = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
+  const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
+  const inside = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
+    <span><span class="row-t"><span>${itemTitle(item)}</span>${badge}</span><span class="row-s">${words}</span></span>
+    <span class="row-r"><b>${toned(amount(item.flow))}</b></span>`;
+  const main = op
+    ? html`<button type="button" class="row op" data-op="${op.id}">${inside}</button>`
+    : html`<div class="row op">${inside}</div>`;
+  return html`<div class="an-item">${main}<button type="button" class="icon-btn sm" data-edit="${item.key}" aria-label="${T('Изменить')}">${icon('edit')}</button></div>`;
+}
+
+function body(items: readonly FlowItem[], wanted: number, counting: Counting): Markup {
+  const { all, cur } = counting;
+  const total = util.sum(items, ({ d, flow }) => conv(flow, viewThatCounts(all, d), cur));
+  const { page, pages, shown } = pageOf(items, wanted, PER_PAGE);
+  const rows = shown.map((item) => itemRow(item, counting));
+  return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
+      <b class="fig">${toned(moneyIn(cur, total, { sign: true }))}</b></p>
+      <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
+    ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : nothing('За период денег извне не поступало.')}
+    ${pagerHtml(page, pages, items.length, PER_PAGE)}`;
+}
+
+export function inflowSheet(bucket: Day, counting: Counting): void {
+  const { from, to } = countedDays(counting.all, bucket, counting.tf, counting.period);
+  const life = new AbortController();
+  const sheet = ui.sheet({ title: bucketLabel(bucket, counting.tf), onClose: () => life.abort() });
+  let items: FlowItem[] = [];
+  let page = 0;
+
+  function draw(): void {
+    items = engine.flowItems(from, to);
+    ui.renew(sheet.body, body(items, page, counting));
+  }
+  function edit(item: FlowItem | undefined): void {
+    const today = util.today();
+    editInflow(item, today > to ? to : today < from ? from : today, () => {
+      draw();
+      counting.changed();
+    });
+  }
+
+  onPresses(sheet.body, life.signal, {
+    add: () => edit(undefined),
+    edit: (key) => edit(items.find((item) => item.key === key)),
+    op(id) {
+      sheet.close();
+      QZ.forms?.opForm?.(null, id);
+    },
+    page(index) {
+      page = Number(index);
+      draw();
+    },
+  });
+  draw();
+}

@@ -1,0 +1,112 @@
+/** How much an item counts in the inflow, or a sum added to it by hand. No other figure of the diary follows. */
+import { opTitle } from '../../../app/kit/operation-texts';
+import { saveChange } from '../../../app/save';
+import { engine } from '../../../diary/engine';
+import type { FlowItem } from '../../../diary/ledger/flows';
+import { sumpf } from '../../../diary/sumpf';
+import type { Day, InflowEdits } from '../../../diary/types';
+import { refuseByHand } from '../../../forms/by-hand';
+import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
+import { decimals } from '../../../forms/fields/number-text';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { isCalendarDay } from '../../../foundation/time/days';
+import { ui } from '../../../foundation/ui';
+import type { SheetButton } from '../../../foundation/ui/sheets/sheets';
+import { util } from '../../../foundation/util';
+
+const HALF_A_CENT = 0.005;
+const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поправка притока', excel: 'День из Excel-отчёта', op: '' };
+
+type Edit = (edits: InflowEdits) => void;
+
+export function itemTitle({ op, kind }: FlowItem): string {
+  return op ? opTitle(op) : T(TITLES[kind]);
+}
+
+function counted({ key, orig }: FlowItem, usd: number): Edit {
+  return ({ items }) => {
+    if (Math.abs(usd - orig) < HALF_A_CENT) delete items[key];
+    else items[key] = usd;
+  };
+}
+
+function byHand(id: string | undefined, typed: { d: Day; v: number; note: string }): Edit {
+  return ({ extra }) => {
+    const known = extra.find((one) => one.id === id);
+    if (known) Object.assign(known, typed);
+    else extra.push({ id: util.uid(), ...typed, t: Date.now() });
+  };
+}
+
+function amountField(amount: NumberField): Markup {
+  const label = T('Сумма в «Притоке», $');
+  return html`<div class="field"><div class="field-l"><label for="${amount.id}">${label}</label><small>${T('минус — вывод')}</small></div>${amount.box({ label })}</div>`;
+}
+
+function itemFields(item: FlowItem, amount: NumberField): Markup {
+  const was = T('Сначала было: {v}', { v: util.money(item.orig, 'USD') });
+  return html`<p class="sub">${itemTitle(item)} · ${util.fmtDate(item.d)}<br>${was}</p>${amountField(amount)}`;
+}
+
+function handFields(day: Day, note: string, amount: NumberField): Markup {
+  return html`<label class="field"><span class="field-l">${T('Дата')}</span><span class="in">
+      <input type="date" name="day" value="${day}" max="${util.today()}">${icon('calendar')}</span></label>
+    ${amountField(amount)}
+    <label class="field"><span class="field-l">${T('Комментарий')}</span><span class="in">
+      <input name="note" autocomplete="off" value="${note}" placeholder="${T('необязательно')}"></span></label>`;
+}
+
+/** Without an item, a new correction by hand that begins on `day`. */
+export function editInflow(item: FlowItem | undefined, day: Day, done: () => void): void {
+  // A sum takes its corrections from its portfolios whenever it is added up: one of its own would be lost.
+  if (sumpf.isSum() && refuseByHand()) return;
+  const fixed = item?.kind === 'manual' ? undefined : item;
+  const form = ui.el(html`<div class="form"></div>`);
+  const numbers = new NumberFields(form, draw);
+  const amount = numbers.add(item?.flow ?? null, decimals(2));
+  const typed = (name: string): string => ui.$<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
+
+  function draw(): void {
+    const fields = fixed ? itemFields(fixed, amount) : handFields(item?.d ?? day, item?.note ?? '', amount);
+    const scope = T(
+      'Меняется только карточка «Приток денежных средств»: операции, история и доходность остаются как есть.',
+    );
+    numbers.draw(html`${fields}<p class="hint">${scope}</p>`);
+  }
+
+  function commit(edit: Edit): void {
+    edit(engine.inflowEdits());
+    sheet.close();
+    void saveChange(T('Приток исправлен'));
+    done();
+  }
+
+  function store(): void {
+    const [v, d] = [amount.value, typed('day')];
+    if (v === null || !Number.isFinite(v)) ui.toast(T('Укажите сумму'), 'err');
+    else if (fixed) commit(counted(fixed, v));
+    else if (!isCalendarDay(d) || d > util.today()) ui.toast(T('Укажите дату'), 'err');
+    else commit(byHand(item?.id, { d, v, note: typed('note') }));
+  }
+
+  function remove(): void {
+    commit((edits) => (edits.extra = edits.extra.filter(({ id }) => id !== item?.id)));
+  }
+
+  const offered: (SheetButton | false | undefined)[] = [
+    item && !fixed && { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: remove },
+    fixed?.edited && { text: T('Как было'), icon: 'refresh', onClick: () => commit(counted(fixed, fixed.orig)) },
+    fixed && { text: T('Не учитывать'), icon: 'close', onClick: () => commit(({ items }) => (items[fixed.key] = 0)) },
+    { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: store },
+  ];
+  const buttons = offered.filter((button) => typeof button === 'object');
+  draw();
+  const sheet = ui.sheet({
+    title: T(fixed ? 'Сумма в «Притоке»' : 'Поправка притока'),
+    body: form,
+    buttons,
+    stack: buttons.length > 2,
+  });
+}

@@ -1,0 +1,66 @@
+/** How the person has set each card. It lies in the diary's settings, where anything may stand. */
+import { periodRange } from '../../../app/kit/periods';
+import { displayCur } from '../../../app/rates/display-currency';
+import { save } from '../../../app/save';
+import { chartSettings, ownRecord, recordOf } from '../../../charts/model/settings';
+import { engine } from '../../../diary/engine';
+import type { Day } from '../../../diary/types';
+import { isCalendarDay } from '../../../foundation/time/days';
+import type { Tf } from '../figures/buckets';
+import type { CardPeriod } from './card';
+
+export const PERIOD_CODES = ['1M', '3M', '6M', '1Y', 'ALL'] as const;
+export const TFS: readonly Tf[] = ['D', 'W', 'M', 'Q', 'Y'];
+
+export function setting(key: string): unknown {
+  return chartSettings()[key];
+}
+
+export function choose(key: string, value: unknown): void {
+  chartSettings()[key] = value;
+  save();
+}
+
+/** Into a record that has an entry for each card. */
+export function chooseFor(
+  id: string,
+  key: 'cardPeriod' | 'cardRange' | 'anCardCur' | 'anCardTf',
+  value: unknown,
+): void {
+  ownRecord(key)[id] = value;
+  save();
+}
+
+export function oneOf<Code>(offered: readonly Code[], chosen: unknown): Code | undefined {
+  return offered.find((code) => code === chosen);
+}
+
+/** Null when nothing was chosen, which is not the same as an empty choice. */
+export function chosenList(key: string): string[] | null {
+  const list = setting(key);
+  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;
+}
+
+export function cardRange(id: string): { from: Day | null; to: Day | null } {
+  const { from, to } = recordOf(id, recordOf('cardRange'));
+  return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };
+}
+
+export function cardPeriod(id: string): CardPeriod {
+  const own = oneOf([...PERIOD_CODES, 'CUSTOM'], recordOf('cardPeriod')[id]);
+  const code = own ?? oneOf(PERIOD_CODES, setting('periodAnalytics')) ?? '1Y';
+  return { code, ...periodRange(code, cardRange(id)) };
+}
+
+export function cardCur(id: string): string {
+  return oneOf(engine.curList(), recordOf('anCardCur')[id]) ?? displayCur();
+}
+
+export function nextCur(id: string): string {
+  const list = engine.curList();
+  return list[(list.indexOf(cardCur(id)) + 1) % list.length] ?? 'USD';
+}
+
+export function cardTf(id: string): Tf {
+  return oneOf(TFS, recordOf('anCardTf')[id]) ?? 'D';
+}

@@ -1,0 +1,101 @@
+/** The controls that cards share: period, timeframe, currency. */
+import { periods } from '../../../app/kit/periods';
+import { state } from '../../../app/state';
+import { onPresses } from '../../../charts/widgets/bar';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import type { Tf } from '../figures/buckets';
+import type { CardPeriod, Place } from './card';
+import { cardRange, choose, chooseFor, nextCur, oneOf, PERIOD_CODES, TFS } from './choices';
+
+const TF_NAMES: Readonly<Record<Tf, string>> = { D: 'День', W: 'Неделя', M: 'Месяц', Q: 'Квартал', Y: 'Год' };
+const PERIOD_NAMES = [
+  ['1M', '1 месяц'],
+  ['3M', '3 месяца'],
+  ['6M', '6 месяцев'],
+  ['1Y', '1 год'],
+  ['ALL', 'Вся история'],
+  ['CUSTOM', 'Свой период'],
+] as const;
+
+export function controls(...parts: readonly Part[]): Markup {
+  return html`<div class="an-controls">${parts}</div>`;
+}
+
+export function tfBar(tf: Tf, attr = 'tf', offered = TFS): Markup {
+  const items = offered.map((code) => [code, T(TF_NAMES[code])] as const);
+  return ui.seg(items, tf, attr);
+}
+
+export function periodBar({ code }: CardPeriod): Markup {
+  const chips = periods().filter(([one]) => oneOf(PERIOD_CODES, one));
+  return html`<div class="an-periods">${ui.seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
+    aria-label="${T('Свой период')}" title="${T('Свой период')}" aria-pressed="${String(code === 'CUSTOM')}">${icon('calendar')}</button></div>`;
+}
+
+function periodLabel({ code, from, to }: CardPeriod): string {
+  if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => util.fmtDate(day, 'num') || '…').join(' – ');
+  return T(PERIOD_NAMES.find(([one]) => one === code)?.[1] ?? '');
+}
+
+export function periodDrop(period: CardPeriod): Markup {
+  return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
+    aria-expanded="false" aria-label="${T('Период')}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
+}
+
+/** A sum that turns to the next currency when pressed. */
+export function bigSum(text: string, cls = ''): Markup {
+  return html`<button type="button" class="an-sum ${cls}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
+}
+
+function choosePeriod(place: Place, code: string): void {
+  chooseFor(place.id, 'cardPeriod', code);
+  place.rebuild();
+}
+
+function customPeriod(place: Place): void {
+  const { from, to } = cardRange(place.id);
+  QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
+    chooseFor(place.id, 'cardRange', { from: first, to: last });
+    choosePeriod(place, 'CUSTOM');
+  });
+}
+
+function pickPeriod(place: Place, anchor: HTMLElement): void {
+  ui.menu(anchor, PERIOD_NAMES, place.period.code, (code) =>
+    code === 'CUSTOM' ? customPeriod(place) : choosePeriod(place, code),
+  );
+}
+
+export function answerControls(place: Place): void {
+  onPresses(place.body, place.signal, {
+    period: (code) => choosePeriod(place, code),
+    custom: () => customPeriod(place),
+    periods: (_, anchor) => pickPeriod(place, anchor),
+    tf(code) {
+      chooseFor(place.id, 'anCardTf', code);
+      place.rebuild();
+    },
+    nextcur() {
+      chooseFor(place.id, 'anCardCur', nextCur(place.id));
+      ui.haptic();
+      place.rebuild();
+    },
+  });
+}
+
+/** A card's own control, whose buttons carry "data-choice": the value pressed becomes the setting. */
+export function answerChoice(place: Place, key: string, also?: () => void): void {
+  onPresses(place.body, place.signal, {
+    choice(value, button) {
+      if (button.classList.contains('active')) return;
+      choose(key, value);
+      also?.();
+      place.rebuild();
+    },
+  });
+}

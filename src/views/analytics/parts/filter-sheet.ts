@@ -1,0 +1,82 @@
+/** A sheet of things to tick. Nothing changes until "Show" is pressed. */
+import { onPresses } from '../../../charts/widgets/bar';
+import type { Asset } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { type Color, realColor, swatch } from '../../../foundation/pictures/colors';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { nothing } from './pieces';
+
+export interface Tick {
+  key: string;
+  label: string;
+  color?: Color;
+}
+
+/** Titles, marks and presets are phrases before translation. */
+interface Filter {
+  title: string;
+  presets?: readonly (readonly [phrase: string, keys: readonly string[]])[];
+  sections: readonly { title?: string; ticks: readonly Tick[]; mark?: string; grid?: true }[];
+  /** Stands there when there is nothing to tick. */
+  empty?: string;
+  ticked: readonly string[];
+  apply(ticked: ReadonlySet<string>): void;
+}
+
+export function assetColor(asset: Asset | null): Color {
+  return realColor(asset?.color, '#9AA9C7');
+}
+
+export function assetLabel({ ticker, name }: Asset): string {
+  return name && name !== ticker ? `${ticker} · ${name}` : ticker;
+}
+
+function body({ presets = [], sections, empty = 'Нет данных' }: Filter, ticked: ReadonlySet<string>): Markup {
+  const filled = sections.filter(({ ticks }) => ticks.length > 0);
+  if (filled.length === 0) return nothing(empty);
+  const buttons = presets.map(
+    ([phrase], i) => html`<button type="button" class="btn sm" data-preset="${i}">${T(phrase)}</button>`,
+  );
+  const lists = filled.map(({ title, ticks, mark, grid }) => {
+    const rows = ticks.map(
+      ({ key, label, color }) => html`<button type="button" class="an-tick" role="checkbox" data-tick="${key}"
+        aria-checked="${String(ticked.has(key))}"><i class="tick">${icon('check')}</i>${color && swatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
+    );
+    return html`${title && html`<h3 class="an-section">${T(title)}</h3>`}<div class="an-ticks ${grid && 'grid'}">${rows}</div>`;
+  });
+  return html`${buttons.length > 0 && html`<div class="an-presets">${buttons}</div>`}${lists}`;
+}
+
+export function filterSheet(filter: Filter): void {
+  let ticked = new Set(filter.ticked);
+  const life = new AbortController();
+  const sheet = ui.sheet({
+    title: T(filter.title),
+    onClose: () => life.abort(),
+    buttons: [
+      {
+        text: T('Показать'),
+        cls: 'primary',
+        icon: 'check',
+        onClick() {
+          sheet.close();
+          filter.apply(ticked);
+        },
+      },
+    ],
+  });
+  const draw = (): unknown => ui.renew(sheet.body, body(filter, ticked));
+  onPresses(sheet.body, life.signal, {
+    tick(key) {
+      if (!ticked.delete(key)) ticked.add(key);
+      draw();
+    },
+    preset(index) {
+      ticked = new Set(filter.presets?.[Number(index)]?.[1]);
+      draw();
+    },
+  });
+  draw();
+}
