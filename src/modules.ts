@@ -14,6 +14,7 @@ import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
 import type { CloudCopy, ServerClient } from './account/types';
 import type { alerts } from './alerts/alerts';
+import type { alertForms } from './alerts/sheets/alerts-sheet';
 import type * as asked from './app/neighbours';
 import type { app } from './app/app';
 import type { vc } from './app/vc';
@@ -90,7 +91,7 @@ export interface Modules {
   candles: typeof candles;
   chartEvents: typeof chartEvents;
   series: typeof series;
-  liq: typeof liq;
+  liq: typeof liq & { ruleForm?(id?: string | null, done?: () => void): unknown };
   markets: typeof markets;
   mkDiffRows: typeof mkDiffRows;
   mkHalving: typeof mkHalving;
@@ -103,7 +104,7 @@ export interface Modules {
   charts: typeof charts;
   chartkit: typeof chartkit;
   // forms
-  forms: asked.Forms & Partial<DiaryForms> & Partial<typeof fileForms>;
+  forms: asked.Forms & Partial<DiaryForms> & Partial<typeof alertForms> & Partial<typeof fileForms>;
   // views
   setup: asked.Setup;
   staking: asked.Staking;
@@ -115,6 +116,7 @@ export interface Modules {
   tour: asked.Tour;
   // alerts
   alerts: typeof alerts;
+  mkAlerts: { form(type: 'mkDiff' | 'mkEtf', done?: () => void): Sheet };
   // account
   server: ServerClient;
   cloud: CloudCopy;

@@ -8,7 +8,6 @@ import type { QuoteItem } from '../market/types';
 
 /** Sheets of several areas: each adds its own. */
 export interface Forms {
-  alertsSheet?(tab?: 'history'): void;
   accountSheet?(): void;
   /** The body of the account's page in the settings; `click` calls `done` after a sign-out. */
   account?: { html(me: unknown): Markup; click(event: MouseEvent, done: () => void): boolean };

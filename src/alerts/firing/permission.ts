@@ -1,4 +1,5 @@
 /** Whether the host may show notifications. A browser shows none, and has nothing to allow. */
+import { emit } from '../../foundation/bus';
 import { native } from '../../foundation/native';
 
 type Permission = 'granted' | 'denied';
@@ -10,6 +11,7 @@ export function permission(): Permission {
 export async function requestPermission(): Promise<Permission> {
   if (!native.available) return 'granted';
   const { status, text } = await native.call('requestNotifPermission');
+  emit('alerts:changed');
   return (text ? text === 'granted' : status === 1) ? 'granted' : 'denied';
 }
 

@@ -60,6 +60,9 @@ export default {
   'каждый раз': 'every time',
   'раз в день': 'once a day',
   'сработало {t}': 'fired {t}',
+  'Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.':
+    'The app will tell you when a price reaches a level, the market moves sharply or the portfolio drifts from its plan.',
+  'Здесь останутся последние сто оповещений.': 'The last hundred alerts are kept here.',
   Активные: 'Active',
   История: 'History',
   Настройка: 'Setup',

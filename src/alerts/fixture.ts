@@ -1,0 +1,64 @@
+/** For tests: the app with its alerts, a small market and a clock that stands until it is moved. */
+import { afterEach, beforeEach, vi } from 'vitest';
+import { type HostOptions, makeHost } from '../../tests/standins/host';
+import { startApp } from '../app/fixture';
+import type { Rule } from '../diary/document/alert-records';
+import { closed, diary, op } from '../diary/fixture';
+import type { Diary } from '../diary/types';
+// Read before the first test begins.
+import './alerts';
+
+export const NOON = new Date('2024-03-06T12:00').getTime();
+
+export function withClock(): void {
+  beforeEach(() => {
+    vi.useFakeTimers({ now: NOON });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+    vi.unstubAllGlobals();
+  });
+}
+
+export function rule(id: string, fields: Pick<Rule, 'type'> & Partial<Rule>): Rule {
+  return { id, enabled: true, repeat: 'each', ...fields };
+}
+
+/** One bitcoin and ten ether, which closed yesterday at the prices of now: 70 000 dollars. */
+export function holding(alerts: Rule[] = [], fields: Partial<Diary> = {}): Diary {
+  const ops = [
+    op('2024-03-05', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 }),
+    op('2024-03-05', 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
+  ];
+  return diary({ ops, days: [closed('2024-03-05', { BTC: 50_000, ETH: 2000 })], alerts, ...fields });
+}
+
+export async function startAlerts(doc: Diary, host?: Omit<HostOptions, 'store' | 'log'>) {
+  const files = new Map<string, string>();
+  const calls: unknown[][] = [];
+  const log = (name: string, args: readonly unknown[]): void => void calls.push([name, ...args]);
+  if (host) vi.stubGlobal('QZAndroid', makeHost({ ...host, store: files, log }).bridge);
+  const started = await startApp(doc);
+  const { store } = await import('../foundation/store');
+  const { alerts } = await import('./alerts');
+  vi.spyOn(store, 'written').mockResolvedValue(true);
+  if (!host) vi.spyOn(store, 'loadBig').mockResolvedValue(null);
+  if (!host) vi.spyOn(store, 'saveBig').mockResolvedValue(true);
+  let told = 0;
+
+  /** After so long, one tick at these prices. Answers the titles of what has fired, with plain blanks. */
+  async function tick(prices: Record<string, number> = {}, ms = 5000): Promise<string[]> {
+    Object.assign(started.market.prices, prices);
+    vi.setSystemTime(Date.now() + ms);
+    await started.app.tick(true);
+    await Promise.resolve();
+    const fresh = alerts.log().slice(0, alerts.log().length - told);
+    told = alerts.log().length;
+    return fresh.map(({ title }) => title.replace(/\s/g, ' ')).toReversed();
+  }
+
+  /** The arguments of every call of that operation of the host. */
+  const asked = (name: string): unknown[][] => calls.filter(([one]) => one === name).map((call) => call.slice(1));
+  return { ...started, store, alerts, tick, files, asked };
+}

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { describe, expect, it, vi } from 'vitest';
+import { coin, op } from '../../diary/fixture';
+import { HOUR } from '../../foundation/time/durations';
+import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
+
+withClock();
+
+const ANDROID = { kind: 'android' } as const;
+const price = (id: string, asset: string) =>
+  rule(id, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
+
+/** Also coins of the average and of another exchange, a share and cash. */
+function mixed(alerts: Parameters<typeof holding>[0]) {
+  const doc = holding(alerts);
+  Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
+  doc.assets.push(
+    coin('SOL', { source: 'okx', sym: 'SOL-USDT', cat: 'ETH' }),
+    coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cat: 'ETH' }),
+  );
+  doc.ops.push(...['SOL', 'AAPL', 'USDT'].map((asset) => op('2024-03-06', 'deposit', { asset, qty: 2, price: 1 })));
+  return doc;
+}
+
+it('the job is told the rules that it can check, and what it can price', async () => {
+  const rules = [
+    price('price', 'BTC'),
+    { ...price('elsewhere', 'TON'), ticker: 'TON', sym: 'TONUSDT' },
+    rule('off', { type: 'jump', target: 'asset', asset: 'AAPL', window: 240, value: 5, enabled: false }),
+    rule('plan', { type: 'plan', value: 5 }),
+    rule('other', { type: 'value', value: 5, pf: 'another' }),
+    rule('my', { type: 'myMoves', h1: 5, h24: 0 }),
+  ];
+  const { alerts, app, asked } = await startAlerts(mixed(rules), ANDROID);
+  Object.assign(app.prices, { SOL: { p: 100 }, AAPL: { p: 200 } });
+  alerts.sync();
+  const job = JSON.parse(String(asked('syncAlerts')[0]));
+  expect(job.alerts.map(({ id }: { id: string }) => id).join()).toBe(
+    'price,elsewhere,my_BTC_h,my_ETH_h,my_SOL_h,my_AAPL_h',
+  );
+  expect(Object.keys(job.syms)).toEqual(['BTC', 'ETH', 'TON']);
+  expect(job.jump.off).toEqual({ name: 'AAPL', wl: '4 часа', unit: 'price', tv: 'NASDAQ:AAPL' });
+  expect(job).toMatchObject({
+    v: 2,
+    holdings: [
+      { id: 'BTC', sym: 'BTCUSDT', q: 1 },
+      { id: 'ETH', sym: 'ETHUSDT', q: 10 },
+    ],
+    cash: 602,
+    prevUsd: 70_000,
+    prevPrices: { BTCUSDT: 50_000, ETHUSDT: 2000 },
+    jump: { my_BTC_h: { mexc: 'BTCUSDT' } },
+    desc: { off: 'AAPL ± 5,00% за 4 часа' },
+    strings: { price: '{t}: цена {p} $', mon: expect.arrayContaining(['мая']) },
+    token: null,
+  });
+});
+
+describe('the job’s report', () => {
+  it('goes into the history and onto the rules, once', async () => {
+    const doc = holding([price('p', 'BTC'), rule('my', { type: 'myMoves', h1: 5 })]);
+    const { alerts, files, tick } = await startAlerts(doc, ANDROID);
+    const t = NOON - HOUR;
+    files.set(
+      'alerts-fired.json',
+      JSON.stringify([{ id: 'p', t, title: 'P', body: '' }, null, { id: 'my_ETH_h', t, title: 'M' }]),
+    );
+    alerts.pullNative();
+    alerts.pullNative();
+    expect(await tick()).toEqual(['P', 'M']);
+    expect(alerts.list()).toMatchObject([
+      { enabled: false, lastFired: t, firedDay: '2024-03-06' },
+      { fired: { my_ETH_h: t } },
+    ]);
+    expect(alerts.unread()).toBe(1);
+  });
+
+  it.each([
+    ['[{"id":"p","t":1', true],
+    ['{"id":"p"}', false],
+  ])('%s is no report; it stays: %s', async (text, stays) => {
+    const { alerts, files } = await startAlerts(holding(), ANDROID);
+    files.set('alerts-fired.json', text);
+    alerts.pullNative();
+    expect([alerts.log(), files.has('alerts-fired.json')]).toEqual([[], stays]);
+  });
+
+  it('may say that the watching was stopped', async () => {
+    const { alerts, files, QZ } = await startAlerts(holding(), ANDROID);
+    Object.assign(QZ, { server: { enabled: () => true, tryBases: () => [] } });
+    const states = [
+      () => alerts.setWatch(true),
+      () => files.set('watch-off.json', ''),
+      () => alerts.setWatch(true),
+    ].map((step) => {
+      step();
+      alerts.pullNative();
+      return alerts.watchOn();
+    });
+    expect(states).toEqual([true, false, true]);
+  });
+});
+
+it('an older host notifies of a sharp move plainly, and its error is no permission', async () => {
+  const { alerts, asked } = await startAlerts(holding(), {
+    ...ANDROID,
+    lacks: ['notifyKind', 'requestNotifPermission'],
+  });
+  // The hash of this id is the most negative one.
+  alerts.fire(rule('polygenelubricants', { type: 'jump' }), 'Title', 'Body');
+  expect([asked('notify'), await alerts.requestPermission()]).toEqual([[['83648', 'Title', 'Body']], 'denied']);
+});
+
+it('the server gets the rules on coins of its exchange, once after a burst, and again after a failure or for another user', async () => {
+  const rules = ['BTC', 'SOL', 'AAPL', 'USDT'].map((asset) => price(asset, asset));
+  rules.push(
+    rule('jump', { type: 'jump', target: 'asset', asset: 'ETH', value: 3, repeat: 'daily' }),
+    rule('fx', { type: 'jump', target: 'fx', value: 1 }),
+  );
+  const { alerts, asked, QZ } = await startAlerts(mixed(rules), ANDROID);
+  const [user, features] = [{ id: 1 }, { alerts: false }];
+  const setAlertRules = vi.fn<(rules: object[]) => Promise<void>>().mockRejectedValueOnce(new Error('silent'));
+  const account = { signedIn: () => true, user: () => user, account: () => ({ token: 'secret' }), setAlertRules };
+  Object.assign(QZ, {
+    server: {
+      enabled: () => true,
+      tryBases: () => [],
+      features: async () => features,
+      featuresNow: () => features,
+      ...account,
+    },
+  });
+  const sent = async (): Promise<number> => {
+    for (const ms of [1000, 1000, 10_000]) {
+      alerts.sync();
+      await vi.advanceTimersByTimeAsync(ms);
+    }
+    return setAlertRules.mock.calls.length;
+  };
+  expect(await sent()).toBe(0);
+  features.alerts = true;
+  expect([await sent(), await sent(), await sent()]).toEqual([1, 2, 2]);
+  user.id = 2;
+  expect(await sent()).toBe(3);
+  expect(setAlertRules).toHaveBeenLastCalledWith([
+    { id: 'BTC', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 1, repeat: 'once' },
+    { id: 'jump', type: 'jump', sym: 'ETHUSDT', window: 15, value: 3, dir: 'any', repeat: 'day' },
+  ]);
+  expect(JSON.parse(String(asked('syncAlerts').at(-1)))).toMatchObject({
+    token: 'secret',
+    serverRules: ['BTC', 'jump'],
+  });
+  alerts.list().push(...Array.from({ length: 130 }, (_, i) => price(`more${i}`, 'BTC')));
+  expect(alerts.serverRules()).toHaveLength(120);
+});

@@ -1,0 +1,35 @@
+import { openAlert } from '../../charts/widgets/notes/lines';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { log, markRead } from '../firing/history';
+import { Board, type BoardOptions, type BoardTab } from './board';
+import { alertForm } from './rule-form';
+
+export function alertsBoard(root: HTMLElement, options?: BoardOptions): Board {
+  return new Board(root, options);
+}
+
+/** Opens on the history while that has news. Closed, all of it counts as read. */
+export function alertsSheet(tab?: BoardTab): Sheet {
+  const add = (): unknown => alertForm(null, board.draw);
+  const sheet = ui.sheet({
+    title: T('Оповещения'),
+    cls: 'alerts-sheet',
+    buttons: [{ text: T('Добавить оповещение'), cls: 'primary', icon: 'plus', onClick: add }],
+    onClose() {
+      board.destroy();
+      markRead();
+    },
+  });
+  const board = alertsBoard(sheet.body, {
+    tab: tab ?? (log().some(({ read }) => !read) ? 'history' : 'active'),
+    open(chart, event) {
+      sheet.close();
+      openAlert(chart, event);
+    },
+  });
+  return sheet;
+}
+
+export const alertForms = { alertsSheet, alertsBoard, alertForm };

@@ -1,0 +1,50 @@
+/** The board's two lists: the rules, and what has fired. */
+import type { LogEntry } from '../../diary/document/alert-records';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { log } from '../firing/history';
+import { chartOf } from '../rules/chart-of';
+import { rules } from '../rules/list';
+import { entryCard, ruleCard } from './card';
+
+export function action(name: string, text: string, cls: string, sign?: string): Markup {
+  return html`<button type="button" class="btn ${cls}" data-alert="${name}">${sign && icon(sign)}${text}</button>`;
+}
+
+function nothing(title: string, text: string | false): Markup {
+  return html`<div class="empty">${icon('bell')}<h3>${title}</h3>${text && html`<p>${text}</p>`}</div>`;
+}
+
+function cards(on: boolean): Markup[] {
+  return rules().flatMap((rule) => (Boolean(rule.enabled) === on ? [ruleCard(rule)] : []));
+}
+
+export function rulesList(withAdd: boolean): Markup {
+  const [on, off] = [cards(true), cards(false)];
+  const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
+  const add = withAdd && action('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
+  const invitation =
+    off.length === 0 &&
+    T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
+  return html`${on.length === 0 && nothing(T('Активных оповещений нет'), invitation)}<div class="rows">${on}${offHead}${off}</div>${add}`;
+}
+
+const dayOf = ({ t }: LogEntry): string => util.isoDate(new Date(t));
+
+/** `links`: the board can open charts. */
+export function historyList(links: boolean): Markup {
+  // What the host's job reports may be older than what fired here before it was taken over.
+  const entries = log().toSorted((a, b) => b.t - a.t);
+  if (entries.length === 0)
+    return nothing(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));
+  const rows = entries.map((entry, i) => {
+    const [day, before] = [dayOf(entry), entries[i - 1]];
+    const name = day === util.today() ? T('Сегодня') : util.fmtDate(day, 'short');
+    const head = (!before || dayOf(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
+    return html`${head}${entryCard(entry, links && chartOf(entry) !== null)}`;
+  });
+  const count = T('Последние {n}', { n: entries.length });
+  return html`<div class="alert-top"><span>${count}</span>${action('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;
+}

@@ -1,0 +1,175 @@
+/** The one place where every alert is seen and managed. It draws into any element: a sheet, a side panel. */
+import type { AlertChart } from '../../charts/widgets/notes/lines';
+import type { Rule } from '../../diary/document/alert-records';
+import { NumberFields } from '../../forms/fields/number-field';
+import { on } from '../../foundation/bus';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { remove, switchRule } from '../edits/edits';
+import { addStorm, setMyMoves } from '../edits/presets';
+import { clearLog, log, markRead } from '../firing/history';
+import { askIfNotAllowed, requestPermission } from '../firing/permission';
+import { setWatch } from '../host-job/sync';
+import { watchOn } from '../host-job/watch';
+import { chartOf } from '../rules/chart-of';
+import { activeRules, ruleOf } from '../rules/list';
+import { myMoves } from '../rules/my-moves';
+import { describe } from '../rules/texts';
+import { historyList, rulesList } from './board-lists';
+import { Setup } from './board-setup';
+import { drawForm } from './draw-form';
+import { alertForm } from './rule-form';
+
+export type BoardTab = 'active' | 'history' | 'setup';
+
+export interface BoardOptions {
+  tab?: BoardTab;
+  /** Only the two lists; the history counts as read soon after it is shown. */
+  compact?: boolean;
+  /** With it, what has a chart leads there. */
+  open?(chart: AlertChart, event: MouseEvent): void;
+  /** With it, the rules end with a button that adds one. */
+  add?(redraw: () => void): void;
+  onTab?(tab: BoardTab): void;
+  /** The person has switched or deleted a rule. */
+  changed?(): void;
+}
+
+const REDRAW_IN = 120;
+const READ_IN = 1500;
+
+const counted = (name: string, count: number): string => (count > 0 ? `${name} · ${count}` : name);
+
+function tabLabel(tab: BoardTab): string {
+  if (tab === 'active') return counted(T('Активные'), activeRules().length);
+  return tab === 'history' ? counted(T('История'), log().filter(({ read }) => !read).length) : T('Настройка');
+}
+
+function edit({ id, type }: Rule, done: () => void): void {
+  if (type === 'liq') QZ.liq?.ruleForm?.(id, done);
+  else if (type === 'mkDiff' || type === 'mkEtf') QZ.mkAlerts?.form(type, done);
+  else if (type === 'draw') drawForm(id, done);
+  else alertForm(id, done);
+}
+
+export class Board {
+  private readonly tabs: readonly BoardTab[];
+  private shown: BoardTab;
+  /** An element of its own: whoever owns the root may write over it. */
+  private readonly element = ui.el(html`<div class="alert-board"></div>`);
+  private readonly numbers = new NumberFields(this.element, () => this.draw());
+  private readonly setup = new Setup(this.numbers);
+  private readonly stopListening = on('alerts:changed', () => (this.redrawing ??= setTimeout(this.draw, REDRAW_IN)));
+  private readonly listening = new AbortController();
+  private redrawing: ReturnType<typeof setTimeout> | undefined;
+  private reading: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly root: HTMLElement,
+    private readonly options: BoardOptions = {},
+  ) {
+    this.tabs = options.compact ? ['active', 'history'] : ['active', 'history', 'setup'];
+    this.shown = this.tabs.find((tab) => tab === options.tab) ?? 'active';
+    const { signal } = this.listening;
+    this.element.addEventListener('click', (event) => void this.tapped(event), { signal });
+    this.element.addEventListener('change', ({ target }) => this.setup.changed((target as Element).id) && this.draw(), {
+      signal,
+    });
+    root.replaceChildren(this.element);
+    this.draw();
+  }
+
+  tab = (): BoardTab => this.shown;
+
+  draw = (): void => {
+    this.stopTimers();
+    if (!this.element.isConnected || this.listening.signal.aborted) return;
+    const tabs = ui.seg(
+      this.tabs.map((tab) => [tab, tabLabel(tab)]),
+      this.shown,
+      'tab',
+    );
+    this.numbers.draw(html`<div class="alert-tabs">${tabs}</div><div data-shown="${this.shown}">${this.body()}</div>`);
+    if (this.options.compact && this.shown === 'history') this.reading = setTimeout(markRead, READ_IN);
+  };
+
+  /** What it shows stays. */
+  destroy = (): void => {
+    this.stopListening();
+    this.listening.abort();
+    this.stopTimers();
+  };
+
+  private stopTimers(): void {
+    clearTimeout(this.reading);
+    clearTimeout(this.redrawing);
+    this.redrawing = undefined;
+  }
+
+  private body(): Markup {
+    if (this.shown === 'active') return rulesList(this.options.add !== undefined);
+    return this.shown === 'history' ? historyList(this.options.open !== undefined) : this.setup.markup();
+  }
+
+  private async tapped(event: MouseEvent): Promise<void> {
+    const button = (event.target as Element).closest('button');
+    const { tab, alert } = button?.dataset ?? {};
+    const row = button?.closest<HTMLElement>('.alert-row')?.dataset;
+    const rule = row?.['rule'] ? ruleOf(row['rule']) : null;
+    const entry = log().find(({ id }) => id === row?.['entry']);
+    if (tab) return this.show(tab as BoardTab);
+    if (!alert) return;
+    if (rule) await this.onRule(alert, rule, event);
+    else if (row) this.open(entry ? chartOf(entry) : null, event);
+    else await this.act(alert);
+    this.draw();
+  }
+
+  private show(tab: BoardTab): void {
+    ui.haptic();
+    this.shown = tab;
+    this.root.scrollTop = 0;
+    this.draw();
+    this.options.onTab?.(tab);
+  }
+
+  private open(chart: AlertChart | null, event: MouseEvent): boolean {
+    if (!chart || !this.options.open) return false;
+    ui.haptic();
+    this.options.open(chart, event);
+    return true;
+  }
+
+  private async onRule(action: string, rule: Rule, event: MouseEvent): Promise<void> {
+    if (action === 'open' && this.open(chartOf({ alert: rule.id }), event)) return;
+    if (action === 'open' || action === 'edit') return edit(rule, this.draw);
+    if (action === 'switch') switchRule(rule.id, !rule.enabled);
+    else if (await ui.confirm(T('Удалить оповещение?'), describe(rule), T('Удалить'), true)) remove(rule.id);
+    else return;
+    this.options.changed?.();
+  }
+
+  private async act(action: string): Promise<void> {
+    switch (action) {
+      case 'clear':
+        if (await ui.confirm(T('Очистить историю оповещений?'), T('Сами оповещения останутся.'), T('Очистить'), true))
+          clearLog();
+        return;
+      case 'add':
+        ui.haptic();
+        return this.options.add?.(this.draw);
+      case 'watch':
+        return setWatch(!watchOn());
+      case 'moves':
+        if (myMoves()?.enabled) return void setMyMoves(false);
+        setMyMoves(true, null, null, T('Оповещение сохранено'));
+        return void askIfNotAllowed();
+      case 'storm':
+        return void addStorm();
+      case 'allow':
+        await requestPermission();
+    }
+  }
+}

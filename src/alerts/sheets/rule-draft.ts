@@ -1,0 +1,85 @@
+/** What the rule form holds while it is open, and the rule's fields that it comes to. */
+import type { Rule, RuleFields, RuleType } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { indexList } from '../rules/subjects';
+import { SUMMARY_TIME } from '../rules/texts';
+
+const NEW_WINDOW = 60;
+
+export function isOnAsset({ type, target }: Rule): boolean {
+  return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
+}
+
+/** A stablecoin's price may be watched, but it makes no sharp moves. */
+export function assetsFor(type: RuleType): Asset[] {
+  return engine
+    .activeAssets()
+    .filter((asset) => asset.kind === 'market' && (type !== 'jump' || !engine.isStable(asset)));
+}
+
+function fillIn(draft: Rule): Rule {
+  draft.asset ||= assetsFor(draft.type)[0]?.id;
+  if (draft.type !== 'jump') return draft;
+  draft.target ??= 'portfolio';
+  draft.window ||= NEW_WINDOW;
+  draft.quote ||= indexList()[0]?.sym;
+  if (draft.repeat !== 'once') draft.repeat = 'each';
+  return draft;
+}
+
+export function draftOf(stored: Rule | null): Rule {
+  const usual = {
+    id: '',
+    type: 'price',
+    cond: 'below',
+    dir: 'any',
+    repeat: 'once',
+    enabled: true,
+    time: SUMMARY_TIME,
+  } as const;
+  const draft = fillIn({ ...usual, ...stored });
+  // Such a rule fires once a day.
+  if (draft.type !== 'jump' && draft.repeat === 'each') draft.repeat = 'daily';
+  return draft;
+}
+
+/** The form's own first choice may be a stablecoin, which the list of a sharp move doesn't offer. */
+function dropStable(draft: Rule): void {
+  if (draft.type === 'jump' && engine.isStable(engine.asset(draft.asset))) draft.asset = undefined;
+}
+
+export function setType(draft: Rule, type: RuleType): void {
+  draft.type = type;
+  if (type !== 'jump' && draft.repeat === 'each') draft.repeat = 'once';
+  dropStable(draft);
+  fillIn(draft);
+}
+
+/** The first thing that keeps it from being saved. */
+export function faultOf(draft: Rule): { field: string; text: string } | null {
+  const { type, target, asset, quote, value = NaN } = draft;
+  if (isOnAsset(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };
+  if (type === 'jump' && target === 'index' && !quote) return { field: 'quote', text: T('Выберите индекс') };
+  const valid = type === 'summary' || (value > 0 && Number.isFinite(value));
+  return valid ? null : { field: 'value', text: T('Укажите значение') };
+}
+
+/** What its type doesn't have is undefined, and leaves the stored rule. */
+export function fieldsOf(draft: Rule): RuleFields {
+  const { type, repeat, cond, dir, value, time, asset, target, window, quote } = draft;
+  const jump = type === 'jump';
+  return {
+    type,
+    repeat,
+    cond,
+    dir,
+    time: time || SUMMARY_TIME,
+    value: type === 'summary' ? undefined : value,
+    asset: isOnAsset(draft) ? asset : undefined,
+    target: jump ? target : undefined,
+    window: jump ? window : undefined,
+    quote: jump && target === 'index' ? quote : undefined,
+  };
+}

@@ -1,0 +1,185 @@
+/** The body of the rule form, by the rule's type. */
+import { state } from '../../app/state';
+import type { Rule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import { livePrice } from '../../forms/draft/market-price';
+import { type Fields, options } from '../../forms/fields/fields';
+import type { NumberField } from '../../forms/fields/number-field';
+import { fmtPx } from '../../forms/fields/number-text';
+import { T } from '../../foundation/i18n';
+import { coin } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { move } from '../check/move';
+import { priceEntry } from '../check/watched';
+import { watchOn } from '../host-job/watch';
+import { assetOf, indexList, isOfAnother, tickerOf } from '../rules/subjects';
+import { fmtJump, indexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/texts';
+import { assetsFor } from './rule-draft';
+
+export interface RuleForm {
+  draft: Rule;
+  /** The rule as it was when the form opened: every list offers its asset, its index and its window. */
+  own: Rule | null;
+  value: NumberField;
+  fields: Fields;
+}
+
+export function labelled(label: string, control: Part, note?: Part): Markup {
+  return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="hint">${note}</p>`}</div>`;
+}
+
+export function numberField(field: NumberField, label: string, look: { placeholder?: string; unit?: string }): Markup {
+  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label></div>${field.box({ label, ...look })}</div>`;
+}
+
+function choice(
+  { draft, fields }: RuleForm,
+  key: 'cond' | 'dir',
+  label: string,
+  texts: Record<string, string>,
+): Markup {
+  const choices = Object.entries(texts).map(([value, text]) => ({ value, text }));
+  return fields.select(key, label, options(choices, draft[key]), draft[key]);
+}
+
+/** What the rule kept of its asset is of no other. */
+function chosen({ draft, own }: RuleForm): Rule {
+  return draft.asset === own?.asset ? draft : { ...draft, ticker: undefined };
+}
+
+function assetField(form: RuleForm): Markup {
+  const { draft, own, fields } = form;
+  const choices = assetsFor(draft.type).map(({ id, ticker }) => ({ value: id, text: ticker }));
+  if (own?.asset && !choices.some(({ value }) => value === own.asset))
+    choices.unshift({ value: own.asset, text: tickerOf(own) });
+  const asset = assetOf(chosen(form));
+  return fields.select('asset', T('Актив'), options(choices, draft.asset), draft.asset, asset && coin(asset, 'sm'));
+}
+
+function indexField({ draft, own, fields }: RuleForm): Markup {
+  const choices = indexList().map((index) => ({ value: index.sym, text: `${indexName(index)} · ${index.sym}` }));
+  if (own?.quote && !choices.some(({ value }) => value === own.quote))
+    choices.unshift({ value: own.quote, text: own.quote });
+  if (choices.length === 0)
+    return html`<p class="hint">${T('В «Котировках» нет индексов TradingView — добавьте их там.')}</p>`;
+  return fields.select('quote', T('Индекс'), options(choices, draft.quote), draft.quote);
+}
+
+function threshold(form: RuleForm, placeholder: string): Markup {
+  const way = choice(form, 'dir', T('Направление'), { any: T('В любую сторону'), up: T('Рост'), down: T('Падение') });
+  return html`<div class="two alert-two">${way}${numberField(form.value, T('Порог, %'), { placeholder })}</div>`;
+}
+
+function valueNow(form: RuleForm): number | null {
+  const rule = chosen(form);
+  if (rule.type === 'value') return isOfAnother(rule) ? null : (state.live?.usd ?? null);
+  const asset = assetOf(rule);
+  return asset && (livePrice(asset.id) ?? priceEntry(asset)?.p ?? null);
+}
+
+function bound(form: RuleForm): Markup {
+  const now = valueNow(form) || null;
+  const side = choice(form, 'cond', T('Условие'), { below: T('Ниже или равно'), above: T('Выше или равно') });
+  const value = numberField(form.value, T('Значение, $'), { placeholder: fmtPx(now) || '0' });
+  const told = now && T('Сейчас: {v}', { v: form.draft.type === 'price' ? util.usd(now) : util.money(now, 'USD') });
+  return html`<div><div class="two alert-two">${side}${value}</div>${told && html`<p class="hint alert-now">${told}</p>`}</div>`;
+}
+
+function moveNow(form: RuleForm): Part {
+  const rule = chosen(form);
+  const now = move(rule, state.live);
+  const span = T('За {w}: рост / падение', { w: windowLabel(rule.window) });
+  return (
+    now &&
+    html`<dl class="slip"><div><dt>${T('Сейчас')}</dt><dd class="num">${fmtJump(rule, now.cur)}</dd></div>
+    <div><dt>${span}</dt><dd class="num"><span class="pos">${util.pct(now.up)}</span> / <span class="neg">${util.pct(now.down)}</span></dd></div></dl>`
+  );
+}
+
+function whileClosed({ target }: Rule): string {
+  if (target === 'fx') {
+    const mode = engine.get()?.settings.fxMode;
+    const s = mode === 'cbr' ? T('ЦБ РФ') : mode === 'manual' ? T('свой курс — он не меняется') : 'BestChange';
+    return T(
+      'Курс берётся тот же, что для портфеля в рублях (сейчас — {s}). Когда приложение закрыто, курс BestChange проверяется раз в час.',
+      { s },
+    );
+  }
+  return watchOn()
+    ? T(
+        'Когда приложение закрыто, оно держит связь с сервером и проверяет цены криптовалют сразу, а индексы — раз в 5 минут.',
+      )
+    : T(
+        'Когда приложение закрыто, оно проверяется каждые несколько минут (когда телефон спит — реже) — и за пропущенное время тоже.',
+      );
+}
+
+function jump(form: RuleForm): Part {
+  const { draft, own } = form;
+  const { target } = draft;
+  const minutes = [...new Set([...WINDOWS, own?.window || WINDOWS[0]])].toSorted((a, b) => a - b);
+  const windows = minutes.map((window) => [window, windowLabel(window)] as const);
+  const how = T(
+    'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.',
+  );
+  return [
+    labelled(T('Что отслеживать'), ui.seg(JUMP_TARGETS(), target, 'target')),
+    html`<div class="alert-slot">${target === 'asset' && assetField(form)}${target === 'index' && indexField(form)}</div>`,
+    labelled(T('За время'), ui.chips(windows, draft.window, 'window')),
+    threshold(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
+    html`<div class="alert-slot">${moveNow(form)}</div>`,
+    html`<p class="hint">${how} ${whileClosed(draft)}</p>`,
+  ];
+}
+
+function ownFields(form: RuleForm): Part {
+  switch (form.draft.type) {
+    case 'jump':
+      return jump(form);
+    case 'price':
+      return [assetField(form), bound(form)];
+    case 'assetDay':
+      return [assetField(form), threshold(form, '3')];
+    case 'value':
+      return bound(form);
+    case 'pnlDay':
+      return threshold(form, '3');
+    case 'plan':
+      return numberField(form.value, T('Порог отклонения, п.п.'), { placeholder: '5' });
+    default:
+      return form.fields.text('time', T('Время'), form.draft.time, '', html`type="time"`);
+  }
+}
+
+/** Once, or else every time or once a day. */
+export function repeatField(repeat: Rule['repeat'], again: 'each' | 'daily', note?: Part): Markup {
+  const second = again === 'each' ? T('Каждый раз') : T('Раз в день');
+  return labelled(
+    T('Повтор'),
+    ui.seg(
+      [
+        ['once', T('Один раз')],
+        [again, second],
+      ],
+      repeat,
+      'repeat',
+    ),
+    note,
+  );
+}
+
+export function ruleFields(form: RuleForm): Markup {
+  const { type, repeat } = form.draft;
+  const types = ui.chips(
+    TYPES.map((one) => [one, typeName(one)]),
+    type,
+    'type',
+  );
+  const again =
+    type === 'jump'
+      ? repeatField(repeat, 'each', T('«Каждый раз» — не чаще, чем раз за выбранное время.'))
+      : type !== 'summary' && repeatField(repeat, 'daily');
+  return html`${types}${ownFields(form)}${again}`;
+}

@@ -1,0 +1,146 @@
+// @vitest-environment happy-dom
+import { describe, expect, it, vi } from 'vitest';
+import { coin, diary, op } from '../../diary/fixture';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
+
+withClock();
+
+const APPLE = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'ETH' });
+const onPortfolio = () => rule('r', { type: 'jump', target: 'portfolio', window: 60, value: 2 });
+const onBitcoin = () => rule('r', { type: 'jump', target: 'asset', asset: 'BTC', window: 5, value: 3 });
+
+function withShare(alerts: Parameters<typeof holding>[0]) {
+  const doc = holding(alerts);
+  doc.assets.push({ ...APPLE });
+  doc.ops.push(op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 100, price: 100, time: '09:00' }));
+  return doc;
+}
+
+describe('a price rule', () => {
+  it('fires once, lights the bell, and fires again when it is switched on again', async () => {
+    const { alerts, tick, market } = await startAlerts(holding());
+    const { id } = alerts.saveRule(null, { type: 'price', asset: 'BTC', cond: 'above', value: 51_000, repeat: 'once' });
+    expect([await tick(), await tick({ BTC: 51_000 }), await tick()]).toEqual([[], ['BTC: цена 51 000,00 $'], []]);
+    expect([alerts.unread(), alerts.chartOf({ alert: id })]).toEqual([
+      1,
+      { a: 'BTC', level: { v: 51_000, cond: 'above', fired: true } },
+    ]);
+    alerts.switchRule(id, true);
+    market.reachable = false;
+    expect(await tick()).toEqual([]);
+    market.reachable = true;
+    expect(await tick()).toHaveLength(1);
+  });
+
+  it('goes on in an empty diary that lacks its asset, also when only TradingView is asked', async () => {
+    const { alerts, tick, engine, app } = await startAlerts(withShare([]));
+    for (const asset of ['AAPL', 'ETH'])
+      alerts.saveRule(asset, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
+    const empty = diary({ assets: [], alerts: alerts.list() });
+    Object.assign(engine.set(empty).settings, { quotes: [], quotes360: true, curList: ['USD'] });
+    alerts.switchRule('ETH', false);
+    await app.tvTick();
+    expect([app.symbolsToPoll(), await tick()]).toEqual([[], ['AAPL: цена 200,00 $']]);
+    alerts.switchRule('ETH', true);
+    expect(await tick()).toEqual(['ETH: цена 2 000,00 $']);
+  });
+});
+
+describe('the whole portfolio', () => {
+  it('waits two minutes for a price that is missing, and its coming is no sharp move', async () => {
+    const below = rule('v', { type: 'value', cond: 'below', value: 85_000 });
+    const { tick, app } = await startAlerts(withShare([below, onPortfolio()]));
+    expect([await tick(), await tick({}, MINUTE), await tick({}, MINUTE)]).toEqual([[], [], ['Портфель: 80 000,00 $']]);
+    await tick({}, MINUTE);
+    await app.tvTick();
+    expect([await tick({}, MINUTE), await tick({}, MINUTE), app.live?.usd]).toEqual([[], [], 90_000]);
+    expect(await tick({ BTC: 52_700 })).toEqual(['Портфель: +3,00% за 1 час']);
+  });
+
+  it('doesn’t take the correction of an operation for a sharp move', async () => {
+    const doc = holding([onPortfolio()]);
+    const { tick, engine } = await startAlerts(doc);
+    for (let i = 0; i < 3; i++) await tick({}, MINUTE);
+    for (const bought of doc.ops.slice(0, 1)) engine.updateOp({ ...bought, qty: 2 });
+    expect([await tick(), await tick({}, MINUTE)]).toEqual([[], []]);
+    expect(await tick({ BTC: 47_000 })).toEqual(['Портфель: −5,00% за 1 час']);
+  });
+});
+
+describe('a sharp move', () => {
+  it('is measured within its window, and the samples are written every two minutes, apart from the diary', async () => {
+    const { tick, store, alerts } = await startAlerts(holding([onBitcoin()]));
+    await tick();
+    for (let i = 0; i < 9; i++) expect(await tick({ BTC: 50_000 + 200 * i }, MINUTE)).toEqual([]);
+    expect(await tick({ BTC: 52_200 })).toEqual(['BTC: +3,16% за 5 мин']);
+    expect([alerts.unread(), vi.mocked(store.saveBig).mock.calls.length]).toEqual([0, 5]);
+    expect(vi.mocked(store.saveAux).mock.calls.map(([name]) => name)).not.toContain('qz-jump');
+  });
+
+  it('counts the archive’s candles for the time that the app was closed', async () => {
+    const { tick, QZ } = await startAlerts(holding([onBitcoin()]));
+    const rows = [3, 2].map((ago) => [NOON - ago * MINUTE, 52_000, 52_500, 51_900, 52_000] as const);
+    vi.spyOn(QZ.candles ?? expect.unreachable(), 'rows').mockReturnValue(rows);
+    expect(await tick()).toEqual(['BTC: −4,76% за 5 мин']);
+  });
+
+  it('is neither the step to another instrument nor the one from a price that had stopped coming', async () => {
+    const doc = holding([onBitcoin()]);
+    const { tick, market, engine } = await startAlerts(doc);
+    for (let i = 0; i < 3; i++) await tick({}, MINUTE);
+    Object.assign(engine.asset('BTC') ?? {}, { sym: 'WBTCUSDT' });
+    expect([await tick({ WBTC: 60_000 }), await tick({}, MINUTE)]).toEqual([[], []]);
+    delete market.prices['WBTC'];
+    for (let i = 0; i < 12; i++) await tick({}, MINUTE);
+    expect(await tick({ WBTC: 70_000 })).toEqual([]);
+  });
+
+  it('of my assets has rules for each of them, and remembers for a day those that aren’t held', async () => {
+    const doc = holding();
+    for (const id of ['СБЕР', 'ГАЗП']) {
+      doc.assets.push(coin(id, { sym: 'ETHUSDT', cat: 'ETH' }));
+      doc.ops.push(op('2024-03-05', 'deposit', { asset: id, qty: 1, price: 2000 }));
+    }
+    const { tick, alerts } = await startAlerts(doc);
+    const setting = alerts.setMyMoves(true, 5, 0);
+    setting.fired = { lately: NOON - HOUR, long: NOON - DAY };
+    for (let i = 0; i < 3; i++) await tick({}, MINUTE);
+    expect(await tick({ ETH: 2100 })).toEqual(['ETH', 'СБЕР', 'ГАЗП'].map((name) => `${name}: +5,00% за 1 час`));
+    expect(await tick({ ETH: 2200 })).toEqual([]);
+    expect(Object.keys(setting.fired)).toEqual([
+      'lately',
+      `${setting.id}_ETH_h`,
+      expect.any(String),
+      expect.any(String),
+    ]);
+  });
+});
+
+describe('a drawing', () => {
+  const level = { id: 'd', type: 'hline', a: { t: NOON, v: 150 } };
+
+  it('has its instrument polled, is followed to another key, and takes its rule along when it goes', async () => {
+    const doc = diary();
+    doc.settings['chartDraw'] = { 'aggregate:SOLUSDT': [level] };
+    const { tick, alerts, app } = await startAlerts(doc);
+    alerts.addDrawAlert('mexc:SOLUSDT', 'd', { title: 'SOL', name: 'Луч' });
+    await tick({ SOL: 149 });
+    expect([await tick(), await tick({ SOL: 151 })]).toEqual([[], ['SOL: цена 151,00 пересекла «Луч»']]);
+    expect(alerts.drawAlertOf('aggregate:SOLUSDT', 'd')?.enabled).toBe(false);
+    doc.settings['chartDraw'] = {};
+    await tick();
+    expect([alerts.list(), Object.keys(app.watch)]).toEqual([[], []]);
+  });
+
+  it('on a share rises by the candle, not through the days without any', async () => {
+    const doc = withShare([rule('r', { type: 'draw', key: 'tv:NASDAQ:AAPL', draw: 'd' })]);
+    const days = [-40, -39, -30, -29, -2, -1, 0].map((ago) => NOON - 12 * HOUR + ago * DAY);
+    const ray = { id: 'd', type: 'ray', a: { t: days[0], v: 100 }, b: { t: days[2], v: 120 } };
+    doc.settings['chartDraw'] = { 'tv:NASDAQ:AAPL': [ray] };
+    const { tick, alerts, app, market, QZ } = await startAlerts(doc);
+    vi.spyOn(QZ.candles ?? expect.unreachable(), 'rows').mockReturnValue(days.map((t) => [t, 1, 1, 1, 1]));
+    for (market.share of [159, 161]) await app.tvTick().then(() => tick());
+    expect(alerts.log().map(({ body }) => body)).toEqual(['▲ снизу вверх · линия 160,00']);
+  });
+});

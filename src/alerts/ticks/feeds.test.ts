@@ -1,0 +1,86 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import type { Rule } from '../../diary/document/alert-records';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { holding, rule, startAlerts, withClock } from '../fixture';
+
+withClock();
+
+/** The app on a host, with a server whose answer the test sets. */
+async function start(rules: Rule[], kind: 'android' | 'windows' = 'android') {
+  const started = await startAlerts(holding(rules), { kind });
+  await Promise.all([import('../../market/liq'), import('../../market/markets')]);
+  const request = vi.fn<(method: string, path: string) => Promise<unknown>>();
+  Object.assign(started.QZ, { server: { enabled: () => true, tryBases: () => [], request } });
+  return { ...started, request };
+}
+
+function event(id: number, usd: number, ago = 0) {
+  return { id, at: Date.now() - ago, sym: 'BTC', side: 'long', usd, price: 50_000, ex: 'okx' };
+}
+
+test('liquidations: each is told once, several together, and none that is old', async () => {
+  const { alerts, request, files, asked } = await start([rule('r', { type: 'liq', sym: 'BTC', min: 1e6 })]);
+  const look = async (seconds: number, answer: object | null) => {
+    vi.setSystemTime(Date.now() + seconds * SECOND);
+    request.mockImplementation(async () => answer ?? Promise.reject(new Error('silent')));
+    return [await alerts.liqTick(), Number(files.get('liq-seen.json'))];
+  };
+  expect(await look(0, { items: [event(7, 9e6)], last: 7 })).toEqual([0, 7]);
+  expect(await look(15, { items: [event(8, 2e6), event(9, 5e6)], last: 10 })).toEqual([1, 9]);
+  expect(request.mock.calls.map(([, path]) => path)).toEqual(['/liq?limit=1', '/liq?after=7&limit=200&min=1000000']);
+  expect(asked('notifyKind')).toEqual([['114', expect.stringContaining('2 ликвидаций'), expect.any(String), 'liq']]);
+  // The rule rests; the server is silent; all of it is old, and there is more; the server counts anew.
+  expect(await look(20, { items: [event(11, 2e6)], last: 11 })).toEqual([0, 11]);
+  expect(await look(60, null)).toEqual([0, 11]);
+  expect(await look(0, { items: [event(12, 2e6, 11 * MINUTE)], last: 900, more: true })).toEqual([0, 900]);
+  expect(await look(0, { items: [], last: 3 })).toEqual([0, 3]);
+
+  alerts.switchRule('r', false);
+  alerts.switchRule('r', true);
+  expect(await look(60, { items: [event(20, 9e6)], last: 20 })).toEqual([0, 20]);
+});
+
+test('the markets: a new adjustment and a new day of flows are told to the rules that ask for them', async () => {
+  const flows = (
+    [
+      ['in', 0],
+      ['out', 0],
+      ['any', 200],
+    ] as const
+  ).map(([dir, min]) => rule(dir, { type: 'mkEtf', dir, min }));
+  const { alerts, request, files } = await start([rule('diff', { type: 'mkDiff' }), ...flows]);
+  const look = (height: number | null, d: string) => {
+    const last = height && { height, d: '2024-03-05', change: 0.0123, difficulty: 79.35e12 };
+    request.mockResolvedValue({
+      items: [
+        { id: 'difficulty', summary: { last } },
+        { id: 'etf', summary: { d, total: -120.5 } },
+      ],
+    });
+    return alerts.mkTick();
+  };
+  expect([
+    await look(null, '2024-03-04'),
+    await look(1, '2024-03-01'),
+    await look(2, '2024-03-05'),
+    await look(2, '2024-03-05'),
+  ]).toEqual([0, 0, 2, 0]);
+  expect(alerts.log().map(({ alert, title, body }) => `${alert}: ${title} | ${body}`.replace(/\s/g, ' '))).toEqual([
+    'out: Bitcoin-ETF: отток −120,5 млн $ за день | 5 мар · итог по спотовым фондам США',
+    'diff: Сложность сети пересчитана: +1,23% | Новая сложность 79,35 T · 5 мар',
+  ]);
+  for (const { id } of alerts.list()) alerts.switchRule(id, false);
+  expect(files.get('mk-seen.json')).toBe('null');
+});
+
+test.each([
+  ['android', 0],
+  ['windows', 2],
+] as const)('hidden on %s the timer looks %i times', async (kind, looks) => {
+  const { alerts, request } = await start([rule('r', { type: 'liq', min: 1 })], kind);
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  alerts.startLiq();
+  await vi.advanceTimersByTimeAsync(30 * SECOND);
+  expect(request).toHaveBeenCalledTimes(looks);
+});
