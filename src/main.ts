@@ -48,6 +48,8 @@ import './views/assets/assets';
 import './views/analytics/analytics';
 import './views/operations/opsJournal';
 import './views/operations/operations';
+import './views/markets/markets';
+import './views/liquidations/liquidations';
 import './settings/settings';
 import './settings/cond';
 import './settings/notice';

@@ -46,6 +46,8 @@ import type { GROUPS } from './settings/frame/groups';
 import type { notice } from './settings/notice';
 import type { update } from './settings/update';
 import type { whatsNew } from './settings/whatsNew';
+import type { liqScreens } from './views/liquidations/liquidations';
+import type { mkAlerts } from './views/markets/alert-form';
 import type { opsJournal } from './views/operations/opsJournal';
 import type { Drag } from './views/operations/tile-drag';
 import type { STK } from './community/stickers/table';
@@ -91,7 +93,7 @@ export interface Modules {
   candles: typeof candles;
   chartEvents: typeof chartEvents;
   series: typeof series;
-  liq: typeof liq & { ruleForm?(id?: string | null, done?: () => void): unknown };
+  liq: typeof liq & Partial<typeof liqScreens>;
   markets: typeof markets;
   mkDiffRows: typeof mkDiffRows;
   mkHalving: typeof mkHalving;
@@ -108,7 +110,7 @@ export interface Modules {
   // views
   setup: asked.Setup;
   staking: asked.Staking;
-  marketTiles: asked.MarketTiles;
+  mkAlerts: typeof mkAlerts;
   opsJournal: typeof opsJournal;
   /** The tile of the operations screen that is pressed or held; the cloud copy waits for it. */
   opsDrag: () => Drag | null;
@@ -116,7 +118,6 @@ export interface Modules {
   tour: asked.Tour;
   // alerts
   alerts: typeof alerts;
-  mkAlerts: { form(type: 'mkDiff' | 'mkEtf', done?: () => void): Sheet };
   // account
   server: ServerClient;
   cloud: CloudCopy;

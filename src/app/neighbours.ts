@@ -56,7 +56,7 @@ export interface Workspace {
   takeQuote(item: QuoteItem): boolean;
   /** The window is wide enough for it. */
   enabled(): boolean;
-  open(chart: { a?: string; q?: QuoteItem }, how?: { newTab?: boolean }): void;
+  open(chart: { a?: string; q?: QuoteItem; tf?: string }, how?: { newTab?: boolean; tf?: boolean }): void;
 }
 
 export interface Setup {
@@ -111,12 +111,6 @@ export interface Staking {
   handleClick?(pressed: Element, beforeOpen?: () => void): boolean;
   /** The stakes of one asset, for its sheet. */
   assetBlock?(id: string): Markup;
-}
-
-/** The market's tiles on the overview of the Windows program. */
-export interface MarketTiles {
-  /** Keeps them filled until the answered function is called. */
-  start(host: HTMLElement): () => void;
 }
 
 export interface Tour {

@@ -3,26 +3,36 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
 /** The first and the last page, the current one with its neighbours, and null for a gap between them. */
-function pagesShown(current: number, count: number): (number | null)[] {
+function pagesShown(current: number, count: number, endless: boolean): (number | null)[] {
   const from = Math.max(0, current - 1);
   const to = Math.min(count - 1, current + 1);
   const before = from === 0 ? [] : from === 1 ? [0] : [0, null];
-  const after = to === count - 1 ? [] : to === count - 2 ? [count - 1] : [null, count - 1];
+  const end = to === count - 2 ? [count - 1] : [null, count - 1];
+  const after = to === count - 1 ? [] : endless ? [null] : end;
   return [...before, ...Array.from({ length: to - from + 1 }, (_, i) => from + i), ...after];
 }
 
-/** Pages count from 0; a button tells its page in "data-" and `attr`. */
-export function pagerHtml(page: number, pages: number, items: number, perPage: number, attr = 'page'): Markup {
-  if (pages <= 1) return html``;
+/** Pages count from 0; a button tells its page in "data-" and `attr`. `endless`: the last page isn't known. */
+export function pageButtons(
+  page: number,
+  pages: number,
+  attr: string,
+  { next = T('Дальше'), endless = false } = {},
+): Markup {
   const step = (to: number, name: string, label: string): Markup =>
     html`<button type="button" data-${attr}="${to}" aria-label="${label}" ${(to < 0 || to >= pages) && html`disabled`}>${icon(name)}</button>`;
-  const numbers = pagesShown(page, pages).map((i) =>
+  const numbers = pagesShown(page, pages, endless).map((i) =>
     i === null
       ? html`<span>…</span>`
       : html`<button type="button" data-${attr}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`,
   );
+  return html`<nav class="pager">${step(page - 1, 'chevL', T('Назад'))}${numbers}${step(page + 1, 'chevR', next)}</nav>`;
+}
+
+export function pagerHtml(page: number, pages: number, items: number, perPage: number, attr = 'page'): Markup {
+  if (pages <= 1) return html``;
   const a = page * perPage + 1;
   const b = Math.min(items, page * perPage + perPage);
-  return html`<div class="pages"><nav class="pager">${step(page - 1, 'chevL', T('Назад'))}${numbers}${step(page + 1, 'chevR', T('Дальше'))}</nav>
+  return html`<div class="pages">${pageButtons(page, pages, attr)}
     <p class="hint num">${T('{a}–{b} из {n}', { a, b, n: items })}</p></div>`;
 }

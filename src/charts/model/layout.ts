@@ -60,7 +60,8 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
   const step = niceStep(hi - lo, clamp(Math.floor(plotH / TICK_ROOM), 3, 8));
   const last = lastValue(plotted);
   const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
-  const texts = scaleTexts(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
+  const own = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };
+  const texts = own ?? scaleTexts(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
   const ticks = ticksOf(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
   const tagged = last !== null && data.lastBadge !== false;
   // The crosshair's tag may tell any value of the range, with a decimal more than the ticks.

@@ -23,6 +23,8 @@ export interface Candle {
 export interface Value {
   t: number;
   v: number | null;
+  /** Of mirrored bars: the size of a second one, which hangs under zero. */
+  under?: number;
 }
 
 export type ChartPoint = Candle | Value;
@@ -85,9 +87,13 @@ export interface ChartData<P extends ChartPoint = Candle> {
   intraday?: boolean;
   seconds?: boolean;
   fmt?: Format;
+  /** Writes the scale in a unit of the host's own. */
+  scaleFmt?: Format;
   /** A bar chart's name in the legend, and whether its value there takes the colour of its sign. */
   label?: string;
   signed?: boolean;
+  /** Bars stand on both sides of zero, which lies in the middle. */
+  mirrored?: boolean;
 }
 
 export type ChartKind = 'price' | 'bars' | 'lines';

@@ -27,6 +27,10 @@ function extremes(plotted: Plotted, i0: number, i1: number): Range {
     else if (plotted.shape === 'bars') widen(range, plotted.points[i]?.v);
     else for (const series of plotted.series) widen(range, series.points[i]?.v);
   }
+  if (plotted.shape === 'bars' && plotted.data.mirrored) {
+    const most = Math.max(1, range.hi, ...plotted.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));
+    return { lo: -most, hi: most };
+  }
   return range.lo <= range.hi ? range : { lo: 0, hi: 1 };
 }
 

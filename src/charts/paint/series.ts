@@ -50,14 +50,17 @@ function placesOf({ layout: { X, Y }, i0, i1 }: Frame, { valueAt }: Line): Place
   return places;
 }
 
-function paintBars({ ctx, layout, i0, i1, th }: Frame, bars: readonly Value[]): void {
+function paintBars({ ctx, layout, plotted, i0, i1, th }: Frame, bars: readonly Value[]): void {
   const { X, Y, slot } = layout;
   const width = clamp(slot * 0.68, 1, 20);
-  for (let i = i0; i <= i1; i++) {
-    const value = bars[i]?.v;
-    if (!isKnown(value)) continue;
+  const paint = (i: number, value: number | null | undefined): void => {
+    if (!isKnown(value) || (value === 0 && plotted.data.mirrored)) return;
     ctx.fillStyle = value >= 0 ? th.pos : th.neg;
     ctx.fillRect(X(i) - width / 2, Math.min(Y(0), Y(value)), width, Math.max(1, Math.abs(Y(value) - Y(0))));
+  };
+  for (let i = i0; i <= i1; i++) {
+    paint(i, bars[i]?.v);
+    if (plotted.data.mirrored) paint(i, -(bars[i]?.under ?? 0));
   }
   across(ctx, layout, Y(0), { color: hexA(th.text, 0.25) });
 }

@@ -118,12 +118,20 @@ export class Fields {
     );
   }
 
-  text(key: string, label: string, value: string | undefined, placeholder = '', more: Part = ''): Markup {
+  text(
+    key: string,
+    label: string,
+    value: string | undefined,
+    placeholder = '',
+    more: Part = '',
+    hint?: string,
+  ): Markup {
     this.keep(key, value);
     return this.field(
       key,
       label,
       html`<input ${this.attributes(key)} autocomplete="off" placeholder="${placeholder}" ${more}>`,
+      { hint },
     );
   }
 
@@ -147,6 +155,12 @@ export class Fields {
   select(key: string, label: string, list: Markup, value: string | undefined, badge?: Part): Markup {
     this.keep(key, value);
     return this.field(key, label, html`${badge}<select ${this.attributes(key)}>${list}</select>${icon('chevD')}`);
+  }
+
+  /** A date that may stay empty. */
+  day(key: string, label: string, value: string, hint?: string): Markup {
+    this.keep(key, value);
+    return this.field(key, label, html`<input type="date" ${this.attributes(key)}>${icon('calendar')}`, { hint });
   }
 
   when(d: string, time: string): Markup[] {

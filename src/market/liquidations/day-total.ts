@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { serverOn } from '../asking/own-server';
 import { summary } from './requests';
-import { usd } from './texts';
+import { EXS, usd } from './texts';
 import type { Split, Summary } from './types';
 
 const FILE = 'qz-liq-day';
@@ -15,7 +15,18 @@ export function dayTotal(): Split | null {
   return kept?.usd == null ? null : kept;
 }
 
-export function keepDayTotal({ usd: total, long, short }: Split): void {
+export function isCutOff({ status }: Summary, exchange: string): boolean {
+  return status?.[exchange]?.connected === false && Boolean(status[exchange].error);
+}
+
+export function hearsNoExchange(sum: Summary): boolean {
+  return EXS.every(([id]) => isCutOff(sum, id));
+}
+
+/** A server that hears nothing doesn't know that nothing happened. */
+export function keepDayTotal(sum: Summary): void {
+  const { usd: total, long, short } = sum;
+  if (total === 0 && hearsNoExchange(sum)) return;
   store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
 }
 

@@ -17,6 +17,7 @@ import { ALONE, rowsThatFit } from './fit-assets';
 import { followHorizon } from './horizon';
 import { layout } from './layout';
 import { writeAssets, writeOperations, writeQuotes } from './lists';
+import { drawTiles, startTiles } from './market-tiles';
 import { choosePeriod, offerPeriods } from './return-card';
 import './overview.css';
 
@@ -137,15 +138,15 @@ function render(host: HTMLElement): void {
     QZ.cond?.mountBanner(ui.$('#ov-banner', host));
     return;
   }
-  const market = native.desktop && vc.wide() ? QZ.marketTiles : undefined;
-  ui.html(host, layout({ market: market !== undefined }));
+  const market = native.desktop && vc.wide();
+  ui.html(host, layout({ market }));
   const structure = ui.$('#ov-struct', host);
   const ring = structure && vc.StructDonut(structure, { size: 150, thick: 20 });
   const dynamics = ui.$('#ov-chart-card', host);
   const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
   shown = { host, ring, chart, leave: [followHorizon(host, ui.$('#kpi-total', host))] };
   host.addEventListener('click', press);
-  if (market) shown.leave.push(market.start(host));
+  if (market) shown.leave.push(startTiles(host));
   QZ.cond?.mountBanner(ui.$('#ov-banner', host));
   const assets = ui.$('#ov-assets-card', host);
   if (assets) vc.bindSort(assets, listAssets);
@@ -173,6 +174,7 @@ views['overview'] = {
   redraw() {
     due.quotes = true;
     shown?.chart?.redraw();
+    if (shown) drawTiles(shown.host);
     if (app.live) update(app.live);
   },
   destroy,

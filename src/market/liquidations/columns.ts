@@ -1,0 +1,52 @@
+/** Liquidations summed in columns of time, as wide as suits the span that is looked at. */
+import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
+import { summary } from './requests';
+import type { ExchangeColumn, SummaryByTime } from './types';
+
+const MOST_IN_VIEW = 420;
+const MOST_ASKED = 2900;
+export const EARLIEST = Date.UTC(2020, 0, 1);
+
+export interface TimeColumn {
+  t: number;
+  long: number;
+  short: number;
+  ex: ExchangeColumn[];
+}
+
+export interface Columns {
+  step: number;
+  /** The start of the first column, and the end of what was asked. */
+  from: number;
+  to: number;
+  cols: TimeColumn[];
+  /** Since when the server holds liquidations. */
+  since: number | null;
+}
+
+export function stepFor(span: number): number {
+  return [HOUR, 4 * HOUR, DAY].find((step) => span / step <= MOST_IN_VIEW) ?? WEEK;
+}
+
+/** Where a range of so many hours, or of all time, begins. */
+export function startOf(range: string, since: number | null | undefined): number {
+  return range === 'all' ? Math.max(EARLIEST, since ?? Date.now() - 365 * DAY) : Date.now() - Number(range) * HOUR;
+}
+
+/** Every column of the span, the empty ones too. */
+export async function loadColumns(
+  pieces: readonly string[],
+  from: number,
+  to: number,
+  width: number,
+): Promise<Columns> {
+  const start = Math.max(1, Math.floor(from), Math.floor(to) - MOST_ASKED * width);
+  const answer = await summary<SummaryByTime>([...pieces, `from=${start}`, `to=${Math.floor(to)}`, `step=${width}`]);
+  const { step, buckets = [], bx = [], since = null } = answer;
+  const first = Math.floor(answer.from / step) * step;
+  const length = Math.floor((answer.to - first) / step) + 1;
+  const cols = Array.from({ length }, (_, i): TimeColumn => ({ t: first + i * step, long: 0, short: 0, ex: [] }));
+  for (const [t, long, short] of buckets) Object.assign(cols[(t - first) / step] ?? {}, { long, short });
+  for (const row of bx) cols[(row[0] - first) / step]?.ex.push(row);
+  return { step, from: first, to: answer.to, cols, since };
+}

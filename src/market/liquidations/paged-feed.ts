@@ -1,0 +1,144 @@
+/** The liquidations one by one, in pages. The first page is live; the others count from its newest row and hold still. */
+import { store } from '../../foundation/store';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE, SECOND, WEEK } from '../../foundation/time/durations';
+import { type Filter, query } from './filter';
+import { feed } from './requests';
+import type { Feed, Liquidation } from './types';
+
+const FILE = 'qz-liq-feed';
+/** A first page kept for less is brought up to date by what came since. */
+const CATCH_UP = 10 * MINUTE;
+const LONGEST_PAUSE = 30 * SECOND;
+const LIVE_ROWS = 200;
+
+interface FirstPage {
+  /** The filters and the page size that it is true for. */
+  key: string;
+  items: Liquidation[];
+  last: number;
+  top: number | null;
+  total: number | null;
+  capped: boolean;
+  at: number;
+}
+
+let keptPage: FirstPage | null = null;
+
+/** Of one filter and page size: another choice is another feed. */
+export class PagedFeed {
+  /** Newest first. */
+  items: Liquidation[] = [];
+  /** How many of the first rows came with the last live answer. */
+  fresh = 0;
+  /** From 1. */
+  page = 1;
+  total: number | null = null;
+  capped = false;
+  busy = false;
+  failed = false;
+  readonly size: number;
+
+  private readonly pieces: string[];
+  private readonly openEnded: boolean;
+  /** The highest id seen, and the one below which the pages begin. */
+  private last: number | null = null;
+  private top: number | null = null;
+  /** Only the newest request for a page counts. */
+  private request = 0;
+  private ticking = false;
+  private failures = 0;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    filter: Filter,
+    private readonly changed: () => void,
+    private readonly firstPause = 5 * SECOND,
+  ) {
+    this.pieces = query(filter, true);
+    this.size = filter.size;
+    this.openEnded = !filter.to;
+  }
+
+  get live(): boolean {
+    return this.openEnded && this.page === 1;
+  }
+
+  get pages(): number {
+    return Math.max(1, Math.ceil((this.total ?? 0) / this.size));
+  }
+
+  private get key(): string {
+    return `${JSON.stringify(this.pieces)}|${this.size}`;
+  }
+
+  /** Shows at once the rows that were there when the person left. */
+  async start(): Promise<void> {
+    const kept = keptPage ?? store.loadAux<FirstPage>(FILE);
+    if (kept?.key !== this.key || longAgo(kept.at, WEEK)) return this.load(1);
+    const { items, last, top, total, capped } = kept;
+    Object.assign(this, { items, last, top, total, capped });
+    this.changed();
+    return longAgo(kept.at, CATCH_UP) ? this.load(1) : this.tick();
+  }
+
+  stop(): void {
+    this.request++;
+    clearTimeout(this.retry);
+    if (keptPage) store.saveAux(FILE, keptPage);
+  }
+
+  async load(page: number): Promise<void> {
+    const request = ++this.request;
+    clearTimeout(this.retry);
+    if (page !== this.page) Object.assign(this, { page, items: [], failed: false });
+    this.busy = true;
+    this.changed();
+    const further = page > 1 && this.top !== null ? [`before=${this.top}`, `offset=${(page - 1) * this.size}`] : [];
+    const answer = await feed([...this.pieces, `limit=${this.size}`, 'count=1', ...further]).catch(() => null);
+    if (request !== this.request) return;
+    this.busy = false;
+    this.failed = !answer;
+    if (answer) this.take(answer);
+    else this.askAgain();
+    // There are fewer than the pager knew.
+    if (answer?.items.length === 0 && this.pages < page) return this.load(this.pages);
+    this.changed();
+  }
+
+  private askAgain(): void {
+    const pause = Math.min(LONGEST_PAUSE, this.firstPause * 2 ** Math.min(3, this.failures++));
+    this.retry = setTimeout(() => void this.load(this.page), pause);
+  }
+
+  private take({ items, last, total, totalCapped = false }: Feed): void {
+    Object.assign(this, { items, fresh: 0, failures: 0, last: Math.max(this.last ?? 0, last) });
+    if (total !== undefined) Object.assign(this, { total, capped: totalCapped });
+    if (this.page === 1) this.keep();
+  }
+
+  /** Asks what is newer than the first page. A burst that one answer can't hold loads the page anew. */
+  async tick(): Promise<void> {
+    const { request, last } = this;
+    if (!this.live || this.busy || this.failed || this.ticking || last === null) return;
+    this.ticking = true;
+    const answer = await feed([...this.pieces, `after=${last}`, `limit=${LIVE_ROWS}`]).catch(() => null);
+    this.ticking = false;
+    if (!answer || request !== this.request) return;
+    if (answer.more || answer.gap) return this.load(1);
+    this.last = Math.max(last, answer.last);
+    this.items = [...answer.items.toReversed(), ...this.items].slice(0, this.size);
+    this.keep(answer.items.length);
+    if (answer.items.length === 0) return;
+    this.fresh = answer.items.length;
+    this.changed();
+  }
+
+  private keep(added = 0): void {
+    if (this.total !== null) this.total += added;
+    this.top = (this.items[0]?.id ?? this.last ?? 0) + 1;
+    const { key, items, last, top, total, capped } = this;
+    if (this.live && items.length > 0 && last !== null)
+      keptPage = { key, items, last, top, total, capped, at: Date.now() };
+  }
+}

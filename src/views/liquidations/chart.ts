@@ -1,0 +1,175 @@
+/** Liquidations over time: shorts above the middle line, longs under it. The columns' width follows the zoom. */
+import { app } from '../../app/app';
+import type { Chart, Value } from '../../charts/model/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { type Columns, EARLIEST, loadColumns, startOf, stepFor } from '../../market/liquidations/columns';
+import { changeFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
+import { usdS } from '../../market/liquidations/texts';
+import { withinDay } from '../markets/kit/day-plots';
+import { choices, noConnection } from '../markets/kit/pieces';
+import { onPress, type Visit } from '../markets/kit/visit';
+import { showTip } from './chart-tip';
+
+/** The moments at the plot's left and right edge. */
+type Span = readonly [a: number, b: number];
+
+const NARROWEST = 12 * HOUR;
+const ZOOM_IN = 0.6;
+/** The server is asked only when the hand has rested so long. */
+const REST_MS = 350;
+
+function stepName(step: number): string {
+  if (step >= DAY) return step >= WEEK ? T('неделя') : T('день');
+  return step >= 4 * HOUR ? T('4 часа') : T('час');
+}
+
+const sizeText = (dollars: number): string => usdS(Math.abs(dollars)).replace(/ \$$/, '');
+
+function tool(attr: Markup, name: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${attr} aria-label="${label}" title="${label}">${icon(name)}</button>`;
+}
+
+function layout(step: number | undefined, failed: boolean): Markup {
+  const ranges = choices({ offered: CHART_RANGES, now: () => filt().chart }, 'range');
+  const tools = [
+    tool(html`data-zoom="${1 / ZOOM_IN}"`, 'minus', T('Уменьшить')),
+    tool(html`data-zoom="${ZOOM_IN}"`, 'plus', T('Увеличить')),
+    tool(html`data-whole`, 'refresh', T('Весь диапазон')),
+  ];
+  return html`<div class="card-head mk-head"><h2 class="title">${T('Ликвидации по времени')}</h2><span class="liq-zoom">${tools}</span>${ranges}</div>
+    <div class="liq-plot ${failed && 'failed'}"><div id="liq-columns"></div><div class="bar-tip liq-tip" hidden></div>${failed && noConnection()}</div>
+    <p class="legend"><span><i class="shorts"></i>${T('шорты')}</span><span><i class="longs"></i>${T('лонги')}</span>
+    <span>${step && T('столбец — {s}', { s: stepName(step) })}</span><span class="hint">${T('Колесо или два пальца — масштаб, перетаскивание — сдвиг')}</span></p>`;
+}
+
+/** As near to the wanted span as the limits allow. */
+function held([a, b]: Span, [lo, hi]: Span): Span {
+  const width = Math.min(hi - lo, Math.max(NARROWEST, b - a));
+  const start = util.clamp((a + b - width) / 2, lo, hi - width);
+  return [start, start + width];
+}
+
+export class LiqChart {
+  private readonly chart: Chart<Value>;
+  private data: Columns | null = null;
+  /** Null until the next answer, which is then shown whole. */
+  private view: Span | null = null;
+  /** The engine's view as it was left here: another one is the hand's work. */
+  private placed = '';
+  private request = 0;
+  private rest: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly visit: Visit,
+    private readonly card: HTMLElement,
+  ) {
+    this.drawCard();
+    this.chart = visit.chart(ui.$('#liq-columns', card) ?? card, { kind: 'bars', legend: () => html`` });
+    this.chart.onFrame = () => this.afterFrame();
+    // A double click, or a double tap, shows all that is loaded.
+    this.chart.reset = () => this.fit();
+    onPress(card, {
+      range: (chart) => {
+        changeFilter({ chart });
+        app.save();
+        this.showRange();
+      },
+      zoom: (factor) => this.zoom(Number(factor)),
+      whole: () => this.showRange(),
+    });
+    visit.atEnd(() => clearTimeout(this.rest));
+    this.showRange();
+  }
+
+  /** The chosen range of what the filter lets through now. */
+  showRange(): void {
+    clearTimeout(this.rest);
+    this.view = null;
+    this.drawCard();
+    void this.load(startOf(filt().chart, this.data?.since), Date.now());
+  }
+
+  private drawCard(failed = false): void {
+    ui.renew(this.card, layout(this.data?.step, failed));
+  }
+
+  private async load(from: number, to: number): Promise<void> {
+    const request = ++this.request;
+    const [a, b] = this.view ?? [from, to];
+    this.chart.setLoading(true);
+    const data = await loadColumns(query(filt()), from, to, stepFor(b - a)).catch(() => null);
+    if (request !== this.request || this.visit.over) return;
+    this.chart.setLoading(false);
+    // After a zoom the old columns are still true; after another filter or range they aren't.
+    if (!data && this.view) return;
+    const guessed = filt().chart === 'all' && !this.data?.since;
+    this.data = data;
+    if (data?.since && guessed && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
+    this.show(data);
+  }
+
+  private show(data: Columns | null): void {
+    const { cols = [], step = HOUR } = data ?? {};
+    const byDays = step >= DAY;
+    const points = cols.map(({ t, long, short }) => ({ t: byDays ? withinDay(t) : t, v: short, under: long }));
+    this.chart.set({ points, mirrored: true, scaleFmt: sizeText, lastBadge: false, tfMs: step, intraday: !byDays });
+    this.drawCard(!data);
+    if (this.view) this.setView(this.view);
+    else this.fit();
+  }
+
+  private fit(): void {
+    this.chart.yManual = null;
+    if (this.data) this.setView([this.data.from, this.data.from + this.data.cols.length * this.data.step]);
+  }
+
+  private zoom(factor: number): void {
+    if (!this.view) return;
+    const [a, b] = this.view;
+    const half = ((b - a) * factor) / 2;
+    this.move([(a + b) / 2 - half, (a + b) / 2 + half]);
+  }
+
+  private setView(wanted: Span): void {
+    const { chart, data } = this;
+    if (!data) return;
+    const hi = Date.now() + data.step;
+    const lo = Math.min(startOf(filt().chart, data.since), data.from, hi - NARROWEST);
+    const [a, b] = (this.view = held(wanted, [lo, hi]));
+    chart.vp = Object.assign(chart.vp ?? {}, { right: (b - data.from) / data.step - 1, bars: (b - a) / data.step });
+    chart.onFrame = null;
+    chart.render();
+    chart.onFrame = () => this.afterFrame();
+    this.placed = `${chart.vp.right} ${chart.vp.bars}`;
+  }
+
+  private afterFrame(): void {
+    const { chart, data } = this;
+    const { vp } = chart;
+    if (data && vp && this.view && `${vp.right} ${vp.bars}` !== this.placed) {
+      const b = data.from + (vp.right + 1) * data.step;
+      this.move([b - vp.bars * data.step, b]);
+    }
+    showTip(ui.$('.liq-tip', this.card), chart, data);
+  }
+
+  private move(wanted: Span): void {
+    this.setView(wanted);
+    clearTimeout(this.rest);
+    this.rest = setTimeout(() => this.loadForView(), REST_MS);
+  }
+
+  private loadForView(): void {
+    if (!this.view || !this.data) return;
+    const [a, b] = this.view;
+    const { step, from, to } = this.data;
+    if (stepFor(b - a) === step && a >= from - step && b <= to + 2 * step) return;
+    const margin = (b - a) / 2;
+    void this.load(Math.max(EARLIEST, a - margin), Math.min(Date.now(), b + margin));
+  }
+}

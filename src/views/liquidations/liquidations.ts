@@ -1,0 +1,164 @@
+/** The page of liquidations: a period's summary, its chart and tables, and the feed. */
+import { app } from '../../app/app';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { SECOND } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { serverOn } from '../../market/asking/own-server';
+import { liq } from '../../market/liq';
+import { changeFilter, filt, PAGE_SIZES, PERIODS, resetFilter } from '../../market/liquidations/filter';
+import { keptSummary, summaryOf } from '../../market/liquidations/page-summary';
+import { PagedFeed } from '../../market/liquidations/paged-feed';
+import { refreshCoins } from '../../market/liquidations/requests';
+import { absent, alone } from '../markets/kit/pieces';
+import { markHidden, watchTables } from '../markets/kit/table';
+import { marketView, onPress, type Presses, timing, type Visit } from '../markets/kit/visit';
+import { LiqChart } from './chart';
+import { drawFeed } from './feed';
+import { filterSheet } from './filter-sheet';
+import { openOnChart } from './open-on-chart';
+import { openRules, ruleForm } from './rules';
+import { summaryCard, tables } from './summary';
+import './liquidations.css';
+
+const SUMMARY_EVERY = 30 * SECOND;
+
+const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win"><section class="card" id="liq-sum"></section><section class="card" id="liq-chart"></section></div>
+  <div class="win" id="liq-tables"></div></div><div class="win"><section class="card" id="liq-feed"></section></div></div>`;
+
+class LiquidationsPage {
+  private sum = keptSummary(filt());
+  /** The summary shown is of the filter before. */
+  private outdated = false;
+  private failed = false;
+  private request = 0;
+  private feed: PagedFeed;
+  private readonly chart: LiqChart;
+
+  constructor(private readonly visit: Visit) {
+    ui.html(visit.host, LAYOUT);
+    this.chart = new LiqChart(visit, this.part('chart'));
+    this.feed = this.newFeed();
+    void this.feed.start();
+    void this.loadSummary();
+    void refreshCoins();
+    onPress(visit.host, this.presses());
+    watchTables(visit.host);
+    visit.every(timing('QZ_LIQ_POLL_MS', 3 * SECOND), () => document.hidden || this.feed.tick());
+    visit.atEnd(() => this.feed.stop());
+  }
+
+  private part(name: string): HTMLElement {
+    return ui.$(`#liq-${name}`, this.visit.host) ?? this.visit.host;
+  }
+
+  private newFeed(): PagedFeed {
+    return new PagedFeed(filt(), () => drawFeed(this.part('feed'), this.feed), timing('QZ_LIQ_RETRY_MS', 5 * SECOND));
+  }
+
+  private drawSummary(): void {
+    if (this.visit.over) return;
+    const { host } = this.visit;
+    ui.renew(this.part('sum'), summaryCard(filt(), this.sum, this.failed));
+    ui.renew(this.part('tables'), this.sum ? tables(this.sum) : html``);
+    host.classList.toggle('liq-outdated', this.outdated);
+    ui.fitAll(host);
+    markHidden(host);
+  }
+
+  private async loadSummary(): Promise<void> {
+    const request = ++this.request;
+    this.drawSummary();
+    this.visit.after(SUMMARY_EVERY, () => request === this.request && this.loadSummary());
+    const answer = await summaryOf(filt()).catch(() => null);
+    if (request !== this.request) return;
+    if (answer || this.outdated) this.sum = answer;
+    this.failed = !answer;
+    this.outdated = false;
+    this.drawSummary();
+  }
+
+  private renewSummary(): void {
+    app.save();
+    this.outdated = true;
+    this.failed = false;
+    void this.loadSummary();
+  }
+
+  private renewFeed(): void {
+    app.save();
+    this.feed.stop();
+    this.feed = this.newFeed();
+    void this.feed.load(1);
+  }
+
+  private applyFilter(): void {
+    // The page may have been drawn anew under the sheet.
+    if (this.visit.over) {
+      app.save();
+      if (app.view === 'mk-liq') app.rerender();
+      return;
+    }
+    this.renewSummary();
+    this.renewFeed();
+    this.chart.showRange();
+  }
+
+  private pick(name: string, button: HTMLElement): void {
+    if (name === 'period')
+      ui.menu(button, PERIODS, filt().h, (h) => {
+        changeFilter({ h });
+        this.renewSummary();
+      });
+    else
+      ui.menu(
+        button,
+        PAGE_SIZES.map((size) => [`${size}`, `${size}`]),
+        `${filt().size}`,
+        (size) => {
+          changeFilter({ size });
+          this.renewFeed();
+        },
+      );
+  }
+
+  private presses(): Presses {
+    return {
+      coin: (sym) => {
+        changeFilter({ sym: sym === filt().sym ? '' : sym });
+        this.applyFilter();
+      },
+      reset: () => {
+        resetFilter();
+        this.applyFilter();
+      },
+      filter: () => filterSheet(this.sum, () => this.applyFilter()),
+      uipick: (name, button) => this.pick(name, button),
+      page: (index) => {
+        if (Number(index) + 1 === this.feed.page) return;
+        void this.feed.load(Number(index) + 1);
+        this.part('feed').scrollIntoView({ behavior: 'smooth', block: 'start' });
+      },
+      rules: () => openRules(() => this.drawSummary()),
+      liq: (id, _, event) =>
+        openOnChart(
+          this.feed.items.find((item) => `${item.id}` === id),
+          event,
+        ),
+      biggest: (_value, _pressed, event) => openOnChart(this.sum?.biggest, event),
+    };
+  }
+}
+
+marketView('mk-liq', (visit) =>
+  serverOn()
+    ? new LiquidationsPage(visit)
+    : ui.html(
+        visit.host,
+        alone(absent(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud')),
+      ),
+);
+
+/** What `liq` can do once this page is part of the build. */
+export const liqScreens = { openOnChart, openRules, ruleForm };
+Object.assign(liq, liqScreens);

@@ -1,0 +1,24 @@
+import { vc } from '../../app/vc';
+import { setLiqFocus } from '../../charts/widgets/notes/lines';
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { baseOf, exName, headline, timeOf } from '../../market/liquidations/texts';
+import type { Liquidation } from '../../market/liquidations/types';
+
+/** Shows the coin by minutes, with the liquidation as a line. */
+export function openOnChart(
+  one: Omit<Liquidation, 'id'> | null | undefined,
+  event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
+): void {
+  if (!one) return;
+  const sym = baseOf(one.sym);
+  const src = ex.is(one.ex) ? one.ex : 'binance';
+  const q = { src, sym: ex.symFor(src, sym, 'USDT'), name: sym };
+  setLiqFocus({ ...one, sym });
+  ui.toast([headline({ ...one, sym }), exName(one.ex), util.fmtPrice(one.price), timeOf(one.at)].join(' · '), '', 5000);
+  if (QZ.term?.enabled())
+    QZ.term.open({ q, tf: '1m' }, { newTab: Boolean(event?.ctrlKey || event?.metaKey), tf: true });
+  else vc.quoteSheet({ ...q, tf: '1m' });
+}

@@ -1,0 +1,93 @@
+/** Notifications about liquidations: their list, and the form of one. */
+import type { Rule } from '../../diary/document/alert-records';
+import type { Fields } from '../../forms/fields/fields';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { util } from '../../foundation/util';
+import { EXS, typedCoin } from '../../market/liquidations/texts';
+import { formSheet, listOf, sides, typed, typedSize } from '../markets/kit/form';
+import { onPress } from '../markets/kit/visit';
+
+export function liqRules(): Rule[] {
+  return QZ.alerts?.list().filter(({ type }) => type === 'liq') ?? [];
+}
+
+function content(fields: Fields, { sym, min = 1e6, side = 'any', ex = 'any' }: Partial<Rule>): Markup {
+  const note = T(
+    'Приходит на каждую подходящую ликвидацию (несколько за минуту — одним уведомлением). Когда приложение закрыто, Android проверяет ленту в фоне: со «Следить постоянно» — каждые полминуты, без него — раз в несколько минут.',
+  );
+  const coin = fields.text('sym', T('Актив'), sym ?? '', 'BTC', html`autocapitalize="characters"`, T('пусто — любой'));
+  const exchange = fields.select('ex', T('Биржа'), listOf([['any', T('Все биржи')], ...EXS]), ex || 'any');
+  return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
+    <div class="two">${fields.select('side', T('Позиция'), sides('any'), side)}${exchange}</div><p class="hint">${note}</p>`;
+}
+
+/** Of the rule with that id, else of a new one; `done` follows a change. */
+export function ruleForm(id?: string | null, done?: () => void): void {
+  const rule = liqRules().find((one) => one.id === id);
+
+  function save(sheet: Sheet): void {
+    const min = typedSize(sheet, 'min');
+    if (!min) return void ui.toast(T('Укажите размер ликвидации'), 'err');
+    const side = (['long', 'short'] as const).find((one) => one === typed(sheet, 'side')) ?? 'any';
+    const wanted = { sym: typedCoin(typed(sheet, 'sym')), min, side, ex: typed(sheet, 'ex') || 'any' } as const;
+    QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...wanted }, { keepSwitch: true });
+    sheet.close();
+    done?.();
+  }
+
+  function remove(sheet: Sheet): void {
+    if (rule) QZ.alerts?.remove(rule.id);
+    sheet.close();
+    done?.();
+  }
+
+  formSheet(
+    rule ? T('Уведомление о ликвидациях') : T('Новое уведомление о ликвидациях'),
+    (fields) => content(fields, rule ?? {}),
+    [
+      ...(rule ? [{ text: T('Удалить'), cls: 'danger', onClick: remove }] : []),
+      { text: T('Сохранить'), cls: 'primary', onClick: save },
+    ],
+  );
+}
+
+function row(rule: Rule): Markup {
+  const text = QZ.alerts?.describe(rule);
+  const fired = rule.lastFired ? T('сработало {t}', { t: util.relTime(rule.lastFired) }) : T('ещё не срабатывало');
+  return html`<div class="liq-rule" data-rule="${rule.id}"><span class="op-ic">${icon('zap')}</span>
+    <button type="button"><span class="row-t"><span class="ell">${text}</span></span><span class="row-s">${fired}</span></button>${ui.toggle(rule.enabled, 'switch', text)}</div>`;
+}
+
+function list(): Markup {
+  const rules = liqRules();
+  if (rules.length > 0) return html`${rules.map(row)}`;
+  return html`<p class="sub">${T('Уведомление придёт, когда случится ликвидация с вашими условиями: например, BTC от 1 млн $ на любой бирже.')}</p>`;
+}
+
+/** `changed` follows every change. */
+export function openRules(changed?: () => void): void {
+  const { body } = ui.sheet({
+    title: T('Уведомления о ликвидациях'),
+    buttons: [{ text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => ruleForm(null, refresh) }],
+  });
+
+  function refresh(): void {
+    ui.renew(body, list());
+    changed?.();
+  }
+
+  onPress(body, {
+    rule(id, _, { target }) {
+      const toggle = target instanceof Element && target.closest('[data-switch]');
+      if (!toggle) return ruleForm(id, refresh);
+      QZ.alerts?.switchRule(id, !toggle.classList.contains('on'));
+      refresh();
+    },
+  });
+  refresh();
+}

@@ -1,0 +1,106 @@
+/** A period's liquidations in all, by exchange and by coin. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { liq } from '../../market/liq';
+import { hearsNoExchange, isCutOff } from '../../market/liquidations/day-total';
+import { type Filter, PERIODS } from '../../market/liquidations/filter';
+import type { Split, Summary } from '../../market/liquidations/types';
+import { absent, card, dotted, noConnection, splitBar, toolButton, warning } from '../markets/kit/pieces';
+import { type Column, table } from '../markets/kit/table';
+import { sideBadge } from './feed';
+import { liqRules } from './rules';
+
+const TOP_COINS = 10;
+const NONE: Split = { usd: 0, long: 0, short: 0 };
+
+const shareOf = (part: number, { usd }: Split): string => util.pct(usd ? part / usd : null, 1, false);
+
+const bar = ({ long, short }: Split): Part =>
+  long + short > 0 ? splitBar(long / (long + short)) : html`<span class="mix split"></span>`;
+
+function periodText({ from, to, h }: Filter): string {
+  if (from || to)
+    return T('Ликвидировано с {a} по {b}', { a: util.fmtDate(from) || '…', b: util.fmtDate(to) || T('сегодня') });
+  if (h === 'all') return T('Ликвидировано за всё время');
+  return T('Ликвидировано за {p}', { p: T(PERIODS.find(([hours]) => hours === h)?.[1] ?? '') });
+}
+
+function biggest({ biggest: one }: Summary): Markup | false {
+  if (!one) return false;
+  const about = dotted(html`<b>${one.sym}</b> ${sideBadge(one.side)}`, liq.exName(one.ex), liq.timeOf(one.at));
+  return html`<button type="button" class="liq-biggest" data-biggest ${Boolean(one.hour) && html`disabled`}><span class="liq-l">${icon('zap')}${T('Крупнейшая')}</span>
+    <b class="liq-v num" data-fit="12">${liq.usd(one.usd)}</b><span class="hint">${about}</span></button>`;
+}
+
+function totals(filter: Filter, sum: Summary): Markup {
+  const side = (label: string, size: number, cls: string): Markup =>
+    html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${shareOf(size, sum)}</span></div>`;
+  const deaf =
+    hearsNoExchange(sum) && warning(T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.'));
+  return html`<div class="liq-totals"><p class="liq-l">${periodText(filter)}</p>
+    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(sum.usd)}</span><small>${T('{n} ликвидаций', { n: util.num(sum.n, 0) })}</small></p>${bar(sum)}
+    <div class="liq-sides">${side(T('Лонги'), sum.long, 'neg')}${side(T('Шорты'), sum.short, 'pos')}${biggest(sum)}</div>${deaf}</div>`;
+}
+
+export function summaryCard(filter: Filter, sum: Summary | null, failed: boolean): Markup {
+  const active = liq.activeOf(filter);
+  const rules = liqRules().filter(({ enabled }) => enabled).length;
+  const tools = [
+    filter.from || filter.to
+      ? html`<span class="hint">${T('за даты фильтра')}</span>`
+      : ui.pick('period', filter.h, PERIODS),
+    toolButton('filter', 'filter', T('Фильтры'), active.length > 0, active.length),
+    QZ.alerts && toolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
+  ];
+  const filters =
+    active.length > 0 &&
+    html`<p class="liq-active"><span class="ell">${active.join(' · ')}</span><button type="button" class="mini" data-reset>${T('Сбросить')}</button></p>`;
+  const without = failed ? noConnection() : absent(T('Загрузка…'));
+  const old = sum && failed && warning(T('Нет связи с сервером — показаны последние данные.'));
+  return html`<div class="card-head"><h2 class="title">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${sum ? totals(filter, sum) : without}${old}`;
+}
+
+type Row = Split & { name: Markup; sym?: string };
+
+function columns(head: string, sum: Summary): Column<Row>[] {
+  const amount = innerWidth <= 600 ? liq.usdS : liq.usd;
+  return [
+    { key: 'name', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
+    { key: 'long', head: T('Лонги'), cell: ({ long }) => amount(long) },
+    { key: 'short', head: T('Шорты'), cell: ({ short }) => amount(short) },
+    { key: 'split', head: '', cell: bar },
+    { key: 'usd', head: T('Всего'), cell: ({ usd }) => html`<b>${amount(usd)}</b>` },
+    { key: 'share', head: T('Доля'), cell: ({ usd }) => shareOf(usd, sum) },
+  ];
+}
+
+function keeping({ since, keepDays = 365 }: Summary): Markup | false {
+  if (!since) return false;
+  const d = util.fmtDate(util.isoDate(new Date(since)));
+  const kept = T('Сервер хранит ликвидации с {d}: итоги по часам — всегда, каждую ликвидацию — {n} дней.', {
+    d,
+    n: keepDays,
+  });
+  return html`<footer class="card mk-source"><p>${kept} ${T('MEXC и KuCoin не публикуют ликвидации — их в списке нет.')}</p></footer>`;
+}
+
+export function tables(sum: Summary): Markup {
+  const exchanges = liq.EXS.map(([id, name]): Row => {
+    const mark = isCutOff(sum, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
+    return { ...(sum.byEx?.[id] ?? NONE), name: html`${liq.exIcon(id)}<b>${name}</b>${mark}` };
+  });
+  const coins = (sum.top ?? []).slice(0, TOP_COINS).map((coin): Row => ({
+    ...coin,
+    name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${util.num(coin.n, 0)}</span>`,
+  }));
+  const byExchange = table(exchanges, columns(T('Биржа'), sum), { cls: 'liq-tbl' });
+  const byCoin = table(coins, columns(T('Монета'), sum), {
+    cls: 'liq-tbl',
+    press: ({ sym }) => html`data-coin="${sym}"`,
+  });
+  return html`${card(T('По биржам'), null, byExchange)}${coins.length > 0 && card(T('По монетам'), null, byCoin)}${keeping(sum)}`;
+}

@@ -1,0 +1,74 @@
+/** The one notification that the pages of the difficulty and of the funds each offer. */
+import type { Rule } from '../../diary/document/alert-records';
+import type { Fields } from '../../forms/fields/fields';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { formSheet, listOf, typed, typedSize } from './kit/form';
+import { toolButton } from './kit/pieces';
+
+type MarketRule = 'mkDiff' | 'mkEtf';
+
+const TEXTS = {
+  mkDiff: [
+    'Уведомление о пересчёте сложности',
+    'Придёт, когда сеть Bitcoin пересчитает сложность — раз в 2016 блоков, примерно раз в две недели.',
+  ],
+  mkEtf: [
+    'Уведомление о притоках ETF',
+    'Придёт, когда станет известен итог дня по спотовым Bitcoin-ETF в США — обычно вечером по Нью-Йорку или утром следующего дня.',
+  ],
+} as const;
+
+function ruleOf(type: MarketRule): Rule | undefined {
+  return QZ.alerts?.list().find((rule) => rule.type === type);
+}
+
+export function bellBtn(type: MarketRule): Markup | undefined {
+  return QZ.alerts && toolButton('mkbell', 'bell', T('Уведомления'), ruleOf(type)?.enabled ?? false);
+}
+
+function flowFields(fields: Fields, rule: Rule | undefined): Markup {
+  const ways = listOf([
+    ['any', T('Приток или отток')],
+    ['in', T('Только приток')],
+    ['out', T('Только отток')],
+  ]);
+  const least = fields.amount('min', T('От, млн $'), rule?.min || null, { placeholder: T('любой') });
+  return html`<div class="two">${fields.select('dir', T('Когда'), ways, rule?.dir ?? 'any')}${least}</div>`;
+}
+
+/** `done` follows a change. */
+function form(type: MarketRule, done?: () => void): Sheet {
+  const rule = ruleOf(type);
+  const [title, lead] = TEXTS[type];
+
+  function save(sheet: Sheet): void {
+    const dir = (['in', 'out'] as const).find((way) => way === typed(sheet, 'dir')) ?? 'any';
+    // What was published while nobody watched is no news.
+    if (!ruleOf('mkDiff') && !ruleOf('mkEtf')) QZ.alerts?.mkForget();
+    QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir, min: typedSize(sheet, 'min') });
+    sheet.close();
+    void QZ.alerts?.mkTick();
+    done?.();
+  }
+
+  function remove(sheet: Sheet): void {
+    if (rule) QZ.alerts?.remove(rule.id, T('Уведомление выключено'));
+    sheet.close();
+    done?.();
+  }
+
+  return formSheet(
+    T(title),
+    (fields) => [html`<p class="sub">${T(lead)}</p>`, type === 'mkEtf' && flowFields(fields, rule)],
+    [
+      ...(rule ? [{ text: T('Выключить'), cls: 'danger', onClick: remove }] : []),
+      { text: rule ? T('Сохранить') : T('Включить'), cls: 'primary', onClick: save },
+    ],
+  );
+}
+
+export const mkAlerts = { form };
+QZ.mkAlerts = mkAlerts;

@@ -1,0 +1,94 @@
+/** The page of what all coins are worth together, with the hundred largest under it. */
+import { vc } from '../../app/vc';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { extremes, inRange } from '../../market/documents/history';
+import { capFill, capLong } from '../../market/documents/long-capitalisation';
+import { fUsd, isFigure } from '../../market/documents/texts';
+import type { Capitalisation, DayValue } from '../../market/documents/types';
+import { HISTORY_RANGES, linePlot, pointsOf } from './kit/day-plots';
+import { card, type Cell, cells, choices, hero, signed } from './kit/pieces';
+import { type ChartPlace, SourcePage } from './kit/source-page';
+import { choice, marketView, type Plot } from './kit/visit';
+import { TopCard, topHelp } from './top-coins';
+
+const range = choice('mkCapRange', HISTORY_RANGES, 'ALL');
+
+function today({ now = {} }: Capitalisation): Markup {
+  const { cap, ch24, chDay, vol, btcD, ethD, coins } = now;
+  const change = ch24 ?? chDay;
+  const since = isFigure(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
+  const facts: Cell[] = [
+    [T('Объём за 24 ч'), fUsd(vol)],
+    [T('Доля Bitcoin'), util.pct(btcD, 1, false)],
+    [T('Доля Ether'), util.pct(ethD, 1, false)],
+    [T('Монет'), util.num(coins || null, 0)],
+  ];
+  const figure = [fUsd(cap), isFigure(change) && vc.pctPill(change)];
+  const known = cells(facts.filter(([, text]) => text !== '—'));
+  return hero(T('Капитализация рынка'), vc.helpBtn('mkcap'), figure, isFigure(change) && since, known);
+}
+
+function statistics(rows: readonly DayValue[]): Markup | false {
+  const [first, last] = [rows[0], rows.at(-1)];
+  if (!first || !last || rows.length < 2) return false;
+  const [day, most] = extremes(rows).highest;
+  const since = range.now() === 'ALL' && html`<span>${T('История с {d}', { d: util.fmtDate(first[0]) })}</span>`;
+  return html`<p class="mk-facts"><span>${T('За период')} ${signed(util.pct(last[1] / first[1] - 1))}</span>
+    <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${util.fmtDate(day, 'short')}</span>${since}</p>`;
+}
+
+function worthPlot(rows: readonly DayValue[]): Plot {
+  const series = { name: T('Капитализация'), color: '#16C784', area: true, points: pointsOf(rows, 1000) };
+  return linePlot(series, { fmt: (trillions) => fUsd(trillions * 1e12) });
+}
+
+function sharePlot(rows: readonly DayValue[]): Plot {
+  const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: pointsOf(rows, 100) };
+  return linePlot(series, { mode: 'pct', fmt: (share) => util.pct(share, 1, false) });
+}
+
+function histories({ history = [], dom = [] }: Capitalisation, chart: ChartPlace): Markup {
+  const rows = inRange(history, range.now());
+  // The older years come later than the document.
+  const shown = `${range.now()} ${history.length}`;
+  const worth = [chart('worth', 'lines', shown, () => worthPlot(rows)), statistics(rows)];
+  const share = dom.length > 2 && chart('share', 'lines', shown, () => sharePlot(inRange(dom, range.now())));
+  return html`<div class="win mk-pair">${card(T('Капитализация'), choices(range, 'range'), worth)}${share && card(T('Доля Bitcoin'), null, share)}</div>`;
+}
+
+function capHelp(): void {
+  vc.helpSheet(T('Капитализация рынка'), [
+    [
+      T('Капитализация.'),
+      T(
+        'Стоимость всех криптовалют вместе: цена каждой монеты, умноженная на число монет в обращении. Сейчас — по данным CoinGecko, сервер обновляет её каждые 10 минут.',
+      ),
+    ],
+    [
+      T('Доля Bitcoin.'),
+      T(
+        'Какая часть капитализации всего рынка приходится на Bitcoin. Растёт, когда деньги уходят из альткоинов в Bitcoin, падает — когда наоборот.',
+      ),
+    ],
+    [
+      T('История.'),
+      T(
+        'Графики — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D): последние два года по дням, раньше — по неделям.',
+      ),
+    ],
+  ]);
+}
+
+marketView('mk-mcap', (visit) => {
+  const top = new TopCard(visit, () => page.paint());
+  const page = new SourcePage(
+    visit,
+    'mcap',
+    (data, chart) =>
+      html`<div class="win">${today(data)}</div>${histories(capLong(data), chart)}<div class="win">${top.markup()}</div>`,
+  );
+  page.onPress({ help: (id) => (id === 'mktop' ? topHelp() : capHelp()), range: range.choose, ...top.presses });
+  void capFill().then(() => page.paint());
+});

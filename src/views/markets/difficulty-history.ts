@@ -1,0 +1,87 @@
+/** The past adjustments of the difficulty, as charts and as a list. */
+import { vc } from '../../app/vc';
+import type { Series } from '../../charts/model/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { WEEK } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { firstDayOf } from '../../market/documents/history';
+import { fHash, fT, isFigure } from '../../market/documents/texts';
+import type { Adjustment, DayValue, Difficulty } from '../../market/documents/types';
+import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
+import { card, choices, dotted } from './kit/pieces';
+import type { ChartPlace } from './kit/source-page';
+import { choice, type Plot } from './kit/visit';
+
+const AT_FIRST = 8;
+
+export const range = choice(
+  'mkDiffRange',
+  [
+    ['1Y', '1 год'],
+    ['4Y', '4 года'],
+    ['ALL', 'Вся история'],
+  ],
+  'ALL',
+);
+
+export const block = (height: number | null | undefined): string =>
+  height ? T('блок {h}', { h: util.num(height, 0) }) : '';
+
+function difficultyPlot(rows: readonly Adjustment[], next: Difficulty['next']): Plot {
+  const past = pointsOf(
+    rows.map(({ d, difficulty }) => [d, difficulty]),
+    1e12,
+  );
+  const coming = next?.difficulty && next.eta ? [{ t: next.eta, v: next.difficulty / 1e12 }] : [];
+  const points = [...past, ...coming.map(({ t }) => ({ t, v: null }))];
+  const series: Series[] = [{ name: T('Сложность'), color: '#F7931A', area: true, points }];
+  if (coming.length > 0) {
+    const onlyLast = past.map(({ t, v }, i) => ({ t, v: i === past.length - 1 ? v : null }));
+    series.push({ name: T('Прогноз'), color: '#9AA9C7', width: 2, points: [...onlyLast, ...coming] });
+  }
+  return wholePlot({ series, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
+}
+
+function changesPlot(rows: readonly Adjustment[]): Plot {
+  const points = pointsOf(rows.flatMap(({ d, change }): DayValue[] => (isFigure(change) ? [[d, change]] : [])));
+  return wholePlot({ points, mode: 'pct', fmt: util.pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
+}
+
+function hashPlot(rows: readonly DayValue[]): Plot {
+  const first = firstDayOf(range.now());
+  const points = pointsOf(
+    rows.filter(([day]) => day >= first),
+    1e18,
+  );
+  const series = { name: T('Хешрейт'), color: '#2F80FF', area: true, points };
+  return linePlot(series, { tfMs: WEEK, fmt: (value) => fHash(value * 1e18) });
+}
+
+function list(rows: readonly Adjustment[], all: boolean): Markup {
+  const lines = (all ? rows : rows.slice(-AT_FIRST))
+    .toReversed()
+    .map(
+      ({ d, difficulty, height, change }) =>
+        html`<li class="row"><span><span class="row-t">${util.fmtDate(d)}</span><span class="row-s">${dotted(fT(difficulty), block(height))}</span></span>${isFigure(change) && vc.pctPill(change)}</li>`,
+    );
+  const fold = all ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
+  return html`<ul class="rows mk-adjustments">${lines}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`}`;
+}
+
+export function histories(
+  { next, hashHist = [] }: Difficulty,
+  rows: readonly Adjustment[],
+  all: boolean,
+  chart: ChartPlace,
+): Markup {
+  const chosen = range.now();
+  const first = firstDayOf(chosen);
+  const within = rows.filter(({ d }) => d >= first);
+  const shown = within.length > 0 ? within : rows.slice(-2);
+  const difficulty = chart('difficulty', 'lines', chosen, () => difficultyPlot(shown, next));
+  const hash = hashHist.length > 2 && chart('hash', 'lines', chosen, () => hashPlot(hashHist));
+  const changes = [chart('changes', 'bars', chosen, () => changesPlot(shown)), list(rows, all)];
+  return html`<div class="win mk-pair">${card(T('График сложности'), choices(range, 'range'), difficulty)}${hash && card(T('Хешрейт сети'), null, hash)}</div>
+    <div class="win">${card(T('Изменения сложности'), null, changes)}</div>`;
+}

@@ -1,0 +1,103 @@
+/** The page of Bitcoin's mining: the difficulty, its next adjustment, the next halving. */
+import { vc } from '../../app/vc';
+import { rich, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { ADJUSTMENT_BLOCKS, type Halving, mkDiffRows, mkHalving } from '../../market/documents/difficulty';
+import { countdown, fHash, fT, isFigure, left, when } from '../../market/documents/texts';
+import type { Adjustment, Difficulty } from '../../market/documents/types';
+import { bellBtn, mkAlerts } from './alert-form';
+import { block, histories, range } from './difficulty-history';
+import { card, cells, dotted, hero, progress, signed } from './kit/pieces';
+import { SourcePage } from './kit/source-page';
+import { marketView } from './kit/visit';
+
+const dueIn = (eta: number | null | undefined): Part => eta && T('через {t}', { t: left(eta - Date.now()) });
+
+function today({ current = {}, next }: Difficulty, last: Adjustment | undefined, halving: Halving | null): Markup {
+  const { difficulty, since, height, hashrate } = current;
+  const note = dotted(util.num(difficulty, 0), since && T('с {d}', { d: util.fmtDate(since) }), block(height));
+  const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
+  const facts = cells([
+    [T('Хешрейт сети'), fHash(hashrate)],
+    [T('Прошлый пересчёт'), signed(util.pct(last?.change)), util.fmtDate(last?.d, 'short')],
+    [T('Прогноз пересчёта'), signed(util.pct(next?.change)), dueIn(next?.eta)],
+    [T('До халвинга'), days, time],
+  ]);
+  return hero(T('Текущая сложность'), [bellBtn('mkDiff'), vc.helpBtn('mkdiff')], fT(difficulty), note, facts);
+}
+
+const fact = (label: string, figure: Part): Markup =>
+  html`<p class="mk-fact"><span>${label}</span><b class="num" data-fit="10">${figure}</b></p>`;
+
+const way = (share: number, rest: string, beside: Part): Markup =>
+  html`${progress(share)}<p class="mk-fact hint"><span>${rest}</span>${beside}</p>`;
+
+const dated = (line: Part): Markup => html`<p class="mk-dated">${icon('calendar')}<span>${line}</span></p>`;
+
+function forecast({ difficulty, change, blocks, height, eta }: NonNullable<Difficulty['next']>): Markup {
+  const n = util.num(blocks, 0);
+  return card(T('Прогноз пересчёта'), null, [
+    fact(T('Следующая сложность'), [fT(difficulty), isFigure(change) && vc.pctPill(change)]),
+    isFigure(blocks) && way(1 - blocks / ADJUSTMENT_BLOCKS, T('Осталось блоков: {n} из 2016', { n }), block(height)),
+    eta && dated(dotted(rich('Пересчёт ≈ {t}', { t: html`<b>${when(eta)}</b>` }), dueIn(eta))),
+  ]);
+}
+
+function halvingCard({ at, eta, reward, progress: share, left: blocks }: Halving): Markup {
+  const rewards = `${util.num(reward, 4, { trim: true })} → ${util.num(reward / 2, 5, { trim: true })} BTC`;
+  const passed = T('пройдено {p}', { p: util.pct(share, 1, false) });
+  return card(T('Халвинг'), html`<span class="hint">${block(at)}</span>`, [
+    fact(T('До халвинга'), countdown(eta - Date.now()).join(' ')),
+    fact(T('Награда за блок'), rewards),
+    way(share, T('Осталось блоков: {n}', { n: util.num(blocks, 0) }), passed),
+    dated(rich('Халвинг ≈ {t}', { t: html`<b>${util.fmtDate(util.isoAt(eta))}</b>` })),
+  ]);
+}
+
+function aboutHalving({ prev, avg }: Halving): string {
+  const past = prev && T('Прошлый халвинг — {d}, блок {h}.', { d: util.fmtDate(prev.d), h: util.num(prev.h, 0) });
+  const rule = T(
+    'Каждые 210 000 блоков награда за блок уменьшается вдвое. Дата следующего считается по средней скорости блоков ({m} мин) и уточняется каждые 10 минут.',
+    { m: util.num(avg / MINUTE, 1) },
+  );
+  return past ? `${past} ${rule}` : rule;
+}
+
+function diffHelp(data: Difficulty = {}): void {
+  const halving = mkHalving(data);
+  const rows = mkDiffRows(data.history);
+  const d = util.fmtDate(rows[0]?.d);
+  const paragraphs: [lead: string, text: string][] = [
+    [
+      T('Сложность.'),
+      T(
+        'Насколько трудно найти блок биткоина. Сеть пересчитывает её каждые 2016 блоков (примерно раз в две недели), чтобы блок находился в среднем за 10 минут: майнеров больше — сложность растёт, меньше — падает.',
+      ),
+    ],
+    [T('Хешрейт.'), T('Суммарная вычислительная мощность майнеров сети (EH/s — миллион триллионов хешей в секунду).')],
+    [T('Прогноз пересчёта.'), T('Считается по скорости блоков с прошлого пересчёта и уточняется с каждым блоком.')],
+  ];
+  if (halving) paragraphs.push([T('Халвинг.'), aboutHalving(halving)]);
+  if (d) paragraphs.push([T('История.'), T('История с {d}: {n} пересчётов.', { d, n: rows.length })]);
+  vc.helpSheet(T('Сложность сети Bitcoin'), paragraphs);
+}
+
+marketView('mk-difficulty', (visit) => {
+  let all = false;
+  const page = new SourcePage(visit, 'difficulty', (data, chart) => {
+    const rows = mkDiffRows(data.history);
+    const halving = mkHalving(data);
+    const coming = [data.next && forecast(data.next), halving && halvingCard(halving)];
+    return html`<div class="win">${today(data, rows.at(-1), halving)}</div><div class="win mk-pair">${coming}</div>${histories(data, rows, all, chart)}`;
+  });
+  page.onPress({
+    help: () => diffHelp(page.data),
+    mkbell: () => mkAlerts.form('mkDiff', () => page.paint()),
+    fold: () => (all = !all),
+    range: range.choose,
+  });
+  visit.every(SECOND, () => document.hidden || page.paint());
+});

@@ -1,0 +1,103 @@
+/** The page of the money that flows into the spot Bitcoin funds of the USA. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { DAY } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy } from '../../market/documents/etf-flows';
+import { etfAum, etfBtc } from '../../market/documents/etf-funds';
+import { fM } from '../../market/documents/texts';
+import type { EtfFlows } from '../../market/documents/types';
+import { bellBtn, mkAlerts } from './alert-form';
+import { BY_SIZE, fundsCard, nextFundSort, period } from './etf-funds';
+import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
+import { card, cells, choices, hero, signed } from './kit/pieces';
+import { type ChartPlace, SourcePage } from './kit/source-page';
+import { choice, marketView, type Plot } from './kit/visit';
+
+const LAUNCH = '2024-01-11';
+const STEP_DAYS = { D: 1, W: 7, M: 30 };
+const DAYS_IN_VIEW = 92;
+
+const step = choice<FlowStep>(
+  'mkEtfTf',
+  [
+    ['D', 'День'],
+    ['W', 'Неделя'],
+    ['M', 'Месяц'],
+  ],
+  'D',
+);
+
+function btcPx(): number | null {
+  const quoted = Object.entries(app.quotes).flatMap(([key, quote]) => (/(?:^|:)BTCUSDT$/.test(key) ? [quote?.p] : []));
+  return [app.live?.btcPx, ...quoted, engine.lastPrice('BTC')].find((price) => price && price > 0) ?? null;
+}
+
+function holdings(data: EtfFlows): Markup | false {
+  const [aum, btc] = [etfAum(data), etfBtc(data, btcPx())];
+  const coins = btc && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${util.num(btc, 0)} BTC</b></span>`;
+  return (
+    aum !== null &&
+    html`<p class="mk-facts"><span>${T('Активы фондов')} <b class="num">${fM(aum, false)}</b></span>${coins}</p>`
+  );
+}
+
+function countedSince({ cum }: EtfFlows, { first, byMonths }: EtfStats): string {
+  if (!first) return '';
+  const d = util.fmtDate(first);
+  if (cum?.length || first <= LAUNCH) return T('«Всего» — с запуска фондов, {d}', { d });
+  if (byMonths) return T('«Всего» — по месяцам с {d}', { d: util.fmtDate(first, 'since') });
+  return T('«Всего» — с {d}: раньше этих дней у сервера нет', { d });
+}
+
+function today(data: EtfFlows): Markup {
+  const stats = etfStats(data);
+  const { last, partial } = stats;
+  const label = last ? T('Приток за {d}', { d: util.fmtDate(last[0]) }) : T('Приток');
+  const note = partial && T('За {d} отчитались ещё не все фонды', { d: util.fmtDate(partial[0], 'short') });
+  const sums = cells([
+    [T('За 7 дней'), signed(fM(stats.w))],
+    [T('За 30 дней'), signed(fM(stats.m))],
+    [T('За квартал'), signed(fM(stats.q))],
+    [T('За год'), signed(fM(stats.y))],
+    [T('Всего'), signed(fM(stats.all))],
+  ]);
+  const since = html`<p class="hint mk-under">${countedSince(data, stats)}</p>`;
+  return hero(label, bellBtn('mkEtf'), signed(fM(last?.[1])), note, [sums, holdings(data), since]);
+}
+
+function flowsPlot(data: EtfFlows, by: FlowStep): Plot {
+  const points = pointsOf(flowsBy(data, by));
+  const plot = wholePlot({ points, fmt: fM, label: T('Приток'), signed: true, tfMs: STEP_DAYS[by] * DAY });
+  const from = (points.at(-1)?.t ?? 0) - DAYS_IN_VIEW * DAY;
+  return by === 'D' ? { ...plot, view: { range: { from } } } : plot;
+}
+
+function sumPlot(data: EtfFlows): Plot {
+  const series = { name: T('Накоплено'), color: '#2F80FF', area: true, points: pointsOf(etfCum(data), 1000) };
+  return linePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
+}
+
+function histories(data: EtfFlows, chart: ChartPlace): Markup {
+  const flows = chart('flows', 'bars', step.now(), () => flowsPlot(data, step.now()));
+  const sum = chart('sum', 'lines', '', () => sumPlot(data));
+  return html`<div class="win mk-pair">${card(T('Притоки'), choices(step, 'step'), flows)}${card(T('Накопленный приток'), null, sum)}</div>`;
+}
+
+marketView('mk-etf', (visit) => {
+  let sort = BY_SIZE;
+  const page = new SourcePage(
+    visit,
+    'etf',
+    (data, chart) =>
+      html`<div class="win">${today(data)}</div>${histories(data, chart)}<div class="win">${fundsCard(data, sort, btcPx())}</div>`,
+  );
+  page.onPress({
+    mkbell: () => mkAlerts.form('mkEtf', () => page.paint()),
+    step: step.choose,
+    period: period.choose,
+    order: (key) => (sort = nextFundSort(sort, key)),
+  });
+});

@@ -1,0 +1,112 @@
+/** The page of the market's mood: the index on its gauge, and its history. */
+import { vc } from '../../app/vc';
+import { theme } from '../../charts/paint/colours';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { SECOND } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { daysBefore, FNG_ZONES, fngColor, fngName } from '../../market/documents/fear-and-greed';
+import { extremes, inRange } from '../../market/documents/history';
+import { isFigure, left } from '../../market/documents/texts';
+import type { DayValue, FearAndGreed } from '../../market/documents/types';
+import { HISTORY_RANGES, linePlot, pointsOf } from './kit/day-plots';
+import { card, type Cell, cells, choices } from './kit/pieces';
+import { type ChartPlace, SourcePage } from './kit/source-page';
+import { choice, marketView, type Plot } from './kit/visit';
+
+const range = choice('mkFngRange', HISTORY_RANGES, '1Y');
+const EARLIER = [
+  ['Вчера', 1],
+  ['Неделю назад', 7],
+  ['Месяц назад', 30],
+  ['Год назад', 365],
+] as const;
+/** Half the gap between two zones on the gauge. */
+const GAP = 0.7;
+
+/** A value of the index in the colour of its zone. */
+export function zoned(value: number, sourceName?: string): Markup {
+  return html`<b class="num zoned" style="--c:${fngColor(value, sourceName)}">${value}</b>`;
+}
+
+function onGauge(value: number, radius: number): string {
+  const angle = Math.PI * (1 - value / 100);
+  return `${(100 + radius * Math.cos(angle)).toFixed(1)} ${(92 - radius * Math.sin(angle)).toFixed(1)}`;
+}
+
+function gauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
+  const arcs = FNG_ZONES.map(({ upTo, color }, i) => {
+    const from = FNG_ZONES[i - 1]?.upTo ?? 0;
+    return html`<path d="M${onGauge(from + GAP, 80)}A80 80 0 0 1 ${onGauge(upTo - GAP, 80)}" stroke="${color}"></path>`;
+  });
+  const needle =
+    isFigure(v) &&
+    html`<path class="needle" d="M100 92L${onGauge(util.clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
+  return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
+    <p class="mk-figure fig">${isFigure(v) ? zoned(v, c) : '—'}</p><p>${isFigure(v) && fngName(v, c)}</p></div>`;
+}
+
+function today(data: FearAndGreed): Markup {
+  const now = data.now ?? {};
+  const due = (now.next ?? 0) - Date.now();
+  const next = due > 0 && html`<p class="mk-note mk-due">${T('Следующее значение через {t}', { t: left(due) })}</p>`;
+  const earlier = EARLIER.map(([label, days]): Cell => {
+    const then = daysBefore(data, days);
+    return [T(label), then ? html`${zoned(then.v)} <small>${fngName(then.v)}</small>` : '—'];
+  });
+  return card(T('Индекс страха и жадности'), vc.helpBtn('mkfng'), [gauge(now), next, cells(earlier)]);
+}
+
+function named(value: number): string {
+  const whole = util.clamp(Math.round(value), 0, 100);
+  return `${whole} · ${fngName(whole)}`;
+}
+
+function plot(rows: readonly DayValue[]): Plot {
+  const refLines = [
+    { v: 25, color: fngColor(0), noLabel: true },
+    { v: 75, color: fngColor(100), noLabel: true },
+  ];
+  const series = { name: T('Индекс'), color: theme().accent, points: pointsOf(rows) };
+  return linePlot(series, { fmt: named, scaleFmt: (value) => util.num(value, 0), bounds: [0, 100], refLines });
+}
+
+const onDay = ([day, value]: DayValue): Markup => html`${zoned(value)} · ${util.fmtDate(day, 'short')}`;
+
+function statistics(rows: readonly DayValue[]): Markup | false {
+  if (rows.length === 0) return false;
+  const { lowest, highest } = extremes(rows);
+  const mean = Math.round(util.sum(rows, ([, value]) => value) / rows.length);
+  return html`<p class="mk-facts"><span>${T('Среднее')} ${zoned(mean)}</span><span>${T('Минимум')} ${onDay(lowest)}</span><span>${T('Максимум')} ${onDay(highest)}</span></p>`;
+}
+
+function draw(data: FearAndGreed, chart: ChartPlace): Markup {
+  const rows = inRange(data.history ?? [], range.now());
+  const history = [chart('index', 'lines', range.now(), () => plot(rows)), statistics(rows)];
+  return html`<div class="win mk-mood">${today(data)}${card(T('История индекса'), choices(range, 'range'), history)}</div>`;
+}
+
+function help({ history = [] }: FearAndGreed = {}): void {
+  const d = util.fmtDate(history[0]?.[0]);
+  vc.helpSheet(T('Индекс страха и жадности'), [
+    [
+      T('Индекс.'),
+      T(
+        'Настроение криптовалютного рынка от 0 до 100: чем ниже, тем сильнее страх, чем выше — тем сильнее жадность. Alternative.me считает его раз в день по волатильности и объёмам торгов Bitcoin, соцсетям, доле Bitcoin на рынке и поисковым запросам.',
+      ),
+    ],
+    [
+      T('Как читать.'),
+      T(
+        '0–25 — крайний страх, 26–46 — страх, 47–54 — нейтрально, 55–75 — жадность, 76–100 — крайняя жадность. Крайний страх часто бывает на распродажах, крайняя жадность — на перегретом рынке. Это не сигнал к сделке.',
+      ),
+    ],
+    ...(d ? [[T('История.'), T('История с {d}: {n} дней.', { d, n: util.num(history.length, 0) })] as const] : []),
+  ]);
+}
+
+marketView('mk-fng', (visit) => {
+  const page = new SourcePage(visit, 'fng', draw);
+  page.onPress({ help: () => help(page.data), range: range.choose });
+  visit.every(30 * SECOND, () => page.paint());
+});

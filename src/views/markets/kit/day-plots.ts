@@ -1,0 +1,33 @@
+/** Charts of one value a day. */
+import type { ChartData, Series, Value } from '../../../charts/model/types';
+import { DAY, MINUTE } from '../../../foundation/time/durations';
+import { util } from '../../../foundation/util';
+import type { DayValue } from '../../../market/documents/types';
+import type { Plot } from './visit';
+
+export const HISTORY_RANGES = [
+  ['1M', '30 дней'],
+  ['3M', '90 дней'],
+  ['1Y', '1 год'],
+  ['ALL', 'Вся история'],
+] as const;
+
+/** A moment that a chart names as this day of UTC, whichever zone it shows: its noon there. */
+export function withinDay(utcMidnight: number): number {
+  const noon = utcMidnight + DAY / 2;
+  return noon - util.tzOffset(noon) * MINUTE;
+}
+
+export function pointsOf(rows: readonly DayValue[], unit = 1): Value[] {
+  return rows.map(([day, value]) => ({ t: withinDay(Date.parse(day)), v: value / unit }));
+}
+
+/** The scale is written as the values are, unless it is one of per cent or has a way of its own. */
+export function wholePlot(data: ChartData<Value>): Plot {
+  const scale = data.fmt && !data.mode && { scaleFmt: data.fmt };
+  return { data: { lastBadge: false, tfMs: DAY, ...scale, ...data }, view: { fitAll: true } };
+}
+
+export function linePlot(series: Series, more: ChartData<Value>): Plot {
+  return wholePlot({ series: [series], ...more });
+}

@@ -1,0 +1,105 @@
+/** The frame of a page that shows one of the server's documents: at once what is kept, then whatever comes. */
+import { T } from '../../../foundation/i18n';
+import { openLink } from '../../../foundation/network/open-link';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { MINUTE, SECOND } from '../../../foundation/time/durations';
+import { ui } from '../../../foundation/ui';
+import { serverOn } from '../../../market/asking/own-server';
+import { fetchOne, kept } from '../../../market/documents/kept';
+import type { SourceDocument, SourceId, Sources } from '../../../market/documents/types';
+import { absent, alone, noConnection } from './pieces';
+import { srcLine } from './source-line';
+import { markHidden, watchTables } from './table';
+import { onPress, type Plot, type Presses, timing, type Visit } from './visit';
+
+/** While the server is still collecting, it is asked again soon, so many times. */
+export const COLLECTING = { times: 6, pause: 5 * SECOND };
+const SECOND_TRY = 8 * SECOND;
+
+/** The place of a chart. It is set anew only when the data or `choice` change: else it stays as it was moved. */
+export type ChartPlace = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => Plot) => Markup;
+
+function withoutData(record: SourceDocument | null, offline: boolean): Markup {
+  if (!serverOn()) return absent(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+  if (offline) return noConnection();
+  return absent(
+    record?.failAt && !record.okAt
+      ? T('Источник данных сейчас не отвечает — сервер повторяет попытку каждые пару минут. Страница обновится сама.')
+      : T('Сервер собирает данные…'),
+  );
+}
+
+export class SourcePage<Id extends SourceId> {
+  private failures = 0;
+  private quickTries = 0;
+  private readonly plotted = new WeakMap<HTMLElement, string>();
+
+  constructor(
+    private readonly visit: Visit,
+    private readonly id: Id,
+    private readonly draw: (data: Sources[Id], chart: ChartPlace) => Markup,
+  ) {
+    watchTables(visit.host);
+    this.paint();
+    void this.ask();
+    visit.every(timing('QZ_MK_POLL_MS', MINUTE), () => this.ask());
+  }
+
+  private get record(): SourceDocument<Sources[Id]> | null {
+    return kept(this.id) as SourceDocument<Sources[Id]> | null;
+  }
+
+  get data(): Sources[Id] | undefined {
+    return this.record?.data;
+  }
+
+  /** The page is painted after each. */
+  onPress(presses: Presses): void {
+    onPress(this.visit.host, {
+      source(address, _, event) {
+        event.preventDefault();
+        openLink(address);
+      },
+      ...presses,
+    });
+    this.visit.host.addEventListener('click', ({ target }) => target instanceof HTMLCanvasElement || this.paint());
+  }
+
+  /** Changes only what differs from the page on screen. */
+  paint(): void {
+    const { visit, record } = this;
+    if (visit.over) return;
+    // One lost request isn't a lost connection.
+    const offline = this.failures > 1;
+    const charts: Parameters<ChartPlace>[] = [];
+    const place: ChartPlace = (...chart) => {
+      charts.push(chart);
+      return html`<div class="short" data-plot="${chart[0]}"></div>`;
+    };
+    const content = record?.data
+      ? [this.draw(record.data, place), srcLine(record, this.id, offline)]
+      : alone(withoutData(record, offline));
+    ui.renew(visit.host, html`<div class="mk-page">${content}</div>`);
+    for (const chart of charts) this.plot(...chart);
+    ui.fitAll(visit.host);
+    markHidden(visit.host);
+  }
+
+  private plot(...[name, kind, choice, plot]: Parameters<ChartPlace>): void {
+    const place = ui.$(`[data-plot="${name}"]`, this.visit.host);
+    const key = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
+    if (!place || this.plotted.get(place) === key) return;
+    this.plotted.set(place, key);
+    const { data, view } = plot();
+    this.visit.chart(place, { kind }).set(data, view);
+  }
+
+  private async ask(): Promise<void> {
+    const answer = await fetchOne(this.id).catch(() => null);
+    this.failures = answer ? 0 : this.failures + 1;
+    if (this.failures === 1) this.visit.after(SECOND_TRY, () => this.ask());
+    if (answer && !answer.data && this.quickTries++ < COLLECTING.times)
+      this.visit.after(COLLECTING.pause, () => this.ask());
+    this.paint();
+  }
+}

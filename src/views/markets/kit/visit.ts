@@ -1,0 +1,109 @@
+/** A page from its drawing until it is left: its timers, charts and presses end with it. */
+import { views } from '../../../app/views';
+import { app } from '../../../app/app';
+import { create } from '../../../charts/chart';
+import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
+import { engine } from '../../../diary/engine';
+import { ui } from '../../../foundation/ui';
+
+/** By the name of a data attribute, which holds the value; the first that fits answers. */
+export type Presses = Record<string, (value: string, pressed: HTMLElement, event: MouseEvent) => unknown>;
+
+export interface Plot {
+  data: ChartData<Value>;
+  view: ViewOptions;
+}
+
+export function onPress(root: HTMLElement, presses: Presses): void {
+  root.addEventListener('click', (event) => {
+    for (const [name, answer] of Object.entries(presses)) {
+      const pressed = event.target instanceof Element && event.target.closest<HTMLElement>(`[data-${name}]`);
+      if (!pressed) continue;
+      ui.haptic();
+      answer(pressed.dataset[name] ?? '', pressed, event);
+      return;
+    }
+  });
+}
+
+export class Visit {
+  over = false;
+  private readonly endings: (() => void)[] = [];
+  private readonly charts = new Set<Chart<Value>>();
+
+  constructor(readonly host: HTMLElement) {}
+
+  atEnd(ending: () => void): void {
+    this.endings.push(ending);
+  }
+
+  after(ms: number, step: () => unknown): void {
+    setTimeout(() => this.over || step(), ms);
+  }
+
+  every(ms: number, step: () => unknown): void {
+    const timer = setInterval(step, ms);
+    this.atEnd(() => clearInterval(timer));
+  }
+
+  /** The chart in this place, made when it is first asked for. */
+  chart(place: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value> {
+    for (const chart of this.charts) {
+      if (chart.el === place) return chart;
+      if (chart.el.isConnected) continue;
+      chart.destroy();
+      this.charts.delete(chart);
+    }
+    const chart = create(place, options);
+    this.charts.add(chart);
+    return chart;
+  }
+
+  redraw(): void {
+    for (const chart of this.charts) chart.draw();
+  }
+
+  end(): void {
+    this.over = true;
+    for (const ending of this.endings) ending();
+    for (const chart of this.charts) chart.destroy();
+  }
+}
+
+/** A page of the market: it has its own data and doesn't follow the live tick. */
+export function marketView(id: string, open: (visit: Visit) => void): void {
+  let visit: Visit | null = null;
+  views[id] = {
+    render: (host) => open((visit = new Visit(host))),
+    update() {},
+    redraw: () => visit?.redraw(),
+    destroy() {
+      visit?.end();
+      visit = null;
+    },
+  };
+}
+
+/** How a page is set, under its key in the settings. */
+export function choice<Code extends string>(
+  key: string,
+  offered: readonly (readonly [code: Code, label: string])[],
+  otherwise: Code,
+): { offered: typeof offered; now(): Code; choose(code: string): void } {
+  return {
+    offered,
+    now: () => offered.find(([code]) => code === engine.get()?.settings[key])?.[0] ?? otherwise,
+    choose: (code) => remember(key, code),
+  };
+}
+
+export function remember(key: string, value: unknown): void {
+  const settings = engine.get()?.settings;
+  if (settings) settings[key] = value;
+  app.save();
+}
+
+/** A time in ms that a special build may set otherwise. */
+export function timing(name: `QZ_${string}_MS`, usual: number): number {
+  return Number(Reflect.get(globalThis, name)) || usual;
+}

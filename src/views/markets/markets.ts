@@ -1,0 +1,114 @@
+/** The way into the market's pages: a tile for each, with its figure of the moment. */
+import { app } from '../../app/app';
+import { rich, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { MINUTE } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { fngName } from '../../market/documents/fear-and-greed';
+import { fetchList, kept, summaryOf } from '../../market/documents/kept';
+import { fM, fT, fUsd, isFigure, left } from '../../market/documents/texts';
+import type { SourceId, Summaries } from '../../market/documents/types';
+import { liq } from '../../market/liq';
+import './capitalisation';
+import './difficulty';
+import './etf';
+import { zoned } from './fear-and-greed';
+import { dotted, signed } from './kit/pieces';
+import { COLLECTING } from './kit/source-page';
+import { marketView, onPress } from './kit/visit';
+import './markets.css';
+
+function lineOf<Id extends SourceId>(id: Id, write: (summary: Summaries[Id]) => Part): () => Part {
+  return () => {
+    const summary = summaryOf(kept('list')?.items, id);
+    return summary && write(summary);
+  };
+}
+
+const ITEMS = [
+  {
+    view: 'mk-mcap',
+    icon: 'globe',
+    colour: '#16C784',
+    title: 'Капитализация рынка',
+    about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
+    line: lineOf('mcap', ({ cap, ch24, chDay, btcD }) => {
+      const change = ch24 ?? chDay;
+      const figure = html`<b>${fUsd(cap)}</b> ${isFigure(change) && signed(util.pct(change))}`;
+      return isFigure(cap) && dotted(figure, isFigure(btcD) && `BTC ${util.pct(btcD, 1, false)}`);
+    }),
+  },
+  {
+    view: 'mk-fng',
+    icon: 'smile',
+    colour: '#F5A524',
+    title: 'Индекс страха и жадности',
+    about: 'Настроение криптовалютного рынка от 0 до 100 — сегодня и каждый день с 2018 года',
+    line: lineOf(
+      'fng',
+      ({ v, c, prev }) =>
+        isFigure(v) && dotted(zoned(v, c), fngName(v, c), isFigure(prev) && T('вчера {v}', { v: prev })),
+    ),
+  },
+  {
+    view: 'mk-difficulty',
+    icon: 'pickaxe',
+    colour: '#F7931A',
+    title: 'Сложность сети Bitcoin',
+    about: 'Сложность майнинга, её изменения и прогноз следующего пересчёта',
+    line: lineOf('difficulty', ({ difficulty, next }) => {
+      const due = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
+      const forecast = isFigure(next?.change) && [rich('прогноз {c}', { c: signed(util.pct(next.change)) }), due];
+      return dotted(html`<b>${fT(difficulty)}</b>`, forecast);
+    }),
+  },
+  {
+    view: 'mk-etf',
+    icon: 'bank',
+    colour: '#2F80FF',
+    title: 'Притоки в спотовые Bitcoin-ETF',
+    about: 'Сколько денег пришло в биржевые фонды биткоина в США — по дням и по фондам',
+    line: lineOf('etf', ({ d, total }) => d && html`${util.fmtDate(d, 'short')}: ${signed(fM(total))}`),
+  },
+  {
+    view: 'mk-liq',
+    icon: 'zap',
+    colour: '#FF4D5E',
+    title: 'Ликвидации',
+    about:
+      'Принудительные закрытия позиций на Binance, Bybit, OKX, Bitget, HTX и Gate — в реальном времени, с фильтрами и уведомлениями',
+    line: liq.tileLine,
+  },
+];
+
+function tile(item: (typeof ITEMS)[number]): Markup | false {
+  const { visible = true, hidden = false } = QZ.cond?.feature(item.view) ?? {};
+  const mark = hidden && html`<span class="mk-unseen" title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
+  return (
+    visible &&
+    html`<button type="button" class="card mk-tile" data-market="${item.view}"><span class="op-ic" style="--c:${item.colour}">${icon(item.icon)}</span>
+    <span class="mk-tile-n"><span class="title">${T(item.title)}${mark}</span><span class="mk-note">${T(item.about)}</span></span>
+    <span class="mk-tile-v">${item.line()}</span>${icon('chevR')}</button>`
+  );
+}
+
+marketView('markets', (visit) => {
+  let quickTries = 0;
+  const paint = (): unknown => visit.over || ui.renew(visit.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
+
+  async function ask(): Promise<void> {
+    const list = await fetchList().catch(() => null);
+    const collecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
+    if (collecting && quickTries++ < COLLECTING.times) visit.after(COLLECTING.pause, ask);
+    paint();
+  }
+
+  onPress(visit.host, { market: (view) => app.openFeature(view, { dir: 1 }) });
+  paint();
+  void ask();
+  void liq.refreshTile().then(paint);
+  visit.every(MINUTE, ask);
+});

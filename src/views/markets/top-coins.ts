@@ -1,0 +1,133 @@
+/** The card of the hundred largest coins: searched, sorted, and a way to each one's chart. */
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { kept } from '../../market/documents/kept';
+import { STABLE, top, TOP_FRESH, topFind } from '../../market/documents/top-coins';
+import type { TopCoin, TopList } from '../../market/documents/types';
+import { absent, dotted } from './kit/pieces';
+import { firstSort, nextSort, type Sort, sorted, table } from './kit/table';
+import { type Presses, remember, type Visit } from './kit/visit';
+import { topColumns } from './top-columns';
+
+const AT_FIRST = 20;
+/** Stays while the app runs. */
+let showsAll = false;
+
+function storedSort(): Sort | null {
+  const stored = engine.get()?.settings['mkTopSort'];
+  if (!util.isRecord(stored) || typeof stored['k'] !== 'string') return null;
+  const { k, dir } = stored;
+  return dir === 1 || dir === -1 ? { k, dir } : firstSort(topColumns(), k);
+}
+
+function openChart(symbol: string, name = symbol): void {
+  if (STABLE.has(symbol)) ui.toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
+  else vc.quoteSheet({ src: 'mexc', sym: `${symbol}USDT`, name });
+}
+
+function notFound(words: string): Markup {
+  const t = words.toUpperCase();
+  const chart =
+    /^[A-Z0-9]{2,12}$/.test(t) &&
+    !STABLE.has(t) &&
+    html`<button type="button" class="btn sm" data-coin="${t}">${icon('candles')}${T('График {t}/USDT', { t })}</button>`;
+  return absent(T('В топ-100 нет «{q}»', { q: words }), 'search', chart);
+}
+
+const pressed = ({ s }: TopCoin): Markup => html`data-coin="${s}" class="${STABLE.has(s) && 'stable'}"`;
+
+function listed({ rows }: TopList, words: string): Markup {
+  const columns = topColumns();
+  const sort = storedSort() ?? firstSort(columns, 'r');
+  const found = topFind(sorted(rows, columns, sort), words);
+  if (found.length === 0) return notFound(words);
+  const shown = words || showsAll ? found : found.slice(0, AT_FIRST);
+  const fold = showsAll ? T('Свернуть') : T('Показать все {n}', { n: rows.length });
+  const under = words
+    ? html`<p class="hint mk-under">${T('Найдено: {n}', { n: found.length })}</p>`
+    : rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`;
+  return html`${table(shown, columns, { cls: 'top-tbl', sort, press: pressed })}${under}`;
+}
+
+export function topHelp(): void {
+  vc.helpSheet(T('Топ-100 по капитализации'), [
+    [
+      T('Список.'),
+      T(
+        'Сто крупнейших криптовалют по капитализации — цене, умноженной на число монет в обращении. Данные CoinMarketCap, если он не отвечает — CoinGecko; обновляются каждые 5 минут, пока страница открыта.',
+      ),
+    ],
+    [
+      T('Таблица.'),
+      T(
+        'Цена, изменение за час, 24 часа и 7 дней, капитализация, объём торгов за 24 часа, монеты в обращении и график за 7 дней. Нажмите на заголовок столбца — список отсортируется по нему, ещё раз — в обратную сторону. На телефоне таблица листается вбок.',
+      ),
+    ],
+    [
+      T('График.'),
+      T('Нажмите на монету — откроется её график к USDT по биржам приложения. У стейблкоинов графика нет.'),
+    ],
+  ]);
+}
+
+export class TopCard {
+  private words = '';
+  private failed = false;
+
+  readonly presses: Presses = {
+    order: (key) => remember('mkTopSort', nextSort(topColumns(), storedSort(), key)),
+    fold: () => (showsAll = !showsAll),
+    retry: () => this.load(true),
+    coin: (symbol) => openChart(symbol, kept('top100')?.rows.find(({ s }) => s === symbol)?.n),
+  };
+
+  constructor(
+    visit: Visit,
+    private readonly paint: () => void,
+  ) {
+    visit.host.addEventListener('input', ({ target }) => this.search(target));
+    visit.host.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || !this.words || !(event.target instanceof HTMLInputElement)) return;
+      // Or the shell would take it for a step back.
+      event.preventDefault();
+      event.target.value = '';
+      this.search(event.target);
+    });
+    void this.load(false);
+    // By force: the list that came a moment after the last turn isn't quite old enough at this one.
+    visit.every(TOP_FRESH, () => this.load(true));
+  }
+
+  private search(field: EventTarget | null): void {
+    if (field instanceof HTMLInputElement) this.words = field.value;
+    this.paint();
+  }
+
+  private async load(force: boolean): Promise<void> {
+    this.failed = false;
+    this.failed = !(await top(force).catch(() => null));
+    this.paint();
+  }
+
+  private body(): Markup {
+    const list = kept('top100');
+    if (list) {
+      const origin = dotted(list.src, list.at && T('обновлено {t}', { t: util.fmtTime(list.at) }));
+      return html`${listed(list, this.words.trim())}<p class="hint mk-under">${origin}</p>`;
+    }
+    const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;
+    return this.failed ? absent(T('Список монет сейчас недоступен'), 'cloud', retry) : absent(T('Загрузка…'));
+  }
+
+  markup(): Markup {
+    const hint = T('Поиск монеты: название или тикер');
+    return html`<section class="card" id="mk-top"><div class="card-head mk-head"><h2 class="title">${T('Топ-100 по капитализации')} ${vc.helpBtn('mktop')}</h2>
+      <label class="in search"><input type="search" enterkeyhint="search" autocomplete="off" spellcheck="false" placeholder="${hint}" aria-label="${hint}" value="${this.words}">${icon('search')}</label></div>
+      <div>${this.body()}</div></section>`;
+  }
+}

@@ -1,0 +1,67 @@
+/** The columns of the table of the largest coins. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { fQty, fUsd } from '../../market/documents/texts';
+import type { TopCoin } from '../../market/documents/types';
+import type { Column } from './kit/table';
+
+const LINE = { width: 120, height: 36, margin: 2 };
+
+const picture = (address: string): Markup =>
+  html`<img alt="" loading="lazy" referrerpolicy="no-referrer" src="${address}" data-of="${address}" data-err="hide">`;
+
+function named({ n, s, logo }: TopCoin): Markup {
+  const sign = logo ? picture(logo) : html`<span class="coin sm" aria-hidden="true">${s.slice(0, 1)}</span>`;
+  return html`<span class="as-n" title="${n} · ${s}">${sign}<span><b class="ell">${n}</b><small>${s}</small></span></span>`;
+}
+
+function change(fraction: number | null): Part {
+  if (fraction === null) return '—';
+  const [cls, arrow] = fraction >= 0 ? ['pos', '▲'] : ['neg', '▼'];
+  return html`<span class="${cls}"><i class="mk-arrow">${arrow}</i>\u00a0${util.pct(Math.abs(fraction), 2, false)}</span>`;
+}
+
+function inFull(text: string, whole: number | null, unit: string): Part {
+  return whole === null ? '—' : html`<span title="${util.num(whole, 0)}\u00a0${unit}">${text}</span>`;
+}
+
+function volume({ v, p, s }: TopCoin): Part {
+  return [inFull(fUsd(v), v, '$'), v !== null && p && html`<small>${fQty(v / p)}\u00a0${s}</small>`];
+}
+
+function week({ spark = [], sparkImg, c7 }: TopCoin): Markup {
+  const cls = (c7 ?? 0) >= 0 ? 'pos' : 'neg';
+  if (spark.length <= 2)
+    return sparkImg ? html`<span class="spark ${cls}">${picture(sparkImg)}</span>` : html`<span class="hint">—</span>`;
+  const { width, height, margin } = LINE;
+  const [lowest, highest] = [Math.min(...spark), Math.max(...spark)];
+  const points = spark.map((price, i) => {
+    const level = highest > lowest ? (price - lowest) / (highest - lowest) : 0.5;
+    return `${((i / (spark.length - 1)) * width).toFixed(1)},${(height - margin - level * (height - 2 * margin)).toFixed(1)}`;
+  });
+  return html`<span class="spark ${cls}"><svg viewBox="0 0 ${width} ${height}" preserveAspectRatio="none" aria-hidden="true"><polyline class="l" points="${points.join(' ')}"></polyline></svg></span>`;
+}
+
+function column(
+  key: keyof Omit<TopCoin, 'spark' | 'sparkImg'>,
+  head: string,
+  cell: (coin: TopCoin) => Part,
+): Column<TopCoin> {
+  return { key, head, cell, value: (coin) => coin[key], rising: key === 'r' || key === 'n' };
+}
+
+export function topColumns(): Column<TopCoin>[] {
+  return [
+    column('r', '#', ({ r }) => r),
+    column('n', T('Имя'), named),
+    column('p', T('Цена'), ({ p }) => util.usd(p)),
+    column('c1', T('1ч %'), ({ c1 }) => change(c1)),
+    column('c24', T('24ч %'), ({ c24 }) => change(c24)),
+    column('c7', T('7д %'), ({ c7 }) => change(c7)),
+    column('cap', T('Рыночная капитализация'), ({ cap }) => inFull(fUsd(cap), cap, '$')),
+    column('v', T('Объём (24ч)'), volume),
+    column('sup', T('Оборотное предложение'), ({ sup, s }) => inFull(`${fQty(sup)}\u00a0${s}`, sup, s)),
+    { key: 'spark', head: T('Последние 7 дней'), cell: week },
+  ];
+}

@@ -1,0 +1,115 @@
+/** The market beside the portfolio, in the Windows program: four tiles that open their own pages. */
+import { theme } from '../../charts/paint/colours';
+import { rich, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { MINUTE } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { serverOn } from '../../market/asking/own-server';
+import { reportedDays } from '../../market/documents/etf-flows';
+import { FNG_ZONES } from '../../market/documents/fear-and-greed';
+import { fM, fUsd, isFigure } from '../../market/documents/texts';
+import { liq } from '../../market/liq';
+import { dayTotal } from '../../market/liquidations/day-total';
+import { markets } from '../../market/markets';
+import { dotted, signed, splitBar } from '../markets/kit/pieces';
+import { timing } from '../markets/kit/visit';
+import { lineOnce } from './line-once';
+
+const FLOW_DAYS = 14;
+const LINE_DAYS = 31;
+
+function body(figure: Part, picture: Part, line: Part): Markup {
+  return html`<span class="kpi-v fig" data-fit="12">${figure}</span>${picture}<span class="kpi-d" data-fit="10"><span>${line}</span></span>`;
+}
+
+const waiting = (phrase: string): Markup => body(html`<span class="flat">—</span>`, null, T(phrase));
+
+function liquidations(): Markup {
+  const day = dayTotal();
+  if (!day) return waiting('Нужна связь с сервером');
+  const longs = day.usd ? day.long / day.usd : 0;
+  const shares = { l: util.pct(longs, 0, false), s: util.pct(1 - longs, 0, false) };
+  return body(liq.usd(day.usd), splitBar(longs), T('Лонги {l} · шорты {s}', shares));
+}
+
+function mood(): Markup {
+  const figures = markets.fngKept();
+  if (!figures) return waiting('Загрузка…');
+  const { now, prev, week } = figures;
+  const zone = FNG_ZONES.find(({ source }) => source === now.c);
+  return body(
+    html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
+    html`<span class="gauge"><i style="left:${util.clamp(now.v, 0, 100)}%"></i></span>`,
+    dotted(prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)),
+  );
+}
+
+function flows(): Markup {
+  const data = markets.kept('etf')?.data ?? {};
+  const { last, w } = markets.etfStats(data);
+  if (!last) return waiting('Нужна связь с сервером');
+  const days = reportedDays(data).slice(-FLOW_DAYS);
+  const scale = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
+  const bars = days.map(([day, flow]) => {
+    const height = Math.max(6, (Math.abs(flow) / scale) * 100).toFixed(1);
+    const sign = util.signClass(flow);
+    return html`<i class="${sign}" style="height:${height}%" data-bartip="${util.fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
+  });
+  const line = dotted(util.fmtDate(last[0], 'short'), rich('за 7 дней {v}', { v: signed(fM(w)) }));
+  return body(signed(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
+}
+
+function capitalisation(): Markup {
+  const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
+  if (!isFigure(cap)) return waiting(serverOn() ? 'Загрузка…' : 'Нужна связь с сервером');
+  const change = ch24 ?? chDay;
+  const line = dotted(
+    isFigure(change) && html`${signed(util.pct(change))} ${isFigure(ch24) ? T('за 24 ч') : T('за день')}`,
+    isFigure(btcD) && html`${T('Доля Bitcoin')} <b>${util.pct(btcD, 1, false)}</b>`,
+  );
+  return body(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
+}
+
+function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
+  const days = (markets.kept('mcap')?.data?.history ?? []).filter(([, worth]) => isFigure(worth)).slice(-LINE_DAYS);
+  const values = days.map(([, worth]) => worth);
+  const fell = (values.at(-1) ?? 0) < (values[0] ?? 0);
+  lineOnce(canvas, values, { color: fell ? theme().neg : theme().accent });
+  ui.sparkTip(canvas, (i) => {
+    const [day, worth = 0] = days[i] ?? [];
+    const before = values[i - 1];
+    const change = before ? worth / before - 1 : 0;
+    const t = util.fmtDate(day, 'short') + (before ? ` · ${util.pct(change)}` : '');
+    return { t, v: fUsd(worth * 1e9), s: change > 0 ? 'pos' : change < 0 ? 'neg' : '' };
+  });
+}
+
+const TILES = [
+  ['mkt-cap', 'Капитализация криптовалют', 'globe', capitalisation],
+  ['mkt-liq', 'Ликвидации за сутки', 'zap', liquidations],
+  ['mkt-fng', 'Индекс страха и жадности', 'smile', mood],
+  ['mkt-etf', 'Притоки в Bitcoin-ETF', 'bank', flows],
+] as const;
+
+/** From what the device holds; nothing where the overview has no tiles. */
+export function drawTiles(host: HTMLElement): void {
+  if (!host.isConnected || !ui.$('#ov-mkt', host)) return;
+  for (const [id, title, sign, content] of TILES)
+    ui.renew(ui.$(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`);
+  ui.fitAll(host);
+  drawCapitalisationLine(ui.$<HTMLCanvasElement>('#mkt-cap canvas', host));
+}
+
+/** Keeps the tiles filled until the answered function is called. */
+export function startTiles(host: HTMLElement): () => void {
+  function pull(): void {
+    for (const answer of [liq.refreshTile(), markets.fetchOne('etf'), markets.fetchOne('mcap'), markets.fng()])
+      void answer.catch(() => null).then(() => drawTiles(host));
+  }
+  drawTiles(host);
+  pull();
+  const timer = setInterval(pull, timing('QZ_MKT_POLL_MS', 5 * MINUTE));
+  return () => clearInterval(timer);
+}
