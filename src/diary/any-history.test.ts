@@ -5,7 +5,7 @@ import { applyOp } from './ledger/apply';
 import type { Book } from './document/book';
 import { copyState } from './document/book';
 import { bookOf, closed, diary } from './fixture';
-import { flowsSince, stateAt, stateBefore } from './ledger/ledger';
+import { flowsSince, heldOnAnyDay, stateAt, stateBefore } from './ledger/ledger';
 import { NO_MARKET } from './rates/market-now';
 import { momentOf } from './document/moments';
 import { OP_TYPES } from './ledger/operations';
@@ -107,6 +107,12 @@ describe('any history', () => {
         const moneyMoved = flowsSince(book, prev.d, view.d) !== 0 || view.passed !== undefined;
         expect(view.ret).toEqual(near(moneyMoved || prev.usd < 1 ? view.ret : view.usd / prev.usd - 1, view.usd));
       }
+    });
+  });
+
+  it('knows which assets its days have held', () => {
+    forAny((_, book) => {
+      expect(heldOnAnyDay(book)).toEqual(new Set(book.views.flatMap(({ a }) => Object.keys(a ?? {}))));
     });
   });
 

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { engine as Engine } from '../diary/engine';
-import { closed, diary, op } from '../diary/fixture';
+import { closed, coin, diary, op } from '../diary/fixture';
 import { HOUR } from '../foundation/time/durations';
 import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
@@ -112,6 +112,16 @@ const later = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 const glide = (hour: number): number => (-4 * hour) / 24;
 
 describe('the portfolio by the hour', () => {
+  it('values a history too large for one go in pieces, and comes to the same candles', async () => {
+    const whole = await series.portfolio('1h');
+    engine.get()?.assets.push(...Array.from({ length: 4000 }, (_, i) => coin(`C${i}`)));
+    engine.rebuild();
+    expect(series.portfolioCached('1h')).toBeNull();
+    const pieces = series.portfolioStored('1h');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(await pieces).toEqual([...whole]);
+  });
+
   it('counts what was held at each moment and ends each day at its closed value', async () => {
     const hours = await series.portfolio('1h');
     expect(find(hours, '2024-03-05T11:00')).toMatchObject({

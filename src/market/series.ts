@@ -12,6 +12,7 @@ import {
   older,
   portfolio,
   portfolioCached,
+  portfolioStored,
   prefetch,
 } from './portfolio/candles';
 import { align, TF, TF_LIST, tfLabel } from './portfolio/timeframes';
@@ -34,6 +35,7 @@ export const series = {
   btcHours,
   portfolio,
   portfolioCached,
+  portfolioStored,
   prefetch,
   older,
   fineRows,

@@ -78,6 +78,16 @@ export class PortfolioHistory {
   begin(): void {
     this.show(cachedOf(this.subject));
     void this.load();
+    if (this.usd.length === 0) void this.showStored();
+  }
+
+  /** A long history takes a moment, but needn't wait for the market. */
+  private async showStored(): Promise<void> {
+    const { subject } = this;
+    const candles = await series.portfolioStored(subject.tf, ...spanOf(subject)).catch(() => null);
+    if (!candles?.length || !this.request || this.usd.length > 0) return;
+    this.show(candles);
+    this.chart.setLoading(false);
   }
 
   /** Whatever is still on its way is dropped. */
@@ -101,7 +111,7 @@ export class PortfolioHistory {
       fmt: fmtFor(this.subject.cur),
       tfMs: this.bar,
       intraday: this.bar < DAY,
-      marks: marksOn() ? portfolioMarks() : [],
+      marks: marksOn() && this.usd.length > 0 ? portfolioMarks() : [],
     };
     this.chart.set(data, view);
   }

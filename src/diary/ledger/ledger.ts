@@ -141,6 +141,24 @@ export function allocAt({ walk }: Book, day: Day): Allocation {
   return stateAt(walk, day).alloc;
 }
 
+/** The assets that some day's view has, without having every closed day write them out. */
+export function heldOnAnyDay({ walk, views }: Book): Set<string> {
+  const held = new Set<string>();
+  const state = copyState(walk.base);
+  let done = 0;
+  for (const view of views) {
+    if (view.src === 'excel') {
+      for (const id in view.a) held.add(id);
+      continue;
+    }
+    const count = lastUpTo(walk.steps, view.d) + 1;
+    replay(walk.steps.slice(done, count), state);
+    done = count;
+    for (const id in state.q) if (state.q[id]) held.add(id);
+  }
+  return held;
+}
+
 /** Tells which operations of the walk come before one that may be stored already, perhaps at another moment. */
 function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: Ms }): (op: Op) => boolean {
   const place = asked.id ? ops.findIndex((op) => op.id === asked.id) : -1;

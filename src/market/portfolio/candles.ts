@@ -1,7 +1,7 @@
 /** The portfolio's candles in dollars: hours and days from the device's hours, minutes from candles fetched when asked. */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
 import { archive } from '../archive/device-archive';
@@ -54,16 +54,29 @@ function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: numbe
 }
 
 const REMEMBERED = 4;
-let past: { signature: string; candles: PortfolioCandle[] }[] = [];
+/** Days times assets that are valued in one go: about twenty milliseconds. */
+const AT_ONCE = 4000;
+/** `next`: the first hour that isn't valued yet. */
+let past: { signature: string; candles: PortfolioCandle[]; next: number }[] = [];
 
-/** Past hours change only with the diary or with the stored hours. */
-function pastHours(rows: Rows, from: number, to: number, now: number): PortfolioCandle[] {
+/**
+ * Past hours change only with the diary or with the stored hours. Years of them would hold the page for a second,
+ * so each call values a piece more; null until the last one.
+ */
+function pastHours(rows: Rows, from: number, to: number, now: number): PortfolioCandle[] | null {
   const signature = [engine.rev(), hourly.revision, from, to].join('|');
-  const known = past.find((one) => one.signature === signature);
-  if (known) return known.candles;
-  const candles = valuation(now).build(rows, from, to, HOUR);
-  past = [{ signature, candles }, ...past].slice(0, REMEMBERED);
-  return candles;
+  let known = past.find((one) => one.signature === signature);
+  if (!known) {
+    known = { signature, candles: [], next: from };
+    past = [known, ...past].slice(0, REMEMBERED);
+  }
+  if (known.next < to) {
+    const days = Math.ceil(AT_ONCE / (5 + (engine.get()?.assets.length ?? 0)));
+    const end = Math.min(to, known.next + days * DAY);
+    for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.candles.push(candle);
+    known.next = end;
+  }
+  return known.next < to ? null : known.candles;
 }
 
 export function forgetPastHours(): void {
@@ -76,12 +89,13 @@ function firstHour(from: number): number {
   return align(hour, '1D') === align(from, '1D') ? hour : hour + HOUR;
 }
 
-function hours(from: number, to: number, now: number): PortfolioCandle[] {
+function hours(from: number, to: number, now: number): PortfolioCandle[] | null {
   const rows: Rows = new Map(marketKeys().map((key) => [key, hourly.rows(key)]));
   const start = firstHour(from);
   const today = Math.floor(util.dayStartMs(util.isoDate(new Date(now))) / HOUR) * HOUR;
   if (start >= today || to <= today) return valuation(now).build(rows, start, to, HOUR);
-  return [...pastHours(rows, start, today, now), ...valuation(now).build(rows, today, to, HOUR)];
+  const earlier = pastHours(rows, start, today, now);
+  return earlier && [...earlier, ...valuation(now).build(rows, today, to, HOUR)];
 }
 
 /** Days of an imported report from before quantities were recorded. */
@@ -94,9 +108,10 @@ function reportDays(from: Moment): PortfolioCandle[] {
     .map(({ t, o, h, l, c, d, pnl }) => ({ t, o, h, l, c, d, b: pnl }));
 }
 
-function hourlyCandles(tf: PortfolioTimeframe, from: Moment, to: number, now: number): PortfolioCandle[] {
+function hourlyCandles(tf: PortfolioTimeframe, from: Moment, to: number, now: number): PortfolioCandle[] | null {
   const start = startMs();
   const candles = hours(Math.max(from ?? start, start), to, now);
+  if (!candles) return null;
   if (tf === '1h') return markLive(candles, tf, now);
   const longer = markLive(grouped(candles, tf), tf, now);
   if (tf !== '1D') return longer;
@@ -151,6 +166,31 @@ function endOf(to: Moment, now: number): number {
   return Math.min(to ?? Infinity, now + 1);
 }
 
+/** The page gets its turn between the pieces of a long history. */
+async function allHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promise<PortfolioCandle[]> {
+  for (;;) {
+    const now = Date.now();
+    const candles = hourlyCandles(tf, from, endOf(to, now), now);
+    if (candles) return candles;
+    await new Promise((done) => setTimeout(done));
+  }
+}
+
+function hasHours(): boolean {
+  return marketKeys().every((key) => hourly.rows(key).length > 0);
+}
+
+/** Hours and days without the network, however long the history is; null when a market has none. */
+export async function portfolioStored(
+  tf: PortfolioTimeframe,
+  from?: Moment,
+  to?: Moment,
+): Promise<PortfolioCandle[] | null> {
+  if (TF[tf].fine || !hasHours()) return null;
+  await new Promise((done) => setTimeout(done));
+  return allHours(tf, from, to);
+}
+
 export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Moment): Promise<PortfolioCandles> {
   const { fine } = TF[tf];
   if (fine) {
@@ -159,8 +199,7 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
     return start < end ? freshMinutes(tf, fine, start, end) : [];
   }
   await ensureHourly().catch(() => false);
-  const now = Date.now();
-  const candles: PortfolioCandles = hourlyCandles(tf, from, endOf(to, now), now);
+  const candles: PortfolioCandles = await allHours(tf, from, to);
   if (isIncomplete(marketKeys())) candles.partial = true;
   return candles;
 }
@@ -175,13 +214,13 @@ function archivedRows(key: MarketKey, tf: FineInterval, from: number, to: number
   return aggregate(minutes, tf).map(toRow);
 }
 
-/** At once and without the network; null when something is missing. */
+/** At once and without the network; null when something is missing, or the history too long for one go. */
 export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
   const now = Date.now();
   const end = endOf(to, now);
   const keys = marketKeys();
   const { fine, ms } = TF[tf];
-  if (!fine) return keys.every((key) => hourly.rows(key).length > 0) ? hourlyCandles(tf, from, end, now) : null;
+  if (!fine) return hasHours() ? hourlyCandles(tf, from, end, now) : null;
 
   const start = Math.max(from ?? 0, startMs());
   if (start >= end) return [];

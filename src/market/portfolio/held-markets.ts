@@ -18,10 +18,10 @@ export function marketAssets(): Asset[] {
 function everHeld(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
-  const held = new Set<string>();
-  for (const [id, units] of Object.entries(engine.qtyNow())) if (units) held.add(id);
-  for (const view of engine.views()) for (const id of Object.keys(view.a ?? {})) held.add(id);
-  return doc.assets.filter(({ id, kind, sym }) => kind === 'market' && sym && held.has(id));
+  const now = engine.qtyNow();
+  const quoted = doc.assets.filter(({ kind, sym }) => kind === 'market' && sym);
+  const once = quoted.every(({ id }) => now[id]) ? null : engine.heldOnAnyDay();
+  return quoted.filter(({ id }) => now[id] || once?.has(id));
 }
 
 export function marketKeys(): MarketKey[] {
