@@ -110,16 +110,30 @@ function catFilter(context: Context, rebuild: () => void): void {
 
 type Line = Look & { points: DayPoint[] };
 
-function linesOf(mode: Mode, names: readonly string[], { all, cur }: Context): Line[] {
-  const lines = names.map((name) => ({ key: name, points: [] as DayPoint[] }));
+interface Drawn {
+  lines: Line[];
+  /** There are lines to choose from, but none is chosen. */
+  cleared: boolean;
+}
+
+/** In steps: a closed day writes out its assets when it is first asked for one. */
+function* linesOf(context: Context): Generator<unknown, Drawn> {
+  const { all, cur } = context;
+  for (const view of all) yield catsMode().worth(view, '');
+  const { mode, shown, current, past } = catSeries(context);
+  const lines = shown.map((key) => ({ name: nameOf(key), points: [] as DayPoint[] }));
   for (const view of all) {
     const [d, t, rate] = [view.d, util.dayStartMs(view.d), conv(1, view, cur)];
-    for (const { key, points } of lines) {
-      const usd = mode.worth(view, key);
+    for (const { name, points } of lines) {
+      const usd = mode.worth(view, name);
       points.push({ d, t, v: usd === undefined || rate === null ? null : usd * rate });
     }
+    yield;
   }
-  return lines.map(({ key, points }) => Object.assign(mode.look(key), { points }));
+  return {
+    lines: lines.map(({ name, points }) => Object.assign(mode.look(name), { points })),
+    cleared: shown.length === 0 && current.length + past.length > 0,
+  };
 }
 
 function summary(lines: readonly Line[], { period, cur }: Place): Markup | false {
@@ -150,27 +164,20 @@ function showAlone(title: string, data: ChartData<Value>, view: ViewOptions): vo
   });
 }
 
-export const cats: Card = {
+export const cats: Card<Drawn> = {
   id: 'cats',
   title: () => catsMode().words.title,
   fullscreen: true,
   filter: catFilter,
-  /** A closed day writes out its assets when it is first asked for one. */
-  *prepare({ all }) {
+  prepare: linesOf,
+  build(place, { lines, cleared }) {
     const mode = catsMode();
-    for (const view of all) yield mode.worth(view, '');
-  },
-  build(place) {
-    const { mode, shown, current, past } = catSeries(place);
     const tf = cardTf(place.id);
-    const lines = linesOf(mode, shown.map(nameOf), place);
-
     const modes = [
       ['cats', T('Категории')],
       ['assets', T('Активы')],
     ] as const;
     const modeBar = categoriesOn() && ui.seg(modes, mode === ASSETS ? 'assets' : 'cats', 'choice');
-    const cleared = lines.length === 0 && current.length + past.length > 0;
     const content = cleared ? nothing('Ничего не выбрано — откройте фильтр.') : html`${PLOT}${summary(lines, place)}`;
     put(place.body, html`${controls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
     answerChoice(place, 'catsMode', ui.haptic);

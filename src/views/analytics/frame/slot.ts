@@ -1,5 +1,4 @@
 /** The place of one card on the screen: its head, and whatever was last built into its body. */
-import { attempt } from '../../../app/attempt';
 import { helpBtn, helpSheet } from '../../../app/kit/help-sheet';
 import { displayCur } from '../../../app/rates/display-currency';
 import { state } from '../../../app/state';
@@ -63,39 +62,40 @@ export class Slot {
     return partOf(this.el, '.an-body');
   }
 
-  /** What stands there stays until the new body is ready. */
+  /** What stands there stays until the new body is ready. A card that throws is left empty. */
   fill(context: Context): void {
     this.begun = true;
     clearTimeout(this.pause);
     const steps = this.card.prepare?.(context) ?? [].values();
     const work = (): void => {
       const until = performance.now() + SLICE;
-      let paused = false;
-      attempt(this.card.id, () => {
-        while (!paused && !steps.next().done) paused = performance.now() > until;
-      });
-      if (paused) this.pause = setTimeout(work);
-      else this.buildCard(context);
+      try {
+        let step = steps.next();
+        while (!step.done && performance.now() < until) step = steps.next();
+        if (step.done) this.buildCard(context, step.value);
+        else this.pause = setTimeout(work);
+      } catch (error) {
+        console.error(this.card.id, error);
+        put(this.emptyBody(), nothing('Нет данных'));
+      }
     };
     work();
   }
 
-  private buildCard(context: Context): void {
+  private emptyBody(): HTMLElement {
+    this.free();
+    this.body.replaceWith(ui.el(html`<div class="an-body"></div>`));
+    return this.body;
+  }
+
+  private buildCard(context: Context, ready: unknown): void {
     const { card, rebuild } = this;
     const focusAgain = keepFocus(`[data-card="${card.id}"]`);
-    this.free();
-    const body = ui.el(html`<div class="an-body"></div>`);
-    this.body.replaceWith(body);
+    const body = this.emptyBody();
     ui.text(ui.$('.title', this.el), T(card.title()));
     const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
-    try {
-      answerControls(place);
-      this.built = card.build(place);
-    } catch (error) {
-      console.error(card.id, error);
-      this.free();
-      put(body, nothing('Нет данных'));
-    }
+    answerControls(place);
+    this.built = card.build(place, ready);
     ui.fitAll(body);
     focusAgain();
   }

@@ -38,7 +38,7 @@ export interface Built {
 /** Phrases before translation. */
 export type Help = readonly (readonly [lead: string, text: string])[];
 
-export interface Card {
+export interface Card<Ready = unknown> {
   id: string;
   /** Before translation. */
   title(): string;
@@ -49,7 +49,7 @@ export interface Card {
   /** False while the diary holds nothing that it could tell of. */
   applies?(): boolean;
   filter?(context: Context, rebuild: () => void): void;
-  /** Work too long for one go: the screen may pause at every step, and builds the card after the last. */
-  prepare?(context: Context): Iterator<unknown>;
-  build(place: Place): Built;
+  /** Work too long for one go: the screen may pause at every step, and hands the result to `build`. */
+  prepare?(context: Context): Iterator<unknown, Ready>;
+  build(place: Place, ready: Ready): Built;
 }
