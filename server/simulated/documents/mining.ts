@@ -17,8 +17,10 @@ function heightAt(t: number): number {
   return Math.floor(KNOWN.height + (t - KNOWN.t) / (t < KNOWN.t ? EARLY_BLOCK_MS : BLOCK_MS));
 }
 
+/** With a head start: no adjustment may more than quadruple it, and the first ones would. */
 function difficultyOf(period: number): number {
-  return 1 + 8.6e13 * ((period * BLOCKS) / KNOWN.height) ** 4.5 * (1 + 0.02 * normal(chance(`difficulty/${period}`)));
+  const age = ((period + 30) * BLOCKS) / (KNOWN.height + 30 * BLOCKS);
+  return 8.6e13 * age ** 4.5 * (1 + 0.02 * normal(chance(`difficulty/${period}`)));
 }
 
 function hashrateAt(t: number): number {

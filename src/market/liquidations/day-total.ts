@@ -42,5 +42,5 @@ export function tileLine(): Markup | '' {
   if (!day) return '';
   const share = (part: number): string => util.pct(part / (day.usd || 1), 0, false);
   const total = rich('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
-  return html`${total} · ${T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) })}`;
+  return html`${total} · <span class="num">${T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) })}</span>`;
 }

@@ -69,7 +69,7 @@ type Row = Split & { name: Markup; sym?: string };
 function columns(head: string, sum: Summary): Column<Row>[] {
   const amount = innerWidth <= 600 ? liq.usdS : liq.usd;
   return [
-    { key: 'name', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
+    { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
     { key: 'long', head: T('Лонги'), cell: ({ long }) => amount(long) },
     { key: 'short', head: T('Шорты'), cell: ({ short }) => amount(short) },
     { key: 'split', head: '', cell: bar },

@@ -72,5 +72,6 @@ export const alone = (content: Markup): Markup =>
 
 /** Parts of one line, with dots between those that are there. */
 export function dotted(...parts: Part[]): Markup {
-  return html`${parts.filter(Boolean).map((part, i) => [i > 0 && ' · ', part])}`;
+  const there = parts.filter(Boolean);
+  return html`${there.map((part, i) => html`<span class="mk-part">${part}${i < there.length - 1 && ' · '}</span>`)}`;
 }

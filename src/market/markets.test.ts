@@ -1,0 +1,221 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { DAY, MINUTE } from '../foundation/time/durations';
+import { mkDiffRows, mkHalving } from './documents/difficulty';
+import { etfCum, etfStats, flowsBy } from './documents/etf-flows';
+import { etfBtc, fundsIn } from './documents/etf-funds';
+import { countdown, fM, left, why } from './documents/texts';
+import type { EtfFlows } from './documents/types';
+import type { markets as Markets } from './markets';
+
+const outside = vi.hoisted(() => ({
+  files: new Map<string, string>(),
+  /** Answers by a part of the address. */
+  json: {} as Record<string, unknown>,
+  asked: [] as string[],
+  answer(address: string): Promise<unknown> {
+    outside.asked.push(address);
+    const found = Object.entries(outside.json).find(([part]) => address.includes(part));
+    return found ? Promise.resolve(found[1]) : Promise.reject(new Error('no answer'));
+  },
+}));
+vi.mock('../foundation/net', () => ({ net: { json: outside.answer } }));
+vi.mock('./shares/history', () => ({ history: () => outside.answer('history') }));
+vi.mock('../foundation/store', () => ({
+  store: {
+    loadAux: (name: string) => JSON.parse(outside.files.get(name) ?? 'null'),
+    saveAux: (name: string, value: unknown) => Boolean(outside.files.set(name, JSON.stringify(value))),
+  },
+}));
+
+const plain = (text: string): string => text.replace(/\s/g, ' ');
+let markets: typeof Markets;
+
+async function start(): Promise<void> {
+  vi.resetModules();
+  ({ markets } = await import('./markets'));
+  const { QZ } = await import('../foundation/qz');
+  QZ.server = { enabled: () => true, request: (_: string, path: string) => outside.answer(path) } as never;
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date(2024, 4, 10, 12) });
+  outside.files.clear();
+  Object.assign(outside, { json: {}, asked: [] });
+  await start();
+});
+afterEach(() => void vi.useRealTimers());
+
+it('never loses kept data to an answer that has none, nor to a restart', async () => {
+  const data = { rows: [['2024-05-09', 5]] };
+  const steps = [
+    [{ data, changedAt: 'a&b', okAt: 1 }, 'a&b'],
+    [{ same: true, changedAt: 'y', okAt: 2 }, 'y'],
+    [{ changedAt: 'z', failAt: 3, error: 'HTTP 503' }, 'y'],
+  ] as const;
+  for (const [answer, changedAt] of steps) {
+    outside.json = { '/markets/etf': answer };
+    expect(await markets.fetchOne('etf')).toMatchObject({ data, changedAt });
+  }
+  outside.json = {};
+  await expect(markets.fetchOne('etf')).rejects.toThrow('no answer');
+  await start();
+  expect(markets.kept('etf')).toMatchObject({ data, failAt: 3 });
+  expect(outside.asked.slice(0, 2)).toEqual(['/markets/etf', '/markets/etf?have=a%26b']);
+});
+
+it('writes amounts, remaining times and the reasons of a failure', () => {
+  expect([fM(1500), fM(-120, false), fM(0.04), fM(null)].map(plain)).toEqual([
+    '+1,50 млрд $',
+    '−120,0 млн $',
+    '0,0 млн $',
+    '—',
+  ]);
+  expect([59.48, 61, 1441, -5].map((minutes) => plain(left(minutes * MINUTE)))).toEqual([
+    '59 мин',
+    '1 ч 1 мин',
+    '1 д 0 ч',
+    '0 мин',
+  ]);
+  expect(['HTTP 503 busy', 'HTTP 404', 'Timeout', undefined].map(why)).toEqual([
+    'сайт не пускает сервер (ошибка 503)',
+    'сайт ответил ошибкой 404',
+    'нет ответа',
+    'ошибка связи',
+  ]);
+});
+
+it.each([
+  ['2024-05-10T12:00:00', '2024-06-11T11:59:59', '1 мес 0 д 23 ч 59 мин 59 с'],
+  ['2024-05-10T12:00:00', '2024-05-10T18:30:05', '0 д 6 ч 30 мин 5 с'],
+  ['2025-01-31T12:00:00', '2025-03-01T12:00:00', '1 мес 1 д 0 ч 0 мин 0 с'],
+  ['2024-12-20T12:00:00', '2026-01-05T13:00:00', '1 г 0 мес 16 д 1 ч 0 мин 0 с'],
+])('counts down from %s to %s by the calendar', (from, to, text) => {
+  vi.setSystemTime(new Date(from));
+  expect(plain(countdown(Date.parse(to) - Date.now()).join(' '))).toBe(text);
+});
+
+describe('the index of fear and greed', () => {
+  it('has its zones, and the publisher’s name wins', () => {
+    expect([25, 26, 54, 55, 76, 101].map((value) => markets.fngName(value)).join()).toBe(
+      'Крайний страх,Страх,Нейтрально,Жадность,Крайняя жадность,Крайняя жадность',
+    );
+    expect(markets.fngName(20, 'Greed')).toBe('Жадность');
+  });
+
+  it('comes from the publisher only while the server has none, and no day stands in for one too far away', async () => {
+    outside.json = { '/fng/': { data: ['61.6', '58', '40'].map((value) => ({ value, timestamp: '5' })) } };
+    expect(await markets.fng()).toMatchObject({ now: { v: 62, t: 5000 }, prev: { v: 58 }, week: { v: 40 } });
+    outside.json = { '/fng/': { data: [{ value: '' }] } };
+    expect((await markets.fng())?.now.v).toBe(62);
+    await expect(markets.fng(true)).rejects.toThrow('no data');
+
+    const history = [
+      ['2024-04-30', 11],
+      ['2024-05-05', 22],
+    ];
+    outside.json = { '/markets/fng': { data: { now: { v: 30, d: '2024-05-10' }, history } } };
+    expect(await markets.fng(true)).toMatchObject({ now: { v: 30 }, prev: null, week: { v: 11 } });
+  });
+});
+
+it('puts older years of the capitalisation before the server’s, by the days of UTC', async () => {
+  const { capFill, capLong } = await import('./documents/long-capitalisation');
+  const bars = Array.from({ length: 40 }, (_, i) => [Date.UTC(2016, 1, 1) + i * DAY, 0, 0, 0, (1 + i) * 1e9]);
+  outside.json = {
+    '/markets/mcap': { data: { history: [['2016-02-04', 7]] } },
+    history: { cap: bars, dom: { error: '' } },
+  };
+  const { data = {} } = await markets.fetchOne('mcap');
+  expect([await capFill(), await capFill()]).toEqual([true, false]);
+  expect(capLong(data).history?.join(' ')).toBe('2016-02-02,2 2016-02-03,3 2016-02-04,7');
+});
+
+describe('the network', () => {
+  it('counts adjustments, and leaves out points of a chart', () => {
+    const rows = mkDiffRows([
+      { d: '2009-04-01', difficulty: 12, height: 10_080, change: 0.5 },
+      { d: '2009-01-01', difficulty: 1 },
+      { d: '2009-02-01', difficulty: 2, change: 9 },
+      { d: '2009-03-01', difficulty: 3, height: 6048, change: 9 },
+      { d: '2009-03-10', difficulty: 99 },
+    ]);
+    expect(rows.map(({ height, change }) => `${height} ${change}`)).toEqual([
+      '2016 undefined',
+      '4032 1',
+      '6048 0.5',
+      '10080 0.5',
+    ]);
+  });
+
+  it('expects the halving from the last block seen', () => {
+    const tip = { height: 839_999, avg: 100_000, at: Date.now() };
+    expect(mkHalving({ tip })).toMatchObject({ at: 840_000, left: 1, reward: 6.25, eta: tip.at + 10 * MINUTE });
+    vi.advanceTimersByTime(10 * MINUTE);
+    expect(mkHalving({ tip })).toMatchObject({ at: 1_050_000, reward: 3.125, prev: { h: 840_000, d: '2024-04-20' } });
+    expect(mkHalving({ next: { height: 5 } })).toBeNull();
+  });
+});
+
+describe('the funds', () => {
+  const data: EtfFlows = {
+    funds: ['IBIT', 'GBTC', 'HODL', 'DEFI'],
+    rows: [
+      ['2024-04-29', 100],
+      ['2024-05-06', 50, 70, -30],
+      ['2024-05-08', -20, null, -20],
+      ['2024-05-09', null, 5],
+    ],
+    months: [
+      ['2024-01-01', 1000],
+      ['2024-03-01', 300],
+      ['2024-04-01', 100],
+    ],
+    fundInfo: { IBIT: { aum: 300 }, HODL: { aum: 100 } },
+    issuers: [{ fund: 'IBIT', btc: 5000 }],
+  };
+
+  it('sum their days up to the last one reported, and no month twice', () => {
+    expect(etfStats(data)).toMatchObject({ last: ['2024-05-08', -20], w: 30, m: 130, q: 430, y: 1430, byMonths: true });
+    expect(etfStats(data).partial?.[0]).toBe('2024-05-09');
+    expect(flowsBy(data, 'M').map(([, flow]) => flow)).toEqual([1000, 300, 100, 30]);
+    expect(flowsBy(data, 'W').join(' ')).toBe('2024-04-29,100 2024-05-06,30');
+    expect(etfCum(data).at(-1)).toEqual(['2024-05-08', 1430]);
+  });
+
+  it('count a day that not all have reported for each fund, but not for the others', () => {
+    const week = fundsIn(data, 'W', 50_000);
+    expect(week.funds.map(({ name, flow, btc, share }) => [name, flow, btc, share])).toEqual([
+      ['IBIT', 75, 5000, 0.75],
+      ['GBTC', -50, null, null],
+      ['HODL', null, 2000, 0.25],
+    ]);
+    expect([week.others, week.lateStart, fundsIn(data, 'M', null).lateStart]).toEqual([10, null, '2024-05-06']);
+    expect([etfBtc(data, 50_000), etfBtc(data, null), etfBtc({}, 50_000)]).toEqual([7000, 5000, null]);
+  });
+});
+
+function listing(count: number): unknown {
+  const coins = Array.from({ length: count }, (_, i) => ({
+    symbol: `c${i}`,
+    quotes: [{ name: 'BTC' }, { name: 'USD', price: i, marketCap: i, percentChange24h: 5 }],
+  }));
+  return { data: { cryptoCurrencyList: coins } };
+}
+
+it('takes the largest coins from the second listing when the first has too few, and keeps them when both fail', async () => {
+  await expect(markets.top()).rejects.toThrow('no answer');
+  outside.json = { coinmarketcap: listing(12) };
+  const { rows } = await markets.top();
+  expect([rows.length, rows[0]]).toMatchObject([11, { r: 1, s: 'C11', c24: 0.05, c7: null }]);
+  expect(['#2', 'c1', 'x'].map((words) => markets.topParse.find(rows, words).length)).toEqual([1, 3, 0]);
+
+  const price = Array.from({ length: 168 }, (_, i) => i);
+  const coin = { symbol: 'a', current_price: 1, market_cap: 1, image: 'http://a/a.png', sparkline_in_7d: { price } };
+  outside.json = { coinmarketcap: listing(10), coingecko: Array.from({ length: 10 }, () => coin) };
+  expect((await markets.top()).src).toBe('CoinMarketCap');
+  const second = await markets.top(true);
+  const { logo, spark = [] } = second.rows[0] ?? {};
+  expect([second.src, logo, spark.length, spark.at(-1)]).toEqual(['CoinGecko', '', 56, 167]);
+  outside.json = {};
+  expect(await markets.top(true)).toBe(second);
+});

@@ -1,0 +1,131 @@
+/** The market's pages and the overview's tiles, on what the server gathers from the simulated market. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+const texts = (page: Page, selector: string): Promise<string[]> => page.locator(selector).allInnerTexts();
+const press = (page: Page, name: string): Promise<void> =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const rules = (page: Page): Promise<unknown[]> => page.evaluate(() => QZ.alerts.list());
+
+const COINS = Array.from({ length: 30 }, (_, i) => ({
+  name: i === 2 ? 'Tether' : `Coin <${i}>`,
+  symbol: i === 2 ? 'usdt' : `c${i}`,
+  current_price: 1 + i,
+  market_cap: 1e12 / (1 + i),
+  price_change_percentage_24h: i === 0 ? null : i,
+}));
+
+test('a person goes through the market’s pages, sorts and searches, and asks to be told of outflows', async () => {
+  const page = await open({ path: '#markets' });
+  await page.route('**/coins/markets?*', (route) =>
+    route.fulfill({ json: COINS, headers: { 'access-control-allow-origin': '*' } }),
+  );
+  await expect.poll(() => page.locator('.mk-tile-v b').count()).toBeGreaterThanOrEqual(7);
+  const visit = async (id: string): Promise<void> => {
+    await page.evaluate(() => QZ.app.go('markets'));
+    await page.click(`[data-market="${id}"]`);
+    await page.waitForSelector('.mk-page canvas');
+  };
+
+  await visit('mk-mcap');
+  const symbols = (): Promise<string[]> => texts(page, '.top-tbl .as-n small');
+  await press(page, 'Показать все 30');
+  await page.click('[data-order="c24"]');
+  expect((await symbols()).filter((_, i) => i % 29 === 0)).toEqual(['C29', 'C0']);
+  await page.click('[data-order="c24"]');
+  expect((await symbols()).filter((_, i) => i % 29 === 0)).toEqual(['C1', 'C0']);
+  await page.locator('#mk-top input').pressSequentially('teth');
+  expect(await symbols()).toEqual(['USDT']);
+  await page.keyboard.press('Escape');
+  expect(await symbols()).toHaveLength(30);
+  await page.click('[data-coin="USDT"]');
+  await page.waitForSelector('.toast:has-text("стейблкоин")');
+
+  await visit('mk-fng');
+  await press(page, '30 дней');
+  expect(await page.evaluate(() => QZ.engine.get()?.settings['mkFngRange'])).toBe('1M');
+
+  await visit('mk-difficulty');
+  await page.click('[data-fold]');
+  const clock = await page.innerText('.mk-cells');
+  await expect.poll(() => page.innerText('.mk-cells')).not.toBe(clock);
+  expect(await page.locator('.mk-adjustments li').count()).toBeGreaterThan(400);
+
+  await visit('mk-etf');
+  for (const mark of ['↓', '↑', '|↓|']) {
+    await page.click('[data-order="flow"]');
+    expect((await page.innerText('th.sorted')).split('\u00a0').at(-1)).toBe(mark);
+  }
+  await page.click('[data-mkbell]');
+  await page.selectOption('[data-f="dir"]', 'out');
+  await page.fill('[data-f="min"]', '150,5');
+  await press(page, 'Включить');
+  await page.waitForSelector('.toast:has-text("Оповещение сохранено")');
+  expect(await rules(page)).toMatchObject([{ type: 'mkEtf', dir: 'out', min: 150.5, enabled: true }]);
+  await page.click('[data-mkbell][aria-pressed="true"]');
+  await press(page, 'Выключить');
+  await page.waitForSelector('[data-mkbell][aria-pressed="false"]');
+});
+
+test('liquidations are filtered, paged, zoomed into and watched', async () => {
+  const page = await open({ path: '#mk-liq', globals: { QZ_LIQ_RETRY_MS: 200 }, expected: /Failed to load resource/ });
+  const ids = (): Promise<number[]> =>
+    page.locator('[data-liq]').evaluateAll((rows) => rows.map((row) => Number(row.getAttribute('data-liq'))));
+  await page.click('.liq-tbl [data-coin="ETH"]');
+  await page.click('[data-filter]');
+  await page.selectOption('[data-f="side"]', 'short');
+  await press(page, 'Применить');
+  await expect.poll(async () => [...new Set(await texts(page, '.liq-row .row-t'))]).toEqual(['ETH\nШорт']);
+  await expect.poll(() => page.innerText('.liq-v.neg')).toBe('0 $');
+
+  const first = await ids();
+  await page.route('**/v1/liq?*', (route) => route.abort());
+  await page.click('[data-page="1"]');
+  await page.waitForSelector('#liq-feed :text("Нет связи с сервером")');
+  await page.unroute('**/v1/liq?*');
+  await expect.poll(ids).toHaveLength(50);
+  expect(await page.innerText('.liq-count .num')).toMatch(/^51–100 /);
+  expect((await ids()).at(-1)).toBeLessThan(Math.min(...first));
+
+  await page.waitForSelector('#liq-chart :text("столбец — 4 часа")');
+  await page.hover('#liq-columns');
+  await page.mouse.wheel(0, -900);
+  await page.waitForSelector('#liq-chart :text-is("столбец — час")');
+  await page.hover('#liq-columns', { position: { x: 200, y: 100 } });
+  await page.waitForSelector('.liq-tip :text("Всего")');
+
+  await page.click('[data-rules]');
+  await press(page, 'Добавить');
+  await page.fill('[data-f="sym"]', 'e-th ');
+  await page.fill('[data-f="min"]', '0');
+  await press(page, 'Сохранить');
+  await page.waitForSelector('.toast:has-text("Укажите размер ликвидации")');
+  await page.fill('[data-f="min"]', '250000');
+  await press(page, 'Сохранить');
+  await page.waitForSelector('[data-rules] .badge');
+  await page.click('.liq-rule [data-switch]');
+  await page.waitForSelector('[data-rules] .badge', { state: 'detached' });
+  expect(await rules(page)).toMatchObject([{ type: 'liq', sym: 'ETH', min: 250_000, side: 'any', enabled: false }]);
+  await page.evaluate(() => QZ.ui.closeTopSheet());
+
+  await page.click('[data-liq]');
+  await page.waitForSelector('.toast:has-text("ETH: ликвидация шорта")');
+});
+
+test('the Windows program shows the market beside the portfolio, and a page keeps its figures without the server', async () => {
+  const page = await open({ host: 'windows', globals: { QZ_MK_POLL_MS: 200 }, expected: /Failed to load resource/ });
+  await page.evaluate(() => {
+    QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset: 'USDT', qty: 1000, price: 1 });
+    void QZ.app.afterDataChange();
+  });
+  await expect.poll(async () => (await texts(page, '.tile .kpi-v')).filter((text) => /\d/.test(text))).toHaveLength(4);
+  const flow = await page.innerText('#mkt-etf .kpi-v');
+  await page.route('**/v1/markets/*', (route) => route.abort());
+  await page.click('#mkt-etf');
+  await page.waitForSelector(':text("Нет связи с сервером — показаны данные от")');
+  expect(await page.innerText('.mk-figure')).toBe(flow);
+});
