@@ -27,14 +27,13 @@ import { active, expand, myMoves } from './rules/my-moves';
 import { indexList, watchedAssets } from './rules/subjects';
 import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
 import { alertForms } from './sheets/alerts-sheet';
-import { ruleCard } from './sheets/card';
 import { drawForm } from './sheets/draw-form';
 import { check, evaluate } from './ticks/evaluate';
 import { liqTick, startLiq } from './ticks/liquidations';
 import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/markets';
 
 const reading = { list, rules, activeRules, myMoves, expand, active, watchedAssets, indexList, chartOf };
-const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump, ruleCard };
+const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
 const changing = { saveRule, switchRule, remove, setMyMoves, stormPreset, hasStorm, addStorm };
 const drawings = { drawAlertOf, addDrawAlert, removeDrawAlerts, pruneDraw, watchDraw, lineAt, drawForm };
 const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };

@@ -1,6 +1,5 @@
 /** For tests: the app with its alerts, a small market and a clock that stands until it is moved. */
 import { afterEach, beforeEach, vi } from 'vitest';
-import { type HostOptions, makeHost } from '../../tests/standins/host';
 import { startApp } from '../app/fixture';
 import type { Rule } from '../diary/document/alert-records';
 import { closed, diary, op } from '../diary/fixture';
@@ -34,13 +33,19 @@ export function holding(alerts: Rule[] = [], fields: Partial<Diary> = {}): Diary
   return diary({ ops, days: [closed('2024-03-05', { BTC: 50_000, ETH: 2000 })], alerts, ...fields });
 }
 
-export async function startAlerts(doc: Diary, host?: Omit<HostOptions, 'store' | 'log'>) {
+/** Makes a host that keeps its files there and tells of every call. */
+type Host = (own: { store: Map<string, string>; log(name: string, args: readonly unknown[]): void }) => {
+  bridge: object;
+};
+
+export async function startAlerts(doc: Diary, host?: Host) {
   const files = new Map<string, string>();
   const calls: unknown[][] = [];
   const log = (name: string, args: readonly unknown[]): void => void calls.push([name, ...args]);
-  if (host) vi.stubGlobal('QZAndroid', makeHost({ ...host, store: files, log }).bridge);
+  if (host) vi.stubGlobal('QZAndroid', host({ store: files, log }).bridge);
   const started = await startApp(doc);
   const { store } = await import('../foundation/store');
+  const { candles } = await import('../market/candles');
   const { alerts } = await import('./alerts');
   vi.spyOn(store, 'written').mockResolvedValue(true);
   if (!host) vi.spyOn(store, 'loadBig').mockResolvedValue(null);
@@ -60,5 +65,5 @@ export async function startAlerts(doc: Diary, host?: Omit<HostOptions, 'store' |
 
   /** The arguments of every call of that operation of the host. */
   const asked = (name: string): unknown[][] => calls.filter(([one]) => one === name).map((call) => call.slice(1));
-  return { ...started, store, alerts, tick, files, asked };
+  return { ...started, store, candles, alerts, tick, files, asked };
 }

@@ -3,9 +3,10 @@ import type { Rule } from '../../diary/document/alert-records';
 import type { LiveView, Ms } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
+import { list } from '../rules/list';
 import { active } from '../rules/my-moves';
 import { windowOf } from '../rules/subjects';
-import { addSample, flushWhenDue, minuteOf, readSamples, samplesRead, seriesOf } from './samples';
+import { addSample, flushWhenDue, forgetSamples, minuteOf, readSamples, samplesRead, seriesOf } from './samples';
 import { keptThisMinute } from './this-minute';
 import type { Move } from './types';
 import { type Watched, watched } from './watched';
@@ -21,6 +22,7 @@ const rangeKept = keptThisMinute<Range>();
 const instrumentKept = keptThisMinute<string>();
 
 export function sample(live: LiveView | null): void {
+  if (list().length === 0) return forgetSamples();
   const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');
   if (rules.length === 0) return;
   if (!samplesRead()) return void readSamples();

@@ -73,6 +73,11 @@ export function addSample(key: string, source: string, value: number, now: Ms): 
   while ((series[0]?.[0] ?? now) < now - KEPT) series.shift();
 }
 
+/** After all data were deleted, no value of the old portfolio may be written again. */
+export function forgetSamples(): void {
+  if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
+}
+
 /** Every tab samples, so that it can take the lead at any moment; the one that leads writes. */
 export function flush(): void {
   if (!samples || !store.leads()) return;

@@ -1,12 +1,16 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
+import { makeHost } from '../../../tests/standins/host';
 import { coin, op } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
 import { holding, NOON, rule, startAlerts, withClock } from '../fixture';
 
 withClock();
 
-const ANDROID = { kind: 'android' } as const;
+const android =
+  (lacks: string[] = []) =>
+  (own: object) =>
+    makeHost({ kind: 'android', lacks, ...own });
 const price = (id: string, asset: string) =>
   rule(id, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
 
@@ -31,7 +35,7 @@ it('the job is told the rules that it can check, and what it can price', async (
     rule('other', { type: 'value', value: 5, pf: 'another' }),
     rule('my', { type: 'myMoves', h1: 5, h24: 0 }),
   ];
-  const { alerts, app, asked } = await startAlerts(mixed(rules), ANDROID);
+  const { alerts, app, asked } = await startAlerts(mixed(rules), android());
   Object.assign(app.prices, { SOL: { p: 100 }, AAPL: { p: 200 } });
   alerts.sync();
   const job = JSON.parse(String(asked('syncAlerts')[0]));
@@ -59,7 +63,7 @@ it('the job is told the rules that it can check, and what it can price', async (
 describe('the job’s report', () => {
   it('goes into the history and onto the rules, once', async () => {
     const doc = holding([price('p', 'BTC'), rule('my', { type: 'myMoves', h1: 5 })]);
-    const { alerts, files, tick } = await startAlerts(doc, ANDROID);
+    const { alerts, files, tick } = await startAlerts(doc, android());
     const t = NOON - HOUR;
     files.set(
       'alerts-fired.json',
@@ -79,14 +83,14 @@ describe('the job’s report', () => {
     ['[{"id":"p","t":1', true],
     ['{"id":"p"}', false],
   ])('%s is no report; it stays: %s', async (text, stays) => {
-    const { alerts, files } = await startAlerts(holding(), ANDROID);
+    const { alerts, files } = await startAlerts(holding(), android());
     files.set('alerts-fired.json', text);
     alerts.pullNative();
     expect([alerts.log(), files.has('alerts-fired.json')]).toEqual([[], stays]);
   });
 
   it('may say that the watching was stopped', async () => {
-    const { alerts, files, QZ } = await startAlerts(holding(), ANDROID);
+    const { alerts, files, QZ } = await startAlerts(holding(), android());
     Object.assign(QZ, { server: { enabled: () => true, tryBases: () => [] } });
     const states = [
       () => alerts.setWatch(true),
@@ -102,10 +106,7 @@ describe('the job’s report', () => {
 });
 
 it('an older host notifies of a sharp move plainly, and its error is no permission', async () => {
-  const { alerts, asked } = await startAlerts(holding(), {
-    ...ANDROID,
-    lacks: ['notifyKind', 'requestNotifPermission'],
-  });
+  const { alerts, asked } = await startAlerts(holding(), android(['notifyKind', 'requestNotifPermission']));
   // The hash of this id is the most negative one.
   alerts.fire(rule('polygenelubricants', { type: 'jump' }), 'Title', 'Body');
   expect([asked('notify'), await alerts.requestPermission()]).toEqual([[['83648', 'Title', 'Body']], 'denied']);
@@ -117,7 +118,7 @@ it('the server gets the rules on coins of its exchange, once after a burst, and 
     rule('jump', { type: 'jump', target: 'asset', asset: 'ETH', value: 3, repeat: 'daily' }),
     rule('fx', { type: 'jump', target: 'fx', value: 1 }),
   );
-  const { alerts, asked, QZ } = await startAlerts(mixed(rules), ANDROID);
+  const { alerts, asked, QZ } = await startAlerts(mixed(rules), android());
   const [user, features] = [{ id: 1 }, { alerts: false }];
   const setAlertRules = vi.fn<(rules: object[]) => Promise<void>>().mockRejectedValueOnce(new Error('silent'));
   const account = { signedIn: () => true, user: () => user, account: () => ({ token: 'secret' }), setAlertRules };

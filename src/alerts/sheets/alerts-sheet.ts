@@ -6,12 +6,12 @@ import { log, markRead } from '../firing/history';
 import { Board, type BoardOptions, type BoardTab } from './board';
 import { alertForm } from './rule-form';
 
-export function alertsBoard(root: HTMLElement, options?: BoardOptions): Board {
+function alertsBoard(root: HTMLElement, options?: BoardOptions): Board {
   return new Board(root, options);
 }
 
 /** Opens on the history while that has news. Closed, all of it counts as read. */
-export function alertsSheet(tab?: BoardTab): Sheet {
+function alertsSheet(tab?: BoardTab): Sheet {
   const add = (): unknown => alertForm(null, board.draw);
   const sheet = ui.sheet({
     title: T('Оповещения'),

@@ -19,13 +19,6 @@ const ICONS = new Map<unknown, string>([
   ['mkEtf', 'bank'],
 ]);
 
-export interface CardLook {
-  /** In the place of the type, how often, and when it fired. */
-  note?: string;
-  /** Only the switch, without the pencil and the bin. */
-  switchOnly?: boolean;
-}
-
 function sign(type: string | null | undefined): Markup {
   return html`<span class="alert-sign" data-kind="${type ?? ''}">${icon(ICONS.get(type) ?? 'bell')}</span>`;
 }
@@ -38,23 +31,21 @@ function howOften({ type, repeat }: Rule): string {
 function noteOf(rule: Rule): string {
   const portfolio = isOfAnother(rule) && pf.list().find(({ id }) => id === rule.pf)?.name;
   const fired = rule.lastFired && T('сработало {t}', { t: util.relTime(rule.lastFired) });
-  return [typeName(rule.type), portfolio && `«${portfolio}»`, howOften(rule), fired].filter(Boolean).join(' · ');
+  return [typeName(rule.type), portfolio && `«${portfolio}»`, howOften(rule).replaceAll(' ', '\u00a0'), fired]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 function tool(action: string, name: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" data-alert="${action}" aria-label="${label}" title="${label}">${icon(name)}</button>`;
 }
 
-/**
- * For a list of the class "rows". The row carries `data-rule` with the rule's id; its buttons carry `data-alert`:
- * "open" (its words), "edit", "switch" and "delete".
- */
-export function ruleCard(rule: Rule, { note = noteOf(rule), switchOnly = false }: CardLook = {}): Markup {
+export function ruleCard(rule: Rule): Markup {
   const text = describe(rule);
-  const edit = !switchOnly && tool('edit', 'edit', T('Изменить'));
-  const bin = !switchOnly && tool('delete', 'trash', T('Удалить'));
+  const edit = tool('edit', 'edit', T('Изменить'));
+  const bin = tool('delete', 'trash', T('Удалить'));
   return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${sign(rule.type)}
-    <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${note}</span></button>
+    <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${noteOf(rule)}</span></button>
     <span class="alert-tools">${edit}${ui.toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
 }
 

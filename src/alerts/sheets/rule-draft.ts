@@ -8,7 +8,7 @@ import { SUMMARY_TIME } from '../rules/texts';
 
 const NEW_WINDOW = 60;
 
-export function isOnAsset({ type, target }: Rule): boolean {
+function isOnAsset({ type, target }: Rule): boolean {
   return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
 }
 

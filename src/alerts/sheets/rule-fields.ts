@@ -26,7 +26,7 @@ export interface RuleForm {
   fields: Fields;
 }
 
-export function labelled(label: string, control: Part, note?: Part): Markup {
+function labelled(label: string, control: Part, note?: Part): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="hint">${note}</p>`}</div>`;
 }
 

@@ -70,18 +70,23 @@ describe('the whole portfolio', () => {
 
 describe('a sharp move', () => {
   it('is measured within its window, and the samples are written every two minutes, apart from the diary', async () => {
-    const { tick, store, alerts } = await startAlerts(holding([onBitcoin()]));
+    const { tick, store, alerts, engine } = await startAlerts(holding([onBitcoin()]));
     await tick();
     for (let i = 0; i < 9; i++) expect(await tick({ BTC: 50_000 + 200 * i }, MINUTE)).toEqual([]);
     expect(await tick({ BTC: 52_200 })).toEqual(['BTC: +3,16% за 5 мин']);
     expect([alerts.unread(), vi.mocked(store.saveBig).mock.calls.length]).toEqual([0, 5]);
     expect(vi.mocked(store.saveAux).mock.calls.map(([name]) => name)).not.toContain('qz-jump');
+
+    engine.set(engine.newDb());
+    await tick();
+    alerts.flush();
+    expect(vi.mocked(store.saveBig).mock.lastCall?.[1]).toHaveProperty('s', {});
   });
 
   it('counts the archive’s candles for the time that the app was closed', async () => {
-    const { tick, QZ } = await startAlerts(holding([onBitcoin()]));
+    const { tick, candles } = await startAlerts(holding([onBitcoin()]));
     const rows = [3, 2].map((ago) => [NOON - ago * MINUTE, 52_000, 52_500, 51_900, 52_000] as const);
-    vi.spyOn(QZ.candles ?? expect.unreachable(), 'rows').mockReturnValue(rows);
+    vi.spyOn(candles, 'rows').mockReturnValue(rows);
     expect(await tick()).toEqual(['BTC: −4,76% за 5 мин']);
   });
 
@@ -138,8 +143,8 @@ describe('a drawing', () => {
     const days = [-40, -39, -30, -29, -2, -1, 0].map((ago) => NOON - 12 * HOUR + ago * DAY);
     const ray = { id: 'd', type: 'ray', a: { t: days[0], v: 100 }, b: { t: days[2], v: 120 } };
     doc.settings['chartDraw'] = { 'tv:NASDAQ:AAPL': [ray] };
-    const { tick, alerts, app, market, QZ } = await startAlerts(doc);
-    vi.spyOn(QZ.candles ?? expect.unreachable(), 'rows').mockReturnValue(days.map((t) => [t, 1, 1, 1, 1]));
+    const { tick, alerts, app, market, candles } = await startAlerts(doc);
+    vi.spyOn(candles, 'rows').mockReturnValue(days.map((t) => [t, 1, 1, 1, 1]));
     for (market.share of [159, 161]) await app.tvTick().then(() => tick());
     expect(alerts.log().map(({ body }) => body)).toEqual(['▲ снизу вверх · линия 160,00']);
   });

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
+import { makeHost } from '../../../tests/standins/host';
 import type { Rule } from '../../diary/document/alert-records';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import { holding, rule, startAlerts, withClock } from '../fixture';
@@ -8,7 +9,7 @@ withClock();
 
 /** The app on a host, with a server whose answer the test sets. */
 async function start(rules: Rule[], kind: 'android' | 'windows' = 'android') {
-  const started = await startAlerts(holding(rules), { kind });
+  const started = await startAlerts(holding(rules), (own) => makeHost({ kind, ...own }));
   await Promise.all([import('../../market/liq'), import('../../market/markets')]);
   const request = vi.fn<(method: string, path: string) => Promise<unknown>>();
   Object.assign(started.QZ, { server: { enabled: () => true, tryBases: () => [], request } });
@@ -30,10 +31,12 @@ test('liquidations: each is told once, several together, and none that is old', 
   expect(await look(15, { items: [event(8, 2e6), event(9, 5e6)], last: 10 })).toEqual([1, 9]);
   expect(request.mock.calls.map(([, path]) => path)).toEqual(['/liq?limit=1', '/liq?after=7&limit=200&min=1000000']);
   expect(asked('notifyKind')).toEqual([['114', expect.stringContaining('2 ликвидаций'), expect.any(String), 'liq']]);
-  // The rule rests; the server is silent; all of it is old, and there is more; the server counts anew.
+  // The rule rests; the server is silent; all of it is old, and there is more; the mark lies too far back;
+  // the server counts anew.
   expect(await look(20, { items: [event(11, 2e6)], last: 11 })).toEqual([0, 11]);
   expect(await look(60, null)).toEqual([0, 11]);
   expect(await look(0, { items: [event(12, 2e6, 11 * MINUTE)], last: 900, more: true })).toEqual([0, 900]);
+  expect(await look(0, { items: [event(950, 2e6)], last: 990, gap: true })).toEqual([0, 990]);
   expect(await look(0, { items: [], last: 3 })).toEqual([0, 3]);
 
   alerts.switchRule('r', false);

@@ -27,9 +27,9 @@ async function look(): Promise<number> {
   const answer = await liq.feed(mark ? [`after=${mark}`, 'limit=200', `min=${Math.min(...sizes)}`] : ['limit=1']);
   // Another tab, or the host's job, has looked meanwhile.
   if (!store.leads() || seen() !== mark) return 0;
-  const { items = [], last, more } = answer;
-  // The first look only remembers; so does the first at a server whose count has begun anew.
-  if (!mark || last < mark) {
+  const { items = [], last, more, gap } = answer;
+  // The first look only remembers; so does one after a long break, or at a server whose count has begun anew.
+  if (!mark || gap || last < mark) {
     liqMark.write(last || 0);
     return 0;
   }

@@ -5,7 +5,7 @@ import { ui } from '../../foundation/ui';
 export function updateBell(): void {
   if (!QZ.alerts) return;
   const unread = QZ.alerts.unread();
-  for (const badge of ui.$$('#bell-badge, #dr-bell-badge')) {
+  for (const badge of ui.$$('.bell-badge, #dr-bell-badge')) {
     badge.hidden = unread === 0;
     ui.text(badge, unread > 9 ? '9+' : String(unread));
   }

@@ -22,7 +22,7 @@ function sideButton([id, label, name]: Tab): Markup {
 function sidebar(tabs: readonly Tab[]): Markup {
   const settings: Tab = ['settings', 'Настройки', 'settings'];
   return html`<aside class="sidebar">
-    <button type="button" class="side-logo" id="side-menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${logo()}${NET_DOT}${UPDATE_DOT}</button>
+    <button type="button" class="side-logo" id="side-menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${logo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" hidden></i></button>
     <nav class="side-nav">${tabs.map(sideButton)}${views['settings'] && sideButton(settings)}</nav>
     <section class="side-q"><h2>${T('Котировки')}</h2><div id="side-quotes"></div></section>
     <p class="side-foot">Jovimar<br>v${state.version}</p>

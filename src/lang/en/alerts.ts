@@ -104,6 +104,7 @@ export default {
   Рост: 'Rise',
   Падение: 'Fall',
   'Порог, %': 'Threshold, %',
+  Сейчас: 'Now',
   'За {w}: рост / падение': 'In {w}: rise / fall',
   'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.':
     'Fires when, within the chosen time, the value rises from its low or falls from its high by the threshold or more.',
