@@ -1,7 +1,8 @@
 /** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
 import { newDb } from '../src/diary/document/document';
 import type { DayRecord, Diary, Op } from '../src/diary/types';
-import { addDays, dayStartMs } from '../src/foundation/time/days';
+import { addDays, dayStartMs, diffDays, today } from '../src/foundation/time/days';
+import { DAY } from '../src/foundation/time/durations';
 
 const CATEGORIES = ['Крипта', 'Альта', 'Акции', 'Стейкинг', 'Прочее'];
 
@@ -59,4 +60,12 @@ export function longHistory(): Diary {
   for (let i = 0; i < OPS; i++) doc.ops.push(operation(i, random));
   for (let i = 0; i < DAYS; i++) doc.days.push(closedDay(addDays(FIRST, i), random));
   return JSON.parse(JSON.stringify(doc)) as Diary;
+}
+
+/** The same history, closed up to yesterday. */
+export function upToNow(doc: Diary): Diary {
+  const by = diffDays(doc.days.at(-1)?.d ?? today(), today()) - 1;
+  for (const day of doc.days) day.d = addDays(day.d, by);
+  for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * DAY });
+  return doc;
 }

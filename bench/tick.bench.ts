@@ -2,17 +2,14 @@
  * What one tick costs while a screen shows ten years of fifty assets, whose prices have all moved: the scripts and the
  * layout, those of the frame after it included. Painting is the browser's own.
  */
-import type { Diary } from '../src/diary/types';
-import { addDays, diffDays, today } from '../src/foundation/time/days';
-import { DAY } from '../src/foundation/time/durations';
 import type { Namespace } from '../src/foundation/qz';
-import { longHistory } from './history';
+import { longHistory, upToNow } from './history';
 import { measured } from './measure';
 import { inPage } from './page';
 
 declare const QZ: Required<Namespace>;
 
-const SCREENS = ['overview', 'portfolio'];
+const SCREENS = ['overview', 'portfolio', 'analytics'];
 const RUNS = 25;
 /** In one go: a single one is too short to measure. */
 const TICKS = 15;
@@ -20,14 +17,6 @@ const TICKS = 15;
 const WARM_UP = 600;
 const LIMIT_MS = 4;
 const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
-
-/** The same history, closed up to yesterday. */
-function upToNow(doc: Diary): Diary {
-  const by = diffDays(doc.days.at(-1)?.d ?? today(), today()) - 1;
-  for (const day of doc.days) day.d = addDays(day.d, by);
-  for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * DAY });
-  return doc;
-}
 
 /** In the page: ticks, each with its frame. */
 async function tickOften(ticks: number): Promise<void> {

@@ -54,8 +54,8 @@ function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: numbe
 }
 
 const REMEMBERED = 4;
-/** Days times assets that are valued in one go: about twenty milliseconds. */
-const AT_ONCE = 4000;
+/** Days times assets that are valued in one go: about fifteen milliseconds. */
+const AT_ONCE = 3000;
 /** `next`: the first hour that isn't valued yet. */
 let past: { signature: string; candles: PortfolioCandle[]; next: number }[] = [];
 

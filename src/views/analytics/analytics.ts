@@ -111,11 +111,15 @@ function render(host: HTMLElement): void {
   buildNext(screen, AT_ONCE);
 }
 
+function unpriced(view: LiveView | null): number {
+  return view ? Object.values(view.a).filter(({ live }) => !live).length : Infinity;
+}
+
 /** Charts other than the value's are left as the person has zoomed and moved them. */
 function update(live: LiveView): void {
   if (!shown) return;
-  // The app started on this screen, before there was a today.
-  if (!shown.context.live) return rerender();
+  // Built before the first prices came: today's figures were guesses.
+  if (!shown.dragging && unpriced(live) < unpriced(shown.context.live)) return rerender();
   eachSlot(({ built }) => built.live?.(live));
   if (shown.dragging || Date.now() - shown.lastBuild < REFRESH_EVERY) return;
   shown.lastBuild = Date.now();

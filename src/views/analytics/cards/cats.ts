@@ -18,7 +18,7 @@ import type { Card, Context, Place } from '../parts/card';
 import { cardTf, choose, chosenList, setting } from '../parts/choices';
 import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
-import { changeRow, fmtCur, nothing } from '../parts/pieces';
+import { changeRow, fmtCur, longList, nothing } from '../parts/pieces';
 import { plot, PLOT, timed, viewFor } from '../parts/plot';
 
 interface Look {
@@ -145,7 +145,7 @@ function summary(lines: readonly Line[], { period, cur }: Place): Markup | false
   return (
     rows.length > 0 &&
     html`<details class="an-fold" ${open}><summary class="link">${T('За период')}${icon('chevD')}</summary>
-      <div class="rows an-list long" tabindex="0">${rows}</div></details>`
+      ${longList(rows)}</details>`
   );
 }
 

@@ -10,7 +10,7 @@ import { chainedReturn, coveredPart, type IncomeBucket, incomeBuckets } from '..
 import type { Card, Help } from '../parts/card';
 import { cardCur, oneOf, setting, TFS } from '../parts/choices';
 import { answerChoice, controls, periodBar, tfBar } from '../parts/controls';
-import { amountAndReturn, fmtCur, row, toned } from '../parts/pieces';
+import { amountAndReturn, fmtCur, longList, row, toned } from '../parts/pieces';
 import { bucketBars, PLOT } from '../parts/plot';
 
 const HELP: Help = [
@@ -56,8 +56,7 @@ export const pnl: Card = {
       return row(title, null, amountAndReturn(fmt(bucket.pnl, true), retOfBucket(bucket)));
     };
     const listed = tf !== 'D' && buckets.length > 0;
-    const list =
-      listed && html`<div class="rows an-list long" tabindex="0">${buckets.toReversed().map(bucketRow)}</div>`;
+    const list = listed && longList(buckets.toReversed().map(bucketRow));
     put(place.body, html`${controls(tfBar(tf, 'choice'), periodBar(period))}${PLOT}${whole && daysNote(whole)}${list}`);
     answerChoice(place, 'pnlTf');
 

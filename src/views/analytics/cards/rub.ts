@@ -8,7 +8,7 @@ import { revaluation } from '../figures/rates';
 import type { Card, Help } from '../parts/card';
 import { oneOf, setting } from '../parts/choices';
 import { answerChoice, controls } from '../parts/controls';
-import { cells, fmtRate, nothing, row, tone, toned } from '../parts/pieces';
+import { cells, fmtRate, longList, nothing, row, tone, toned } from '../parts/pieces';
 import { plot, SHORT_PLOT, timed } from '../parts/plot';
 
 const HELP: Help = [
@@ -97,7 +97,7 @@ export const rub: Card = {
     put(
       place.body,
       html`${offered.length > 1 && controls(ui.seg(currencies, cur, 'choice'))}${sums(deposits)}${reasons(deposits)}
-        ${drawn && SHORT_PLOT}<div class="rows an-list long" tabindex="0">${rows}</div>`,
+        ${drawn && SHORT_PLOT}${longList(rows)}`,
     );
     answerChoice(place, 'anDepCur', ui.haptic);
     if (!drawn) return {};

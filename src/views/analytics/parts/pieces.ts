@@ -51,6 +51,17 @@ export function row(title: Part, under: Part, right: Part): Markup {
   return html`<div class="row an-row">${rowInside(title, under, right)}</div>`;
 }
 
+const BATCH = 24;
+
+/** Any number of rows, in a list that scrolls by itself. */
+export function longList(rows: readonly Markup[]): Markup {
+  const batches = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, i) => {
+    const batch = rows.slice(i * BATCH, (i + 1) * BATCH);
+    return i === 0 ? batch : html`<div class="an-batch" style="--n:${batch.length}">${batch}</div>`;
+  });
+  return html`<div class="rows an-list long" tabindex="0">${batches}</div>`;
+}
+
 export function amountAndReturn(amount: string, fraction: number | null): Markup {
   return html`<b>${toned(amount)}</b>${pctPill(fraction)}`;
 }

@@ -1,0 +1,102 @@
+/**
+ * The analytics over ten years of fifty assets, opened right after a change of the diary, when nothing is remembered:
+ * how long until the first cards stand, and the longest that the page is held while the others come.
+ * Filling the canvases' pixels is the browser's own, and a graphics chip's work where there is one: it is left out.
+ */
+import type { CDPSession, Page } from 'playwright-core';
+import { sum } from '../src/foundation/lists';
+import type { Namespace } from '../src/foundation/qz';
+import { longHistory, upToNow } from './history';
+import { measured } from './measure';
+import { inPage } from './page';
+
+declare const QZ: Required<Namespace>;
+
+const RUNS = 5;
+const SETTLE_MS = 5000;
+const BEGUN = 'analytics-opened';
+const everything = { periodAnalytics: 'ALL', pnlTf: 'W', catsMode: 'assets', catsSumOpen: true };
+const CASES = [
+  ['a year', {}],
+  ['all days and assets', everything],
+] as const;
+
+interface TraceEvent {
+  name: string;
+  tid: number;
+  /** Microseconds: when it began, how long it took, and how much of that the thread itself worked. */
+  ts: number;
+  dur?: number;
+  tdur?: number;
+}
+
+/** In the page. */
+async function openAnalytics(mark: string): Promise<void> {
+  await new Promise((done) => setTimeout(done));
+  performance.mark(mark);
+  QZ.app.go('analytics');
+  do await new Promise((done) => setTimeout(done, 100));
+  while (document.querySelector('.an-body.waiting'));
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+}
+
+/** Milliseconds of the page's tasks, from the one that opened the screen; other programs' share doesn't count. */
+async function tasksOfOpening(page: Page, session: CDPSession): Promise<number[]> {
+  const events: TraceEvent[] = [];
+  const collect = ({ value }: { value: unknown[] }): unknown => events.push(...(value as TraceEvent[]));
+  session.on('Tracing.dataCollected', collect);
+  await session.send('Tracing.start', {
+    categories: 'blink.user_timing,devtools.timeline,disabled-by-default-devtools.timeline',
+  });
+  await page.evaluate(openAnalytics, BEGUN);
+  await Promise.all([
+    new Promise((done) => session.once('Tracing.tracingComplete', done)),
+    session.send('Tracing.end'),
+  ]);
+  session.off('Tracing.dataCollected', collect);
+  const begun = events.find(({ name }) => name === BEGUN);
+  const commits = events.filter(({ name, tid }) => name === 'Commit' && tid === begun?.tid);
+  return events
+    .filter(({ name, tid, ts, dur = 0 }) => name === 'RunTask' && tid === begun?.tid && ts + dur >= begun.ts)
+    .toSorted((a, b) => a.ts - b.ts)
+    .map(({ ts, dur = 0, tdur = 0 }) => {
+      const painting = commits.filter((commit) => commit.ts >= ts && commit.ts < ts + dur);
+      return (tdur - sum(painting, (commit) => commit.tdur)) / 1000;
+    });
+}
+
+function report(name: string, times: number[], limit: number): void {
+  times.sort((a, b) => a - b);
+  measured.push({ name, usual: times[RUNS >> 1] ?? Infinity, worst: times.at(-1) ?? Infinity, runs: RUNS, limit });
+}
+
+await inPage(async (open) => {
+  const page = await open();
+  // What the start still fetches and draws is no part of it.
+  await page.waitForTimeout(SETTLE_MS);
+  const session = await page.context().newCDPSession(page);
+  await page.evaluate((doc) => {
+    QZ.app.paused = true;
+    QZ.engine.set(doc);
+  }, upToNow(longHistory()));
+
+  for (const [name, settings] of CASES) {
+    const [first, longest]: [number[], number[]] = [[], []];
+    for (let run = 0; run < RUNS; run++) {
+      await page.evaluate((chosen) => {
+        QZ.app.go('operations');
+        Object.assign(QZ.engine.get()?.settings ?? {}, chosen);
+        QZ.engine.rebuild();
+        QZ.app.refreshLive();
+      }, settings);
+      // Nor is what the rebuild leaves behind.
+      await page.waitForTimeout(500);
+      await session.send('HeapProfiler.collectGarbage');
+      const [opening = Infinity, ...rest] = await tasksOfOpening(page, session);
+      first.push(opening);
+      longest.push(Math.max(...rest));
+    }
+    report(`analytics, ${name}: first cards`, first, 100);
+    report(`analytics, ${name}: longest block`, longest, 50);
+  }
+});
