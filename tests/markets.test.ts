@@ -80,7 +80,7 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   await page.selectOption('[data-f="side"]', 'short');
   await press(page, 'Применить');
   await expect.poll(async () => [...new Set(await texts(page, '.liq-row .row-t'))]).toEqual(['ETH\nШорт']);
-  await expect.poll(() => page.innerText('.liq-v.neg')).toBe('0 $');
+  await expect.poll(() => page.innerText('.liq-v.neg')).toMatch(/^0\s\$$/);
 
   const first = await ids();
   await page.route('**/v1/liq?*', (route) => route.abort());
@@ -91,12 +91,17 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
   expect(await page.innerText('.liq-count .num')).toMatch(/^51–100 /);
   expect((await ids()).at(-1)).toBeLessThan(Math.min(...first));
 
+  // A coin's logo that is found later takes neither the page of the feed nor the zoom away.
+  await page.evaluate(() => QZ.emit('logos'));
   await page.waitForSelector('#liq-chart :text("столбец — 4 часа")');
   await page.hover('#liq-columns');
   await page.mouse.wheel(0, -900);
   await page.waitForSelector('#liq-chart :text-is("столбец — час")');
   await page.hover('#liq-columns', { position: { x: 200, y: 100 } });
   await page.waitForSelector('.liq-tip :text("Всего")');
+  expect(await page.innerText('.pager .on')).toBe('2');
+  await press(page, 'Увеличить');
+  await page.waitForSelector('.liq-tip', { state: 'hidden' });
 
   await page.click('[data-rules]');
   await press(page, 'Добавить');

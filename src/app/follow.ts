@@ -63,7 +63,7 @@ export function follow(): void {
   });
   const showLogos = afterCalm(400, () => {
     if (typing()) showLogos();
-    else if (!ui.sheetOpen()) rerender();
+    else if (!ui.sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
   });
   QZ.on('logos', showLogos);
   QZ.on('diary:followed', followDiary);

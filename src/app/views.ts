@@ -9,6 +9,8 @@ export interface View {
   update(live: LiveView): void;
   /** Paints anew what the style sheet doesn't reach (canvases), after a switch between light and dark. */
   redraw?(): void;
+  /** It meets new coins all the time and shows their logos as it goes on: none that is found draws it anew. */
+  findsLogos?: boolean;
   /** Once, on the page shown when the splash has ended. */
   shown?(): void;
   /** Frees charts, timers and listeners; called before anything else is drawn, the same page included. */

@@ -3,6 +3,8 @@ import { isKnown, type Plotted } from './points';
 import type { Range, RefLine } from './types';
 
 const MARGIN = 0.07;
+/** Without any bar the scale still has whole numbers to show. */
+const LEAST_MIRRORED = 10;
 /** Values that differ by less than this share are the same but for rounding. */
 const FLAT = 1e-9;
 
@@ -28,7 +30,7 @@ function extremes(plotted: Plotted, i0: number, i1: number): Range {
     else for (const series of plotted.series) widen(range, series.points[i]?.v);
   }
   if (plotted.shape === 'bars' && plotted.data.mirrored) {
-    const most = Math.max(1, range.hi, ...plotted.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));
+    const most = Math.max(LEAST_MIRRORED, range.hi, ...plotted.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));
     return { lo: -most, hi: most };
   }
   return range.lo <= range.hi ? range : { lo: 0, hi: 1 };

@@ -18,18 +18,22 @@ export function fHash(perSecond: Figure): string {
   return isFigure(perSecond) ? `${util.num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
+/** The sign leads the whole, wherever the language puts its "$". */
+function inUnit(phrase: string, value: number, decimals: number, sign = false): string {
+  return util.num(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
+}
+
 export function fM(millions: Figure, sign = true): string {
   if (!isFigure(millions)) return '—';
-  return Math.abs(millions) >= 1000
-    ? `${util.num(millions / 1000, 2, { sign })} ${T('млрд $')}`
-    : `${util.num(millions, 1, { sign })} ${T('млн $')}`;
+  if (Math.abs(millions) >= 1000) return inUnit('{v} млрд $', millions / 1000, 2, sign);
+  return inUnit('{v} млн $', millions, 1, sign);
 }
 
 export function fUsd(dollars: Figure): string {
   if (!isFigure(dollars)) return '—';
-  if (Math.abs(dollars) >= 1e12) return `${util.num(dollars / 1e12, 2)} ${T('трлн $')}`;
-  if (Math.abs(dollars) >= 1e9) return `${util.num(dollars / 1e9, 1)} ${T('млрд $')}`;
-  return `${util.num(dollars / 1e6, 1)} ${T('млн $')}`;
+  if (Math.abs(dollars) >= 1e12) return inUnit('{v} трлн $', dollars / 1e12, 2);
+  if (Math.abs(dollars) >= 1e9) return inUnit('{v} млрд $', dollars / 1e9, 1);
+  return inUnit('{v} млн $', dollars / 1e6, 1);
 }
 
 /** A count of coins. */

@@ -5,7 +5,7 @@ import type { ExchangeColumn, SummaryByTime } from './types';
 
 const MOST_IN_VIEW = 420;
 const MOST_ASKED = 2900;
-export const EARLIEST = Date.UTC(2020, 0, 1);
+const EARLIEST = Date.UTC(2020, 0, 1);
 
 export interface TimeColumn {
   t: number;

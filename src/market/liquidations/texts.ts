@@ -19,7 +19,7 @@ function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean
   if (size >= 1e9) return T('{v} млрд $', { v: util.num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
   if (size >= 1e6) return T('{v} млн $', { v: util.num(dollars / 1e6, decimalsOf(size / 1e6, false)) });
   if (size >= 1e3) return T('{v} тыс. $', { v: util.num(dollars / 1e3, size >= 1e5 ? 0 : 1) });
-  return `${util.num(dollars, 0)} $`;
+  return util.money(dollars, 'USD', { dec: 0 });
 }
 
 export function usd(dollars: Dollars): string {

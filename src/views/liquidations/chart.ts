@@ -7,7 +7,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { type Columns, EARLIEST, loadColumns, startOf, stepFor } from '../../market/liquidations/columns';
+import { type Columns, loadColumns, startOf, stepFor } from '../../market/liquidations/columns';
 import { changeFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
 import { usdS } from '../../market/liquidations/texts';
 import { withinDay } from '../markets/kit/day-plots';
@@ -28,7 +28,7 @@ function stepName(step: number): string {
   return step >= 4 * HOUR ? T('4 часа') : T('час');
 }
 
-const sizeText = (dollars: number): string => usdS(Math.abs(dollars)).replace(/ \$$/, '');
+const sizeText = (dollars: number): string => usdS(Math.abs(dollars)).replace(/\s\$$/, '');
 
 function tool(attr: Markup, name: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" ${attr} aria-label="${label}" title="${label}">${icon(name)}</button>`;
@@ -59,8 +59,8 @@ export class LiqChart {
   private data: Columns | null = null;
   /** Null until the next answer, which is then shown whole. */
   private view: Span | null = null;
-  /** The engine's view as it was left here: another one is the hand's work. */
-  private placed = '';
+  /** The engine's view as it was left here: another one is the hand's work. Null while it is being set. */
+  private placed: string | null = null;
   private request = 0;
   private rest: ReturnType<typeof setTimeout> | undefined;
 
@@ -142,16 +142,15 @@ export class LiqChart {
     const lo = Math.min(startOf(filt().chart, data.since), data.from, hi - NARROWEST);
     const [a, b] = (this.view = held(wanted, [lo, hi]));
     chart.vp = Object.assign(chart.vp ?? {}, { right: (b - data.from) / data.step - 1, bars: (b - a) / data.step });
-    chart.onFrame = null;
+    this.placed = null;
     chart.render();
-    chart.onFrame = () => this.afterFrame();
     this.placed = `${chart.vp.right} ${chart.vp.bars}`;
   }
 
   private afterFrame(): void {
     const { chart, data } = this;
     const { vp } = chart;
-    if (data && vp && this.view && `${vp.right} ${vp.bars}` !== this.placed) {
+    if (data && vp && this.view && this.placed && `${vp.right} ${vp.bars}` !== this.placed) {
       const b = data.from + (vp.right + 1) * data.step;
       this.move([b - vp.bars * data.step, b]);
     }
@@ -167,9 +166,10 @@ export class LiqChart {
   private loadForView(): void {
     if (!this.view || !this.data) return;
     const [a, b] = this.view;
-    const { step, from, to } = this.data;
+    const { step, from, to, since } = this.data;
     if (stepFor(b - a) === step && a >= from - step && b <= to + 2 * step) return;
     const margin = (b - a) / 2;
-    void this.load(Math.max(EARLIEST, a - margin), Math.min(Date.now(), b + margin));
+    const earliest = Math.min(from, startOf(filt().chart, since));
+    void this.load(Math.max(earliest, a - margin), Math.min(Date.now(), b + margin));
   }
 }

@@ -60,7 +60,7 @@ function row(rule: Rule): Markup {
   const text = QZ.alerts?.describe(rule);
   const fired = rule.lastFired ? T('сработало {t}', { t: util.relTime(rule.lastFired) }) : T('ещё не срабатывало');
   return html`<div class="liq-rule" data-rule="${rule.id}"><span class="op-ic">${icon('zap')}</span>
-    <button type="button"><span class="row-t"><span class="ell">${text}</span></span><span class="row-s">${fired}</span></button>${ui.toggle(rule.enabled, 'switch', text)}</div>`;
+    <button type="button"><span class="row-t">${text}</span><span class="row-s">${fired}</span></button>${ui.toggle(rule.enabled, 'switch', text)}</div>`;
 }
 
 function list(): Markup {
@@ -73,6 +73,7 @@ function list(): Markup {
 export function openRules(changed?: () => void): void {
   const { body } = ui.sheet({
     title: T('Уведомления о ликвидациях'),
+    cls: 'mk-sheet',
     buttons: [{ text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => ruleForm(null, refresh) }],
   });
 

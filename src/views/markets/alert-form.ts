@@ -36,7 +36,7 @@ function flowFields(fields: Fields, rule: Rule | undefined): Markup {
     ['out', T('Только отток')],
   ]);
   const least = fields.amount('min', T('От, млн $'), rule?.min || null, { placeholder: T('любой') });
-  return html`<div class="two">${fields.select('dir', T('Когда'), ways, rule?.dir ?? 'any')}${least}</div>`;
+  return html`<div class="two mk-when">${fields.select('dir', T('Когда'), ways, rule?.dir ?? 'any')}${least}</div>`;
 }
 
 /** `done` follows a change. */

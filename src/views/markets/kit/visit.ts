@@ -18,7 +18,7 @@ export function onPress(root: HTMLElement, presses: Presses): void {
   root.addEventListener('click', (event) => {
     for (const [name, answer] of Object.entries(presses)) {
       const pressed = event.target instanceof Element && event.target.closest<HTMLElement>(`[data-${name}]`);
-      if (!pressed) continue;
+      if (!pressed || !root.contains(pressed)) continue;
       ui.haptic();
       answer(pressed.dataset[name] ?? '', pressed, event);
       return;
@@ -76,6 +76,7 @@ export function marketView(id: string, open: (visit: Visit) => void): void {
   views[id] = {
     render: (host) => open((visit = new Visit(host))),
     update() {},
+    findsLogos: true,
     redraw: () => visit?.redraw(),
     destroy() {
       visit?.end();
