@@ -50,6 +50,9 @@ import type { liqScreens } from './views/liquidations/liquidations';
 import type { mkAlerts } from './views/markets/alert-form';
 import type { opsJournal } from './views/operations/opsJournal';
 import type { Drag } from './views/operations/tile-drag';
+import type { setup } from './views/setup/setup';
+import type { staking } from './views/staking/staking';
+import type { tour } from './views/tour/tour';
 import type { STK } from './community/stickers/table';
 import type { FB3D } from './themes/football/pictures';
 import type { jvLogo, voiceMark } from './themes/logo';
@@ -108,14 +111,14 @@ export interface Modules {
   // forms
   forms: asked.Forms & Partial<DiaryForms> & Partial<typeof alertForms> & Partial<typeof fileForms>;
   // views
-  setup: asked.Setup;
-  staking: asked.Staking;
+  setup: typeof setup;
+  staking: typeof staking;
   mkAlerts: typeof mkAlerts;
   opsJournal: typeof opsJournal;
   /** The tile of the operations screen that is pressed or held; the cloud copy waits for it. */
   opsDrag: () => Drag | null;
   arrangeOperations: () => Sheet;
-  tour: asked.Tour;
+  tour: typeof tour;
   // alerts
   alerts: typeof alerts;
   // account

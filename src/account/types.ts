@@ -70,6 +70,8 @@ export interface ServerClient {
   /** Asks now and then whether the server answers. */
   watch?(): void;
   ping?(force?: boolean): unknown;
+  /** Which providers' sign-ins the server offers; null until it has said. */
+  oauthProviders?(): Readonly<Record<string, boolean>> | null;
   /** Sends the waiting support messages. */
   flush?(): Promise<unknown>;
 }

@@ -9,6 +9,10 @@ import type { QuoteItem } from '../market/types';
 /** Sheets of several areas: each adds its own. */
 export interface Forms {
   accountSheet?(): void;
+  /** `done` follows a sign-in or a sign-up, once the account's copy has come or gone. */
+  authSheet?(how: { mode: 'login'; done?: () => void }): void;
+  /** The providers that sign in: id and name. */
+  OAUTH?: readonly (readonly [id: string, name: string, ...more: unknown[]])[];
   /** The body of the account's page in the settings; `click` calls `done` after a sign-out. */
   account?: { html(me: unknown): Markup; click(event: MouseEvent, done: () => void): boolean };
   oauthName?(provider: string): string;
@@ -59,14 +63,6 @@ export interface Workspace {
   open(chart: { a?: string; q?: QuoteItem; tf?: string }, how?: { newTab?: boolean; tf?: boolean }): void;
 }
 
-export interface Setup {
-  needed(): boolean;
-  open(step?: string, options?: object): void;
-  isOpen(): boolean;
-  back(): boolean;
-  redraw(): void;
-}
-
 /** Portfolios filled from an exchange account or a wallet. */
 export interface LinkedPortfolios {
   start(): void;
@@ -96,27 +92,6 @@ export interface ConnectSheets {
   forgetUnused?(): void;
   /** The state of the connection that fills the open portfolio. */
   cardHtml?(): Markup;
-}
-
-export interface Staking {
-  /** Logged changes of a stake in words. */
-  changeText?(changes: readonly (readonly [field: string, from: unknown, to: unknown])[], asset?: Asset | null): string;
-  /** Answers how many stakes have another rate now. */
-  refreshRates(): Promise<number>;
-  /** A new stake, or the edit of one. */
-  form?(id?: string | null, preset?: { asset?: string }): void;
-  detail?(id: string): void;
-  cardHtml?(): Markup;
-  /** Whether the press was on one of the card's own controls. */
-  handleClick?(pressed: Element, beforeOpen?: () => void): boolean;
-  /** The stakes of one asset, for its sheet. */
-  assetBlock?(id: string): Markup;
-}
-
-export interface Tour {
-  start(force?: boolean): void;
-  isOpen(): boolean;
-  close(): void;
 }
 
 /** A living theme, as the folders below see it through `QZ`. Each has the members that its scene needs. */

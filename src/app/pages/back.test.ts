@@ -86,7 +86,7 @@ test('the setup and a chart tab keep the page where it is', () => {
     open() {},
   };
   expect([onBack(), state.view]).toEqual([true, 'assets']);
-  QZ.setup = { needed: () => false, open() {}, isOpen: () => true, back: () => true, redraw() {} };
+  Object.assign(QZ, { setup: { isOpen: () => true, back: () => true } });
   expect([onBack(), state.view]).toEqual([true, 'assets']);
 });
 

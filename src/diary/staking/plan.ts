@@ -63,12 +63,12 @@ function payStretch(run: Run, terms: Terms, from: Day, end: Day | null): void {
 function settle(run: Run, start: Day, term: number, autoRenew: boolean): StakePlan {
   const { plan, until } = run;
   const stop = run.stake.ended || null;
-  if (start > until) {
-    plan.status = 'future';
-    plan.lockEnd = term ? util.addDays(start, term) : null;
-  } else if ((stop && stop <= until) || (plan.termEnd && plan.termEnd <= until && !autoRenew)) {
+  if ((stop && stop <= until) || (plan.termEnd && plan.termEnd <= until && !autoRenew)) {
     plan.status = 'ended';
     plan.next = null;
+  } else if (start > until) {
+    plan.status = 'future';
+    plan.lockEnd = term ? util.addDays(start, term) : null;
   } else if (plan.termEnd) {
     plan.status = 'locked';
     plan.lockEnd = plan.termEnd;
@@ -95,36 +95,61 @@ function planTerms(run: Run): StakePlan {
   return settle(run, stake.start, term, Boolean(stake.autoRenew));
 }
 
+/** A term that runs: the day it began, and which one of the stake it is. */
+interface Cycle {
+  from: Day;
+  count: number;
+}
+
+/** The term that runs on a day under these terms, when `cycle` ran as they came into force. */
+function cycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
+  const term = termDays(version.term);
+  if (!term) return { ...cycle, from: day };
+  const renewals = version.autoRenew ? Math.max(0, Math.floor(util.diffDays(cycle.from, day) / term)) : 0;
+  return { from: util.addDays(cycle.from, term * renewals), count: cycle.count + renewals };
+}
+
+/** A term that was shortened to less than has passed ends on the day of that change. */
+function endOfTerm(version: StakeVersion, { from }: Cycle): Day | null {
+  const term = termDays(version.term);
+  if (!term) return null;
+  const end = util.addDays(from, term);
+  return end < version.d ? version.d : end;
+}
+
+/** A new version's term runs from the start of the running cycle, or from its own day when there was none. */
+function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion; cycle: Cycle }[] {
+  let before: { version: StakeVersion; cycle: Cycle } | null = null;
+  return versions.map((version) => {
+    const cycle = before ? cycleOn(version.d, before.version, before.cycle) : { from: version.d, count: 1 };
+    return (before = { version, cycle });
+  });
+}
+
 /** Terms that changed on the way: each version pays on its own schedule from its day. */
 function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeVersion): StakePlan {
   const { stake, plan, until } = run;
   const stop = stake.ended || null;
-  const start = first.d;
+  const stretches = withCycles(versions);
   let before: StakeVersion | null = null;
-  for (const [i, version] of versions.entries()) {
+  for (const [i, { version, cycle }] of stretches.entries()) {
     if (version.d > until || (stop && version.d >= stop)) break;
     const deposit = Number(version.qty) || 0;
     if (before && version.compound) run.base = Math.max(0, run.base + deposit - (Number(before.qty) || 0));
     else run.base = deposit;
-    const term = termDays(version.term);
-    const termEnd = term && !version.autoRenew ? util.addDays(start, term) : null;
+    const termEnd = version.autoRenew ? null : endOfTerm(version, cycle);
     const end = earlier(earlier(versions[i + 1]?.d ?? null, stop), termEnd);
     payStretch(run, version, version.d, end);
     before = version;
     if (plan.next) break;
   }
 
-  const current = versions.at(-1) ?? first;
-  const term = termDays(current.term);
+  const { version: current, cycle } = stretches.at(-1) ?? { version: first, cycle: { from: first.d, count: 1 } };
+  const running = cycleOn(until, current, cycle);
   plan.principal = current.compound ? run.base : Number(current.qty) || 0;
-  if (term) {
-    plan.termEnd = util.addDays(start, term);
-    if (current.autoRenew && plan.termEnd <= until) {
-      plan.cycles = Math.floor(util.diffDays(start, until) / term) + 1;
-      plan.termEnd = util.addDays(start, term * plan.cycles);
-    }
-  }
-  return settle(run, start, term, Boolean(current.autoRenew));
+  plan.termEnd = endOfTerm(current, running);
+  plan.cycles = running.count;
+  return settle(run, first.d, termDays(current.term), Boolean(current.autoRenew));
 }
 
 /** What a stake has paid up to a day, and how it stands then. */

@@ -18,6 +18,8 @@ import market from './market';
 import markets from './markets';
 import portfolios from './portfolios';
 import settings from './settings';
+import setup from './setup';
+import staking from './staking';
 import themes from './themes';
 import views from './views';
 
@@ -40,6 +42,8 @@ for (const area of [
   markets,
   portfolios,
   settings,
+  setup,
+  staking,
   themes,
   views,
 ])

@@ -1,0 +1,25 @@
+/** The money that a person begins with is one deposit of USDT. */
+import { engine } from '../../diary/engine';
+import type { Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+
+/** Puts the amount in place of the deposit written before; answers the deposit that stands now. */
+export function depositCash(amount: number, before: Op | null): Op | null {
+  if (before) engine.removeOp(before.id);
+  if (!(amount > 0)) return null;
+  const cat = engine.fundName();
+  if (!engine.asset('USDT'))
+    engine.addAsset({ id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', cat, color: '#26A17B' });
+  // It keeps its moment: purchases made since then may have been paid from it.
+  const when = before ? { d: before.d, t: before.t } : { d: util.today() };
+  return engine.addOp({
+    ...when,
+    type: 'deposit',
+    asset: 'USDT',
+    qty: amount,
+    price: 1,
+    cat,
+    note: T('Начальный остаток'),
+  });
+}

@@ -1,0 +1,118 @@
+/** The categories as the set-up edits them, and their way into the diary. */
+import { category, fundCat } from '../../diary/document/categories';
+import type { Allocation, Category, Diary } from '../../diary/types';
+import { nameOfLabel, type Rename, renameAll } from '../../forms/category/rename-all';
+import { T } from '../../foundation/i18n';
+import type { Template } from './templates';
+
+export interface Row {
+  /** Shown in the language of now, until something is typed in its place. */
+  phrase: string;
+  typed?: string;
+  /** The stored name of the category that it stands for. */
+  orig?: string;
+  plan: number;
+  color: string;
+  fund: boolean;
+}
+
+const COLORS = [
+  '#F7931A',
+  '#7B61FF',
+  '#2F80FF',
+  '#D4AF37',
+  '#5AD8A6',
+  '#E2462B',
+  '#00C2FF',
+  '#FF5FA2',
+  '#A66CFF',
+  '#F6BD16',
+  '#9AA9C7',
+] as const;
+const DUST = 1e-12;
+
+export function label({ typed, phrase }: Row): string {
+  return typed ?? T(phrase);
+}
+
+function storedName(row: Row): string {
+  return nameOfLabel(label(row), row.orig);
+}
+
+function rowOf({ name, plan, color, fund }: Category): Row {
+  return { phrase: name, orig: name, plan: plan || 0, color, fund: Boolean(fund) };
+}
+
+export function rowsFromDb(doc: Diary): Row[] {
+  return doc.categories.map(rowOf);
+}
+
+export function rowsFromTemplate(doc: Diary, { cats, fund }: Template): Row[] {
+  return [
+    ...cats.map(([phrase, plan, color]) => ({ phrase, plan, color, fund: false })),
+    { ...rowOf(doc.categories.find((one) => one.fund) ?? fundCat()), plan: fund },
+  ];
+}
+
+export function emptyRow(rows: readonly Row[]): Row {
+  const color = COLORS.find((one) => rows.every((row) => row.color !== one)) ?? COLORS[0];
+  return { phrase: '', typed: '', plan: 0, color, fund: false };
+}
+
+export function nextColor(color: string): string {
+  return COLORS[COLORS.findIndex((one) => one === color) + 1] ?? COLORS[0];
+}
+
+/** The categories that assets belong to, or in which some of their units lie. */
+export function occupied(doc: Diary, alloc: Allocation): Set<string> {
+  const holding = Object.entries(alloc).filter(([, { a }]) => Object.values(a).some((units) => Math.abs(units) > DUST));
+  return new Set([...doc.assets.map(({ cat }) => cat), ...holding.map(([name]) => name)]);
+}
+
+function taken(c: string): string {
+  return T('Категория «{c}» уже есть', { c });
+}
+
+/** The first problem, in words. */
+export function checkRows(rows: readonly Row[]): string | null {
+  const seen = new Set<string>();
+  for (const row of rows) {
+    const name = label(row).trim();
+    if (!name) return T('Дайте название каждой категории');
+    const spellings = [name, storedName(row)].map((one) => one.toLowerCase());
+    if (spellings.some((one) => seen.has(one))) return taken(name);
+    for (const one of spellings) seen.add(one);
+  }
+  return null;
+}
+
+/**
+ * Answers a problem in words, and then changes nothing. Categories that were taken out go first, so that a row may take
+ * the name of one; those in `kept` stay, after the rows. The rebuild is the caller's.
+ */
+export function applyRows(doc: Diary, rows: readonly Row[], kept: ReadonlySet<string>): string | null {
+  const problem = checkRows(rows);
+  if (problem) return problem;
+  const before = doc.categories;
+  const named = new Set(rows.map((row) => row.orig ?? storedName(row)));
+  doc.categories = before.filter(({ name }) => named.has(name) || kept.has(name));
+  const clash = renameAll(
+    doc,
+    rows.flatMap((row): Rename[] => (row.orig ? [[row.orig, storedName(row)]] : [])),
+  );
+  if (clash !== null) {
+    doc.categories = before;
+    return taken(T(clash));
+  }
+  const ordered = rows.map((row) => {
+    const name = storedName(row);
+    const one: Category = Object.assign(category(doc, name) ?? { name }, { plan: row.plan || 0, color: row.color });
+    if (row.fund) one.fund = true;
+    else delete one.fund;
+    row.phrase = row.orig = name;
+    delete row.typed;
+    return one;
+  });
+  doc.categories = [...ordered, ...doc.categories.filter((one) => !ordered.includes(one))];
+  return null;
+}

@@ -1,0 +1,38 @@
+/** What the person holds already. */
+import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { coin, icon } from '../../../foundation/icons';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { util } from '../../../foundation/util';
+import { backAndOn, button, heading } from '../pieces';
+import type { Screen } from '../wizard';
+
+function line(asset: Asset): Markup {
+  const units = util.num(engine.qtyNow()[asset.id] ?? 0, 8, { trim: true });
+  return html`<button type="button" class="row as" data-do="asset" data-of="${asset.id}">${coin(asset)}
+    <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
+}
+
+function held(): Markup {
+  const list = engine.activeAssets().filter(({ kind }) => kind !== 'cash');
+  return list.length > 0
+    ? html`<div class="rows">${list.map(line)}</div>`
+    : html`<div class="setup-empty">${icon('assets')}${T('Пока пусто')}</div>`;
+}
+
+export const assets: Screen = {
+  body({ cash }) {
+    const label = T('Деньги для покупок в «{c}»', { c: T(engine.fundName()) });
+    return html`${heading(T('Что у вас уже есть'), T('Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.'))}
+      ${held()}${button('add', html`${icon('plus')}${T('Добавить актив')}`)}
+      <div class="field setup-cash"><label class="field-l" for="${cash.id}">${label}</label>${cash.box({ label, unit: 'USDT' })}
+      <p class="hint">${T('Внесётся как пополнение — это не доход. Покупки потом можно оплачивать из фонда.')}</p></div>`;
+  },
+  foot: () => backAndOn(T('Готово')),
+  presses: {
+    asset: (_, id) => QZ.forms?.assetDetail?.(id),
+    add: ({ frame }) => QZ.forms?.assetForm?.(null, frame.draw),
+  },
+};

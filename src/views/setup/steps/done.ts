@@ -1,0 +1,46 @@
+/** What has been set up, and where things are from here on. */
+import { app } from '../../../app/app';
+import { settingRow, settingSign } from '../../../app/kit/setting-rows';
+import { engine } from '../../../diary/engine';
+import { openDoc } from '../../../diary/opening/open';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { button } from '../pieces';
+import type { Screen } from '../wizard';
+
+function counts(): string {
+  const { categories } = openDoc();
+  const a = engine.activeAssets().length;
+  if (!app.categoriesOn()) return T('Активов: {a}', { a });
+  return T('Категорий: {c} · с планом: {p} · активов: {a}', {
+    c: categories.length,
+    p: categories.filter(({ plan }) => plan > 0).length,
+    a,
+  });
+}
+
+function tip(sign: string, text: string): Markup {
+  return settingRow({ lead: settingSign(sign, true), title: text });
+}
+
+export const done: Screen = {
+  hero: () => [T('Всё готово'), counts()],
+  body: () =>
+    html`<div class="setup-tips">${[
+      tip('plus', T('Новые покупки, продажи и пополнения — во вкладке «Операции» или по нажатию на актив.')),
+      tip(
+        'layers',
+        app.categoriesOn()
+          ? T('Категории, их состав и план — во вкладке «Портфель» (карандаш у категории, «Изменить план»).')
+          : T('Категории и вкладку «Портфель» можно включить в Настройках.'),
+      ),
+      tip('bell', T('Оповещения о ценах и резких движениях — колокольчик вверху.')),
+      tip(
+        'palette',
+        T('Тема, язык и валюта — в Настройках. Там же резервная копия: сохраните её, чтобы не потерять данные.'),
+      ),
+    ]}</div>`,
+  foot: () => button('finish', html`${icon('check')}${T('Открыть портфель')}`, 'primary'),
+  presses: { finish: ({ frame }) => frame.close() },
+};

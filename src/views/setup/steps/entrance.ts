@@ -1,0 +1,92 @@
+/** The way into the diary: an account, or a backup. */
+import { app } from '../../../app/app';
+import { settingSign } from '../../../app/kit/setting-rows';
+import { engine } from '../../../diary/engine';
+import { i18n, T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { button, heading, wayBack } from '../pieces';
+import type { Screen, Wizard } from '../wizard';
+
+/** A backup was restored, or the account's copy came back. */
+export function dataArrived(): boolean {
+  const doc = engine.get();
+  return Boolean(doc && (doc.days.length > 0 || doc.assets.length > 0));
+}
+
+async function askHealth(wizard: Wizard): Promise<void> {
+  const answers = await QZ.server?.ping?.(true);
+  if (typeof answers !== 'boolean' || (wizard.step !== 'start' && wizard.step !== 'import')) return;
+  wizard.offline = !answers;
+  wizard.frame.draw();
+}
+
+async function askProviders(wizard: Wizard): Promise<void> {
+  if (QZ.server?.oauthProviders?.()) return;
+  await QZ.server?.features();
+  if (wizard.step === 'start') wizard.frame.draw();
+}
+
+/** A question that fails changes nothing. */
+export function checkServer(wizard: Wizard): void {
+  void Promise.allSettled([askHealth(wizard), askProviders(wizard)]);
+}
+
+function afterAuth(wizard: Wizard): void {
+  if (wizard.closed) return;
+  if (dataArrived()) wizard.frame.close();
+  else if (wizard.atEntrance) wizard.go('hello');
+}
+
+function way(action: string, sign: string, title: string, text: string): Markup {
+  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingSign(sign, true)}
+    <span class="stretch"><b>${title}</b><small>${text}</small></span>${icon('chevR')}</button>`;
+}
+
+function aboutAccount(): string {
+  const offered = QZ.server?.oauthProviders?.();
+  const names = (QZ.forms?.OAUTH ?? []).filter(([id]) => offered?.[id]).map(([, name]) => T(name));
+  const kept = T('Данные хранятся в аккаунте зашифрованными и возвращаются на любом устройстве.');
+  return names.length > 0 ? `${kept} ${T('Быстрый вход: {l}.', { l: names.join(', ') })}` : kept;
+}
+
+function withoutServer(): Markup {
+  return html`<div class="warnbox">${icon('info')}<div><p>${T('Сервер Jovimar сейчас не отвечает — войти или создать аккаунт не получится. Дневник работает и без него.')}</p>
+    ${button('next', T('Начать без аккаунта'), 'sm')}</div></div>`;
+}
+
+export const start: Screen = {
+  body: ({ offline }) => [
+    heading(T('С чего начнём')),
+    way('account', 'user', T('Войти или создать аккаунт'), aboutAccount()),
+    way('import', 'download', T('Импорт данных'), T('Резервная копия Jovimar — дневник откроется с вашими данными.')),
+    offline && withoutServer(),
+    html`<div class="field" data-do="language"><span class="field-l">${T('Язык')}</span>${ui.langGrid(i18n.lang, 'of')}</div>`,
+  ],
+  presses: {
+    account(wizard) {
+      QZ.forms?.authSheet?.({ mode: 'login', done: () => afterAuth(wizard) });
+      checkServer(wizard);
+    },
+    import: (wizard) => wizard.go('import'),
+    language: (_, code) => app.setLanguage(code),
+  },
+};
+
+export const fromBackup: Screen = {
+  body: () => [
+    heading(
+      T('Импорт данных'),
+      T('Выберите, откуда взять данные. После импорта дневник откроется сразу — с портфелем, операциями и историей.'),
+    ),
+    way(
+      'restore',
+      'cloud',
+      T('Резервная копия Jovimar'),
+      T('Файл, сохранённый в «Экспорт и импорт» на телефоне или компьютере.'),
+    ),
+  ],
+  foot: wayBack,
+};

@@ -1,0 +1,74 @@
+/** The look, the language and the currency. */
+import { app } from '../../../app/app';
+import { settingRow } from '../../../app/kit/setting-rows';
+import type { Skin } from '../../../app/look/skins';
+import { engine } from '../../../diary/engine';
+import { openDoc } from '../../../diary/opening/open';
+import { i18n, T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import { button, heading } from '../pieces';
+import type { Screen } from '../wizard';
+
+const LANG_CUR: Readonly<Record<string, string>> = {
+  ru: 'RUB',
+  uk: 'UAH',
+  be: 'BYN',
+  kk: 'KZT',
+  uz: 'UZS',
+  ky: 'KGS',
+  tg: 'TJS',
+  hy: 'AMD',
+  az: 'AZN',
+  ka: 'GEL',
+  ro: 'MDL',
+  de: 'EUR',
+  fr: 'EUR',
+  es: 'EUR',
+  it: 'EUR',
+  pt: 'EUR',
+  pl: 'PLN',
+  zh: 'CNY',
+};
+
+function localCur(): string {
+  return engine.curList().find((code) => engine.isFiat(code)) ?? LANG_CUR[i18n.lang] ?? 'RUB';
+}
+
+/** The picture carries the skin's own tokens: its painted place shows wherever the skin brings no thumbnail. */
+function skinTile({ id, name, thumb }: Skin): Markup {
+  return html`<button type="button" data-do="skin" data-of="${id}" aria-pressed="${String(id === app.skin().id)}">
+    <span class="setup-thumb" data-skin="${id}" data-theme="${app.effectiveTheme()}">${thumb()}</span><span class="ell">${T(name)}</span></button>`;
+}
+
+function currencies(): Markup {
+  const signs = ['USD', localCur(), 'BTC'].map((code) => [code, util.curSym(code)] as const);
+  return html`<div class="setup-currencies" data-do="currency">${ui.seg(signs, app.displayCur(), 'of')}</div>`;
+}
+
+export const hello: Screen = {
+  body: () => html`${heading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(skinTile)}</div>
+    <div>${settingRow({ title: T('Язык') }, html`<div data-do="language">${ui.langPick(i18n.lang, 'lang')}</div>`)}${settingRow({ title: T('Валюта') }, currencies())}</div>`,
+  foot: () =>
+    html`${button('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${button('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
+  presses: {
+    skin: (_, id) => id !== app.chosenSkin().id && app.setSkin(id),
+    language({ frame }, _, anchor) {
+      ui.langMenu(anchor, i18n.lang, (code) => {
+        app.setLanguage(code);
+        frame.draw();
+      });
+    },
+    currency(_, code) {
+      const { settings } = openDoc();
+      if (!settings.curList.includes(code)) {
+        settings.curList = [...new Set(['USD', code, 'BTC'])];
+        engine.rebuild();
+      }
+      settings.displayCur = code;
+      app.save();
+    },
+  },
+};

@@ -1,0 +1,148 @@
+/** One run of the set-up: where it stands, what has been entered, and the ways from step to step. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { openDoc } from '../../diary/opening/open';
+import type { Op } from '../../diary/types';
+import type { NumberField, NumberFields } from '../../forms/fields/number-field';
+import { decimals } from '../../forms/fields/number-text';
+import { T } from '../../foundation/i18n';
+import type { Markup, Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { depositCash } from './cash';
+import { applyRows, occupied, type Row, rowsFromDb } from './rows';
+import { addsUp, perCent, shareOf } from './shares';
+
+export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
+/** "start" and "import" stand before the numbered steps. */
+export type StepId = 'start' | 'import' | (typeof STEPS)[number];
+
+/** What one step shows, and what its buttons do, by their `data-do`; `data-of` says to what. */
+export interface Screen {
+  /** Stands in the sky, in place of the app's name. */
+  hero?(): readonly [title: string, line: string];
+  body(wizard: Wizard): Part;
+  foot?(): Markup;
+  presses?: Readonly<Record<string, (wizard: Wizard, of: string, button: HTMLElement) => void>>;
+}
+
+/** What a run asks of the layer that shows it. */
+interface Frame {
+  numbers: NumberFields;
+  draw(): void;
+  close(): void;
+}
+
+export function placeOf(step: StepId): number {
+  return STEPS.findIndex((one) => one === step);
+}
+
+export class Wizard {
+  template: string | null = null;
+  /** The app's server didn't answer. */
+  offline = false;
+  closed = false;
+  readonly cash: NumberField;
+  private edited: Row[] | null = null;
+  private deposit: Op | null = null;
+  private readonly shares = new Map<Row, NumberField>();
+
+  constructor(
+    public step: StepId,
+    readonly noSkip: boolean,
+    readonly frame: Frame,
+  ) {
+    this.cash = frame.numbers.add(null);
+  }
+
+  get rows(): Row[] {
+    return (this.edited ??= rowsFromDb(openDoc()));
+  }
+
+  set rows(rows: Row[]) {
+    this.edited = rows;
+  }
+
+  get planned(): number {
+    return util.sum(this.rows, ({ plan }) => plan);
+  }
+
+  get occupied(): Set<string> {
+    return occupied(openDoc(), engine.allocNow());
+  }
+
+  /** Before the numbered steps have asked anything: data that arrive now end the set-up. */
+  get atEntrance(): boolean {
+    return placeOf(this.step) <= 0;
+  }
+
+  shareField(row: Row): NumberField {
+    const field = this.shares.get(row) ?? this.frame.numbers.add(row.plan * 100, decimals(1));
+    this.shares.set(row, field);
+    return field;
+  }
+
+  typedShare(field: NumberField): void {
+    for (const [row, own] of this.shares) if (own === field) row.plan = shareOf(field.value);
+  }
+
+  /** The fields say again what the plan holds. */
+  showShares(): void {
+    for (const [row, field] of this.shares) field.set(row.plan * 100);
+  }
+
+  /** The diary's categories were changed by somebody else: the rows are made anew when they are needed. */
+  forgetRows(): void {
+    this.edited = null;
+  }
+
+  /** Answers what keeps the rows from being written. */
+  writeRows(): string | null {
+    if (!app.categoriesOn()) return null;
+    const problem = applyRows(openDoc(), this.rows, this.occupied);
+    if (problem) return problem;
+    engine.rebuild();
+    void app.saveChange();
+    return null;
+  }
+
+  go(step: StepId): void {
+    const withoutPlan = this.step === 'cats' ? 'assets' : 'cats';
+    this.step = step === 'plan' && !app.categoriesOn() ? withoutPlan : step;
+    // A new asset may bring a category of its own.
+    if (this.step === 'assets') this.forgetRows();
+    this.frame.draw();
+  }
+
+  next(): void {
+    const unfinished = this.step === 'plan' && !addsUp(this.planned);
+    const problem = unfinished
+      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: perCent(this.planned) })
+      : this.write();
+    if (problem) ui.toast(problem, 'err');
+    else this.go(STEPS[placeOf(this.step) + 1] ?? 'done');
+  }
+
+  /** What can't be written yet stays as it was entered. */
+  previous(): void {
+    this.write();
+    this.back();
+  }
+
+  back(): void {
+    const before = this.step === 'import' ? 'start' : STEPS[placeOf(this.step) - 1];
+    if (before && this.step !== 'done') this.go(before);
+  }
+
+  private write(): string | null {
+    if (this.step === 'cats' || this.step === 'plan') return this.writeRows();
+    return this.step === 'assets' ? this.writeCash() : null;
+  }
+
+  private writeCash(): string | null {
+    if (this.cash.unreadable) return T('Укажите сумму числом');
+    this.deposit = depositCash(this.cash.value ?? 0, this.deposit);
+    void app.saveChange();
+    return null;
+  }
+}

@@ -1,0 +1,56 @@
+/** What the stake in the form will earn. */
+import { engine } from '../../diary/engine';
+import type { Stake } from '../../diary/types';
+import { isDay } from '../../forms/draft/moment';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { date, dotted, percent, qty, worth } from './words';
+
+const DUST = 1e-12;
+
+/** The rewards of one whole term on the terms of now. */
+function oneTerm(stake: Stake): number {
+  const once = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
+  return engine.stakePlan(once, util.addDays(stake.start, stake.term)).earned;
+}
+
+function line(label: string, value: string, cls = ''): Markup {
+  return html`<div class="${cls}"><dt>${label}</dt><dd class="num">${value}</dd></div>`;
+}
+
+function lines(stake: Stake): Markup {
+  const { asset } = stake;
+  const { pays, next, earned, termEnd } = engine.stakePlan(stake);
+  const first = pays[0] ?? next;
+  const apy = engine.stakeApy(stake);
+  const year = stake.qty * apy;
+  return html`<dl class="slip stk-slip">${[
+    line(T('Доход в год'), `≈ ${dotted(qty(year, asset), worth(year, asset))}`, 'stk-year'),
+    stake.compound && line(T('Эффективная доходность (APY)'), percent(apy * 100)),
+    stake.term > 0 && [line(T('Доход за срок'), qty(oneTerm(stake), asset)), line(T('Блокировка до'), date(termEnd))],
+    first && line(T('Первая выплата'), dotted(date(first.d), qty(first.q, asset))),
+    pays.length > 0 && line(T('Уже начислено'), dotted(T('{n} выпл.', { n: pays.length }), qty(earned, asset))),
+  ]}</dl>`;
+}
+
+export function warning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}<span>${text}</span></p>`;
+}
+
+export function calculator(stake: Stake, available: number): Markup {
+  if (!(stake.qty > 0 && stake.apr > 0 && isDay(stake.start)))
+    return html`<p class="stk-wait">${T('Укажите депозит и процент — здесь появится расчёт дохода.')}</p>`;
+  const imported = engine.get()?.baseline?.d;
+  const counted =
+    imported &&
+    stake.start <= imported &&
+    T('Награды по {d} включительно уже есть в количествах из Excel — на счёт зачисляются только следующие.', {
+      d: date(imported),
+    });
+  const tooMuch =
+    stake.qty - available > DUST &&
+    T('Депозит больше, чем есть свободных {t}', { t: engine.asset(stake.asset)?.ticker ?? '' });
+  return html`${lines(stake)}${counted && html`<p class="hint">${counted}</p>`}${tooMuch && warning(tooMuch)}`;
+}

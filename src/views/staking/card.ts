@@ -1,0 +1,67 @@
+/** The stakes that run: their card under the assets, and their block in an asset's sheet. */
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { Stake } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { current, planOf, price } from './holdings';
+import { dotted, interestLabel, mark, money, payLabel, qty, rate, statusPill, termLabel, worth } from './words';
+
+export function row(stake: Stake): Markup {
+  const plan = planOf(stake);
+  const title = dotted(engine.asset(stake.asset)?.ticker ?? stake.asset, rate(stake.apr));
+  const where = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
+  const terms = dotted(
+    qty(stake.qty, stake.asset),
+    where,
+    termLabel(stake),
+    payLabel(stake),
+    interestLabel(stake.compound),
+  );
+  return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${mark(stake.asset)}
+    <span><span class="row-t"><span class="num">${title}</span>${statusPill(plan)}</span><span class="row-s ell">${terms}</span></span>
+    <span class="row-r"><b class="num pos" data-fit="11">+${util.fmtQtyShort(plan.earned)}</b><small class="num">${worth(plan.earned, stake.asset)}</small></span></button>`;
+}
+
+/** One of several figures that stand side by side. */
+export function fact(label: string, value: string, cls = '', under = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${cls}" data-fit="11">${value}</dd>${under && html`<dd class="num hint">${under}</dd>`}</div>`;
+}
+
+function sums(stakes: readonly Stake[]): Markup {
+  const today = util.today();
+  const atWork = (stake: Stake): number => planOf(stake).principal * price(stake.asset);
+  const begun = stakes.filter((stake) => planOf(stake).status !== 'future');
+  const day = util.sum(begun, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
+  const year = util.sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
+  const earned = util.sum(stakes, (stake) => planOf(stake).earned * price(stake.asset));
+  return html`<dl class="stk-facts stk-sums">${[
+    fact(T('Доход в день'), `+${money(day)}`, 'pos'),
+    fact(T('В стейкинге'), money(util.sum(stakes, atWork))),
+    fact(T('Доход в год'), `≈ ${money(year)}`, 'pos'),
+    fact(T('Начислено'), money(earned), 'pos'),
+  ]}</dl>`;
+}
+
+function addButton(text: string, asset = ''): Markup {
+  return html`<button type="button" class="btn sm" data-stakeadd="${asset}">${icon('plus')}${text}</button>`;
+}
+
+function list(stakes: readonly Stake[], none: string): Markup {
+  return stakes.length > 0 ? html`<div class="rows">${stakes.map(row)}</div>` : html`<p class="stk-none">${none}</p>`;
+}
+
+export function cardHtml(): Markup {
+  const stakes = current().toSorted((a, b) => b.start.localeCompare(a.start));
+  return html`<div class="win"><section class="card stk-card">
+    <div class="card-head">${icon('lock')}<h2 class="title">${T('Стейкинг')}</h2>${vc.helpBtn('stake')}${addButton(T('Добавить'))}</div>
+    ${stakes.length > 0 && sums(stakes)}${list(stakes, T('Стейкингов пока нет.'))}</section></div>`;
+}
+
+export function assetBlock(asset: string): Markup {
+  return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${T('Стейкинг')}</h3>${addButton(T('В стейкинг'), asset)}</div>
+    ${list(current(asset), T('Актив не в стейкинге'))}</section>`;
+}

@@ -1,0 +1,120 @@
+/** One stake's figures, with the history of its rate, its changes and its payouts. */
+import { engine } from '../../diary/engine';
+import type { Stake, StakeChange, StakePlan } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { fact } from './card';
+import {
+  changeText,
+  date,
+  dotted,
+  mark,
+  payLabel,
+  percent,
+  qty,
+  srcLabel,
+  statusPill,
+  termLabel,
+  worth,
+} from './words';
+
+const SHOWN = { rates: 8, changes: 20, pays: 60 };
+
+function head(stake: Stake, plan: StakePlan): Markup {
+  const terms = dotted(
+    `${percent(stake.apr)} ${T('годовых')}`,
+    srcLabel(stake) || (stake.ex && ex.name(stake.ex)),
+    payLabel(stake),
+    stake.compound ? T('сложный процент') : T('фиксированный процент'),
+  );
+  return html`<div class="stk-head">${mark(stake.asset)}<b class="fig" data-fit="16">${qty(plan.principal, stake.asset)}</b>
+    <p>${terms} ${statusPill(plan)}</p></div>`;
+}
+
+function keyDate(stake: Stake, plan: StakePlan): Markup {
+  if (plan.status === 'ended') return fact(T('Завершён'), date(engine.stakeEndDay(stake, plan)));
+  return plan.lockEnd ? fact(T('Блокировка до'), date(plan.lockEnd)) : fact(T('Начало'), date(stake.start));
+}
+
+function facts(stake: Stake, plan: StakePlan): Markup {
+  const { asset } = stake;
+  const { next } = plan;
+  const apy = engine.stakeApy(stake);
+  return html`<dl class="stk-facts">${[
+    fact(T('Депозит'), qty(stake.qty, asset)),
+    fact(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', worth(plan.earned, asset)),
+    fact(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), percent(apy * 100)),
+    fact(T('Доход в год'), `≈ ${qty(plan.principal * apy, asset)}`),
+    fact(T('Срок'), dotted(termLabel(stake), stake.autoRenew && T('автопродление'))),
+    keyDate(stake, plan),
+    next && [
+      fact(T('Следующая выплата'), dotted(date(next.d), util.fmtQtyShort(next.q))),
+      fact(T('Выплат'), String(plan.pays.length)),
+    ],
+  ]}</dl>`;
+}
+
+function progress({ term }: Stake, { lockEnd }: StakePlan): Part {
+  if (!lockEnd) return null;
+  const passed = (util.clamp(1 - util.diffDays(util.today(), lockEnd) / term, 0, 1) * 100).toFixed(1);
+  return html`<div class="stk-progress" role="progressbar" aria-label="${T('Срок')}" aria-valuenow="${passed}"><i style="width:${passed}%"></i></div>`;
+}
+
+function part(title: string, content: Part): Markup {
+  return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${title}</h3></div>${content}</section>`;
+}
+
+function newest<Item>(items: readonly Item[], count: number, line: (item: Item) => Markup): Markup {
+  return html`<div class="rows">${items.slice(-count).toReversed().map(line)}</div>`;
+}
+
+function entry(title: Part, under: Part, right?: Part): Markup {
+  return html`<div class="row stk-line"><span><span class="row-t">${title}</span><span class="row-s">${under}</span></span><span class="row-r">${right}</span></div>`;
+}
+
+function rateStep({ d, apr }: { d: string; apr: number }): Markup {
+  return entry(T('с {d}', { d: date(d) }), '', html`<b class="num">${percent(apr)}</b>`);
+}
+
+function change({ d, t, ch, auto, fix }: StakeChange, asset: string): Markup {
+  const when = util.fmtDate(d) + (t ? `, ${engine.hhmm(t)}` : '');
+  const by = auto ? T('биржа') : fix && T('с начала');
+  return entry(html`${when}${by && html`<span class="badge">${by}</span>`}`, changeText(ch, engine.asset(asset)));
+}
+
+function payout({ d, q, n, part: share }: StakePlan['pays'][number], asset: string): Markup {
+  const which = dotted(
+    T('Выплата №{n}', { n }),
+    share !== undefined && T('за {p}% периода', { p: Math.round(share * 100) }),
+  );
+  return entry(
+    util.fmtDate(d),
+    which,
+    html`<b class="num pos">+${util.fmtQty(q)}</b><small class="num">${worth(q, asset)}</small>`,
+  );
+}
+
+function payouts({ asset }: Stake, { pays }: StakePlan): Part {
+  if (pays.length === 0) return html`<p class="stk-none">${T('Выплат пока не было')}</p>`;
+  const more = pays.length > SHOWN.pays && T('Показаны последние 60 из {n}', { n: pays.length });
+  return [newest(pays, SHOWN.pays, (pay) => payout(pay, asset)), more && html`<p class="hint">${more}</p>`];
+}
+
+export function detailMarkup(stake: Stake, plan: StakePlan): Markup {
+  const { rates = [], log = [], note } = stake;
+  return html`${[
+    head(stake, plan),
+    facts(stake, plan),
+    progress(stake, plan),
+    note && html`<p class="stk-none stk-note">${note}</p>`,
+    rates.length > 1 && part(T('Ставка'), newest(rates, SHOWN.rates, rateStep)),
+    log.length > 0 &&
+      part(
+        T('История изменений'),
+        newest(log, SHOWN.changes, (one) => change(one, stake.asset)),
+      ),
+    part(T('Выплаты'), payouts(stake, plan)),
+  ]}`;
+}

@@ -1,0 +1,160 @@
+/** What the stake form holds while it is open, and what each choice in it changes. */
+import { engine } from '../../diary/engine';
+import type { Asset, Stake } from '../../diary/types';
+import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
+import { decimals } from '../../forms/fields/number-text';
+import { util } from '../../foundation/util';
+import { earn, type EarnProduct } from '../../market/earn';
+import { freeQty, price } from './holdings';
+import { build, type Edit, editOf, largestDeposit } from './record';
+
+export type StakePreset = { [Key in keyof Stake]?: Stake[Key] | null };
+
+export const TERMS: readonly number[] = [0, 7, 14, 30, 60, 90, 180, 365];
+const PROPOSED = { term: 120, every: 3 };
+
+export function stakeable(): Asset[] {
+  return engine.activeAssets().filter(({ kind }) => kind === 'market' || kind === 'cash');
+}
+
+function richest(): string {
+  const held = engine.qtyNow();
+  const worth = ({ id }: Asset): number => (held[id] ?? 0) * price(id);
+  return stakeable().toSorted((a, b) => worth(b) - worth(a))[0]?.id ?? '';
+}
+
+function fresh(preset: StakePreset): Stake {
+  const given = Object.fromEntries(Object.entries(preset).filter(([, value]) => value != null));
+  const start = util.today();
+  return {
+    id: '',
+    asset: '',
+    qty: 0,
+    apr: 0,
+    term: 0,
+    start,
+    payout: 'D',
+    compound: true,
+    note: '',
+    src: null,
+    ...given,
+  };
+}
+
+export class StakeEditor {
+  /** Its four numbers are in the fields. */
+  readonly draft: Stake;
+  readonly edit: Edit | null;
+  readonly qty: NumberField;
+  readonly apr: NumberField;
+  readonly term: NumberField;
+  readonly every: NumberField;
+  ownTerm: boolean;
+  /** The rate is taken from a product of the exchange. */
+  fromExchange: boolean;
+  products: EarnProduct[] | null = null;
+  loading = false;
+  failure = '';
+  private exPicked: boolean;
+
+  constructor(stake: Stake | null, preset: StakePreset, numbers: NumberFields) {
+    const draft = stake ? util.deepCopy(stake) : fresh(preset);
+    if (!engine.asset(draft.asset)) draft.asset = richest();
+    draft.ex ??= draft.src ? 'mexc' : engine.primaryEx(draft.asset);
+    this.draft = draft;
+    this.edit = stake && editOf(util.deepCopy(stake), util.today());
+    this.qty = numbers.add(draft.qty || null);
+    this.apr = numbers.add(draft.apr || null, decimals(4));
+    this.term = numbers.add(draft.term || null, decimals(0));
+    this.every = numbers.add(engine.stakeEvery({ every: draft.every ?? PROPOSED.every }), decimals(0));
+    this.ownTerm = !TERMS.includes(this.days);
+    this.fromExchange = Boolean(draft.src);
+    this.exPicked = stake !== null;
+    this.dropForeignRate();
+  }
+
+  get days(): number {
+    return this.term.value || 0;
+  }
+
+  get record(): Stake {
+    const numbers = {
+      qty: this.qty.value || 0,
+      apr: this.apr.value || 0,
+      term: this.days,
+      every: this.every.value || 0,
+    };
+    return build({ ...this.draft, ...numbers }, this.edit);
+  }
+
+  get available(): number {
+    const { asset, id, compound } = this.draft;
+    return largestDeposit(freeQty(asset, id), Boolean(compound), this.edit?.old.asset === asset ? this.edit : null);
+  }
+
+  /** What was earned until today was earned in this asset and since that day. */
+  applyFromToday(on: boolean): void {
+    if (!this.edit) return;
+    const { old } = this.edit;
+    this.edit.fromToday = on;
+    if (!on) return;
+    this.draft.start = old.start;
+    if (engine.asset(old.asset) && this.draft.asset !== old.asset) this.chooseAsset(old.asset);
+  }
+
+  chooseAsset(id: string): void {
+    this.draft.asset = id;
+    this.draft.src = null;
+    if (!this.exPicked) this.draft.ex = engine.primaryEx(id);
+    this.dropForeignRate();
+  }
+
+  chooseExchange(id: string): void {
+    this.draft.ex = id;
+    this.exPicked = true;
+    this.dropForeignRate();
+  }
+
+  chooseTerm(days: number): void {
+    this.term.set(days || null);
+    this.ownTerm = !TERMS.includes(days);
+  }
+
+  chooseOwnTerm(): void {
+    if (TERMS.includes(this.days)) this.term.set(PROPOSED.term);
+    this.ownTerm = true;
+  }
+
+  takeRates(fromExchange: boolean): void {
+    this.fromExchange = fromExchange;
+    if (!fromExchange) this.draft.src = null;
+  }
+
+  follow(productId: string): void {
+    const product = this.products?.find(({ id }) => id === productId);
+    if (!product) return;
+    const { id, flex, days, cur, apr } = product;
+    this.draft.src = { ex: 'mexc', id, flex, days, cur, at: Date.now() };
+    this.draft.ex = 'mexc';
+    this.apr.set(apr);
+    if (flex || days > 0) this.chooseTerm(flex ? 0 : days);
+  }
+
+  /** Never fails: the reason is kept for the form to show. */
+  async loadProducts(): Promise<void> {
+    if (!this.fromExchange || this.products || this.loading) return;
+    this.loading = true;
+    this.failure = '';
+    try {
+      this.products = await earn.mexc();
+    } catch (error) {
+      this.failure = util.reasonOf(error);
+    }
+    this.loading = false;
+  }
+
+  /** Only one exchange tells its rates. */
+  private dropForeignRate(): void {
+    if (this.draft.ex !== 'mexc') this.takeRates(false);
+  }
+}

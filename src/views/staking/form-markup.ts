@@ -1,0 +1,140 @@
+/** The fields of the stake form. Each group keeps its place when it is empty, so that a redraw leaves the others alone. */
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { mini, options } from '../../forms/fields/fields';
+import type { NumberField } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { calculator } from './calculator';
+import { type StakeEditor, stakeable, TERMS } from './editor';
+import { productList } from './products';
+import { days, mark, qty } from './words';
+
+const PAY = [
+  ['D', 'Ежедневно'],
+  ['W', 'Еженедельно'],
+  ['M', 'Ежемесячно'],
+  ['Y', 'Ежегодно'],
+  ['N', 'Свой'],
+] as const;
+
+function choice(label: string, control: Part): Markup {
+  return html`<div class="field"><span class="field-l">${label}</span>${control}</div>`;
+}
+
+function boxed(label: string, control: Markup, fixed = false): Markup {
+  return html`<label class="field"><span class="field-l">${label}</span><span class="in ${fixed && 'auto'}">${control}</span></label>`;
+}
+
+function number(
+  field: NumberField,
+  label: string,
+  { more, unit, under }: { more?: Part; unit?: string; under?: Part } = {},
+): Markup {
+  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label>${more}</div>${field.box({ label, unit })}${under}</div>`;
+}
+
+function changes({ edit }: StakeEditor): Part {
+  if (!edit?.working) return null;
+  const modes = [
+    ['today', T('С сегодняшнего дня')],
+    ['fix', T('Исправить с начала')],
+  ] as const;
+  const effect = edit.fromToday
+    ? T('Начисленное до сегодня остаётся по старым условиям, дальше — по новым. Изменение попадёт в историю.')
+    : T('Весь стейкинг пересчитается с даты начала, как будто условия были такими сразу.');
+  return choice(
+    T('Изменения'),
+    html`${ui.seg(modes, edit.fromToday ? 'today' : 'fix', 'apply')}<p class="hint">${effect}</p>`,
+  );
+}
+
+function place({ draft, edit }: StakeEditor): Markup {
+  const fixed = Boolean(edit?.fromToday);
+  const assets = stakeable().map(({ id, ticker }) => ({ value: id, text: ticker }));
+  const list = options(assets, draft.asset, engine.asset(draft.asset)?.ticker);
+  const asset = html`${mark(draft.asset, 'sm')}<select data-f="asset" aria-label="${T('Актив')}" ${fixed && html`disabled`}>${list}</select>${!fixed && icon('chevD')}`;
+  const exchange = html`<select data-f="ex" aria-label="${T('Биржа')}">${vc.exOptions(draft.ex, true)}</select>${icon('chevD')}`;
+  return html`<div class="two">${boxed(T('Актив'), asset, fixed)}${boxed(T('Биржа'), exchange)}</div>`;
+}
+
+function amounts(editor: StakeEditor, available: number): Markup {
+  const { draft, apr } = editor;
+  const under = html`<p class="hint">${T('Доступно: {q}', { q: qty(available, draft.asset) })}</p>`;
+  const yearly = html`<small>${T('годовых')}</small>`;
+  const followed = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearly}</div>
+    <div class="in auto"><input id="${apr.id}" class="num" readonly><span class="unit">%</span></div></div>`;
+  return html`<div class="two">${number(editor.qty, T('Депозит'), { more: mini('all', T('Всё')), under })}
+    ${draft.src ? followed : number(apr, T('Процент'), { more: yearly, unit: '%' })}</div>`;
+}
+
+function rateSource(editor: StakeEditor): Part {
+  if (editor.draft.ex !== 'mexc') return null;
+  const modes = [
+    ['manual', T('Вручную')],
+    ['mexc', T('С биржи')],
+  ] as const;
+  const { fromExchange } = editor;
+  return [
+    choice(T('Ставка'), ui.seg(modes, fromExchange ? 'mexc' : 'manual', 'rate')),
+    fromExchange && productList(editor),
+  ];
+}
+
+function termName(term: number): string {
+  if (term === 0) return T('Бессрочно');
+  return term === 365 ? T('1 год') : days(term);
+}
+
+function lock(editor: StakeEditor): Part {
+  const terms = [...TERMS.map((term) => [term, termName(term)] as const), ['own', T('Свой')] as const];
+  const renewal = html`<div class="set"><span><b>${T('Автопродление')}</b><small>${T('Когда срок закончится, стейкинг начнётся заново на тот же срок')}</small></span>
+    ${ui.toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
+  const endless = html`<p class="hint">${T('Бессрочный стейкинг не нужно продлевать: награды идут, пока вы его не завершите.')}</p>`;
+  return [
+    choice(T('Срок блокировки'), ui.chips(terms, editor.ownTerm ? 'own' : editor.days, 'term')),
+    editor.ownTerm && number(editor.term, T('Дней блокировки')),
+    editor.days > 0 ? renewal : endless,
+  ];
+}
+
+function payouts({ draft, every }: StakeEditor): Part {
+  const periods = PAY.map(([code, name]) => [code, T(name)] as const);
+  return [
+    choice(T('Выплата процента'), ui.chips(periods, draft.payout, 'payout')),
+    draft.payout === 'N' && number(every, T('Каждые, дней')),
+  ];
+}
+
+function interest({ draft }: StakeEditor): Markup {
+  const kinds = [
+    ['compound', T('Сложный процент')],
+    ['simple', T('Фиксированный')],
+  ] as const;
+  return choice(T('Начисление'), ui.seg(kinds, draft.compound ? 'compound' : 'simple', 'interest'));
+}
+
+function startAndNote({ edit }: StakeEditor): Markup {
+  const fixed = Boolean(edit?.fromToday);
+  const start = html`<input type="date" data-f="start" ${fixed && html`readonly`}>${!fixed && icon('calendar')}`;
+  const note = html`<input data-f="note" autocomplete="off" placeholder="${T('например, Bybit Earn')}">`;
+  return html`<div class="two stk-start">${boxed(T('Дата начала'), start, fixed)}${boxed(T('Комментарий'), note)}</div>`;
+}
+
+export function formMarkup(editor: StakeEditor): Markup {
+  const { available } = editor;
+  const groups = [
+    changes(editor),
+    place(editor),
+    amounts(editor, available),
+    rateSource(editor),
+    lock(editor),
+    payouts(editor),
+    interest(editor),
+    startAndNote(editor),
+    calculator(editor.record, available),
+  ];
+  return html`<div class="form stk-form">${groups.map((group) => html`<div class="stk-group">${group}</div>`)}</div>`;
+}

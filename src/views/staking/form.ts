@@ -1,0 +1,117 @@
+/** The sheet in which a stake is added or changed. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Stake } from '../../diary/types';
+import { refuseByHand } from '../../forms/by-hand';
+import { isDay } from '../../forms/draft/moment';
+import { NumberFields } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { StakeEditor, type StakePreset } from './editor';
+import { formMarkup } from './form-markup';
+import { withLog } from './record';
+
+type Answers = Readonly<Record<string, (editor: StakeEditor, value: string) => void>>;
+
+/** By the data attribute of the pressed control. */
+const PRESSES: Answers = {
+  apply: (editor, mode) => editor.applyFromToday(mode === 'today'),
+  term: (editor, days) => (days === 'own' ? editor.chooseOwnTerm() : editor.chooseTerm(Number(days))),
+  rate: (editor, mode) => editor.takeRates(mode === 'mexc'),
+  product: (editor, id) => editor.follow(id),
+  payout: ({ draft }, code) => (draft.payout = code),
+  interest: ({ draft }, kind) => (draft.compound = kind === 'compound'),
+  renew: ({ draft }) => (draft.autoRenew = !draft.autoRenew),
+  do: (editor) => editor.qty.set(editor.available),
+};
+
+const ENTRIES: Answers = {
+  asset: (editor, id) => id !== editor.draft.asset && editor.chooseAsset(id),
+  ex: (editor, id) => editor.chooseExchange(id),
+  start: ({ draft }, day) => (draft.start = day),
+  note: ({ draft }, text) => (draft.note = text),
+};
+
+function problemOf(editor: StakeEditor): string | null {
+  const { asset, qty, apr, start, payout } = editor.record;
+  if (!engine.asset(asset)) return T('Выберите актив');
+  if (!(qty > 0)) return T('Укажите депозит');
+  if (!(apr > 0)) return T('Укажите процент');
+  if (!isDay(start)) return T('Укажите дату начала');
+  return editor.term.unreadable || (payout === 'N' && editor.every.unreadable) ? T('Укажите число дней') : null;
+}
+
+function save(editor: StakeEditor, sheet: Sheet): void {
+  const problem = problemOf(editor);
+  if (problem) {
+    ui.toast(problem, 'err');
+    return;
+  }
+  const { record, edit } = editor;
+  engine.saveStake(edit ? withLog(record, edit, Date.now()) : record);
+  sheet.close();
+  const changed = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
+  void app.afterDataChange(edit ? changed : T('Стейкинг добавлен'));
+}
+
+async function remove({ id }: Stake, sheet: Sheet): Promise<void> {
+  const loss = T('Все начисленные награды по нему будут убраны из истории. Чтобы оставить их, завершите стейкинг.');
+  if (!(await ui.confirm(T('Удалить стейкинг?'), loss, T('Удалить'), true))) return;
+  engine.removeStake(id);
+  sheet.close();
+  void app.afterDataChange(T('Стейкинг удалён'));
+}
+
+/** Changes a stored stake, or adds one that begins with the preset. */
+export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
+  if (refuseByHand()) return;
+  const sheet: Sheet = ui.sheet({
+    title: stake ? T('Стейкинг') : T('Новый стейкинг'),
+    buttons: [
+      ...(stake
+        ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: () => void remove(stake, sheet) }]
+        : []),
+      {
+        text: stake ? T('Сохранить') : T('Добавить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: () => save(editor, sheet),
+      },
+    ],
+  });
+  const numbers = new NumberFields(sheet.body, draw);
+  const editor = new StakeEditor(stake, preset, numbers);
+
+  function draw(): void {
+    if (sheet.closed) return;
+    numbers.draw(formMarkup(editor));
+    for (const key of ['asset', 'ex', 'start', 'note'] as const) {
+      const field = ui.$<HTMLInputElement>(`[data-f="${key}"]`, sheet.body);
+      const value = editor.draft[key] ?? '';
+      if (field && field.value !== value) field.value = value;
+    }
+  }
+
+  function enter({ target }: Event): void {
+    const field = target as HTMLInputElement;
+    const answer = ENTRIES[field.dataset['f'] ?? ''];
+    if (!answer) return;
+    answer(editor, field.value);
+    draw();
+  }
+
+  sheet.body.addEventListener('click', ({ target }) => {
+    const [key = '', value = ''] = Object.entries((target as Element).closest('button')?.dataset ?? {})[0] ?? [];
+    const answer = PRESSES[key];
+    if (!answer) return;
+    ui.haptic();
+    answer(editor, value);
+    if (key === 'rate') void editor.loadProducts().then(draw);
+    draw();
+  });
+  sheet.body.addEventListener('input', enter);
+  sheet.body.addEventListener('change', enter);
+  void editor.loadProducts().then(draw);
+  draw();
+}

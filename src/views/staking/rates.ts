@@ -1,0 +1,44 @@
+/** A stake that follows an exchange's product takes the product's rate whenever that changes. */
+import { engine } from '../../diary/engine';
+import type { Day, Ms, Stake } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { earn, type EarnProduct } from '../../market/earn';
+import { current } from './holdings';
+import { ratesWith } from './record';
+
+const SAME_RATE = 1e-6;
+
+function followers(): Stake[] {
+  return current().filter(({ src }) => src?.ex === 'mexc');
+}
+
+/** The followed one, or the one of the same kind that took its place. */
+function productOf(src: NonNullable<Stake['src']>, products: readonly EarnProduct[]): EarnProduct | undefined {
+  const alike = ({ cur, flex, days, newUser }: EarnProduct): boolean =>
+    cur === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
+  return products.find(({ id }) => id === src.id) ?? products.find(alike);
+}
+
+/** Changes the stake in place; answers whether its rate is another now. */
+export function followRate(stake: Stake, products: readonly EarnProduct[], today: Day, now: Ms): boolean {
+  const product = stake.src && productOf(stake.src, products);
+  if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < SAME_RATE) return false;
+  const begun = stake.start <= today;
+  const rates = ratesWith(stake, begun ? today : stake.start, product.apr);
+  if (rates.length > 1) stake.rates = rates;
+  else delete stake.rates;
+  if (begun) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
+  stake.apr = product.apr;
+  stake.src.id = product.id;
+  return true;
+}
+
+/** Answers how many stakes have another rate now; the caller saves. */
+export async function refreshRates(force = false): Promise<number> {
+  if (followers().length === 0) return 0;
+  const products = await earn.mexc(force);
+  // Asked anew: a stake may have been edited, or another portfolio opened, while the exchange answered.
+  const changed = followers().filter((stake) => followRate(stake, products, util.today(), Date.now()));
+  if (changed.length > 0) engine.rebuild();
+  return changed.length;
+}

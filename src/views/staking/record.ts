@@ -1,0 +1,90 @@
+/** From what the form holds to the stake that is stored. */
+import { stakePlan } from '../../diary/staking/plan';
+import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
+import type { Day, Ms, Stake, StakeChange } from '../../diary/types';
+import { util } from '../../foundation/util';
+
+/** What the form changes, and how. */
+export interface Edit {
+  old: Stake;
+  /** It has run since before today, so a change may leave its past alone. */
+  working: boolean;
+  fromToday: boolean;
+  today: Day;
+}
+
+/** A century: the calendar has an end. */
+const MOST_DAYS = 36_500;
+const SAME_RATE = 1e-9;
+const SAME_UNITS = 1e-8;
+const LOGGED = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;
+
+export function editOf(old: Stake, today: Day): Edit {
+  const { status } = stakePlan(old, today);
+  const working = old.start < today && status !== 'ended' && status !== 'future';
+  return { old, working, fromToday: working, today };
+}
+
+/** Absent, empty and false are one; so are 5 and "5". */
+function norm(value: Stake[(typeof LOGGED)[number]]): string {
+  if (value == null || value === '' || value === false) return '';
+  return String(Number.isFinite(Number(value)) ? Number(value) : value);
+}
+
+/** The history of the rate with a new step in place of all from that day on. */
+export function ratesWith(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
+  const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
+  return [...steps.filter(({ d }) => d < from), { d: from, apr }];
+}
+
+function versionsWith(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
+  const versions = old.vers?.length ? old.vers : [stakeSnap(old, old.start)];
+  return [...versions.filter(({ d }, place) => place === 0 || d < today), stakeSnap(changed, today)];
+}
+
+function tidy(draft: Stake): Stake {
+  const term = util.clamp(Math.round(draft.term), 0, MOST_DAYS);
+  const stake = { ...draft, term, autoRenew: term > 0 && Boolean(draft.autoRenew) };
+  if (stake.payout === 'N') stake.every = Math.min(MOST_DAYS, stakeEvery(stake));
+  else delete stake.every;
+  if (!stake.ex) delete stake.ex;
+  return stake;
+}
+
+/** The record that saving would store, but for its log. */
+export function build(draft: Stake, edit: Edit | null): Stake {
+  const stake = tidy(draft);
+  if (!edit) return stake;
+  const { old, today } = edit;
+  const newRate = Math.abs(stake.apr - old.apr) > SAME_RATE;
+  const newTerms = STAKE_VKEYS.some((key) => norm(stake[key]) !== norm(old[key]));
+  if (edit.fromToday) {
+    Object.assign(stake, { start: old.start, asset: old.asset });
+    if (newRate) stake.rates = ratesWith(old, today, stake.apr);
+    if (newTerms) stake.vers = versionsWith(old, stake, today);
+    return stake;
+  }
+  const newStart = stake.start !== old.start;
+  // A comment written on a finished stake doesn't count its rewards anew.
+  if (edit.working || newTerms || newStart) delete stake.vers;
+  if (newRate || newStart) delete stake.rates;
+  return stake;
+}
+
+export function withLog(stake: Stake, { old, working, fromToday, today }: Edit, now: Ms): Stake {
+  const ownPeriod = old.payout === 'N' || stake.payout === 'N';
+  const keys = LOGGED.filter((key) => (key !== 'every' || ownPeriod) && norm(old[key]) !== norm(stake[key]));
+  if (keys.length === 0) return stake;
+  const entry: StakeChange = { t: now, d: today, ch: keys.map((key) => [key, old[key] ?? null, stake[key] ?? null]) };
+  if (working && !fromToday) entry.fix = true;
+  return { ...stake, log: [...(old.log ?? []), entry] };
+}
+
+/** The largest deposit that the free units allow. Rewards that join the deposit by themselves are among those units. */
+export function largestDeposit(free: number, compound: boolean, edit: Edit | null): number {
+  if (!edit) return free;
+  const { principal, earned } = stakePlan(edit.old, edit.today);
+  const joined = edit.fromToday ? principal - edit.old.qty : earned;
+  const largest = Math.max(0, compound ? free - joined : free);
+  return Math.abs(largest - edit.old.qty) < SAME_UNITS ? edit.old.qty : largest;
+}

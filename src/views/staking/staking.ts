@@ -1,0 +1,67 @@
+/** The screens of stakes. The rewards themselves are the engine's: it pays them from a stake's terms. */
+import { vc } from '../../app/vc';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { assetBlock, cardHtml, row } from './card';
+import { detail } from './detail';
+import { form } from './form';
+import { current, freeQty } from './holdings';
+import { refreshRates } from './rates';
+import { changeText } from './words';
+import './staking.css';
+
+const HELP = [
+  [
+    'Что это.',
+    'Любой актив можно отправить в стейкинг: укажите депозит, процент, срок блокировки и как выплачивается доход — награды будут зачисляться на счёт автоматически.',
+  ],
+  [
+    'Награды.',
+    'Награды зачисляются на счёт в дни выплат и входят в доходность. Сложный процент — награды добавляются к депозиту, фиксированный — процент считается от первого депозита.',
+  ],
+  [
+    'Ставка.',
+    'Вручную или с биржи, если она отдаёт ставки: выберите продукт (гибкий или на срок), и ставка будет обновляться сама, когда биржа её меняет. Новая ставка действует с того дня, прошлые выплаты не меняются.',
+  ],
+  ['Выплаты.', 'Ежедневно, еженедельно, ежемесячно, ежегодно или свой период — каждые сколько-то дней.'],
+  [
+    'Срок.',
+    'Бессрочный стейкинг идёт, пока вы его не завершите. Стейкинг на срок блокирует депозит до конца срока и может продлеваться сам.',
+  ],
+] as const;
+
+function help(): void {
+  vc.helpSheet(
+    T('Стейкинг'),
+    HELP.map(([lead, text]) => [T(lead), T(text)] as const),
+  );
+}
+
+/** Whether the press was on one of staking's own controls. `beforeOpen` runs before a form or a stake's sheet opens. */
+function handleClick(pressed: Element, beforeOpen?: () => void): boolean {
+  const control = pressed.closest<HTMLElement>('[data-help="stake"], [data-stakeadd], [data-stake]');
+  if (!control) return false;
+  const { stakeadd, stake } = control.dataset;
+  if (stakeadd === undefined && stake === undefined) help();
+  else {
+    beforeOpen?.();
+    if (stake === undefined) form(null, { asset: stakeadd });
+    else detail(stake);
+  }
+  return true;
+}
+
+export const staking = {
+  row,
+  cardHtml,
+  assetBlock,
+  help,
+  handleClick,
+  form,
+  detail,
+  refreshRates,
+  changeText,
+  current,
+  freeQty,
+};
+QZ.staking = staking;

@@ -1,0 +1,112 @@
+/** A stake's figures and terms in words. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { Asset, Day, Stake, StakePlan } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { coin, icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import { price } from './holdings';
+
+export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+export function date(day: Day | null): string {
+  return day ? util.fmtDate(day, 'num') : '—';
+}
+
+export function days(n: number): string {
+  return T('{n} дн.', { n });
+}
+
+export function percent(value: number): string {
+  return `${util.num(value, 2)}%`;
+}
+
+/** A whole rate goes without decimals. */
+export function rate(apr: number): string {
+  return `${util.num(apr, apr % 1 ? 2 : 0)}%`;
+}
+
+export function qty(units: number, asset: string): string {
+  return `${util.fmtQty(units)} ${engine.asset(asset)?.ticker ?? ''}`;
+}
+
+export function money(usd: number): string {
+  return vc.money(usd, app.live);
+}
+
+/** Empty for an asset without a price. */
+export function worth(units: number, asset: string): string {
+  const each = price(asset);
+  return each ? money(units * each) : '';
+}
+
+export function mark(asset: string, cls?: string): Markup {
+  return coin(engine.asset(asset) ?? { ticker: asset }, cls);
+}
+
+export function termLabel({ term }: Stake): string {
+  return term > 0 ? days(term) : T('Бессрочно');
+}
+
+function payoutName(code: string): string | undefined {
+  return Object.entries(engine.STAKE_PAYOUTS).find(([known]) => known === code)?.[1];
+}
+
+export function payLabel(stake: Stake): string {
+  if (stake.payout === 'N') return T('каждые {n} дн.', { n: engine.stakeEvery(stake) });
+  return T(payoutName(stake.payout) ?? engine.STAKE_PAYOUTS.M);
+}
+
+/** The exchange's product whose rate the stake follows. */
+export function srcLabel({ src }: Stake): string {
+  return src?.ex === 'mexc' ? dotted('MEXC', src.flex ? T('гибкий') : days(src.days)) : '';
+}
+
+export function interestLabel(compound: unknown): string {
+  return compound ? T('сложный') : T('фиксированный');
+}
+
+export function statusPill({ status, lockEnd }: StakePlan): Markup {
+  switch (status) {
+    case 'ended':
+      return html`<span class="badge">${T('Завершён')}</span>`;
+    case 'future':
+      return html`<span class="badge warn">${T('Начнётся')}</span>`;
+    case 'locked':
+      return html`<span class="badge stk-locked">${icon('lock')} ${T('до {d}', { d: date(lockEnd) })}</span>`;
+    default:
+      return html`<span class="badge pos">${T('Бессрочный')}</span>`;
+  }
+}
+
+type Tell = (value: unknown, asset?: Asset | null) => string;
+
+const CHANGES = new Map<string, readonly [name: string, tell: Tell]>([
+  ['qty', ['депозит', (units, asset) => `${util.fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
+  ['apr', ['ставка', (apr) => rate(Number(apr))]],
+  ['payout', ['выплата', (code) => T(payoutName(String(code)) ?? String(code)).toLowerCase()]],
+  ['every', ['период', (n) => days(Number(n))]],
+  ['compound', ['начисление', interestLabel]],
+  ['term', ['срок', (n) => (Number(n) > 0 ? days(Number(n)) : T('бессрочно'))]],
+  ['autoRenew', ['автопродление', (on) => (on ? T('да') : T('нет'))]],
+  ['start', ['начало', (day) => date(String(day))]],
+  ['ex', ['биржа', (id) => ex.name(String(id))]],
+]);
+
+/** The changes of one entry of a stake's log. */
+export function changeText(
+  changes: readonly (readonly [key: string, from: unknown, to: unknown])[],
+  asset?: Asset | null,
+): string {
+  const told = changes.map(([key, from, to]) => {
+    const [name, tell] = CHANGES.get(key) ?? [key, String];
+    const shown = (value: unknown): string => (value == null || value === '' ? '—' : tell(value, asset));
+    return `${T(name)} ${shown(from)} → ${shown(to)}`;
+  });
+  return dotted(...told);
+}

@@ -1,0 +1,33 @@
+/** Where the tour's card stands beside what is lit, in pixels of the window. */
+import { util } from '../../foundation/util';
+
+type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
+
+const WIDEST = 340;
+const GAP = 14;
+const EDGE = { side: 12, end: 8 };
+const AROUND = 6;
+
+export function spotlight({ left, top, width, height }: Box): Box {
+  return { left: left - AROUND, top: top - AROUND, width: width + 2 * AROUND, height: height + 2 * AROUND };
+}
+
+export function cardWidth(windowWidth: number): number {
+  return Math.min(WIDEST, windowWidth - 2 * EDGE.side);
+}
+
+/** Under it where there is room, else above. */
+export function cardPlace(
+  lit: Box,
+  height: number,
+  screen: { width: number; height: number },
+): { left: number; top: number; above: boolean } {
+  const width = cardWidth(screen.width);
+  const under = lit.top + lit.height + GAP;
+  const above = under + height >= screen.height - EDGE.end;
+  return {
+    left: util.clamp(lit.left + (lit.width - width) / 2, EDGE.side, screen.width - width - EDGE.side),
+    top: above ? Math.max(EDGE.end, lit.top - GAP - height) : under,
+    above,
+  };
+}

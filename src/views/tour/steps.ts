@@ -1,0 +1,107 @@
+/** What the tour shows, in its order. */
+import { ui } from '../../foundation/ui';
+
+export interface Step {
+  /** A selector; the first element that is laid out is lit. */
+  lights: string;
+  /** Phrases to translate. */
+  title: string;
+  text: string;
+  inMenu?: true;
+}
+
+function tab(view: string): string {
+  return `:is(.tabbar, .side-nav) [data-nav="${view}"]`;
+}
+
+/** Screens and tabs that aren't there, as the portfolio's without categories, are passed over. */
+export const STEPS: readonly Step[] = [
+  {
+    lights: '.onb',
+    title: 'С чего начать',
+    text: 'Настройте категории или сразу добавьте актив. Можно восстановить резервную копию или загрузить журнал из Excel.',
+  },
+  {
+    lights: '#kpi-total',
+    title: 'Ваш портфель',
+    text: 'Общая стоимость и изменение за день по живым котировкам. Нажмите на сумму — сменится валюта (их выбирают в «Настройки» → «Валюта и курс»). Проценты в каждой валюте свои: по курсу каждого дня.',
+  },
+  {
+    lights: '#kpi-ret',
+    title: 'Доходность',
+    text: 'Доходность за выбранный период — в той же валюте, что и сумма. Пополнения и выводы её не искажают.',
+  },
+  {
+    lights: '#kpi-fund',
+    title: 'Карточка на выбор',
+    text: 'Здесь валютный фонд — деньги для покупок. Значок справа меняет его на любую категорию.',
+  },
+  {
+    lights: '#ov-chart-card',
+    title: 'Динамика портфеля',
+    text: 'Свечи от 1 минуты до дня. Двигайте график пальцем, зажмите двумя пальцами — увидите изменение за отрезок.',
+  },
+  {
+    lights: '#ov-assets-card',
+    title: 'Активы',
+    text: 'Сортировка — как во вкладке «Активы». Нажмите на актив: покупка, продажа, стейкинг и график.',
+  },
+  {
+    lights: tab('operations'),
+    title: 'Операции',
+    text: 'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить прямо в галерею.',
+  },
+  {
+    lights: tab('portfolio'),
+    title: 'Портфель',
+    text: 'Категории, план распределения и отклонения: что докупить, что сократить.',
+  },
+  {
+    lights: tab('analytics'),
+    title: 'Аналитика',
+    text: 'Доходность по дням и месяцам, сравнение с биткоином. У каждого графика свой период и таймфрейм, валюта меняется нажатием на сумму над графиком, воронка — фильтр. У карточек есть «?» с пояснением.',
+  },
+  {
+    lights: '#voice-btn',
+    title: 'Ruzer',
+    text: 'Новости рынка, сообщество и идеи. Отвечайте на комментарии — ответ покажет, кому он. Нажмите на автора: откроется профиль с рейтингом, статьями и идеями.',
+  },
+  {
+    lights: '.drawer .dr-pf',
+    inMenu: true,
+    title: 'Портфели',
+    text: 'Можно вести несколько портфелей: у каждого свои активы и операции. Здесь же — переключение и новый портфель.',
+  },
+  {
+    lights: '.drawer [data-menu="alerts"]',
+    inMenu: true,
+    title: 'Уведомления',
+    text: 'Цели по цене и резкие движения. Включите «Резкие движения моих активов» — придёт уведомление, если ваш актив сильно изменится за час или за сутки.',
+  },
+  {
+    lights: '.drawer [data-menu="update"]',
+    inMenu: true,
+    title: 'Обновление',
+    text: 'Здесь видно, вышла ли новая версия, и её можно установить прямо из приложения. После обновления покажем, что нового.',
+  },
+  {
+    lights: '.drawer .dr-acc',
+    inMenu: true,
+    title: 'Профиль',
+    text: 'Здесь аккаунт, облачная копия данных и ваш профиль в «Ruzer»: имя, фото, рассказ о себе. Изменить профиль можно только здесь.',
+  },
+  {
+    lights: '#menu-btn, #side-menu-btn',
+    title: 'Меню',
+    text: 'Меню открывается нажатием на значок приложения. Обучение можно пройти снова: «Настройки» → «Краткое обучение».',
+  },
+];
+
+function laidOut(element: HTMLElement): boolean {
+  const { width, height } = element.getBoundingClientRect();
+  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
+}
+
+export function litBy(step: Step): HTMLElement | undefined {
+  return ui.$$(step.lights).find(laidOut);
+}

@@ -1,0 +1,150 @@
+/** A short walk over the app for a new person: one thing is lit at a time, and a card says what it is. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
+import { cardPlace, cardWidth, spotlight } from './place';
+import { litBy, type Step, STEPS } from './steps';
+import './tour.css';
+
+const WAIT = { menu: 320, layout: 60, fade: 260 };
+/** What the header and the tab bar take of the window. */
+const BARS = { top: 60, bottom: 90 };
+const UNMEASURED = 150;
+
+interface Showing {
+  layer: HTMLElement;
+  spot: HTMLElement;
+  card: HTMLElement;
+  steps: readonly Step[];
+  at: number;
+  openedMenu: boolean;
+  opener: Element | null;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+let showing: Showing | null = null;
+
+/** One wait at a time: what the step before was waiting for is void. */
+function after(now: Showing, ms: number, work: () => void): void {
+  clearTimeout(now.timer);
+  now.timer = setTimeout(work, ms);
+}
+
+function setPixels({ style }: HTMLElement, measures: object): void {
+  for (const [name, px] of Object.entries(measures)) style.setProperty(name, `${px}px`);
+}
+
+function place(): void {
+  const step = showing?.steps[showing.at];
+  const lit = step && litBy(step)?.getBoundingClientRect();
+  if (!showing || !lit) return;
+  const { layer, spot, card } = showing;
+  setPixels(spot, spotlight(lit));
+  setPixels(card, { width: cardWidth(innerWidth) });
+  const { above, ...corner } = cardPlace(lit, card.offsetHeight || UNMEASURED, {
+    width: innerWidth,
+    height: innerHeight,
+  });
+  setPixels(card, corner);
+  card.classList.toggle('above', above);
+  // Coming out of hiding they appear in their place; only from one place to the next do they glide.
+  void card.offsetTop;
+  layer.classList.add('placed');
+  if (!card.contains(document.activeElement)) ui.$('[data-tour="next"]', card)?.focus({ preventScroll: true });
+}
+
+/** Whether the side menu has begun to slide. */
+function moveMenu(now: Showing, { inMenu }: Step): boolean {
+  if (inMenu ? app.drawer.isOpen() : !now.openedMenu) return false;
+  now.openedMenu = Boolean(inMenu);
+  if (inMenu) app.drawer.open();
+  else app.drawer.close();
+  return true;
+}
+
+function tell({ card, at, steps }: Showing, { title, text }: Step): void {
+  ui.renew(
+    card,
+    html`<p class="hint">${T('{a} из {b}', { a: at + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(text)}</p>
+    <div class="tour-buttons"><button type="button" class="btn plain sm" data-tour="skip">${T('Пропустить')}</button>
+    <button type="button" class="btn primary sm" data-tour="next">${at === steps.length - 1 ? T('Готово') : T('Далее')}</button></div>`,
+  );
+}
+
+function show(now: Showing): void {
+  const step = now.steps[now.at];
+  if (!step) return close();
+  if (moveMenu(now, step)) {
+    now.layer.classList.remove('placed');
+    return after(now, WAIT.menu, () => show(now));
+  }
+  const lit = litBy(step);
+  if (!lit) return next(now);
+  const { top, bottom } = lit.getBoundingClientRect();
+  if (top < BARS.top || bottom > innerHeight - BARS.bottom) lit.scrollIntoView({ block: 'center' });
+  tell(now, step);
+  after(now, WAIT.layout, place);
+}
+
+function next(now: Showing): void {
+  now.at++;
+  show(now);
+}
+
+function press({ target }: Event): void {
+  // While the menu slides nothing is to be read: a tap then would pass over a step unseen.
+  if (!showing?.layer.classList.contains('placed') || !(target instanceof Element)) return;
+  if (target.closest('[data-tour="skip"]')) close();
+  else if (target.closest('[data-tour="next"]') || !showing.card.contains(target)) next(showing);
+}
+
+function keys(event: KeyboardEvent): void {
+  if (event.key === 'Tab' && showing) keepFocusIn(showing.card, event);
+  if (event.key !== 'Escape') return;
+  event.preventDefault();
+  close();
+}
+
+/** Once by itself; with `force` whenever it is asked for. */
+function start(force = false): void {
+  if (showing || (!force && engine.get()?.settings['tourDone'])) return;
+  if (app.view !== 'overview') app.go('overview');
+  ui.$('#view')?.scrollTo(0, 0);
+  const steps = STEPS.filter((step) => step.inMenu || litBy(step));
+  const layer = ui.el(html`<div class="tour no-swipe"></div>`);
+  const spot = ui.el(html`<div class="tour-spot"></div>`);
+  const card = ui.el(
+    html`<section class="tour-card" role="dialog" aria-modal="true" aria-live="polite" aria-labelledby="tour-title" tabindex="-1"></section>`,
+  );
+  layer.append(spot, card);
+  layer.addEventListener('click', press);
+  document.body.append(layer);
+  addEventListener('resize', place);
+  addEventListener('keydown', keys, true);
+  showing = { layer, spot, card, steps, at: 0, openedMenu: false, opener: document.activeElement };
+  requestAnimationFrame(() => layer.classList.toggle('show', showing?.layer === layer));
+  show(showing);
+}
+
+function close(): void {
+  if (!showing) return;
+  const { layer, timer, openedMenu, opener } = showing;
+  showing = null;
+  clearTimeout(timer);
+  removeEventListener('resize', place);
+  removeEventListener('keydown', keys, true);
+  const settings = engine.get()?.settings;
+  if (settings) settings['tourDone'] = true;
+  app.save();
+  if (openedMenu) app.drawer.close();
+  layer.classList.remove('show');
+  giveFocusBack(layer, opener);
+  setTimeout(() => layer.remove(), WAIT.fade);
+}
+
+export const tour = { start, close, isOpen: (): boolean => showing !== null };
+QZ.tour = tour;
