@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
-export function otherCategories(than: string): string[] {
+function otherCategories(than: string): string[] {
   return (engine.get()?.categories ?? []).map(({ name }) => name).filter((name) => name !== than);
 }
 

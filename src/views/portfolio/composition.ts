@@ -11,6 +11,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { iconButton, LEAST_GAP } from './against-plan';
 import type { Group } from './groups';
+import type { InSight } from './in-sight';
 
 function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p > 0 ? p : null, live, true);
@@ -33,20 +34,19 @@ function emptyRow(known: boolean): Markup {
     : html`<li><p class="held-row planned">${T('Активов нет')}</p></li>`;
 }
 
-function block(group: Group, live: LiveView): Markup {
+function block(group: Group, live: LiveView, lists: InSight): Markup {
   const { name, color, value, known, items, shares } = group;
   const planned = Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
-  const rows = [
-    ...items.map((item) => heldRow(item, live)),
-    ...planned.map(([id, share]) => plannedRow(id, share, group, live)),
-  ];
+  const held = lists.places(`held ${name}`, 'pf-rows held', items, (item) => heldRow(item, live));
+  const others = planned.map(([id, share]) => plannedRow(id, share, group, live));
+  if (items.length + planned.length === 0) others.push(emptyRow(known));
   return html`<section class="pf-block" data-cat="${name}"><header>${swatch(realColor(color))}<h3 class="ell">${T(name)}</h3>
     <b class="num ${value < 0 && 'neg'}">${vc.money(value, live)}</b>${known && iconButton(html`data-editcat`, 'edit', T('Изменить категорию'))}</header>
-    <ul class="pf-rows">${rows.length > 0 ? rows : emptyRow(known)}</ul></section>`;
+    ${held}${others.length > 0 && html`<ul class="pf-rows">${others}</ul>`}</section>`;
 }
 
-export function composition(groups: readonly Group[], live: LiveView): Markup {
+export function composition(groups: readonly Group[], live: LiveView, lists: InSight): Markup {
   return groups.length > 0
-    ? html`${groups.map((group) => block(group, live))}`
+    ? html`${groups.map((group) => block(group, live, lists))}`
     : html`<p class="hint">${T('Активов нет')}</p>`;
 }

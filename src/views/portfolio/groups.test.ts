@@ -52,7 +52,9 @@ test('the categories add up to the total, also with a debt and with one that the
 test('stablecoins outside the shares are free money, and shares of deleted assets are none', () => {
   const live = opened([], op(DAY, 'deposit', { asset: 'USDT', qty: 50, cat: 'BTC' }));
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { BTC: 1 } });
-  expect(said(innerPlans(groupsOf(live), live))).toContain('Свободно 50,00 $');
+  expect(said(innerPlans(groupsOf(live), live, { places: (_name, _cls, items, row) => items.map(row) }))).toContain(
+    'Свободно 50,00 $',
+  );
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { GONE: 1 } });
   expect(withoutShares(groupsOf(live)).map(({ name }) => name)).toEqual(['BTC']);
 });

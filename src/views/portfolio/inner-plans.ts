@@ -13,6 +13,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
 import type { Group } from './groups';
+import type { InSight } from './in-sight';
 
 export function hasShares({ shares }: Group): boolean {
   return Object.keys(shares).length > 0;
@@ -38,16 +39,17 @@ function row({ id, v, plan, target, share }: SubRow, whole: number, live: LiveVi
     <span class="plan-line"><span class="num"><b>${roundMoney(v, live)}</b>${plan > 0 && ` / ${roundMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
-function block(group: Group, live: LiveView): Markup {
+function block(group: Group, live: LiveView, lists: Pick<InSight, 'places'>): Markup {
   const { name, color, value } = group;
   const { base, sum, list } = subRows(group, group.shares, group.items);
   const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: util.num(sum * 100, 1) }));
+  const rows = lists.places(`shares ${name}`, 'pf-rows', list, (one) => row(one, value > 0 ? value : base, live));
   return html`<section class="pf-block" data-cat="${name}"><header>${swatch(realColor(color))}<h3 class="ell">${T(name)}</h3>${iconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
-    ${uneven}<ul class="pf-rows">${list.map((one) => row(one, value > 0 ? value : base, live))}</ul></section>`;
+    ${uneven}${rows}</section>`;
 }
 
-export function innerPlans(groups: readonly Group[], live: LiveView): Markup {
-  const blocks = groups.filter(hasShares).map((group) => block(group, live));
+export function innerPlans(groups: readonly Group[], live: LiveView, lists: Pick<InSight, 'places'>): Markup {
+  const blocks = groups.filter(hasShares).map((group) => block(group, live, lists));
   return blocks.length > 0 ? html`${blocks}` : html`<p class="hint">${T('Доли не заданы')}</p>`;
 }
 

@@ -13,6 +13,7 @@ import { iconButton } from './against-plan';
 import { composition } from './composition';
 import { type Group, groupsOf } from './groups';
 import { help } from './help';
+import { InSight } from './in-sight';
 import { hasShares, innerPlans, pickSubCat, withoutShares } from './inner-plans';
 import { strategy } from './strategy';
 import './portfolio.css';
@@ -20,6 +21,7 @@ import './portfolio.css';
 interface Shown {
   host: HTMLElement;
   ring: StructureRing;
+  lists: InSight;
   sizes: ResizeObserver;
   /** The categories that can get their first shares. */
   offered: Group[];
@@ -57,13 +59,14 @@ function fitStruct(): void {
 
 function update(live: LiveView): void {
   if (!shown) return;
-  const { host, ring } = shown;
+  const { host, ring, lists } = shown;
   const groups = groupsOf(live);
   shown.offered = withoutShares(groups);
   ring.update(live);
   ui.renew(ui.$('#pf-plan-in', host), strategy(groups, live));
-  ui.renew(ui.$('#pf-comp-in', host), composition(groups, live));
-  ui.renew(ui.$('#pf-sub-in', host), innerPlans(groups, live));
+  ui.renew(ui.$('#pf-comp-in', host), composition(groups, live, lists));
+  ui.renew(ui.$('#pf-sub-in', host), innerPlans(groups, live, lists));
+  lists.draw();
   const offers = shown.offered.length > 0;
   ui.$('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
   ui.$('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
@@ -89,6 +92,7 @@ function press({ target }: Event): void {
 
 function destroy(): void {
   shown?.ring.destroy();
+  shown?.lists.destroy();
   shown?.sizes.disconnect();
   shown = null;
 }
@@ -99,7 +103,7 @@ function render(host: HTMLElement): void {
   const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => ui.$(id, host));
   if (!app.live || !place || !beside) return;
   const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
-  shown = { host, ring, sizes: new ResizeObserver(fitStruct), offered: [] };
+  shown = { host, ring, lists: new InSight(host), sizes: new ResizeObserver(fitStruct), offered: [] };
   host.addEventListener('click', press);
   update(app.live);
   shown.sizes.observe(beside);
