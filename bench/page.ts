@@ -6,6 +6,7 @@ import { type CDPSession, chromium, type Page } from 'playwright-core';
 import { findChromium, installChromium } from '../scripts/chromium';
 import { makePage } from '../scripts/page';
 import { createServer } from '../server/app';
+import { pastSetup } from '../tests/returning';
 
 const sessions = new WeakMap<Page, CDPSession>();
 
@@ -39,6 +40,7 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
         localStorage.setItem('qz-aux-qz-whatsnew', '{"seen":"999.0"}');
         for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
       }, storage);
+      await context.addInitScript(pastSetup);
       const page = await context.newPage();
       const session = await context.newCDPSession(page);
       sessions.set(page, session);

@@ -2,6 +2,7 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { Namespace } from '../src/foundation/qz';
+import { pastSetup } from './returning';
 import type { Kind } from './standins/host';
 
 declare const QZ: Required<Namespace>;
@@ -9,6 +10,8 @@ declare const QZ: Required<Namespace>;
 export type Skin = 'spb' | 'autumn' | 'winter' | 'spring' | 'summer' | 'standard' | 'football' | 'wallst';
 
 export interface Look {
+  /** A new person's start, with the set-up. */
+  firstStart?: boolean;
   /** 390 is a phone, 1000 the first wide layout, 1440 a desk. */
   width?: number;
   height?: number;
@@ -130,6 +133,8 @@ export async function open(
     // Frosted glass, drawn without a graphics chip, costs more than all the rest of a test.
     globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, ...look.globals },
   });
+
+  if (!look.firstStart) await context.addInitScript(pastSetup);
 
   const errors: string[] = [];
   const note = (text: string) => {

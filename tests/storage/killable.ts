@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { chromium, type Page } from 'playwright-core';
 import { findChromium, installChromium } from '../../scripts/chromium';
+import { pastSetup } from '../returning';
 
 export interface Killable {
   page: Page;
@@ -48,6 +49,7 @@ export async function launch(profile: string, address: string): Promise<Killable
     if (!context) throw new Error('The browser has no profile');
     const page = await context.newPage();
     await page.addInitScript(() => Object.assign(globalThis, { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true }));
+    await page.addInitScript(pastSetup);
     await page.goto(address);
     await page.waitForSelector('#view[data-view]', { timeout: 90_000 });
     return { page, kill };

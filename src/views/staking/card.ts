@@ -31,9 +31,12 @@ export function fact(label: string, value: string, cls = '', under = ''): Markup
   return html`<div><dt>${label}</dt><dd class="num ${cls}" data-fit="11">${value}</dd>${under && html`<dd class="num hint">${under}</dd>`}</div>`;
 }
 
+function atWork(stake: Stake): number {
+  return planOf(stake).principal * price(stake.asset);
+}
+
 function sums(stakes: readonly Stake[]): Markup {
   const today = util.today();
-  const atWork = (stake: Stake): number => planOf(stake).principal * price(stake.asset);
   const begun = stakes.filter((stake) => planOf(stake).status !== 'future');
   const day = util.sum(begun, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
   const year = util.sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
