@@ -1,4 +1,7 @@
 export default {
+  'от {a} за день': '{a} or more for the day',
+  'от {a} до {b}': 'from {a} to {b}',
+  'ниже {a}': 'below {a}',
   Осень: 'Autumn',
   'Золотая осень': 'Golden autumn',
   Ясно: 'Clear',

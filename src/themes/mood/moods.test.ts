@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { classify, sample, type Mood } from './moods';
+import { rangeText } from './range-text';
+import { target } from './strengths';
+
+test.each<[number | null, Mood | null, Mood]>([
+  [null, 'gold', 'clouds'],
+  [Infinity, 'gold', 'clouds'],
+  [0.04, null, 'gold'],
+  [0.01, null, 'sun'],
+  [0.0099, null, 'clouds'],
+  [-0.01, null, 'rain'],
+  [-0.04, null, 'storm'],
+  [0.011, 'clouds', 'clouds'],
+  [0.012, 'clouds', 'sun'],
+  [0.0386, 'gold', 'gold'],
+  [-0.0384, 'storm', 'rain'],
+  [-0.05, 'sun', 'storm'],
+])('a day of %s after %s is %s', (ret, shown, mood) => {
+  expect(classify(ret, 'normal', shown)).toBe(mood);
+});
+
+test('an unknown sensitivity counts as the normal one', () => {
+  expect(['high', 'low', 'constructor'].map((sens) => classify(-0.03, sens))).toEqual(['storm', 'rain', 'rain']);
+  expect(classify(0.01, 'constructor')).toBe('sun');
+});
+
+test('the sky follows the depth of the day, up to the end of its band', () => {
+  expect(target('rain', sample('rain')).wind).toBeCloseTo(59);
+  expect(target('clouds', 0.005).dark).toBeCloseTo(0.225);
+  expect(target('storm', -0.2)).toMatchObject({ storm: 1, wind: 170 });
+  expect(target('none')).toMatchObject({ cloud: 0, wind: 16 });
+});
+
+test('a range has a decimal only where it needs one', () => {
+  expect(rangeText('sun', 'high')).toBe('от +0,5% до +3%');
+  expect(rangeText('storm', 'low')).toBe('ниже −7%');
+});

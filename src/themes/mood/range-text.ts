@@ -1,0 +1,16 @@
+import { T } from '../../foundation/i18n';
+import { num } from '../../foundation/text/numbers';
+import { thresholds } from './moods';
+
+const percent = (share: number): string => `${num(share * 100, 1, { trim: true, sign: true })}%`;
+
+/** The day's changes that bring a mood, in words. */
+export function rangeText(mood: string, sens?: string): string {
+  const { flat, crash, rally } = thresholds(sens);
+  const between = (low: number, high: number): string => T('от {a} до {b}', { a: percent(low), b: percent(high) });
+  if (mood === 'gold') return T('от {a} за день', { a: percent(rally) });
+  if (mood === 'sun') return between(flat, rally);
+  if (mood === 'clouds') return between(-flat, flat);
+  if (mood === 'rain') return between(-crash, -flat);
+  return T('ниже {a}', { a: percent(-crash) });
+}
