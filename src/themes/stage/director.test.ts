@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { createDirector } from './director';
+
+function stage(settings = { sens: 'normal', src: 'market', fixed: 'sun' }) {
+  const world = { now: 0, visible: true, toasts: [] as string[], timers: new Set<() => void>() };
+  const director = createDirector(
+    {
+      settings: () => settings,
+      show() {},
+      changed() {},
+      announce: (mood) => world.visible && world.toasts.push(mood) > 0,
+    },
+    {
+      now: () => world.now,
+      timer(run) {
+        world.timers.add(run);
+        return () => void world.timers.delete(run);
+      },
+    },
+  );
+  function day(ret: number, minute = 0) {
+    world.now = minute * 60_000;
+    director.hear(ret);
+    director.recompute();
+    return director.state.mode;
+  }
+  return { world, director, day };
+}
+
+test('a rally is told once in twenty minutes, never at the start, and a hidden page keeps its turn', () => {
+  const { world, day } = stage();
+  day(-0.05);
+  world.visible = false;
+  day(0.05);
+  world.visible = true;
+  for (const minute of [1, 15, 22]) {
+    day(0, minute);
+    day(0.05, minute);
+  }
+  expect(world.toasts).toEqual(['gold', 'gold']);
+});
+
+test.each([
+  ['rain', 'rain'],
+  ['constructor', 'gold'],
+])('with the own mood %s a rally shows %s and is not told', (fixed, shown) => {
+  const { world, day } = stage({ sens: 'normal', src: 'fixed', fixed });
+  day(0);
+  expect([day(0.05), world.toasts]).toEqual([shown, []]);
+});
+
+test('a preview holds over the market, gives way to it, and leaves no timer when it is dropped', () => {
+  const { world, director, day } = stage();
+  director.preview('storm');
+  expect(day(0.05)).toBe('storm');
+  for (const ring of world.timers) ring();
+  expect([director.state.mode, world.toasts]).toEqual(['gold', []]);
+  director.preview('rain');
+  director.dropPreview();
+  expect([director.state.preview, world.timers.size]).toEqual([null, 0]);
+});

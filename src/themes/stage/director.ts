@@ -1,0 +1,70 @@
+/** Decides which mood a theme shows: a preview, else the person's own, else the market's. */
+import { classify, isMood, sample, type Mood } from '../mood/moods';
+import type { Clock } from './loop';
+
+export interface Cues {
+  settings(): { sens: string; src: string; fixed: string };
+  /** Plays the mood; `change` is the day's change that its strengths follow. */
+  show(mood: Mood, change: number | null): void;
+  /** Tells of a crash or a rally, and answers whether it did: a hidden page doesn't use up the toast. */
+  announce(mood: 'gold' | 'storm', ret: number | null): boolean;
+  /** The mood shown has changed, or a preview has begun or ended. */
+  changed(): void;
+}
+
+const PREVIEW_MS = 12_000;
+const TOAST_PAUSE_MS = 20 * 60_000;
+
+export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) {
+  const state = { mode: null as Mood | null, preview: null as Mood | null, ret: null as number | null };
+  const toldAt = new Map<Mood, number>();
+  let previewUntil = 0;
+  let cancelPreview: (() => void) | undefined;
+
+  /** Also for a theme that goes off: nothing is decided or told. */
+  function dropPreview(): void {
+    cancelPreview?.();
+    cancelPreview = undefined;
+    state.preview = null;
+  }
+
+  function announce(mood: Mood): void {
+    if (mood !== 'gold' && mood !== 'storm') return;
+    if (clock.now() - (toldAt.get(mood) ?? -Infinity) < TOAST_PAUSE_MS) return;
+    if (cues.announce(mood, state.ret)) toldAt.set(mood, clock.now());
+  }
+
+  function recompute(quiet = false): void {
+    // The timer of a page in the background rings late.
+    if (clock.now() > previewUntil) state.preview = null;
+    const { sens, src, fixed } = cues.settings();
+    const chosen = state.preview ?? (src === 'fixed' && isMood(fixed) ? fixed : null);
+    const before = state.mode;
+    const mood = chosen ?? classify(state.ret, sens, before);
+    const staged = state.preview !== null || src === 'fixed';
+    state.mode = mood;
+    cues.show(mood, staged ? sample(mood, sens) : state.ret);
+    if (mood === before || state.preview) return;
+    if (before && !quiet && !staged) announce(mood);
+    cues.changed();
+  }
+
+  /** What is no mood ends a running preview. */
+  function preview(mood: unknown, ms = PREVIEW_MS): void {
+    dropPreview();
+    if (isMood(mood)) {
+      state.preview = mood;
+      previewUntil = clock.now() + ms;
+      cancelPreview = clock.timer(() => preview(null), ms);
+    }
+    recompute(true);
+    cues.changed();
+  }
+
+  /** Keeps the day's change, also while the theme is off. */
+  function hear(ret: number | null | undefined): void {
+    state.ret = typeof ret === 'number' && Number.isFinite(ret) ? ret : null;
+  }
+
+  return { state, hear, recompute, preview, dropPreview };
+}
