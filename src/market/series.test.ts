@@ -180,6 +180,18 @@ describe('the portfolio by the hour', () => {
     expect((await series.portfolio('1h')).partial).toBeUndefined();
   });
 
+  it('shows a closed day by its close when no market gave its hours', async () => {
+    market.answer = () => Promise.reject(new Error('no line'));
+    const days = await series.portfolio('1D');
+    expect(days.map(({ d, c, b }) => [d, c, b])).toEqual([
+      ['2024-03-04', 1000, 0],
+      ['2024-03-05', 1070, 20],
+    ]);
+    // With a coin all day long, no hour of the day is made.
+    engine.addOp(op('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '09:30' }));
+    expect((await series.portfolio('1D')).map(({ d }) => d)).toEqual(['2024-03-04', '2024-03-05']);
+  });
+
   it('opens the running candle where the last one closed', () => {
     const live = { ...engine.liveView({ ETH: { p: 150 } }), pnl: 7 };
     const last: PortfolioCandle = { t: at('2024-03-06T09:00'), o: 1, h: 3, l: 1, c: 2, d: '2024-03-06' };

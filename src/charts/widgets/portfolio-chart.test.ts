@@ -100,6 +100,14 @@ it('a history that grew in front when its days were closed opens anew', async ()
   expect(widget.chart.vp?.bars).toBeGreaterThan(100);
 });
 
+it('hours that the diary no longer has leave the chart', async () => {
+  open({ tf: '1h' });
+  await answer(upTo(NOW));
+  QZ.emit('days:closed', []);
+  await answer(upTo(NOW, 2));
+  expect(closes()).toHaveLength(2);
+});
+
 it('a partial answer is asked for once more, a failure is told, and nothing outlives the widget', async () => {
   const partial = Object.assign(upTo(NOW), { partial: true as const });
   open();

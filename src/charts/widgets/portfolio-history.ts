@@ -105,7 +105,8 @@ export class PortfolioHistory {
     // Back-dated operations lengthen the history once their days are closed: the view then opens anew.
     const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.usd[0]?.t ?? Infinity);
     const view = same ? { keepView: true } : openingView(this.subject);
-    this.usd = withOlder(candles, this.usd, this.bar);
+    // Hours and days come whole: what they no longer have is gone from the diary.
+    this.usd = withOlder(candles, series.TF[this.subject.tf].fine ? this.usd : [], this.bar);
     const data = {
       points: this.inCurrency(this.usd),
       fmt: fmtFor(this.subject.cur),

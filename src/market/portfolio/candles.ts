@@ -1,6 +1,6 @@
 /** The portfolio's candles in dollars: hours and days from the device's hours, minutes from candles fetched when asked. */
 import { engine } from '../../diary/engine';
-import type { LiveView } from '../../diary/types';
+import type { Day, LiveView } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
@@ -98,27 +98,47 @@ function hours(from: number, to: number, now: number): PortfolioCandle[] | null 
   return earlier && [...earlier, ...valuation(now).build(rows, today, to, HOUR)];
 }
 
+/** Candles made of the diary's own closes. */
+function closedDays(since: Day | null, until: Day): PortfolioCandle[] {
+  return engine.candles(since, until, 'USD', null).map(({ t, o, h, l, c, d, pnl }) => ({ t, o, h, l, c, d, b: pnl }));
+}
+
+/** A closed day whose hours are missing, or stop before its end, is still known by its close. */
+function withCloses(
+  days: PortfolioCandle[],
+  hourCandles: PortfolioCandle[],
+  from: number,
+  to: number,
+): PortfolioCandle[] {
+  const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
+  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, util.dayEndMs(d))).map(({ d }) => d));
+  const byDay = new Map(days.map((candle) => [candle.d, candle]));
+  for (const candle of closedDays(util.isoDate(new Date(from)), util.isoDate(new Date(to - 1))))
+    if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
+  return [...byDay.values()].toSorted((a, b) => a.t - b.t);
+}
+
 /** Days of an imported report from before quantities were recorded. */
 function reportDays(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
   const since = from == null ? null : util.isoDate(new Date(from));
-  return engine
-    .candles(since, util.addDays(first, -1), 'USD', null)
-    .map(({ t, o, h, l, c, d, pnl }) => ({ t, o, h, l, c, d, b: pnl }));
+  return closedDays(since, util.addDays(first, -1));
 }
 
 function hourlyCandles(tf: PortfolioTimeframe, from: Moment, to: number, now: number): PortfolioCandle[] | null {
   const start = startMs();
-  const candles = hours(Math.max(from ?? start, start), to, now);
+  const since = Math.max(from ?? start, start);
+  const candles = hours(since, to, now);
   if (!candles) return null;
   if (tf === '1h') return markLive(candles, tf, now);
   const longer = markLive(grouped(candles, tf), tf, now);
   if (tf !== '1D') return longer;
-  const days = longer.map((candle) => {
+  const priced = longer.map((candle) => {
     const view = engine.view(candle.d);
     return view ? { ...candle, b: view.pnl } : candle;
   });
+  const days = withCloses(priced, candles, since, to);
   return from == null || from < start ? [...reportDays(from), ...days] : days;
 }
 
