@@ -28,24 +28,34 @@ export function linesOf({ plotted, th }: Frame): Line[] {
   }));
 }
 
+/** For each pixel column that has points, the index after its last one. */
+function columnEnds({ layout: { X }, i0, i1 }: Frame): number[] {
+  const ends: number[] = [];
+  for (let i = i0; i <= i1; i++) if (i === i1 || Math.floor(X(i)) !== Math.floor(X(i + 1))) ends.push(i + 1);
+  return ends;
+}
+
 /** Of the values in one pixel column only the highest and the lowest: nobody sees more, and stroking them is dear. */
-function placesOf({ layout: { X, Y }, i0, i1 }: Frame, { valueAt }: Line): Place[] {
+function placesOf({ layout: { X, Y }, i0 }: Frame, { valueAt }: Line, ends: readonly number[]): Place[] {
   const places: Place[] = [];
-  for (let i = i0; i <= i1;) {
-    const column = Math.floor(X(i));
-    let [lowest, highest, lowAt, highAt] = [Infinity, -Infinity, -1, -1];
-    for (; i <= i1 && Math.floor(X(i)) === column; i++) {
+  let i = i0;
+  for (const end of ends) {
+    let lowest = Infinity;
+    let highest = -Infinity;
+    let lowAt = -1;
+    let highAt = -1;
+    for (; i < end; i++) {
       const value = valueAt(i);
       if (!isKnown(value)) continue;
-      if (value < lowest) [lowest, lowAt] = [value, i];
-      if (value > highest) [highest, highAt] = [value, i];
+      if (value < lowest) lowAt = i;
+      if (value > highest) highAt = i;
+      lowest = Math.min(lowest, value);
+      highest = Math.max(highest, value);
     }
     if (lowAt < 0) continue;
-    const [low, high]: [Place, Place] = [
-      [X(lowAt), Y(lowest)],
-      [X(highAt), Y(highest)],
-    ];
-    places.push(...(lowAt === highAt ? [low] : lowAt < highAt ? [low, high] : [high, low]));
+    if (highAt < lowAt) places.push([X(highAt), Y(highest)]);
+    places.push([X(lowAt), Y(lowest)]);
+    if (highAt > lowAt) places.push([X(highAt), Y(highest)]);
   }
   return places;
 }
@@ -70,8 +80,9 @@ export function paintSeries(frame: Frame): void {
   if (plotted.shape === 'candles') return paintCandles(frame, plotted.points);
   if (plotted.shape === 'bars') return paintBars(frame, plotted.points);
   if (plotted.shape === 'lines' && plotted.data.zero) across(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
+  const ends = columnEnds(frame);
   for (const line of linesOf(frame)) {
-    const places = placesOf(frame, line);
+    const places = placesOf(frame, line, ends);
     if (places.length > 1) strokePath(ctx, places, line.color, line.width, layout.padT + layout.plotH, line.area);
     else for (const [x, y] of places) dot(ctx, x, y, 4, line.color, { color: th.bg });
   }
