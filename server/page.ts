@@ -7,7 +7,7 @@ import { hostByHand } from './host-by-hand';
 const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
 /** The policy as it stands in the page; a frame's owner can only be named in a header. */
-export async function policyOf(pageDir: string): Promise<string> {
+async function policyOf(pageDir: string): Promise<string> {
   const policy = META.exec(await readFile(join(pageDir, 'index.html'), 'utf8'))?.[1];
   if (!policy) throw new Error('The page has no content security policy');
   return `${policy.replace(/\s+/g, ' ').trim()}; frame-ancestors 'self'`;
