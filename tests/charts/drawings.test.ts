@@ -228,3 +228,28 @@ test('a finger draws and moves without panning, the pill takes it back, and the 
   });
   expect(rules).toMatchObject(['above', 'below'].map((cond) => ({ type: 'price', asset: 'BTC', cond, value: 7000 })));
 });
+
+test('no text of the scale peeps out from under the tag of a level, and a bell is drawn, not written', async () => {
+  const page = await withChart();
+  const { before, after, hidden } = await page.evaluate(() => {
+    const kit = QZ.chartkit.active();
+    const ctx = kit?.chart.canvas.getContext('2d');
+    if (!kit?.chart.layout || !kit.chart.data || !ctx) throw new Error('no chart');
+    const { lo, hi, step } = kit.chart.layout;
+    const written = (): string[] => {
+      const texts: string[] = [];
+      ctx.fillText = (text) => void texts.push(text);
+      kit.chart.render();
+      return texts;
+    };
+    const before = written();
+    const ticks = [1, 2, 3].map((k) => (Math.ceil(lo / step) + k) * step);
+    const tick = ticks.find((each) => before.includes(QZ.util.num(each, 2))) ?? NaN;
+    kit.addLine(tick + step / 20);
+    kit.chart.data.refLines = [{ v: hi * 2, color: '#FF9F43', label: '🔔 Оповещение' }];
+    return { before, after: written(), hidden: QZ.util.num(tick, 2) };
+  });
+  expect(before).toContain(hidden);
+  expect(after).not.toContain(hidden);
+  expect(after).toContain('Оповещение');
+});

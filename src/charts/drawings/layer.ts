@@ -57,8 +57,8 @@ export class DrawingLayer extends Board {
   }
 
   /** All tags of the scale: the indicators' last values come first and keep their places. */
-  drawAxis(ctx: CanvasRenderingContext2D, layout: Layout, label: Format, studies: readonly ScaleTag[]): void {
-    paintTags(ctx, layout, label, [...studies, ...drawingTags(this, layout)]);
+  drawAxis(ctx: CanvasRenderingContext2D, layout: Layout, label: Format, studies: readonly ScaleTag[]): number[] {
+    return paintTags(ctx, layout, label, [...studies, ...drawingTags(this, layout)]);
   }
 
   onDown = (point: Point, how?: { touch?: boolean }): boolean => press(this, point, how?.touch === true);

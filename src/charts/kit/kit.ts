@@ -140,8 +140,8 @@ export class Kit implements KitHooks, StudyHost {
   syncStudies(list: HTMLElement, focus: number, points: Candle[], padT: number): void {
     syncStudies(this, list, focus, points, padT);
   }
-  drawAxis(ctx: Canvas, layout: Layout, label: Format): void {
-    this.drawings.drawAxis(ctx, layout, label, lastValueTags(this, layout));
+  drawAxis(ctx: Canvas, layout: Layout, label: Format): number[] {
+    return this.drawings.drawAxis(ctx, layout, label, lastValueTags(this, layout));
   }
 
   // The panes.

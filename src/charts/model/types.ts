@@ -214,8 +214,8 @@ export interface KitHooks {
   /** Null, and nothing else, while the chart has no points. */
   syncPaneControls?(layout: Layout | null, points?: Candle[], focus?: number): void;
   syncStudies?(list: HTMLElement, focus: number, points: Candle[], padT: number): void;
-  /** Tags on the scale of values; `label` writes a value as the scale does. */
-  drawAxis?(ctx: CanvasRenderingContext2D, layout: Layout, label: Format): void;
+  /** Tags on the scale of values; `label` writes a value as the scale does. Answers where their middles are. */
+  drawAxis?(ctx: CanvasRenderingContext2D, layout: Layout, label: Format): number[];
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
   // The pointer.

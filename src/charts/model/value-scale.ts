@@ -38,6 +38,7 @@ export function axisLabel(value: number, step: number, mode: ScaleMode): string 
     util.num(value / unit, Math.max(least, stepDecimals(step / unit)));
   if (mode === 'pct') return `${util.num(value * 100, stepDecimals(step * 100))}%`;
   const size = Math.max(Math.abs(value), Math.abs(step));
+  if (value === 0 && size >= 100_000) return '0';
   if (size >= 1e6) return `${inUnits(1e6, 1)}M`;
   return size >= 100_000 ? `${inUnits(1000)}K` : inUnits(1);
 }

@@ -20,8 +20,8 @@ export function paintPicture(frame: Frame, kit: KitHooks | null, manual: boolean
     if (plotted.data.marks?.length) onPlot(() => drawMarks(frame, candles));
   });
   if (layout.paneH > 0) safe(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
-  paintScaleTexts(frame);
   paintLastValue(frame);
   for (const line of plotted.data.refLines ?? []) paintRefLine(frame, line);
-  kit?.drawAxis?.(ctx, layout, frame.label);
+  const kitTags = kit?.drawAxis?.(ctx, layout, frame.label) ?? [];
+  paintScaleTexts(frame, kitTags);
 }

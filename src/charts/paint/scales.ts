@@ -5,6 +5,7 @@ import { isKnown } from '../model/points';
 import type { Layout, RefLine } from '../model/types';
 import type { Frame } from './frame';
 import { across, roundRect, scaleTag, upright, write } from './shapes';
+import { paintSign, SIGN_ROOM, signOf } from './signs';
 import { chartFont } from './text-size';
 
 /** Reference lines have light colours in every look. */
@@ -21,11 +22,14 @@ export function paintGrid({ ctx, layout, ticks, times, th }: Frame): void {
   for (const { x } of times) upright(ctx, layout, x, layout.plotH, { color: th.grid });
 }
 
-export function paintScaleTexts({ ctx, layout, plotted, ticks, times, tagY, th }: Frame): void {
+/** `kitTags`: the middles of the tags that indicators and drawings have on the scale. */
+export function paintScaleTexts(frame: Frame, kitTags: readonly number[]): void {
+  const { ctx, layout, plotted, ticks, times, tagY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotted.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
   // No text peeps out from under a tag.
-  const tags = [tagY ?? NaN, ...levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => heldIn(layout, y))];
+  const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => heldIn(layout, y));
+  const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
   ctx.font = chartFont(500);
   for (const { y, text } of ticks)
     if (!tags.some((tag) => Math.abs(y - tag) <= 15)) write(ctx, text, padL + plotW + 8, y, th.axis);
@@ -48,13 +52,19 @@ export function paintLastValue({ ctx, layout, plotted, last, tagY, label, th }: 
   scaleTag(ctx, layout, label(last), tagY, color, ink);
 }
 
-function paintLineTag({ ctx, layout: { padL, plotW } }: Frame, text: string, y: number, color: string): void {
+function paintLineTag({ ctx, layout }: Frame, arrow: string, label: string, y: number, color: string): void {
+  const { padL, plotW } = layout;
+  const [sign, words] = signOf(label);
   ctx.font = chartFont(600);
-  const width = Math.min(plotW - 12, ctx.measureText(text).width + 12);
+  const afterArrow = ctx.measureText(arrow).width;
+  const indent = afterArrow + (sign ? SIGN_ROOM : 0);
+  const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
   roundRect(ctx, padL + 6, y - LINE_TAG_HEIGHT / 2, width, LINE_TAG_HEIGHT, 5);
   ctx.fillStyle = hexA(color, 0.94);
   ctx.fill();
-  write(ctx, text, padL + 12, y + 0.5, ON_LINE, width - 12);
+  write(ctx, arrow, padL + 12, y + 0.5, ON_LINE);
+  if (sign) paintSign(ctx, sign, padL + 16.5 + afterArrow, y, ON_LINE);
+  write(ctx, words, padL + 12 + indent, y + 0.5, ON_LINE, width - 12 - indent);
 }
 
 /** A line out of view leaves its tag at the plot's edge, with an arrow. */
@@ -70,6 +80,6 @@ export function paintRefLine(frame: Frame, line: RefLine | null): void {
       scaleTag(ctx, layout, frame.label(line.v), held, line.color, ON_LINE);
     if (line.noLabel) return;
   }
-  const text = arrow + (typeof line.label === 'function' ? line.label(frame.last) : (line.label ?? ''));
-  if (text) paintLineTag(frame, text, held, line.color);
+  const label = typeof line.label === 'function' ? line.label(frame.last) : (line.label ?? '');
+  if (arrow || label) paintLineTag(frame, arrow, label, held, line.color);
 }

@@ -45,17 +45,19 @@ export function spaced(tags: readonly ScaleTag[], { Y, padT, plotH }: Layout): S
   return kept;
 }
 
+/** Answers where the middles of the painted ones are. */
 export function paintTags(
   ctx: CanvasRenderingContext2D,
   layout: Layout,
   label: Format,
   tags: readonly ScaleTag[],
-): void {
+): number[] {
+  const placed = spaced(tags, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
   const left = layout.padL + layout.plotW + 2;
   const room = layout.padR - 12;
   ctx.save();
   ctx.font = chartFont(600);
-  for (const { v, color, y = layout.Y(v) } of spaced(tags, layout)) {
+  for (const { v, color, y } of placed) {
     const text = label(v);
     roundRect(ctx, left, y - 9, Math.min(room, ctx.measureText(text).width) + 10, 18, 4);
     ctx.fillStyle = color;
@@ -63,4 +65,5 @@ export function paintTags(
     write(ctx, text, left + 5, y + 0.5, inkOn(color), room);
   }
   ctx.restore();
+  return placed.map(({ y }) => y);
 }

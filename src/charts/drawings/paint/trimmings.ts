@@ -3,12 +3,10 @@ import { clamp } from '../../../foundation/helpers';
 import { hexA, inkOn } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
 import { crisp, dot } from '../../paint/shapes';
+import { paintSign } from '../../paint/signs';
 import { chartFont } from '../../paint/text-size';
 import { along, type Box, gap, type Segment } from '../geometry/segments';
 import type { Style } from '../tools/look';
-
-/** A dome over a flared rim, and the clapper; around the origin. */
-const BELL = 'M-4.2 2.4-3 .8V-1.4a3 3 0 0 1 6 0V.8L4.2 2.4zM-1.3 3.7a1.3 1.3 0 1 0 2.6 0a1.3 1.3 0 1 0-2.6 0';
 
 /** Over the middle of what is seen of the line, and never upside down. */
 export function paintLabel(ctx: CanvasRenderingContext2D, text: string, [from, to]: Segment, style: Style): void {
@@ -31,9 +29,7 @@ export function paintBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, co
   ctx.save();
   ctx.translate(clamp(end.x - 12, plot.left + 8, plot.right - 10), clamp(end.y - 11, plot.top + 8, plot.bottom - 8));
   dot(ctx, 0, 0, 7.5, color, { color });
-  ctx.fillStyle = inkOn(color);
-  // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas, not a list
-  ctx.fill(new Path2D(BELL));
+  paintSign(ctx, '🔔', 0, 0, inkOn(color));
   ctx.restore();
 }
 
