@@ -80,15 +80,16 @@ function write(doc: Doc, quiet: boolean): boolean {
   return writeText(DIARY, JSON.stringify(doc));
 }
 
+function tellFailure(): void {
+  toldAt = performance.now();
+  QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
+}
+
 /** One message for a run of failures. Nobody would see it behind the splash: the next failure tells then. */
 function report(ok: boolean, asked: boolean): void {
-  if (!ok && globalThis.document?.getElementById('splash')) return;
-  const now = performance.now();
   if (ok) toldAt = null;
-  else if (toldAt === null || (asked && now - toldAt > AGAIN_MS)) {
-    toldAt = now;
-    QZ.ui?.toast(T('Не удалось сохранить портфель'), 'err');
-  }
+  else if (globalThis.document?.getElementById('splash')) return;
+  else if (toldAt === null || (asked && performance.now() - toldAt > AGAIN_MS)) tellFailure();
 }
 
 function attempt(asked: boolean): boolean {
@@ -137,7 +138,7 @@ export async function written(): Promise<boolean> {
   askToPersist();
   toldAt = null;
   const ok = flush() && (await settled());
-  if (!ok) report(false, true);
+  if (!ok && toldAt === null) tellFailure();
   return ok;
 }
 
