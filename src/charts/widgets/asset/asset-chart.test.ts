@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
 import { closed, coin, diary, op } from '../../../diary/fixture';
+import * as bus from '../../../foundation/bus';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE, SECOND } from '../../../foundation/time/durations';
@@ -206,6 +207,27 @@ describe('live prices', () => {
     await answer(upTo(NOW + 1));
     expect([vi.getTimerCount(), streams.size, widget.host.querySelector('canvas')]).toEqual([0, 0, null]);
   });
+});
+
+it('in full screen, with its kit and a picked drawing, it leaves no listener behind', async () => {
+  const listening = new Set<object>();
+  const { on } = bus;
+  vi.spyOn(bus, 'on').mockImplementation((name, listener) => {
+    const stop = on(name, listener);
+    listening.add(stop);
+    return () => void (listening.delete(stop) && stop());
+  });
+  const added = [document, window].map((target) => vi.spyOn(target, 'addEventListener'));
+  const unobserved = vi.spyOn(ResizeObserver.prototype, 'disconnect');
+  open({ fullscreen: true });
+  await answer(upTo(NOW));
+  widget.kit?.addLine(100);
+  expect(listening.size).toBeGreaterThan(0);
+  widget.destroy();
+  expect([listening.size, ...added.map(({ mock }) => mock.calls.length)]).toEqual([0, 0, 0]);
+  expect(unobserved).toHaveBeenCalled();
+  widget.host.querySelector<HTMLElement>('[data-atf="1h"]')?.click();
+  expect(widget.state.tf).toBe('1m');
 });
 
 it('a market with sessions opens on its last bars, and asks its source whether a new one has begun', async () => {
