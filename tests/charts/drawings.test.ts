@@ -159,6 +159,11 @@ test('every tool draws from the column of a computer, and the keys work in any l
   const count = async (): Promise<number> => (await stored(page)).length;
   const type = (key: string, code: string): Promise<void> =>
     page.dispatchEvent('body', 'keydown', { key, code, ctrlKey: true, bubbles: true, cancelable: true });
+  // With text selected, copying is the browser's.
+  await page.evaluate(() => getSelection()?.selectAllChildren(document.body));
+  await page.keyboard.press('Control+c');
+  expect(await page.evaluate(() => QZ.chartkit.clipboard)).toBeNull();
+  await page.evaluate(() => getSelection()?.removeAllRanges());
   await page.keyboard.press('Control+c');
   await page.keyboard.press('Control+v');
   await page.keyboard.press('Control+d');
