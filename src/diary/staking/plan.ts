@@ -126,6 +126,16 @@ function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion;
   });
 }
 
+/** Until its first change a stake began its payouts anew with each renewal, and what it paid then stays. */
+function payFirstTerms(run: Run, version: StakeVersion, end: Day): void {
+  const term = termDays(version.term);
+  for (let from = version.d; from < end && !run.plan.next && run.stepsLeft > 0;) {
+    const to = earlier(term ? util.addDays(from, term) : null, end) ?? end;
+    payStretch(run, version, from, to);
+    from = to;
+  }
+}
+
 /** Terms that changed on the way: each version pays on its own schedule from its day. */
 function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeVersion): StakePlan {
   const { stake, plan, until } = run;
@@ -133,13 +143,14 @@ function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeV
   const stretches = withCycles(versions);
   let before: StakeVersion | null = null;
   for (const [i, { version, cycle }] of stretches.entries()) {
-    if (version.d > until || (stop && version.d >= stop)) break;
+    if (version.d > until || (stop && version.d > stop)) break;
     const deposit = Number(version.qty) || 0;
     if (before && version.compound) run.base = Math.max(0, run.base + deposit - (Number(before.qty) || 0));
     else run.base = deposit;
     const termEnd = version.autoRenew ? null : endOfTerm(version, cycle);
     const end = earlier(earlier(versions[i + 1]?.d ?? null, stop), termEnd);
-    payStretch(run, version, version.d, end);
+    if (i === 0 && end) payFirstTerms(run, version, end);
+    else payStretch(run, version, version.d, end);
     before = version;
     if (plan.next) break;
   }

@@ -1,7 +1,7 @@
 import { assert, constantFrom, boolean, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { util } from '../../foundation/util';
-import { addMonthsIso, stakeApy } from './schedule';
+import { addMonthsIso, stakeApy, stakeSnap } from './schedule';
 import { stakePlan } from './plan';
 import type { Stake } from '../types';
 
@@ -96,6 +96,7 @@ describe('how a stake stands', () => {
     ['in its term', { term: 90 }, { status: 'locked', lockEnd: '2024-03-31', termEnd: '2024-03-31' }],
     ['over', { term: 45 }, { status: 'ended', termEnd: '2024-02-15', next: null, principal: 1000 }],
     ['closed early', { term: 90, ended: '2024-02-01' }, { status: 'ended', next: null }],
+    ['closed before it began', { start: '2024-04-01', ended: '2024-03-10' }, { status: 'ended', next: null, pays: [] }],
     [
       'starts tomorrow',
       { start: '2024-03-11', term: 10, payout: 'D' },
@@ -113,6 +114,32 @@ describe('how a stake stands', () => {
   it('yields more with compound interest', () => {
     expect(stakeApy(stake({}))).toBeCloseTo(0.12, 12);
     expect(stakeApy(stake({ compound: true }))).toBeCloseTo(0.126825, 6);
+  });
+});
+
+describe('terms that change on 15 March, at one unit a day', () => {
+  const RENEWING = { term: 30, autoRenew: true };
+
+  it.each<[name: string, before: Partial<Stake>, after: Partial<Stake>, end: string, earned: number]>([
+    ['a flexible stake is locked from that day', {}, { term: 30 }, '2024-04-14', 104],
+    ['without renewal the running term is served out', RENEWING, { term: 30 }, '2024-03-31', 90],
+    ['a longer term counts from the last renewal', RENEWING, { term: 60 }, '2024-04-30', 120],
+    ['a longer first term counts from the start', { term: 90 }, { term: 100 }, '2024-04-10', 100],
+    ['a term that has passed already takes nothing back', { term: 90 }, { term: 30 }, '2024-03-15', 74],
+    ['more money leaves the term alone', { term: 90 }, { term: 90, qty: 2000 }, '2024-03-31', 106],
+  ])('%s', (_, before, after, end, earned) => {
+    const daily = { payout: 'D', apr: 36.5 };
+    const now = stake({ ...daily, ...after });
+    now.vers = [stakeSnap(stake({ ...daily, ...before }), '2024-01-01'), stakeSnap(now, '2024-03-15')];
+    const plan = stakePlan(now, '2024-12-31');
+    expect([plan.status, plan.termEnd, plan.pays.at(-1)?.d]).toEqual(['ended', end, end]);
+    expect(plan.earned).toBeCloseTo(earned, 9);
+  });
+
+  it('renews on the days it always did', () => {
+    const now = stake({ ...RENEWING, qty: 2000 });
+    now.vers = [stakeSnap(stake(RENEWING), '2024-01-01'), stakeSnap(now, '2024-03-15')];
+    expect(stakePlan(now, '2024-04-05')).toMatchObject({ status: 'locked', lockEnd: '2024-04-30', cycles: 4 });
   });
 });
 

@@ -1,0 +1,83 @@
+import { assert, boolean, constantFrom, integer, property, record } from 'fast-check';
+import { expect, test } from 'vitest';
+import { stakePlan } from '../../diary/staking/plan';
+import type { Stake } from '../../diary/types';
+import { util } from '../../foundation/util';
+import { build, editOf, largestDeposit, withLog } from './record';
+
+const START = '2024-01-01';
+const TODAY = '2024-03-15';
+const OLD: Stake = { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start: START, payout: 'M', compound: true };
+
+function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
+  const edit = editOf(old, TODAY);
+  edit.fromToday &&= fromToday;
+  return withLog(build({ ...old, ...changes }, edit), edit, 7);
+}
+
+test('a stake is stored in whole days, without what its terms have no use for', () => {
+  expect(build({ ...OLD, term: 45.4, payout: 'N', every: 0.2 }, null)).toMatchObject({ term: 45, every: 1 });
+  expect(build({ ...OLD, autoRenew: true, every: 3, ex: '' }, null)).toStrictEqual({ ...OLD, autoRenew: false });
+});
+
+test('a change from today keeps the asset, the start and all that was paid', () => {
+  const changed = saved(OLD, { asset: 'BTC', start: '2024-02-01', qty: 1500, apr: 24 });
+  expect(changed).toMatchObject({ asset: 'USDT', start: START });
+  expect(changed.log?.[0]?.ch.flat()).toEqual(['qty', 1000, 1500, 'apr', 12, 24]);
+  const paid = stakePlan(changed, '2024-04-15').pays.map(({ q }) => q);
+  const cut = (10.201 * 14) / 31;
+  expect(paid).toEqual([10, 10.1, cut, (1520.1 + cut) * 0.02].map((units) => expect.closeTo(units, 9)));
+});
+
+test('whatever the terms were and become, a change from today leaves every payout made so far', () => {
+  const terms = record({
+    qty: constantFrom(500, 1000),
+    apr: constantFrom(5, 12),
+    payout: constantFrom('D', 'W', 'M', 'Y'),
+    term: constantFrom(0, 7, 30, 90),
+    compound: boolean(),
+    autoRenew: boolean(),
+  });
+  assert(
+    property(terms, terms, integer({ min: 1, max: 400 }), (before, after, age) => {
+      const old = { ...OLD, ...before, start: util.addDays(TODAY, -age) };
+      if (!editOf(old, TODAY).working) return;
+      const { pays } = stakePlan(old, TODAY);
+      expect(stakePlan(saved(old, after), TODAY).pays.slice(0, pays.length)).toEqual(pays);
+    }),
+  );
+});
+
+test('of two changes on one day the later one holds', () => {
+  const { rates, vers } = saved(saved(OLD, { qty: 1500, apr: 24 }), { qty: 1200, apr: 6 });
+  expect(rates?.map(({ d, apr }) => `${d} ${apr}`)).toEqual([`${START} 12`, `${TODAY} 6`]);
+  expect(vers?.map(({ d, qty }) => `${d} ${qty}`)).toEqual([`${START} 1000`, `${TODAY} 1200`]);
+});
+
+test('a stake that is ended on the day of a larger deposit comes to that deposit and its rewards', () => {
+  const { principal, earned, pays } = stakePlan({ ...saved(OLD, { qty: 1500 }), ended: TODAY }, TODAY);
+  expect(pays).toEqual(stakePlan({ ...OLD, ended: TODAY }, TODAY).pays);
+  expect(principal).toBeCloseTo(1500 + earned, 9);
+});
+
+test('a correction forgets the former terms, and the former rates only with a new rate', () => {
+  const changed = saved(OLD, { qty: 1500, apr: 24 });
+  const corrected = saved(changed, { qty: 900 }, false);
+  expect([corrected.vers, corrected.rates, corrected.log?.[1]?.fix]).toEqual([undefined, changed.rates, true]);
+  expect(saved(changed, { apr: 5 }, false).rates).toBeUndefined();
+});
+
+test('a comment is no change: nothing is logged, and a finished stake keeps its rewards', () => {
+  expect(saved(OLD, { note: 'Earn', every: 5 }).log).toBeUndefined();
+  const finished = { ...saved(OLD, { qty: 1500 }), ended: TODAY };
+  expect(stakePlan(saved(finished, { note: 'Earn' }), TODAY).pays).toEqual(stakePlan(finished, TODAY).pays);
+});
+
+test('all that is free does not count the rewards twice', () => {
+  const edit = editOf(OLD, TODAY);
+  expect(largestDeposit(1020.1, true, edit)).toBe(1000);
+  expect(largestDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
+  expect(largestDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
+  expect(largestDeposit(1020.1, false, edit)).toBe(1020.1);
+  expect(largestDeposit(1020, true, editOf({ ...OLD, compound: false }, TODAY))).toBe(1020);
+});
