@@ -1,31 +1,133 @@
 /** A new person begins with the empty app. */
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { diary, op } from '../src/diary/fixture';
 import type { Namespace } from '../src/foundation/qz';
+import { addDays, today } from '../src/foundation/time/days';
 import { open } from './browser';
 
 declare const QZ: Required<Namespace>;
 
-it('is taken through the set-up and the tour, and stakes the first money', async () => {
+const FUND = 'Валютный фонд';
+
+const sheet = (page: Page, name: string | RegExp): Locator => page.getByRole('dialog', { name, exact: true }).last();
+const told = (page: Page, text: string): Promise<void> => page.getByText(text).first().waitFor();
+const said = (place: Locator) =>
+  expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '), { timeout: 30_000 });
+
+async function press(within: Locator, ...names: (string | RegExp)[]): Promise<void> {
+  for (const name of names) await within.getByRole('button', { name, exact: true }).first().click();
+}
+
+async function setUp(page: Page): Promise<void> {
+  const setup = page.locator('.setup');
+  await press(setup, 'Начать с нуля', /^Крипто/, 'Далее');
+  await setup.getByLabel('Биткоин').fill('60');
+  await press(setup, 'Далее');
+  await told(page, 'Сумма долей должна быть 100% (сейчас 110%)');
+  await press(setup, 'Остаток — в фонд', 'Далее');
+
+  for (const coin of ['BTC', 'ETH']) {
+    await press(setup, 'Добавить актив');
+    const form = sheet(page, 'Новый актив');
+    await form.getByLabel('Поиск инструмента').fill(coin);
+    await press(form, new RegExp(`${coin}USDT`));
+    await form.getByLabel('Количество').fill('2');
+    await press(form, 'Добавить актив');
+    await form.waitFor({ state: 'detached' });
+    await setup.locator(`[data-of="${coin}"]`).waitFor();
+  }
+
+  const cash = setup.locator('.setup-cash input');
+  await cash.fill('5оо');
+  await press(setup, 'Готово');
+  await told(page, 'Укажите сумму числом');
+  await cash.fill('500');
+  await press(setup, 'Назад', 'Далее');
+  await cash.fill('1000');
+  await press(setup, 'Готово', 'Открыть портфель');
+}
+
+/** Answers the titles of its steps. */
+async function takeTour(page: Page): Promise<string[]> {
+  const titles: string[] = [];
+  const card = page.locator('.tour.placed .tour-card');
+  do {
+    titles.push(await card.locator('.title').innerText());
+    await card.locator('[data-tour="next"]').click();
+  } while (await page.evaluate(() => QZ.tour.isOpen()));
+  return titles;
+}
+
+it('is set up and shown round, plans, moves and deletes assets, stakes, and reads what was earned', async () => {
   const page = await open({ firstStart: true, reducedMotion: true });
-  const press = (within: string, name: string) => page.locator(within).getByRole('button', { name }).click();
-  for (const name of ['Начать с нуля', 'Сбалансированный', 'Далее', 'Далее']) await press('.setup', name);
-  await page.locator('.setup-cash input').fill('500');
-  for (const name of ['Готово', 'Открыть портфель']) await press('.setup', name);
-  await press('.tour', 'Пропустить');
+  const go = (view: string) => page.click(`.side-nav [data-nav="${view}"]`);
+  await setUp(page);
+  const steps = await takeTour(page);
+  expect(steps.join()).toMatch(/^Ваш портфель,.*,Портфель,Аналитика,.*Портфели,Уведомления,.*Меню$/);
 
-  await page.click('.side-nav [data-nav="assets"]');
-  await press('.stk-card', 'Добавить');
-  await press('.stk-form', 'Всё');
-  await page.getByLabel('Процент', { exact: true }).fill('12');
-  await press('.sheet-foot', 'Добавить');
+  await go('portfolio');
+  await page.click('#pf-plan .link');
+  const plan = sheet(page, 'Категории и план');
+  await plan.getByLabel('План: Альткоины').fill('15');
+  await plan.getByLabel(`План: ${FUND}`).fill('25');
+  await press(plan, 'Сохранить');
+  await told(page, 'Категории сохранены');
+
+  await page.click('#pf-comp [data-asset="BTC"]');
+  await press(sheet(page, /^BTC/), 'Перенос');
+  const move = sheet(page, /^Перенести BTC/);
+  await move.getByRole('combobox').selectOption('Альткоины');
+  await press(move, 'Перенести');
+  await told(page, 'BTC перенесён в «Альткоины»');
+  await page.click('#pf-comp [data-asset="ETH"]');
+  await press(sheet(page, /^ETH/), 'Удалить актив');
+  await press(sheet(page, 'Удалить ETH?'), 'Удалить со средствами');
+  await told(page, 'Актив ETH удалён');
+
+  await go('assets');
+  await press(page.locator('.stk-card'), 'Добавить');
+  const stake = sheet(page, 'Новый стейкинг');
+  await stake.getByLabel('Актив', { exact: true }).selectOption('USDT');
+  await press(stake, 'Всё', 'Фиксированный');
+  await stake.getByLabel('Процент', { exact: true }).fill('36,5');
+  await stake.getByLabel('Дата начала').fill('0026-01-01');
+  await press(stake, 'Добавить');
+  await told(page, 'Укажите дату начала');
+  await stake.getByLabel('Дата начала').fill(await page.evaluate(() => QZ.util.addDays(QZ.util.today(), -10)));
+  await press(stake, 'Добавить');
   await page.click('.stk-row');
-  await page.waitForSelector('.stk-head');
+  await said(sheet(page, 'Стейкинг')).toContain('Начислено +10 USDT');
+  await press(sheet(page, 'Стейкинг'), 'Закрыть');
 
-  const doc = await page.evaluate(() => QZ.engine.get());
-  expect(doc?.categories.map(({ plan }) => plan)).toEqual([0.4, 0.2, 0.15, 0.1, 0.15]);
-  expect(doc).toMatchObject({
-    settings: { setup: 'done', tourDone: true },
-    ops: [{ type: 'deposit', asset: 'USDT', qty: 500 }],
-    stakes: [{ asset: 'USDT', qty: 500, apr: 12 }],
+  await go('analytics');
+  const [stats, pnl] = [page.locator('[data-card=stats]'), page.locator('[data-card=pnl]')];
+  await press(stats, '1М');
+  await said(stats).toMatch(/Доход за период [+−]?[\d ,]+ \$/);
+  await pnl.getByTitle('Нажмите — сменить валюту').click();
+  await said(pnl).toMatch(/Доход за период [+−]?[\d ,]+ ₽/);
+
+  await page.reload();
+  await stats.waitFor();
+  const { doc, alloc } = await page.evaluate(() => ({ doc: QZ.engine.get(), alloc: QZ.engine.allocNow() }));
+  expect(doc?.categories.map((one) => one.plan)).toEqual([0.6, 0.15, 0.25]);
+  expect(doc?.settings).toMatchObject({ setup: 'done', tourDone: true, cardPeriod: { stats: '1M' } });
+  expect(doc?.categories.map(({ name }) => alloc[name]?.a)).toEqual([{}, { BTC: 2 }, { USDT: 1010 }]);
+});
+
+it('a backup that is brought in at the entrance ends the set-up', async () => {
+  const page = await open({ width: 390, reducedMotion: true, globals: { QZ_NO_TOUR: true } });
+  await page.evaluate(() => QZ.setup.open('start'));
+  const setup = page.locator('.setup');
+  await press(setup, /^Импорт данных/);
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(setup, /^Резервная копия/)]);
+  const copy = diary({ ops: [op(addDays(today(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
+  await chooser.setFiles({
+    name: 'copy.json',
+    mimeType: 'application/json',
+    buffer: Buffer.from(JSON.stringify(copy)),
   });
+  await press(sheet(page, 'Восстановить данные?'), 'Восстановить');
+  await setup.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => QZ.engine.qtyNow())).toEqual({ USDT: 700 });
 });

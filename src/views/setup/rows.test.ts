@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { bookOf, diary, op } from '../../diary/fixture';
+import type { Diary } from '../../diary/types';
+import { i18n } from '../../foundation/i18n';
+import { applyRows, emptyRow, label, type Row, rowsFromDb } from './rows';
+
+const FUND = 'Валютный фонд';
+const NONE = new Set<string>();
+
+/** The rows of the fund, of "BTC" and of "ETH" under these names; null takes a row out, further names are new rows. */
+function typed(doc: Diary, ...names: (string | null)[]): Row[] {
+  const rows = rowsFromDb(doc);
+  return names.flatMap((name, place) => (name === null ? [] : [{ ...(rows[place] ?? emptyRow(rows)), typed: name }]));
+}
+
+function withBitcoin(): Diary {
+  return diary({ ops: [op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100, cat: 'BTC' })] });
+}
+
+const namesOf = (doc: Diary): string[] => doc.categories.map(({ name }) => name);
+
+test.each<[what: string, names: (string | null)[]]>([
+  ['two swap their names', [FUND, 'ETH', 'BTC']],
+  ['one takes the name of a row that was taken out', [FUND, 'ETH', null]],
+  ['a new one takes the name that another gave up', [FUND, 'Монеты', 'ETH', 'BTC']],
+])('the holdings stay with their row when %s', (_, names) => {
+  const doc = withBitcoin();
+  expect(applyRows(doc, typed(doc, ...names), NONE)).toBeNull();
+  expect(namesOf(doc)).toEqual(names.filter(Boolean));
+  expect(bookOf(doc, '2026-03-02').walk.final.alloc[names[1] ?? '']?.a).toEqual({ BTC: 1 });
+});
+
+test.each<[names: (string | null)[], problem: string]>([
+  [[FUND, '  ', 'ETH'], 'Дайте название каждой категории'],
+  [[FUND, 'Акции', 'акции'], 'Категория «акции» уже есть'],
+  [[FUND, null, 'BTC'], 'Категория «BTC» уже есть'],
+])('%j is refused and changes nothing', (names, problem) => {
+  const doc = withBitcoin();
+  expect(applyRows(doc, typed(doc, ...names), new Set(['BTC']))).toBe(problem);
+  expect(doc).toEqual({ ...doc, categories: diary().categories, catAlias: {} });
+});
+
+test('a change of language between two steps does not rename the fund', () => {
+  onTestFinished(() => void i18n.set('ru'));
+  const doc = diary();
+  i18n.add('en', { [FUND]: 'Cash fund' });
+  i18n.set('en');
+  const rows = rowsFromDb(doc);
+  expect(rows.map(label)).toContain('Cash fund');
+  applyRows(doc, rows, NONE);
+  i18n.set('ru');
+  applyRows(doc, rows, NONE);
+  expect(namesOf(doc)).toEqual([FUND, 'BTC', 'ETH']);
+});
