@@ -102,7 +102,7 @@ function stakeEndDetails(record: StakeEndRecord): (string | false)[] {
 }
 
 function stakeChangeDetails({ asset, ch, auto, fix }: StakeChangeRecord): (string | false)[] {
-  const changed = QZ.staking?.changeText?.(ch, engine.asset(asset)) ?? '';
+  const changed = QZ.staking?.changeText(ch, engine.asset(asset)) ?? '';
   return [changed, auto ? T('новая ставка биржи') : fix ? T('исправлено с начала') : T('с этого дня')];
 }
 

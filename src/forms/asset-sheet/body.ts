@@ -32,7 +32,7 @@ function handsOff(asset: Asset): Markup {
 }
 
 function layout(asset: Asset, { locked, records }: HistoryView, withChart: boolean): Markup {
-  const staking = !locked && asset.kind !== 'manual' && QZ.staking?.assetBlock?.(asset.id);
+  const staking = !locked && asset.kind !== 'manual' && QZ.staking?.assetBlock(asset.id);
   const remove = html`<button type="button" class="link neg" data-delasset>${icon('trash')}${T('Удалить актив')}</button>`;
   return html`<div class="asset-body"><div class="form" data-part="head"></div>
     ${locked ? handsOff(asset) : html`<div class="asset-acts" data-part="tiles"></div>`}
@@ -145,7 +145,7 @@ class Body implements AssetBody {
   private press(pressed: Element): void {
     const { asset, cat } = this;
     const { close, reopen } = this.options;
-    if (this.dead || QZ.staking?.handleClick?.(pressed, close)) return;
+    if (this.dead || QZ.staking?.handleClick(pressed, close)) return;
     const { entry, delasset, apicat, more, all, delop, card, act, stakeend, op } =
       pressed.closest('button')?.dataset ?? {};
     if (apicat !== undefined || delop || card || act) ui.haptic();
@@ -158,7 +158,7 @@ class Body implements AssetBody {
     else if (delop) deleteOp(delop, reopen);
     else if (card) QZ.forms?.tradeCard?.(card);
     else if (act) runAssetAction(act, asset, cat);
-    else if (stakeend) QZ.staking?.detail?.(stakeend);
+    else if (stakeend) QZ.staking?.detail(stakeend);
     else if (op) opForm(null, op);
     else if (more !== undefined) {
       this.extraOpen = !this.extraOpen;

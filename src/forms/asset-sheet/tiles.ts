@@ -41,7 +41,7 @@ const TILES = new Map<string, Tile>(
     income: { label: 'Доход', sign: 'coins', run: form('income', atMarket) },
     loss: { label: 'Убыток', sign: 'trendDown', run: form('loss', atMarket) },
     adjust: { label: 'Корректировка', sign: 'tag', run: form('adjust', asHeld) },
-    stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form?.(null, { asset }) },
+    stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
     move: { label: 'Перенос', sign: 'layers', run: (id, cat) => cat && moveAsset(cat, id) },
   } satisfies Record<string, Tile>),
 );
@@ -60,8 +60,7 @@ function tile(id: string): Markup | undefined {
 }
 
 function row(ids: readonly string[]): Markup {
-  const shown = ids.filter((id) => id !== 'stake' || QZ.staking?.form);
-  return html`<div class="acts of-${shown.length}">${shown.map(tile)}</div>`;
+  return html`<div class="acts of-${ids.length}">${ids.map(tile)}</div>`;
 }
 
 export function assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup {

@@ -57,7 +57,6 @@ const NEEDS: Readonly<Record<string, () => unknown>> = {
   skins: () => QZ.views?.['themes'],
   cats: () => QZ.forms?.categoriesEditor,
   assets: () => QZ.forms?.assetsManager,
-  tour: () => QZ.tour,
   support: () => QZ.forms?.supportForm,
   tray: () => native.desktop,
   auto: () => native.desktop,

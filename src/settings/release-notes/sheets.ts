@@ -39,12 +39,11 @@ function showTour(): void {
 /** From that version down to the oldest. */
 export function full(version?: string): Sheet {
   const first = note(version) ?? latest();
-  const tour = QZ.tour ? [{ text: T('Показать подсказки'), icon: 'bulb', onClick: showTour }] : [];
   return ui.sheet({
     title: T('Что изменилось'),
     body: html`${NOTES.filter(({ v }) => cmp(v, first.v) <= 0).map(block)}`,
     stack: true,
-    buttons: [...tour, closing(T('Закрыть'))],
+    buttons: [{ text: T('Показать подсказки'), icon: 'bulb', onClick: showTour }, closing(T('Закрыть'))],
   });
 }
 

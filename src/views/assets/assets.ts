@@ -81,7 +81,7 @@ function update(live: LiveView): void {
   const rows = vc.assetRowsSorted(live);
   ui.renew(ui.$('#as-head', shown), head(rows, live));
   ui.renew(place, list(rows, live));
-  const staking = QZ.staking?.cardHtml?.();
+  const staking = QZ.staking?.cardHtml();
   if (staking) ui.renew(ui.$('#as-staking', shown), staking);
   // The next frame lays the page out anyway.
   requestAnimationFrame(() => shown && ui.fitAll(shown));
@@ -102,7 +102,7 @@ function press({ target }: Event): void {
     app.save();
     ui.haptic();
     refresh();
-  } else if (!QZ.staking?.handleClick?.(target) && asset) QZ.forms?.assetDetail?.(asset);
+  } else if (!QZ.staking?.handleClick(target) && asset) QZ.forms?.assetDetail?.(asset);
 }
 
 views['assets'] = {

@@ -20,8 +20,7 @@ export function labelOf(action: string): string {
 
 /** What can't be entered now keeps its place in the settings, unseen. */
 function offered(action: string): boolean {
-  if (action === 'realloc') return app.categoriesOn();
-  return action !== 'stake' || QZ.staking?.form !== undefined;
+  return action !== 'realloc' || app.categoriesOn();
 }
 
 function tile(action: string): Markup {
@@ -61,6 +60,6 @@ export function showTiles(area: HTMLElement): void {
 export function startAction(action: string): void {
   ui.haptic();
   if (action === 'new-asset') QZ.forms?.assetForm?.();
-  else if (action === 'stake') QZ.staking?.form?.();
+  else if (action === 'stake') QZ.staking?.form();
   else QZ.forms?.opForm?.(action as OpType);
 }

@@ -21,14 +21,12 @@ function button(action: Action, label: string, name: string, cls = '', hidden = 
   return html`<button type="button" class="btn ${cls}" data-first="${action}" ${hidden && html`hidden`}>${icon(name)}${label}</button>`;
 }
 
-/** What a build lacks isn't offered; the first that is there leads. */
 function buttons(): Markup {
-  const setup = QZ.setup !== undefined;
   const planned = engine.get()?.categories.some(({ fund }) => !fund);
-  return html`${setup && button('setup', planned ? T('Категории и план') : T('Настроить портфель'), 'layers', 'primary')}
-    ${button('asset', T('Добавить актив'), 'plus', setup ? '' : 'primary')}
+  return html`${button('setup', planned ? T('Категории и план') : T('Настроить портфель'), 'layers', 'primary')}
+    ${button('asset', T('Добавить актив'), 'plus')}
     ${button('shipped', T('Загрузить встроенные данные'), 'database', '', true)}
-    ${QZ.forms?.restoreBackup && button('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;
+    ${button('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;
 }
 
 async function offerShipped(host: HTMLElement): Promise<void> {

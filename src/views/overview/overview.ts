@@ -108,7 +108,7 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
     },
   ],
   ['[data-asset]', ({ dataset }) => QZ.forms?.assetDetail?.(dataset['asset'] ?? '')],
-  ['[data-stakeend]', ({ dataset }) => QZ.staking?.detail?.(dataset['stakeend'] ?? '')],
+  ['[data-stakeend]', ({ dataset }) => QZ.staking?.detail(dataset['stakeend'] ?? '')],
   ['[data-op]', ({ dataset }) => QZ.forms?.opForm?.(null, dataset['op'])],
   [
     '[data-kpipick]',
