@@ -6,7 +6,7 @@ import { QZ } from '../qz';
 import { dropAllBig } from './big';
 import { putAside } from './damaged';
 import { deleteText, parsed, readText, writeText } from './device';
-import { DIARY, isNote, UNREAD } from './keys';
+import { DIARY } from './keys';
 import { leads } from './lead';
 import { remember, takeNotes, tell, type Doc } from './notes';
 import { giveUp, settled, shelvedNames } from './shelf';
@@ -143,8 +143,9 @@ export async function written(): Promise<boolean> {
 }
 
 /**
- * Deletes the open diary's file at once, with the damaged files that were put aside and every big record. What was
- * still to be written goes with them. Answers whether they are really gone.
+ * Deletes the open diary's file at once, with the damaged files that were put aside and every big record; in a browser
+ * also every portfolio, as a damaged list may have lost some. What was still to be written goes with them.
+ * Answers whether they are really gone.
  */
 export async function clear(): Promise<boolean> {
   clearTimeout(timer);
@@ -152,7 +153,7 @@ export async function clear(): Promise<boolean> {
   owed = false;
   quietOnly = true;
   unread = null;
-  for (const name of [DIARY, ...shelvedNames().filter((one) => isNote(one) || one.startsWith(UNREAD))]) {
+  for (const name of new Set([DIARY, ...shelvedNames()])) {
     deleteText(name);
     giveUp(name);
   }

@@ -48,6 +48,8 @@ async function wipeDevice(): Promise<boolean> {
   const ids = pf.list().map(({ id }) => id);
   // First: the copy must never take what follows for a change to pass on.
   QZ.cloud?.begunAnew?.();
+  // What the host's job has reported would come into the new diary's history.
+  QZ.alerts?.pullNative();
   pf.wipeAll();
   const outcomes = await Promise.all([store.clear(), beginAnew()]);
   return outcomes.every(Boolean) && !ids.some(readPortfolio);
