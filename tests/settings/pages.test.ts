@@ -117,6 +117,18 @@ test('a currency is added and counted by its bank, by the exchangers or by the p
   expect(await page.locator('[data-curdel], [data-fxcard]').count()).toBe(0);
 });
 
+test('a server without a list of banks is told in the person’s language, and asked again', async () => {
+  const page = await open({ expected: /Failed to load/ });
+  const json = { code: 'source', error: 'The exchangers did not answer' };
+  await page.route('**/v1/fx/banks*', (route) => route.fulfill({ status: 502, json }));
+  await go(page, 'set-money');
+  await page.locator('[data-fxbank]').click();
+  await page.locator('.sheet.show', { hasText: 'Не загружен: нет ответа' }).locator('[data-close]').click();
+  await page.unrouteAll();
+  await page.locator('[data-fxbank]').click();
+  expect(await page.locator('.sheet.show [data-pick][aria-current]').innerText()).toBe('Сбербанк');
+});
+
 test('the rate of a bank that was left meanwhile is dropped', async () => {
   const page = await open({ path: '#set-money' });
   const kept = await page.evaluate(async () => {
@@ -155,6 +167,9 @@ test.each([undefined, 'android'] as const)(
     await said(page, 'Открыт портфель «secret name»');
     expect(await page.locator('#pf-name-in').inputValue()).toBe('secret name');
     await page.evaluate(async () => {
+      // A report of the host's job that nobody has read; a portfolio that a damaged list has lost.
+      if (QZ.native.available) QZ.native.sync('writeFile', 'alerts-fired.json', '[{"title":"secret"}]');
+      else QZ.store.saveAux('pf-lost', { settings: { portfolioName: 'secret' } });
       Object.assign(QZ.engine.get()?.settings ?? {}, { uiScale: 1.1, curList: ['EUR'] });
       QZ.app.applySettings();
       QZ.store.saveAux('qz-term', { tabs: ['secret'] });
@@ -177,14 +192,17 @@ test.each([undefined, 'android'] as const)(
   },
 );
 
-test('a wipe empties the browser’s other tabs too', async () => {
-  const page = await open();
+test('a wipe empties the browser’s other tabs too, and the set-up follows', async () => {
+  const page = await open({ firstStart: true, globals: { QZ_NO_TOUR: true } });
+  await page.getByRole('button', { name: 'Начать с нуля' }).waitFor();
+  await page.evaluate(() => QZ.setup.close());
   await deposit(page, 'secret');
   const other = await page.context().newPage();
   await other.goto(page.url());
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 1);
   await wipe(page, 'История, операции');
   await said(page, 'Данные удалены');
+  expect(await page.evaluate(() => QZ.setup.isOpen())).toBe(true);
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 0);
   expect(JSON.stringify(await onDisk(page))).not.toContain('secret');
 });

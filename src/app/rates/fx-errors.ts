@@ -17,12 +17,16 @@ function refusals(settings: Settings): Refusals {
   return (settings['fxErr'] ??= {}) as Refusals;
 }
 
+/** The app's server says in its own language that its source is silent. */
+export function failureOfRate(error: unknown): string {
+  if ((error as AnswerError | null)?.code === 'source') return T('нет ответа');
+  return (error instanceof Error && error.message) || 'error';
+}
+
 export function noteFxError(code: string, kind: RateKind, error: unknown): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  // The app's server says in its own language that its source is silent.
-  const silent = (error as AnswerError | null)?.code === 'source';
-  const msg = silent ? T('нет ответа') : (error instanceof Error && error.message) || 'error';
+  const msg = failureOfRate(error);
   refusals(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
   if (code !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });

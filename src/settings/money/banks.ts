@@ -1,10 +1,10 @@
 /** The exchangers' banks: which currencies have any, and the choice of one. */
 import { app } from '../../app/app';
+import { failureOfRate } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
 import { redraw } from '../frame/page';
@@ -72,6 +72,6 @@ export async function pickBank(code: string): Promise<void> {
     if (banks.length > 0) fillPicker(sheet, pickerOf(code, banks));
     else put(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
   } catch (error) {
-    put(sheet.body, line(T('Не загружен: {e}', { e: util.reasonOf(error) })));
+    put(sheet.body, line(T('Не загружен: {e}', { e: failureOfRate(error) })));
   }
 }
