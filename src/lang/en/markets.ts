@@ -132,8 +132,9 @@ export default {
   'Доля Bitcoin.': 'Bitcoin dominance.',
   'Какая часть капитализации всего рынка приходится на Bitcoin. Растёт, когда деньги уходят из альткоинов в Bitcoin, падает — когда наоборот.':
     "Bitcoin's share of the whole market cap. It rises when money moves from altcoins into Bitcoin, and falls when it moves back.",
-  'Графики — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D): последние два года по дням, раньше — по неделям.':
-    "The charts use TradingView's daily closes (CRYPTOCAP:TOTAL and BTC.D): by day for the last two years, by week before that.",
+  'Графики — по данным {s}.': 'The charts use data from {s}.',
+  'Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).':
+    "The early years use TradingView's daily closes (CRYPTOCAP:TOTAL and BTC.D).",
   '4 года': '4 years',
   'блок {h}': 'block {h}',
   Сложность: 'Difficulty',

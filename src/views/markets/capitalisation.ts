@@ -58,7 +58,19 @@ function histories({ history = [], dom = [] }: Capitalisation, chart: ChartPlace
   return html`<div class="win mk-pair">${card(T('Капитализация'), choices(range, 'range'), worth)}${share && card(T('Доля Bitcoin'), null, share)}</div>`;
 }
 
-function capHelp(): void {
+function aboutHistory(data: Capitalisation): string {
+  const own = data.histSource ?? data.source;
+  const lengthened = capLong(data).history?.length !== data.history?.length;
+  return [
+    own && T('Графики — по данным {s}.', { s: own.name }),
+    lengthened && T('Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).'),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function capHelp(data: Capitalisation = {}): void {
+  const history = aboutHistory(data);
   vc.helpSheet(T('Капитализация рынка'), [
     [
       T('Капитализация.'),
@@ -72,12 +84,7 @@ function capHelp(): void {
         'Какая часть капитализации всего рынка приходится на Bitcoin. Растёт, когда деньги уходят из альткоинов в Bitcoin, падает — когда наоборот.',
       ),
     ],
-    [
-      T('История.'),
-      T(
-        'Графики — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D): последние два года по дням, раньше — по неделям.',
-      ),
-    ],
+    ...(history ? [[T('История.'), history] as const] : []),
   ]);
 }
 
@@ -89,6 +96,10 @@ marketView('mk-mcap', (visit) => {
     (data, chart) =>
       html`<div class="win">${today(data)}</div>${histories(capLong(data), chart)}<div class="win">${top.markup()}</div>`,
   );
-  page.onPress({ help: (id) => (id === 'mktop' ? topHelp() : capHelp()), range: range.choose, ...top.presses });
+  page.onPress({
+    help: (id) => (id === 'mktop' ? topHelp() : capHelp(page.data)),
+    range: range.choose,
+    ...top.presses,
+  });
   void capFill().then(() => page.paint());
 });
