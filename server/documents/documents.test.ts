@@ -119,3 +119,9 @@ test('the funds’ days add up over new columns, late reports and a time on the 
     ['2026-12-22', 18, 1, 7, 10],
   ]);
 });
+
+test('the reserve’s total of a day isn’t final while it is evening in New York', async () => {
+  const { get, otherwise } = gathering(marketDocuments, Date.UTC(2026, 11, 23, 0, 10));
+  otherwise.set('farside', 403).set('coinmarketcap', totals([21, 9e6], [22, 1e6]));
+  expect((await get('/markets/etf')).data.rows).toEqual([['2026-12-21', 9]]);
+});

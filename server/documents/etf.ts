@@ -1,4 +1,5 @@
 /** The daily flows of the spot Bitcoin funds in the USA, in millions of dollars. */
+import { HOUR } from '../../src/foundation/time/durations';
 import { at, items, num } from '../../src/market/exchanges/adapters/adapter';
 import { type Asking, fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, rounded, utcDay } from './days';
@@ -11,6 +12,8 @@ const WHOLE_TABLE = 'https://farside.co.uk/bitcoin-etf-flow-all-data/';
 /** The table's site often refuses whoever is no browser. This one knows the days' totals, but not the funds. */
 const RESERVE = 'https://api.coinmarketcap.com/data-api/v3/etf/overview/netflow/chart?category=all&range=';
 const RESERVE_SITE: Site = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/etf/bitcoin/' };
+/** After a day's end in UTC, which in New York is its early evening. */
+const REPORTED_AFTER_MS = 12 * HOUR;
 
 /** The funds' flows stand in the order of `funds`. */
 type Row = readonly [day: string, total: number | null, ...funds: (number | null)[]];
@@ -37,8 +40,8 @@ function readTotals(answer: unknown): FlowDay[] {
     const [t, dollars] = [num(at(point, 'timestamp')), num(at(point, 'btcValue'))];
     return t && dollars ? [[utcDay(t), { total: rounded(dollars / 1e6, 1), funds: new Map() }]] : [];
   });
-  // Nothing tells here whether all funds have reported, and on the day itself they haven't.
-  return someOf(days.filter(([day]) => day < utcDay(Date.now())));
+  // Nothing tells here whether all funds have reported, and until the next morning in New York they may not have.
+  return someOf(days.filter(([day]) => day < utcDay(Date.now() - REPORTED_AFTER_MS)));
 }
 
 function daysOf({ funds, rows }: Etf): FlowDay[] {

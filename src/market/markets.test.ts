@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, MINUTE } from '../foundation/time/durations';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
-import { etfCum, etfStats, flowsBy } from './documents/etf-flows';
+import { etfCum, etfStats, flowsBy, reachesBack } from './documents/etf-flows';
 import { etfBtc, fundsIn } from './documents/etf-funds';
 import { countdown, fM, left, why } from './documents/texts';
 import type { EtfFlows } from './documents/types';
@@ -180,6 +180,12 @@ describe('the funds', () => {
     expect(flowsBy(data, 'M').map(([, flow]) => flow)).toEqual([1000, 300, 100, 30]);
     expect(flowsBy(data, 'W').join(' ')).toBe('2024-04-29,100 2024-05-06,30');
     expect(etfCum(data).at(-1)).toEqual(['2024-05-08', 1430]);
+  });
+
+  it('give no sum for a period that begins before the first known day', () => {
+    const month: EtfFlows = { rows: ['2026-11-23', '2026-12-21'].map((day) => [day, 1]) };
+    expect([7, 30, 91, 365].map((days) => reachesBack(month, days))).toEqual([true, true, false, false]);
+    expect(reachesBack({ ...month, months: [['2026-09-01', 5]] }, 91)).toBe(true);
   });
 
   it('count a day that not all have reported for each fund, but not for the others', () => {

@@ -20,6 +20,9 @@ export interface EtfStats {
   partial: FlowRow | null;
 }
 
+/** Days without trading: a weekend and a holiday. */
+const LONGEST_BREAK = 3;
+
 const total = (rows: readonly DayValue[]): number => util.sum(rows, ([, flow]) => flow);
 
 export function reportedDays({ rows = [] }: EtfFlows): DayValue[] {
@@ -61,6 +64,13 @@ export function etfStats(data: EtfFlows): EtfStats {
     byMonths,
     partial: newest && newest[1] == null ? newest : null,
   };
+}
+
+/** Whether the flows are known for so many days up to the last: three weeks' sum is no year's. */
+export function reachesBack(data: EtfFlows, count: number): boolean {
+  const days = [...beforeDays(data, 'M'), ...reportedDays(data)];
+  const [first, last] = [days[0]?.[0], days.at(-1)?.[0]];
+  return !first || !last || first <= util.addDays(last, 1 - count + LONGEST_BREAK);
 }
 
 export function flowsBy(data: EtfFlows, step: FlowStep): DayValue[] {

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
-import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy } from '../../market/documents/etf-flows';
+import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy, reachesBack } from '../../market/documents/etf-flows';
 import { etfAum, etfBtc } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
@@ -57,11 +57,12 @@ function today(data: EtfFlows): Markup {
   const { last, partial } = stats;
   const label = last ? T('Приток за {d}', { d: util.fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: util.fmtDate(partial[0], 'short') });
+  const over = (days: number, sum: number): Markup => signed(fM(reachesBack(data, days) ? sum : null));
   const sums = cells([
-    [T('За 7 дней'), signed(fM(stats.w))],
-    [T('За 30 дней'), signed(fM(stats.m))],
-    [T('За квартал'), signed(fM(stats.q))],
-    [T('За год'), signed(fM(stats.y))],
+    [T('За 7 дней'), over(7, stats.w)],
+    [T('За 30 дней'), over(30, stats.m)],
+    [T('За квартал'), over(91, stats.q)],
+    [T('За год'), over(365, stats.y)],
     [T('Всего'), signed(fM(stats.all))],
   ]);
   const since = html`<p class="hint mk-under">${countedSince(data, stats)}</p>`;
