@@ -24,7 +24,9 @@ export async function feed(record: LiquidationRecord, filter: Filter, paging: Pa
   const { after, offset = 0 } = paging;
   const last = record.last();
   const next = after === undefined ? undefined : record.timeAfter(after);
-  if (next !== undefined && next < Date.now() - WALK_MS) return { items: [], last, more: true, gap: true };
+  // A cursor beyond the last id comes from another record: nothing would ever follow it.
+  const lost = (after ?? 0) > last || (next !== undefined && next < Date.now() - WALK_MS);
+  if (lost) return { items: [], last, more: true, gap: true };
 
   const newestFirst = after === undefined;
   const limit = Math.min(PAGE, paging.limit ?? PAGE);

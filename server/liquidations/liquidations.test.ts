@@ -37,9 +37,10 @@ test('pages go back in time without a gap or a repeat, and a cursor walks up aga
   expect(newer.more).toBe(true);
 });
 
-test('a cursor of yesterday is told to begin anew', async () => {
+test('a cursor of yesterday, or of another server, is told to begin anew', async () => {
   const yesterday = await get(`/liq?limit=1&to=${Date.now() - 24 * HOUR}`);
   expect(await get(`/liq?after=${yesterday.items[0].id}`)).toMatchObject({ items: [], gap: true });
+  expect(await get(`/liq?after=${yesterday.last + 1e6}`)).toMatchObject({ items: [], gap: true });
 });
 
 test('filters hold together, and the count is of what they leave', async () => {

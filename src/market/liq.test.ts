@@ -8,7 +8,7 @@ import { loadColumns, stepFor } from './liquidations/columns';
 import { changeFilter, resetFilter } from './liquidations/filter';
 import { keptSummary, summaryOf } from './liquidations/page-summary';
 import { PagedFeed } from './liquidations/paged-feed';
-import { baseOf } from './liquidations/texts';
+import { baseOf, coinPrice } from './liquidations/texts';
 import type { Liquidation } from './liquidations/types';
 
 const files = vi.hoisted(() => new Map<string, string>());
@@ -61,6 +61,8 @@ it('writes sizes in the unit that they have before rounding, and coins without t
     '10000SATS',
     '1INCH',
   ]);
+  const prices = ['1000PEPE', '1MBABY', '10000SATS', '1INCH'].map((sym) => coinPrice({ sym, price: 5e6 }));
+  expect(prices).toEqual([5000, 5, 5e6, 5e6]);
 });
 
 it('repairs a stored filter, and asks the feed with its dates and the summary with its period', () => {
@@ -178,6 +180,15 @@ describe('the feed', () => {
     request.mockResolvedValueOnce({ items: rows(1500, 50), last: 1500, total: 808 });
     await feed.tick();
     expect([feed.items[0]?.id, feed.fresh]).toEqual([1500, 0]);
+  });
+
+  it('stays live when the server counts from a lower id than the one that was kept', async () => {
+    const feed = await opened();
+    request.mockResolvedValueOnce({ items: [], last: 7, gap: true });
+    request.mockResolvedValueOnce({ items: rows(7, 7), last: 7, total: 7 });
+    await feed.tick();
+    await feed.tick();
+    expect(asked().at(-1)).toBe('/liq?after=7&limit=200');
   });
 
   it('asks again for whichever page failed, with growing pauses, until it is left', async () => {

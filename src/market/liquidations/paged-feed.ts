@@ -41,7 +41,7 @@ export class PagedFeed {
 
   private readonly pieces: string[];
   private readonly openEnded: boolean;
-  /** The highest id seen, and the one below which the pages begin. */
+  /** The server's newest id, and the one below which the pages begin. */
   private last: number | null = null;
   private top: number | null = null;
   /** Only the newest request for a page counts. */
@@ -112,7 +112,7 @@ export class PagedFeed {
   }
 
   private take({ items, last, total, totalCapped = false }: Feed): void {
-    Object.assign(this, { items, fresh: 0, failures: 0, last: Math.max(this.last ?? 0, last) });
+    Object.assign(this, { items, fresh: 0, failures: 0, last });
     if (total !== undefined) Object.assign(this, { total, capped: totalCapped });
     if (this.page === 1) this.keep();
   }

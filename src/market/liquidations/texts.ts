@@ -45,6 +45,12 @@ export function baseOf(sym: string): string {
   return (sym.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
 }
 
+/** A contract of "1000PEPE" is priced by the thousand, the coin's chart by the piece. */
+export function coinPrice({ sym, price }: Pick<Liquidation, 'sym' | 'price'>): number {
+  const lot = sym.slice(0, -baseOf(sym).length).toUpperCase();
+  return price / (Number(lot.replace('M', '000000')) || 1);
+}
+
 /** A coin as filters and rules keep it. */
 export function typedCoin(text: string): string {
   return text

@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
-import { baseOf, exName, headline, timeOf } from '../../market/liquidations/texts';
+import { baseOf, coinPrice, exName, headline, timeOf } from '../../market/liquidations/texts';
 import type { Liquidation } from '../../market/liquidations/types';
 
 /** Shows the coin by minutes, with the liquidation as a line. */
@@ -16,8 +16,9 @@ export function openOnChart(
   const sym = baseOf(one.sym);
   const src = ex.is(one.ex) ? one.ex : 'binance';
   const q = { src, sym: ex.symFor(src, sym, 'USDT'), name: sym };
-  setLiqFocus({ ...one, sym });
-  ui.toast([headline({ ...one, sym }), exName(one.ex), util.fmtPrice(one.price), timeOf(one.at)].join(' · '), '', 5000);
+  const price = coinPrice(one);
+  setLiqFocus({ ...one, sym, price });
+  ui.toast([headline({ ...one, sym }), exName(one.ex), util.fmtPrice(price), timeOf(one.at)].join(' · '), '', 5000);
   if (QZ.term?.enabled())
     QZ.term.open({ q, tf: '1m' }, { newTab: Boolean(event?.ctrlKey || event?.metaKey), tf: true });
   else vc.quoteSheet({ ...q, tf: '1m' });
