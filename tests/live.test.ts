@@ -144,3 +144,25 @@ test('the quote list is put in order, and only what was saved counts', async () 
   await page.reload();
   await expect.poll(side, PATIENCE).toEqual(wanted);
 });
+
+test('a table that is scrolled out of sight is up to date when it comes back', async () => {
+  const page = await holding({ height: 600 });
+  const row = page.locator('#ov-assets [data-asset=BTC]');
+  await row.waitFor();
+  await page.evaluate(async () => {
+    QZ.app.paused = true;
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  });
+  const shownAt = async (p: number): Promise<string> => {
+    await page.evaluate((p) => {
+      QZ.app.prices['BTC'] = { p, ts: Date.now(), src: 'aggregate' };
+      QZ.app.refreshLive();
+    }, p);
+    return (await row.innerText()).replace(/\s/g, '');
+  };
+  const before = await shownAt(12_345);
+  expect(before).not.toContain('12345');
+  await row.scrollIntoViewIfNeeded();
+  await expect.poll(() => row.innerText().then((text) => text.replace(/\s/g, ''))).not.toBe(before);
+  expect(await shownAt(54_321)).toContain('54321');
+});

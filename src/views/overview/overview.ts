@@ -19,6 +19,7 @@ import { layout } from './layout';
 import { writeAssets, writeOperations, writeQuotes } from './lists';
 import { drawTiles, startTiles } from './market-tiles';
 import { choosePeriod, offerPeriods } from './return-card';
+import { WhenSeen } from './when-seen';
 import './overview.css';
 
 /** What lives as long as the screen shows. */
@@ -26,6 +27,8 @@ interface Shown {
   host: HTMLElement;
   ring: ReturnType<typeof vc.StructDonut> | null;
   chart: PortfolioChart | null;
+  /** Laying out the table is the dearest part of a tick. */
+  table: WhenSeen;
   leave: (() => void)[];
 }
 
@@ -75,7 +78,8 @@ function listAssets(): void {
 function update(live: LiveView): void {
   if (!shown) return;
   writeFigures(shown.host, live);
-  listAssets();
+  shown.table.renew();
+  settleSoon();
   due.quotes = writeQuotes(shown.host) || due.quotes;
   writeOperations(shown.host);
   shown.chart?.live(live);
@@ -144,7 +148,8 @@ function render(host: HTMLElement): void {
   const ring = structure && vc.StructDonut(structure, { size: 150, thick: 20 });
   const dynamics = ui.$('#ov-chart-card', host);
   const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
-  shown = { host, ring, chart, leave: [followHorizon(host, ui.$('#kpi-total', host))] };
+  const table = new WhenSeen(() => ui.$('#ov-assets tbody', host), listAssets);
+  shown = { host, ring, chart, table, leave: [followHorizon(host, ui.$('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(startTiles(host));
   QZ.cond?.mountBanner(ui.$('#ov-banner', host));
@@ -160,10 +165,11 @@ function destroy(): void {
   leaveFirstStep?.();
   leaveFirstStep = null;
   if (!shown) return;
-  const { chart, ring, leave } = shown;
+  const { chart, ring, table, leave } = shown;
   shown = null;
   chart?.destroy();
   ring?.destroy();
+  table.destroy();
   for (const stop of leave) stop();
   ui.sparkTipHide();
 }
