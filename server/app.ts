@@ -19,7 +19,7 @@ import { page } from './page';
 import { Refusal } from './refusal';
 import { relay } from './relay';
 import type { Settings } from './settings';
-import { simulatedExchanges, simulatedMarket } from './simulated';
+import { isSimulated, simulatedExchanges, simulatedMarket } from './simulated';
 import { simulatedTrades } from './simulated/futures/big-trades';
 import { connectOutside } from './outside/socket';
 
@@ -75,7 +75,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       await api.register(async (shared) => {
         // Counted over two seconds, so that a start may ask twice as much at once.
         await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });
-        await shared.register(relay(source));
+        await shared.register(relay(source, settings.simulated ? { serves: isSimulated } : {}));
         await shared.register(market.routes);
         await shared.register(marketDocuments(db, exchanges.source));
         await shared.register(bankRates(db, exchanges.source));

@@ -100,7 +100,7 @@ describe('what a client could mistake for a failure of the relay itself', () => 
 
   test('a source that takes too long fails before the client gives up on the server', async () => {
     const server = Fastify();
-    void server.register(relay(() => new Promise(() => {}), 30));
+    void server.register(relay(() => new Promise(() => {}), { patienceMs: 30 }));
     const answer = await server.inject(`/relay?u=${encodeURIComponent(TICKER)}`);
     expect([answer.statusCode, answer.json().code]).toEqual([502, 'source']);
   });

@@ -38,7 +38,7 @@ function headersFor(request: FastifyRequest): Record<string, string> | null {
 const QUERY = { u: Type.Optional(Type.String()), fresh: Type.Optional(Type.String()) };
 
 /** Asks a source of the market for a device that can't, and hands on its answer unchanged. */
-export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAsyncTypebox {
+export function relay(source: Source, { patienceMs = PATIENCE_MS, serves = isListed } = {}): FastifyPluginAsyncTypebox {
   return async (api) => {
     const recent = new Recent<SourceAnswer>(STORE_MS, STORE_SIZE, ({ status }) => status === 200);
     api.removeAllContentTypeParsers();
@@ -52,7 +52,7 @@ export function relay(source: Source, patienceMs = PATIENCE_MS): FastifyPluginAs
       handler: async (request, reply) => {
         const { u: url, fresh } = request.query;
         const headers = headersFor(request);
-        if (!url || !isListed(url)) {
+        if (!url || !serves(url)) {
           return reply.code(400).send({ error: 'The relay does not serve this address', code: 'bad_address' });
         }
         if (!headers)

@@ -133,4 +133,8 @@ test('the Windows program shows the market beside the portfolio, and a page keep
   await page.click('#mkt-etf');
   await page.waitForSelector(':text("Нет связи с сервером — показаны данные от")');
   expect(await page.innerText('.mk-figure')).toBe(flow);
+
+  // Neither listing can be reached from here: the simulated market has one of its own.
+  await page.evaluate(() => QZ.app.go('mk-mcap'));
+  await expect.poll(async () => (await texts(page, '.top-tbl .as-n small')).slice(0, 2)).toEqual(['BTC', 'ETH']);
 });

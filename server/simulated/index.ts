@@ -3,8 +3,9 @@
  * that the outside services would get, in their own forms, so neither the page nor the rest of the server
  * can tell the difference.
  */
-import { HOSTS } from '../../src/foundation/network/hosts';
+import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
 import type { Exchanges } from '../liquidations/recorder';
+import { isListed } from '../outside/index';
 import type { Source } from '../outside/source';
 import * as banks from './banks';
 import { binance } from './exchanges/binance';
@@ -53,6 +54,11 @@ const SERVICES: Readonly<Record<string, Service | undefined>> = {
   // Each bank's answers stand under the name of its host.
   ...Object.fromEntries(Object.entries(banks).map(([name, service]) => [HOSTS[name as keyof typeof banks], service])),
 };
+
+/** What the relay serves here: also the list of the largest coins, which on the live market the page fetches itself. */
+export function isSimulated(address: string): boolean {
+  return isListed(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
+}
 
 export function simulatedMarket(clock: () => number = Date.now): Source {
   return async ({ url, body }) => {

@@ -1,6 +1,6 @@
 /** The sites that count the whole market: its capitalisation, its mood, and the totals of the Bitcoin funds. */
-import { DAY, SECOND } from '../../../src/foundation/time/durations';
-import { pathOf } from '../coins';
+import { DAY, HOUR, SECOND, WEEK } from '../../../src/foundation/time/durations';
+import { FUTURES, pathOf } from '../coins';
 import { json, number, type Service } from '../form';
 import { Path } from '../path';
 import { chance } from '../random';
@@ -33,7 +33,34 @@ function worth(t: number): { bitcoin: number; all: number } {
   return { bitcoin: price * BITCOINS, all: price * BITCOINS * (1 + rest) };
 }
 
+/** The other coins share a part of the rest of the market by how much they are traded. */
+function largestCoins(now: number) {
+  const { all, bitcoin } = worth(now);
+  const supplyOf = (base: string, turnover: number, price: number): number => {
+    if (base === 'BTC') return BITCOINS;
+    return (base === 'ETH' ? all * ETHER_SHARE : (bitcoin * turnover) / 1e10) / price;
+  };
+  return FUTURES.map(({ base, path, turnover }) => {
+    const price = path.at(now);
+    const supply = supplyOf(base, turnover, price);
+    const change = (span: number) => (price / path.at(now - span) - 1) * 100;
+    return {
+      symbol: base.toLowerCase(),
+      name: base,
+      current_price: price,
+      market_cap: price * supply,
+      total_volume: path.bar(now - DAY, now).v * price * 12,
+      circulating_supply: supply,
+      price_change_percentage_1h_in_currency: change(HOUR),
+      price_change_percentage_24h_in_currency: change(DAY),
+      price_change_percentage_7d_in_currency: change(WEEK),
+      sparkline_in_7d: { price: Array.from({ length: 29 }, (_, i) => path.at(now - WEEK + i * 6 * HOUR)) },
+    };
+  });
+}
+
 export const coinGecko: Service = ({ path, now }) => {
+  if (path === '/api/v3/coins/markets') return json(largestCoins(now));
   if (path !== '/api/v3/global') return undefined;
   const { all, bitcoin } = worth(now);
   return json({
