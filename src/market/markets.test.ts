@@ -186,6 +186,7 @@ describe('the funds', () => {
     const month: EtfFlows = { rows: ['2026-11-23', '2026-12-21'].map((day) => [day, 1]) };
     expect([7, 30, 91, 365].map((days) => reachesBack(month, days))).toEqual([true, true, false, false]);
     expect(reachesBack({ ...month, months: [['2026-09-01', 5]] }, 91)).toBe(true);
+    expect(fundsIn({ funds: ['IBIT'], rows: [['2026-12-21', 1, 1]] }, 'M', null).lateStart).toBe('2026-12-21');
   });
 
   it('count a day that not all have reported for each fund, but not for the others', () => {

@@ -1,6 +1,6 @@
 /** Each spot Bitcoin fund: what came into it in a period, and what it holds. */
 import { util } from '../../foundation/util';
-import { reportedDays } from './etf-flows';
+import { reachesBack, reportedDays } from './etf-flows';
 import { isFigure } from './texts';
 import type { EtfFlows } from './types';
 
@@ -63,6 +63,7 @@ export function fundsIn(data: EtfFlows, period: FundPeriod, price: number | null
   const unnamed = util.sum(split, ([, sum, ...flows]) => (sum ?? 0) - util.sum(flows.filter(isFigure)));
   const start = split[0]?.[0];
   // A period that begins on a day without trading misses nothing.
-  const missesDays = start !== undefined && days.some(([day]) => day >= from && day < start);
+  const known = period === 'A' || reachesBack(data, DAYS_BACK[period] + 1);
+  const missesDays = start !== undefined && (!known || days.some(([day]) => day >= from && day < start));
   return { funds, others: util.round(unnamed, 1) || null, lateStart: missesDays ? start : null };
 }
