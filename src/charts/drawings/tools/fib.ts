@@ -4,6 +4,16 @@ import { ends } from './drawing';
 import { bothEnds, type Shape, type Tool } from './tool';
 
 const FIB = [0, 0.236, 0.382, 0.5, 0.618, 0.786, 1];
+/** The order in which the levels get their texts. */
+const BY_WEIGHT = [0, 1, 0.618, 0.382, 0.5, 0.236, 0.786];
+
+/** The levels whose texts don't run into each other in a figure of this height. */
+function withRoom(height: number, textSize: number): number[] {
+  const named: number[] = [];
+  for (const ratio of BY_WEIGHT)
+    if (named.every((other) => Math.abs(other - ratio) * height >= textSize)) named.push(ratio);
+  return named;
+}
 
 export const fib: Tool = {
   name: 'Уровни Фибоначчи',
@@ -13,14 +23,14 @@ export const fib: Tool = {
   figure({ drawing, a, b, view, lettering: { size } }) {
     const [from, to] = ends(drawing);
     const x = Math.min(a.x, b.x);
+    const named = withRoom(Math.abs(b.y - a.y), size);
     const level = (ratio: number): Shape[] => {
       const price = from.v + (to.v - from.v) * ratio;
       const y = view.layout.Y(price);
+      const line: Shape = { kind: 'level', x, y, pen: { alpha: Number.isInteger(ratio) ? 0.95 : 0.7 } };
+      if (!named.includes(ratio)) return [line];
       const at = { x: x + 4, y: Math.round(y) - 1.5 };
-      return [
-        { kind: 'level', x, y, pen: { alpha: Number.isInteger(ratio) ? 0.95 : 0.7 } },
-        { kind: 'words', text: `${ratio} · ${fmtV(price)}`, at, size, baseline: 'bottom' },
-      ];
+      return [line, { kind: 'words', text: `${ratio} · ${fmtV(price)}`, at, size, baseline: 'bottom' }];
     };
     return {
       shapes: [...FIB.flatMap(level), { kind: 'line', points: [a, b], pen: { dash: [3, 3], w: 1, alpha: 0.5 } }],

@@ -41,7 +41,11 @@ export function measureText(drawing: Sketch, moments: Moments): string {
   return `${sign}${fmtV(Math.abs(change))}${share} · ${bars} ${UNITS[i18n.base()].bars} · ${span}`;
 }
 
-/** Over a rise and under a fall, and always in view. */
+function meets(box: Box, plot: Box): boolean {
+  return box.right >= plot.left && box.left <= plot.right && box.bottom >= plot.top && box.top <= plot.bottom;
+}
+
+/** Over a rise and under a fall, and in view as long as the ruler is. */
 function plateOf(box: Box, rises: boolean, width: number, plot: Box): Box {
   const left = clamp((box.left + box.right - width) / 2, plot.left + 2, plot.right - width - 2);
   const top = clamp(rises ? box.top - 26 : box.bottom + 6, plot.top + 2, plot.bottom - 22);
@@ -58,6 +62,7 @@ export const measure: Tool = {
     const rises = to.v >= from.v;
     const color = rises ? RISING : FALLING;
     const box = boxOf(a, b);
+    if (!meets(box, view.plot)) return { shapes: [] };
     const middle = along(a, b);
     const priceTip = { x: middle.x, y: b.y };
     const timeTip = { x: b.x, y: middle.y };

@@ -1,11 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../../foundation/i18n';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
+import { newBoard, spot } from '../edits/fixture';
 import { Moments } from '../geometry/moments';
-import type { Look, ToolId } from './drawing';
+import type { Look, Sketch, ToolId } from './drawing';
 import { dashOf, styleOf } from './look';
 import { measureText } from './measure';
-import { lineAt } from './tools';
+import { figureOf, lineAt } from './tools';
 
 test('what is wrong in a stored look gives way to the default', () => {
   const wrong = { color: 'red', w: 5, dash: 5, opacity: '0.5', textColor: '#12' } as unknown as Look;
@@ -45,4 +46,20 @@ test.each([
   onTestFinished(() => void i18n.set('ru'));
   const ruler = { type: 'measure', a: { t: 0, v: from }, b: { t, v: to } } as const;
   expect(measureText(ruler, new Moments([{ t: 0 }], 4 * HOUR)).replaceAll('\u00a0', ' ')).toBe(text);
+});
+
+test.each<[string, Sketch, string[]]>([
+  ['a ruler partly in view has its text', { type: 'measure', a: spot(-9, 100), b: spot(5, 200) }, ['+100,00']],
+  ['a ruler left of the plot leaves none', { type: 'measure', a: spot(-9, 100), b: spot(-5, 200) }, []],
+  ['a ruler over the plot leaves none', { type: 'measure', a: spot(5, 600), b: spot(9, 700) }, []],
+  [
+    'tall Fibonacci levels are all named',
+    { type: 'fib', a: spot(5, 100), b: spot(9, 300) },
+    ['0', '0.236', '0.382', '0.5', '0.618', '0.786', '1'],
+  ],
+  ['low ones only where there is room', { type: 'fib', a: spot(5, 100), b: spot(9, 140) }, ['0', '0.618', '1']],
+])('%s', (_, drawing, firstWords) => {
+  const view = newBoard().view();
+  const shapes = view ? figureOf(drawing, view, { size: 12, widthOf: () => 80 }).shapes : null;
+  expect(shapes?.flatMap((shape) => (shape.kind === 'words' ? shape.text.split(' ', 1) : []))).toEqual(firstWords);
 });
