@@ -7,8 +7,9 @@ export type ToastKind = 'ok' | 'err' | 'alert' | '';
 
 const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 
-/** The short answer to an action; it goes by itself. Its place on the page is a live region, so it is read out. */
-export function toast(message: string, kind: ToastKind = '', ms = 2600): void {
+const USUAL_MS = 2600;
+
+function show(message: string, kind: ToastKind, ms: number): HTMLElement {
   const name = ICONS[kind];
   const element = el(
     html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${name && icon(name)}<span>${message}</span></div>`,
@@ -17,5 +18,19 @@ export function toast(message: string, kind: ToastKind = '', ms = 2600): void {
   setTimeout(() => {
     element.classList.add('out');
     setTimeout(() => element.remove(), 320);
-  }, ms || 2600);
+  }, ms);
+  return element;
+}
+
+/** The short answer to an action; it goes by itself. Its place on the page is a live region, so it is read out. */
+export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS): void {
+  show(message, kind, ms || USUAL_MS);
+}
+
+let lastHint: HTMLElement | null = null;
+
+/** A toast that takes the place of the hint before it: quick presses or a held key would else fill the screen. */
+export function hint(message: string): void {
+  lastHint?.remove();
+  lastHint = show(message, '', USUAL_MS);
 }

@@ -4,7 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { haptic } from '../../../foundation/ui/elements';
 import { prompt } from '../../../foundation/ui/sheets/dialogs';
-import { toast } from '../../../foundation/ui/toasts';
+import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/settings';
 import { keepLook, lastLook } from '../store/last-looks';
 import { checked } from '../store/patches';
@@ -68,7 +68,7 @@ export function travel(board: Board, way: 'undo' | 'redo'): boolean {
 
 /** The same for a button or a key, which says so when there is nothing. */
 export function travelAloud(board: Board, way: 'undo' | 'redo'): void {
-  if (!travel(board, way)) toast(way === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
+  if (!travel(board, way)) hint(way === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
 }
 
 /** Where its original stands on this chart, the copy steps aside: two candles on and a little down. */

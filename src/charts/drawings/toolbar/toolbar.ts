@@ -6,7 +6,7 @@ import { el, haptic } from '../../../foundation/ui/elements';
 import { closePop } from '../../../foundation/ui/menus/floating';
 import { renew } from '../../../foundation/ui/renew';
 import { confirm } from '../../../foundation/ui/sheets/dialogs';
-import { toast } from '../../../foundation/ui/toasts';
+import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag, setFlag } from '../../model/settings';
 import type { Board, HeldTool } from '../edits/board';
 import { clear, travelAloud } from '../edits/edits';
@@ -69,7 +69,7 @@ export class Toolbar {
     if (this.vertical) bringToFront(tool);
     this.sync();
     this.options.onTool?.(tool);
-    if (tool && !this.vertical) toast(hintOf(tool));
+    if (tool && !this.vertical) hint(hintOf(tool));
   }
 
   /** False when none of its own was open. */
