@@ -258,3 +258,21 @@ test('no text of the scale peeps out from under the tag of a level, and a bell i
   expect(after).not.toContain(hidden);
   expect(after).toContain('Оповещение');
 });
+
+test('the tags of the nearest lines out of view stand one under the other, over the names of indicators', async () => {
+  const page = await withChart();
+  const { tags, chipsTop } = await page.evaluate(() => {
+    QZ.chartkit.setStudies(['sma20']);
+    const chart = QZ.chartkit.active()?.chart;
+    const ctx = chart?.canvas.getContext('2d');
+    if (!chart?.layout || !chart.data || !ctx) throw new Error('no chart');
+    const { hi, padT } = chart.layout;
+    const tags: [string, number][] = [];
+    ctx.fillText = (text, _x, y) => void (text.startsWith('×') && tags.push([text, Math.floor(y - padT)]));
+    chart.data.refLines = [3, 9, 2, 4].map((times) => ({ v: hi * times, color: '#FF9F43', label: `×${times}` }));
+    chart.render();
+    return { tags, chipsTop: (chart.el.querySelector<HTMLElement>('.chart-studies')?.offsetTop ?? 0) - padT };
+  });
+  expect(Object.fromEntries(tags)).toEqual({ '×4': 10, '×3': 30, '×2': 50 });
+  expect(chipsTop).toBeGreaterThan(60);
+});

@@ -31,14 +31,15 @@ function chip(id: string, hidden: boolean): Markup {
 /** What a list was built for: it is kept while that holds, so that its buttons keep their hover and focus. */
 const builtFor = new WeakMap<Element, string>();
 
-export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], padT: number): void {
+export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], top: number): void {
   const on = studies();
   const hidden = flag('hideStudies') ? on : hiddenStudies();
   const set = [i18n.lang, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
   if (builtFor.get(list) !== set) put(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
   builtFor.set(list, set);
-  list.style.top = `${Math.round(padT + 4)}px`;
-  list.style.maxHeight = `${Math.round((host.chart.layout?.plotH ?? 0) - 12)}px`;
+  const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
+  list.style.top = `${Math.round(top + 4)}px`;
+  list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
   const all = values(host, points);
   const figures = list.querySelectorAll('b');
   on.forEach((id, at) => ui.text(figures[at], chipValue(id, all.get(id), focus)));

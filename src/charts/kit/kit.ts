@@ -137,8 +137,8 @@ export class Kit implements KitHooks, StudyHost {
   syncPaneControls(layout: Layout | null, points?: Candle[], focus?: number): void {
     this.controls.sync(layout, points, focus);
   }
-  syncStudies(list: HTMLElement, focus: number, points: Candle[], padT: number): void {
-    syncStudies(this, list, focus, points, padT);
+  syncStudies(list: HTMLElement, focus: number, points: Candle[], top: number): void {
+    syncStudies(this, list, focus, points, top);
   }
   drawAxis(ctx: Canvas, layout: Layout, label: Format): number[] {
     return this.drawings.drawAxis(ctx, layout, label, lastValueTags(this, layout));

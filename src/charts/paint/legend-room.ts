@@ -13,11 +13,13 @@ export class LegendRoom {
   private width = 0;
   private measuredAt = 0;
   private tallest = 0;
+  /** Of the longest markup that was measured. */
+  private longest = 0;
 
   constructor(private readonly el: HTMLElement) {}
 
   reset(): void {
-    this.tallest = 0;
+    this.tallest = this.longest = 0;
     this.due = true;
   }
 
@@ -30,8 +32,11 @@ export class LegendRoom {
     }
     if (width !== this.width) this.reset();
     this.width = width;
-    if (this.due && (this.tallest === 0 || performance.now() - this.measuredAt > MEASURE_EVERY)) {
+    // A line longer than any before may wrap, and no later frame is sure to come.
+    const urgent = this.tallest === 0 || text.length > this.longest;
+    if (this.due && (urgent || performance.now() - this.measuredAt > MEASURE_EVERY)) {
       this.due = false;
+      this.longest = Math.max(this.longest, text.length);
       this.measuredAt = performance.now();
       this.tallest = Math.max(this.tallest, this.el.offsetHeight);
     }

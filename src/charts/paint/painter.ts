@@ -10,6 +10,7 @@ import type { Frame } from './frame';
 import { LegendRoom } from './legend-room';
 import { paintPicture } from './picture';
 import { paintCrosshair, paintMeasurement, paintPick } from './pointer-layers';
+import { topTagsHeight } from './scales';
 import { Surface } from './surface';
 import { chartFont, fontPx } from './text-size';
 
@@ -56,7 +57,7 @@ export class Painter {
 
     kit?.syncPaneControls?.(frame.layout, candles, focus);
     const studyList = kit?.syncStudies && elements.studyList();
-    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT);
+    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT + topTagsHeight(frame));
     elements.placeButtons(frame.layout, (chart.vp?.right ?? n) < n - 2.5, chart.yManual !== null);
 
     const picked = chart.picking?.i ?? null;

@@ -2,7 +2,7 @@
 import type { KitHooks } from '../model/types';
 import { type Frame, safe } from './frame';
 import { drawMarks } from './marks';
-import { paintGrid, paintLastValue, paintRefLine, paintScaleTexts } from './scales';
+import { paintGrid, paintLastValue, paintRefLines, paintScaleTexts } from './scales';
 import { paintSeries } from './series';
 import { clipped } from './shapes';
 
@@ -21,7 +21,7 @@ export function paintPicture(frame: Frame, kit: KitHooks | null, manual: boolean
   });
   if (layout.paneH > 0) safe(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
   paintLastValue(frame);
-  for (const line of plotted.data.refLines ?? []) paintRefLine(frame, line);
+  paintRefLines(frame);
   const kitTags = kit?.drawAxis?.(ctx, layout, frame.label) ?? [];
   paintScaleTexts(frame, kitTags);
 }

@@ -11,6 +11,8 @@ import { chartFont } from './text-size';
 /** Reference lines have light colours in every look. */
 const ON_LINE = '#111';
 const LINE_TAG_HEIGHT = 18;
+const LINE_TAG_PITCH = 20;
+const MOST_AT_EDGE = 3;
 
 /** Where the tag of a reference line has its middle. */
 function heldIn({ padT, plotH }: Layout, y: number): number {
@@ -67,19 +69,50 @@ function paintLineTag({ ctx, layout }: Frame, arrow: string, label: string, y: n
   write(ctx, words, padL + 12 + indent, y + 0.5, ON_LINE, width - 12 - indent);
 }
 
-/** A line out of view leaves its tag at the plot's edge, with an arrow. */
-export function paintRefLine(frame: Frame, line: RefLine | null): void {
-  if (!line || !isKnown(line.v)) return;
+function labelOf({ label = '' }: RefLine, last: number | null): string {
+  return typeof label === 'function' ? label(last) : label;
+}
+
+type Level = RefLine & { v: number };
+
+/** The reference lines by where they lie. Of those out of view the nearest few count, the nearest first. */
+function placed({ layout: { lo, hi }, plotted }: Frame): Record<'above' | 'within' | 'below', Level[]> {
+  const lines = (plotted.data.refLines ?? []).filter((line): line is Level => isKnown(line?.v));
+  const beyond = (edge: number, way: 1 | -1): Level[] =>
+    lines
+      .filter(({ v }) => (v - edge) * way > 0)
+      .toSorted((a, b) => (a.v - b.v) * way)
+      .slice(0, MOST_AT_EDGE);
+  return { above: beyond(hi, 1), within: lines.filter(({ v }) => v >= lo && v <= hi), below: beyond(lo, -1) };
+}
+
+/** The room that the tags of lines out of view take at the plot's top. */
+export function topTagsHeight(frame: Frame): number {
+  return placed(frame).above.length * LINE_TAG_PITCH;
+}
+
+function paintLineInView(frame: Frame, line: Level): void {
   const { ctx, layout, tagY } = frame;
-  const [top, bottom, y] = [layout.padT, layout.padT + layout.plotH, layout.Y(line.v)];
-  const arrow = y < top ? '▲ ' : y > bottom ? '▼ ' : '';
+  const y = layout.Y(line.v);
   const held = heldIn(layout, y);
-  if (!arrow) {
-    across(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
-    if (tagY === null || Math.abs(held - tagY) > 17)
-      scaleTag(ctx, layout, frame.label(line.v), held, line.color, ON_LINE);
-    if (line.noLabel) return;
-  }
-  const label = typeof line.label === 'function' ? line.label(frame.last) : (line.label ?? '');
-  if (arrow || label) paintLineTag(frame, arrow, label, held, line.color);
+  across(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
+  if (tagY === null || Math.abs(held - tagY) > 17)
+    scaleTag(ctx, layout, frame.label(line.v), held, line.color, ON_LINE);
+  const label = line.noLabel ? '' : labelOf(line, frame.last);
+  if (label) paintLineTag(frame, '', label, held, line.color);
+}
+
+/** Lines out of view leave their tags at the plot's edge, with an arrow, in the order of their values. */
+export function paintRefLines(frame: Frame): void {
+  const { above, within, below } = placed(frame);
+  const atEdge = (lines: RefLine[], arrow: string, inwards: 1 | -1): void => {
+    const edge = heldIn(frame.layout, -inwards * Infinity);
+    lines.toReversed().forEach((line, row) => {
+      const y = heldIn(frame.layout, edge + inwards * row * LINE_TAG_PITCH);
+      paintLineTag(frame, arrow, labelOf(line, frame.last), y, line.color);
+    });
+  };
+  for (const line of within) paintLineInView(frame, line);
+  atEdge(above, '▲ ', 1);
+  atEdge(below, '▼ ', -1);
 }
