@@ -151,6 +151,12 @@ test('chips tell the values under the crosshair; panes are resized, scaled, hidd
   expect(await page.locator('.cki-study-chip.is-hidden').allTextContents()).toEqual(['RSI 14']);
   await press('[data-cki-chip="macd"]', 'remove');
   expect([await setting(page, 'chartStudies'), await paneH(page)]).toEqual([['sma20', 'rsi'], 0]);
+
+  // The settings of an indicator go with its chart.
+  await press('[data-cki-chip="sma20"]', 'settings');
+  await page.waitForSelector('.cki-settings');
+  await page.click('.chart-overlay [data-close]');
+  await page.waitForSelector('.cki-settings', { state: 'detached' });
 });
 
 test('on a phone the legend tells the events of a candle, and all indicators bear any series', async () => {

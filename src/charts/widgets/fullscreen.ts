@@ -11,6 +11,7 @@ import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import { closePopOf } from '../../foundation/ui/menus/floating';
+import { openSheets } from '../../foundation/ui/sheets/stack';
 import { partOf } from './bar';
 import './fullscreen.css';
 
@@ -46,6 +47,8 @@ export function fullscreenChart<W extends Widget>(
       if (!layer.isConnected) return;
       removeEventListener('keydown', onEscape);
       closePopOf(layer);
+      // A sheet that leaves the chart in reach has nothing to set once that is gone.
+      for (const sheet of openSheets().filter(({ modeless }) => modeless)) sheet.close();
       giveFocusBack(layer, opener);
       layer.remove();
       state.overlay = null;
