@@ -69,25 +69,29 @@ export function officialRateSheet(): void {
   const box = ui.$('.chart', sheet.body);
   const note = ui.$('.chart-note', sheet.body);
   if (!create || !box) return;
-  history().then(
-    (rates) => {
-      if (sheet.closed) return;
-      const chart = create(box, { kind: 'lines' });
-      free.push(() => chart.destroy());
-      const points = rates.map(({ d, v }) => ({ t: util.dayStartMs(d), v }));
-      chart.set(
-        {
-          series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
-          fmt: (v) => rubles(v, 2),
-          lastBadge: true,
-          tfMs: DAY,
-        },
-        { range: { from: Date.now() - SHOWN_DAYS * DAY } },
-      );
-      ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
-    },
-    (error: unknown) => {
-      if (!sheet.closed) ui.text(note, unavailable(util.reasonOf(error)));
-    },
-  );
+  const chart = create(box, { kind: 'lines' });
+  free.push(() => chart.destroy());
+  chart.set({ series: [] });
+  chart.setLoading(true);
+  history()
+    .finally(() => sheet.closed || chart.setLoading(false))
+    .then(
+      (rates) => {
+        if (sheet.closed) return;
+        const points = rates.map(({ d, v }) => ({ t: util.dayStartMs(d), v }));
+        chart.set(
+          {
+            series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
+            fmt: (v) => rubles(v, 2),
+            lastBadge: true,
+            tfMs: DAY,
+          },
+          { range: { from: Date.now() - SHOWN_DAYS * DAY } },
+        );
+        ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
+      },
+      (error: unknown) => {
+        if (!sheet.closed) ui.text(note, unavailable(util.reasonOf(error)));
+      },
+    );
 }
