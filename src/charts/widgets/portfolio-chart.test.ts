@@ -127,6 +127,17 @@ it('a partial answer is asked for once more, a failure is told, and nothing outl
   expect([asked.length, vi.getTimerCount()]).toEqual([4, 0]);
 });
 
+it('a chart that a failure left empty asks again a minute later', async () => {
+  open();
+  await answer(new Error('нет связи'));
+  live(100);
+  expect(asked).toHaveLength(1);
+  vi.advanceTimersByTime(MINUTE + SECOND);
+  live(100);
+  await answer(upTo(NOW + 1));
+  expect([asked.length, closes().length, widget.host.querySelector('.chart-note')?.textContent]).toEqual([2, 400, '']);
+});
+
 it('a period that is over gets no live candle', async () => {
   app.period = { from: '2026-03-01', to: '2026-03-08' };
   open({ tf: '1m', range: 'CUSTOM' });

@@ -105,7 +105,7 @@ export class PortfolioChart {
     ui.text(ui.$('[data-pcur]', this.host), util.curSym(cur));
     this.history?.end();
     this.history = new PortfolioHistory(this.chart, { tf, cur, range }, (e) =>
-      ui.text(note, T('Не удалось загрузить котировки: {e}', { e })),
+      ui.text(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
     );
     this.history.begin();
   }

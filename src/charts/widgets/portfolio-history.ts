@@ -2,7 +2,7 @@
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
-import { DAY, SECOND } from '../../foundation/time/durations';
+import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import type { PortfolioCandle } from '../../market/portfolio/valuation';
@@ -62,15 +62,17 @@ export class PortfolioHistory {
   /** The newest live view that came during a load. */
   private waiting: LiveView | null = null;
   private reloadedAt: number | null = null;
+  /** When the last load failed and left the chart empty. */
+  private failedAt: number | null = null;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
   private readonly bar: number;
   private readonly leave = QZ.on('days:closed', () => void this.load());
 
-  /** `onFailure`: nothing could be loaded, and nothing is shown. */
+  /** `onFailure`: why nothing is shown; null once a load has succeeded. */
   constructor(
     private readonly chart: Chart,
     readonly subject: Subject,
-    private readonly onFailure: (reason: string) => void,
+    private readonly onFailure: (reason: string | null) => void,
   ) {
     this.bar = series.TF[subject.tf].ms;
   }
@@ -120,17 +122,22 @@ export class PortfolioHistory {
   private async load(again = false): Promise<void> {
     const { chart, subject } = this;
     const request = (this.request = {});
+    this.failedAt = null;
     chart.setLoading(this.usd.length === 0);
     try {
       const candles = await series.portfolio(subject.tf, ...spanOf(subject));
       if (this.request !== request) return;
+      this.onFailure(null);
       if (candles.length > 0) this.show(candles);
       if (candles.partial && !again) this.timers.push(setTimeout(() => void this.load(true), ASK_AGAIN));
       const others = series.TF_LIST.filter((tf) => tf !== subject.tf && series.TF[tf].fine);
       if (series.TF[subject.tf].fine) this.timers.push(setTimeout(() => series.prefetch(others), WARM_OTHERS));
     } catch (error) {
       if (this.request !== request) return;
-      if (this.usd.length === 0) this.onFailure(util.reasonOf(error));
+      if (this.usd.length === 0) {
+        this.failedAt = Date.now();
+        this.onFailure(util.reasonOf(error));
+      }
     }
     this.request = null;
     chart.setLoading(false);
@@ -144,6 +151,7 @@ export class PortfolioHistory {
   }
 
   live(view: LiveView): void {
+    if (this.failedAt !== null && longAgo(this.failedAt, MINUTE)) void this.load();
     this.waiting = this.request ? view : null;
     const last = this.usd.at(-1);
     const over = (rangeMs(this.subject.range).to ?? Infinity) <= Date.now();

@@ -127,6 +127,18 @@ describe('loading', () => {
     expect(widget.chart.data?.refLines).toEqual([]);
   });
 
+  it('asks again after a failure, once a minute while prices come', async () => {
+    open();
+    await answer(new Error('no line'));
+    quote(100);
+    expect(asked).toHaveLength(1);
+    vi.advanceTimersByTime(MINUTE + SECOND);
+    quote(100);
+    await answer(upTo(NOW + 1));
+    expect([asked.length, last()?.c]).toEqual([2, 100]);
+    expect(foot()).toContain('Средняя цена бирж');
+  });
+
   it('reaches back to midnight UTC once an indicator counts from there', async () => {
     const { setStudies } = await import('../../indicators/switched-on');
     const { refreshStudies } = await import('../../indicators/refresh');

@@ -45,7 +45,8 @@ export class Feeds {
     const { history } = this;
     if (history.tf === '1s') return;
     this.stage.sawPrice(quote.p);
-    if (history.drawn === 'days') return history.reloadAfter(MINUTE);
+    // A price has come, so the source may be back.
+    if (history.drawn !== 'candles') return history.reloadAfter(MINUTE);
     const last = history.running();
     if (!last) return;
     if (isTradingView(history.inst)) this.onSessionQuote(last, quote);
