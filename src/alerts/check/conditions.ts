@@ -32,15 +32,20 @@ function ofPortfolio(holds: (rule: Rule, live: LiveView, facts: Facts) => Notice
   return (rule, facts) => (facts.live && facts.live.usd > 0 && facts.settled ? holds(rule, facts.live, facts) : null);
 }
 
+/** A change of the day needs the day before. */
+function ofDay(holds: Condition): Condition {
+  return (rule, facts) => (facts.awaitsClose ? null : holds(rule, facts));
+}
+
 const price: Condition = (rule, facts) => {
   const p = facts.price(rule);
   if (!p || !reached(rule, p)) return null;
   return { title: T('{t}: цена {p} $', { t: tickerOf(rule), p: fmtPrice(p) }), body: condition(rule) };
 };
 
-const assetDay: Condition = (rule, { live }) => {
-  const held = live?.a[rule.asset ?? ''];
-  if (!held?.live || !held.prevP) return null;
+const assetDay: Condition = (rule, facts) => {
+  const held = facts.live?.a[rule.asset ?? ''];
+  if (!held?.live || !held.prevP || !facts.price(rule)) return null;
   const change = held.p / held.prevP - 1;
   if (!passes(rule, change)) return null;
   return {
@@ -101,11 +106,11 @@ const jump: Condition = (rule, facts) => {
 /** Drawings need a memory as well; liquidations and the markets have ticks of their own. */
 const CONDITIONS = new Map<RuleType, Condition>([
   ['price', price],
-  ['assetDay', assetDay],
+  ['assetDay', ofDay(assetDay)],
   ['value', value],
-  ['pnlDay', pnlDay],
+  ['pnlDay', ofDay(pnlDay)],
   ['plan', plan],
-  ['summary', summary],
+  ['summary', ofDay(summary)],
   ['jump', jump],
 ]);
 

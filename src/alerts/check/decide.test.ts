@@ -19,6 +19,7 @@ const FACTS: Facts = {
   pf: 'main',
   live: view(),
   settled: true,
+  awaitsClose: false,
   price: () => 97,
   move: moved(100, 103, 103),
   lines: () => null,

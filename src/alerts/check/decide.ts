@@ -7,6 +7,7 @@ import { MINUTE } from '../../foundation/time/durations';
 import { windowOf } from '../rules/subjects';
 import { holds } from './conditions';
 import { crossing } from './crossing';
+import { minuteOf } from './samples';
 import type { Facts, Firing, Memory } from './types';
 
 /** Minutes. */
@@ -18,7 +19,11 @@ function rests(rule: Rule, now: Ms, today: Day): boolean {
     const passed = now - (rule.lastFired || -Infinity);
     return passed >= 0 && passed < minutes * MINUTE;
   };
-  if (rule.type === 'jump') return within(Math.max(LEAST_REST, windowOf(rule)));
+  if (rule.type === 'jump') {
+    // The minute of the firing is the window's first for one minute more, and may hold all of the move that was told.
+    const stillSeen = minuteOf(now) - minuteOf(rule.lastFired ?? 0) === windowOf(rule) * MINUTE;
+    return stillSeen || within(Math.max(LEAST_REST, windowOf(rule)));
+  }
   return rule.type === 'draw' ? within(1) : rule.firedDay === today;
 }
 

@@ -10,9 +10,9 @@ import { liveQuote } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
 import { splitKey } from '../rules/subjects';
+import { isFresh } from './prices';
 import { keptThisMinute } from './this-minute';
 import type { Lines } from './types';
-import { isFresh } from './watched';
 
 /** A line is drawn over at least so many candles: that tells which ones the person was looking at. */
 const LEAST_CANDLES = 10;

@@ -2,19 +2,27 @@
 import { engine } from '../../diary/engine';
 import type { LiveView, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
+import { addDays } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { hashOf } from '../rules/hash';
 import { openPortfolio } from '../rules/subjects';
+import { currentPrice } from './prices';
 
 /** A price that hasn't come by then may never come. */
 const PATIENCE = 2 * MINUTE;
+/** Nor may a day's closing. */
+const CLOSING_PATIENCE = 10 * MINUTE;
 
 let lackingSince = new Map<string, Ms>();
+let unclosed = { of: '', since: 0 };
 let ledger = { rev: -1, signature: '' };
 
 /** The held market assets that are valued at an old price. */
 function lacking(live: LiveView): string[] {
-  const ids = Object.keys(live.a).filter((id) => !live.a[id]?.live && engine.asset(id)?.kind === 'market');
+  const ids = Object.keys(live.a).filter((id) => {
+    const asset = engine.asset(id);
+    return asset?.kind === 'market' && !currentPrice(asset);
+  });
   lackingSince = new Map(ids.map((id) => [id, lackingSince.get(id) ?? Date.now()]));
   return ids;
 }
@@ -22,6 +30,15 @@ function lacking(live: LiveView): string[] {
 /** No held asset is still waiting for its price. */
 export function isSettled(live: LiveView): boolean {
   return lacking(live).every((id) => longAgo(lackingSince.get(id), PATIENCE));
+}
+
+/** After midnight, or after days away, the change "of the day" is that since the last closing until the next is made. */
+export function awaitsClose({ d }: LiveView): boolean {
+  const last = engine.lastClosed();
+  if (last ? last.d >= addDays(d, -1) : engine.missingDays().length === 0) return false;
+  const of = `${openPortfolio()}:${d}`;
+  if (unclosed.of !== of) unclosed = { of, since: Date.now() };
+  return !longAgo(unclosed.since, CLOSING_PATIENCE);
 }
 
 function ledgerSignature(): string {

@@ -35,6 +35,8 @@ export interface Facts {
   live: LiveView | null;
   /** No held asset is still waiting for its price. */
   settled: boolean;
+  /** Yesterday isn't closed yet: the view's "today" still counts from an earlier day. */
+  awaitsClose: boolean;
   price(rule: Rule): number | null;
   move(rule: Rule): Move | null;
   lines(rule: Rule): Lines | null;

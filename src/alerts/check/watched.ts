@@ -1,16 +1,16 @@
 /** The value that a sharp-move rule watches, as it is now. */
-import { assetPrice } from '../../app/live/map-prices';
 import { quoteTicker } from '../../app/quotes/quote-display';
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import type { Asset, LiveView, Ms, PriceEntry } from '../../diary/types';
+import type { Asset, LiveView } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
-import { MINUTE } from '../../foundation/time/durations';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { assetOf, indexOf, inOwnCurrency } from '../rules/subjects';
 import { isSettled, signatureOf } from './portfolio';
+import { isFresh, priceEntry } from './prices';
 import { PORTFOLIO, RUBLE } from './samples';
 
 export interface Watched {
@@ -23,16 +23,9 @@ export interface Watched {
   market?: { src: string; sym: string };
 }
 
-const FRESH = 5 * MINUTE;
-
-export function isFresh(at: Ms | undefined): boolean {
-  return !longAgo(at, FRESH);
-}
-
-/** Also of an asset that the open diary lacks. */
-export function priceEntry(asset: Asset): PriceEntry | null {
-  return (engine.asset(asset.id) ? state.prices[asset.id] : assetPrice(asset)) ?? null;
-}
+/** The ruble's sources are asked seldom: by then each should have answered again. */
+const EXCHANGERS_OVERDUE = 30 * MINUTE;
+const OFFICIAL_OVERDUE = 4 * HOUR;
 
 function marketOf(asset: Asset): Watched['market'] {
   const { source = '', sym, tv = '' } = asset;
@@ -67,11 +60,20 @@ export function ruble(): Watched | null {
   return value ? { key: RUBLE, source, value } : null;
 }
 
+/** After a start or a break the stored rate is an old one, and the step to the new one took all that time. */
+function rubleOverdue(): boolean {
+  const by = engine.fxSrc('RUB');
+  const { cb, best } = engine.fxLive('RUB');
+  if (by === 'bestchange') return longAgo(best?.at ?? best?.ts, EXCHANGERS_OVERDUE);
+  return by === 'cbr' && longAgo(cb?.ts, OFFICIAL_OVERDUE);
+}
+
 /** Null while it is missing, old or incomplete. */
 export function watched(rule: Rule, live: LiveView | null): Watched | null {
   if (rule.target === 'asset') return ofAsset(rule);
   if (rule.target === 'index') return ofIndex(rule);
-  if (rule.target === 'fx') return ruble();
-  if (rule.target !== 'portfolio' || !live || !(live.usd > 0) || !isSettled(live)) return null;
+  if (rule.target === 'fx') return rubleOverdue() ? null : ruble();
+  // Without a connection the value stands still, and all that it has missed would seem the move of one minute.
+  if (rule.target !== 'portfolio' || !state.online || !live || !(live.usd > 0) || !isSettled(live)) return null;
   return { key: PORTFOLIO, source: signatureOf(live), value: live.usd };
 }

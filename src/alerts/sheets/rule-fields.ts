@@ -12,7 +12,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { move } from '../check/move';
-import { priceEntry } from '../check/watched';
+import { priceEntry } from '../check/prices';
 import { watchOn } from '../host-job/watch';
 import { assetOf, indexList, isOfAnother, tickerOf } from '../rules/subjects';
 import { fmtJump, indexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/texts';

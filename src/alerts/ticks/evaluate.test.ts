@@ -122,6 +122,58 @@ describe('a sharp move', () => {
   });
 });
 
+describe('what is old is no news', () => {
+  it('a price that has stopped coming, while the others come', async () => {
+    const { tick, market, alerts } = await startAlerts(holding());
+    await tick({ ETH: 2200 });
+    delete market.prices['ETH'];
+    await tick({}, HOUR);
+    alerts.saveRule(null, { type: 'price', asset: 'ETH', cond: 'above', value: 2100, repeat: 'once' });
+    alerts.saveRule(null, { type: 'assetDay', asset: 'ETH', value: 5, repeat: 'once' });
+    expect([await tick(), await tick({ ETH: 2000 })]).toEqual([[], []]);
+    expect(await tick({ ETH: 2200 })).toHaveLength(2);
+  });
+
+  it.each(['the connection', 'one price'])('the portfolio’s drift while %s was missing', async (missing) => {
+    const { tick, market } = await startAlerts(holding([{ ...onPortfolio(), window: 5 }]));
+    for (let i = 0; i < 3; i++) await tick({}, MINUTE);
+    if (missing === 'one price') delete market.prices['BTC'];
+    else market.reachable = false;
+    for (let i = 0; i < 20; i++) await tick({}, MINUTE);
+    market.reachable = true;
+    expect([await tick({ BTC: 53_000 }), await tick({}, MINUTE)]).toEqual([[], []]);
+    expect(await tick({ BTC: 55_190 })).toEqual(['Портфель: +3,00% за 5 мин']);
+  });
+
+  it('the step from the ruble’s stored rate to today’s', async () => {
+    const { tick, engine } = await startAlerts(holding([rule('r', { type: 'jump', target: 'fx', value: 1 })]));
+    const told = (value: number, ts = Date.now()) => engine.setFxLive('RUB', 'cb', { value, ts });
+    told(90, NOON - 7 * DAY);
+    for (let i = 0; i < 3; i++) await tick();
+    told(100);
+    expect([await tick(), await tick({}, MINUTE)]).toEqual([[], []]);
+    told(102);
+    expect(await tick()).toEqual(['USD/RUB: +2,00% за 15 мин']);
+  });
+
+  it('yesterday’s change, until yesterday is closed', async () => {
+    const rules = (['assetDay', 'pnlDay'] as const).map((type) => rule(type, { type, asset: 'BTC', value: 3 }));
+    const { tick, app } = await startAlerts(holding(rules));
+    expect(await tick({ BTC: 55_000 })).toHaveLength(2);
+    app.closing = true;
+    expect(await tick({}, 12 * HOUR)).toEqual([]);
+    app.closing = false;
+    expect([await tick(), await tick({ BTC: 50_000 })]).toEqual([[], [expect.any(String), expect.any(String)]]);
+  });
+
+  it('a move within one minute, when the rule’s rest ends', async () => {
+    const { tick } = await startAlerts(holding([{ ...onBitcoin(), window: 60 }]));
+    for (let i = 0; i < 3; i++) await tick({}, MINUTE);
+    expect(await tick({ BTC: 53_000 })).toHaveLength(1);
+    for (let i = 0; i < 62; i++) expect(await tick({}, MINUTE)).toEqual([]);
+  });
+});
+
 describe('a drawing', () => {
   const level = { id: 'd', type: 'hline', a: { t: NOON, v: 150 } };
 
