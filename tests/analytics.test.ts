@@ -67,6 +67,27 @@ test('each card has a period and a currency of its own, and a correction changes
   await said(stats).toContain('Пополнения − выводы +500,00 $');
 });
 
+test('the cards learn of days that close behind them, and a period that has ended is told by its last day', async () => {
+  const page = await analytics(1440);
+  await said(card(page, 'cum')).toContain('Портфель +2,00%');
+  await card(page, 'cum').getByRole('button', { name: 'Свой период' }).click();
+  const earlier = await page.evaluate(() => QZ.util.addDays(QZ.util.today(), -10));
+  await page.locator('.period-form input').last().fill(earlier);
+  await page.getByRole('button', { name: 'Применить' }).click();
+  await said(card(page, 'cum')).toContain('Портфель 0,00%');
+  expect(await settings(page)).toMatchObject({ cardRange: { cum: { to: earlier } } });
+
+  await page.evaluate(() => {
+    const { app, engine, util } = QZ;
+    const d = util.addDays(util.today(), -61);
+    engine.addOp({ d, type: 'deposit', asset: 'USDT', qty: 7 });
+    engine.closeDay(d, {}, { src: 'auto', fx: 50 });
+    QZ.emit('days:closed', [d]);
+    app.refreshLive();
+  });
+  await said(card(page, 'fx')).toContain('50,00 ₽ → 100,00 ₽');
+});
+
 test('cards are moved, hidden and filtered, and stay where they were when the diary changes', async () => {
   const page = await analytics(1440);
   expect(await onScreen(page)).toEqual(USUAL);

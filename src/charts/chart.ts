@@ -107,7 +107,9 @@ export class CanvasChart<P extends ChartPoint> extends SteeredChart<P> implement
     const { opts, data } = this;
     const point = this.points()[index];
     if (opts.legend && point && data) return opts.legend(index, point, data, this);
-    return barLegend(this.plotted(), index, (color) => inkOf(color, theme()));
+    const until = this.cross ? null : data?.legendAt;
+    const resting = until ? this.points().findLastIndex(({ t }) => t <= until) : -1;
+    return barLegend(this.plotted(), resting < 0 ? index : resting, (color) => inkOf(color, theme()));
   }
 
   draw(): void {

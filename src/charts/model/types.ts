@@ -89,6 +89,8 @@ export interface ChartData<P extends ChartPoint = Candle> {
   fmt?: Format;
   /** Writes the scale in a unit of the host's own. */
   scaleFmt?: Format;
+  /** While no bar is touched, the chart's own legend tells of the last one up to this moment, not of the newest. */
+  legendAt?: number | null;
   /** A bar chart's name in the legend, and whether its value there takes the colour of its sign. */
   label?: string;
   signed?: boolean;

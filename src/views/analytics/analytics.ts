@@ -6,6 +6,7 @@ import { onPresses, partOf } from '../../charts/widgets/bar';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
 import { ui } from '../../foundation/ui';
@@ -29,6 +30,8 @@ interface Shown {
   context: Context;
   life: AbortController;
   lastBuild: number;
+  /** Days were closed that the cards don't know. */
+  outdated?: true;
   next?: ReturnType<typeof setTimeout>;
   /** Ends the drag that is under way. */
   dragging?: () => void;
@@ -97,6 +100,8 @@ function render(host: HTMLElement): void {
   list.append(...slots.map(({ el }) => el));
   const screen: Shown = { host, list, slots, context: ctx(), life: new AbortController(), lastBuild: Date.now() };
   shown = screen;
+  const unwatch = QZ.on('days:closed', () => (screen.outdated = true));
+  screen.life.signal.addEventListener('abort', unwatch);
   host.addEventListener('pointerdown', (press) => pickUp(screen, press));
   onPresses(host, screen.life.signal, {
     configure: () => configure(rerender),
@@ -119,7 +124,8 @@ function unpriced(view: LiveView | null): number {
 function update(live: LiveView): void {
   if (!shown) return;
   // Built before the first prices came: today's figures were guesses.
-  if (!shown.dragging && unpriced(live) < unpriced(shown.context.live)) return rerender();
+  const guessed = unpriced(live) < unpriced(shown.context.live);
+  if (!shown.dragging && (guessed || shown.outdated)) return rerender();
   eachSlot(({ built }) => built.live?.(live));
   if (shown.dragging || Date.now() - shown.lastBuild < REFRESH_EVERY) return;
   shown.lastBuild = Date.now();

@@ -32,7 +32,7 @@ export function plot(
 ): Chart<Value> {
   const chart = create(partOf(body, '.an-plot'), { kind: data.series ? 'lines' : 'bars', legend });
   signal.addEventListener('abort', () => chart.destroy());
-  chart.set(data, view);
+  chart.set({ ...data, legendAt: view.range?.to }, view);
   chart.el.classList.toggle('bare', chart.points().length === 0);
   return chart;
 }
