@@ -74,7 +74,7 @@ function taken(c: string): string {
 }
 
 /** The first problem, in words. */
-export function checkRows(rows: readonly Row[]): string | null {
+function checkRows(rows: readonly Row[]): string | null {
   const seen = new Set<string>();
   for (const row of rows) {
     const name = label(row).trim();
