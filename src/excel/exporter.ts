@@ -1,5 +1,5 @@
 /** The open diary as a workbook. */
-import { opAmount } from '../app/kit/operation-amounts';
+import { opAmount } from '../app/kit/operations/amounts';
 import { openBook } from '../diary/opening/open';
 import type { Day, LiveView } from '../diary/types';
 import { QZ } from '../foundation/qz';

@@ -4,7 +4,7 @@ import type { Asset, Op } from '../../diary/types';
 import { util } from '../../foundation/util';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
-import type { JournalRecord } from './journal';
+import type { JournalRecord } from './operations/journal';
 
 /** The country currency that a deposit was paid in. */
 export function depCurOf(record: JournalRecord): string | null {

@@ -1,5 +1,5 @@
 /** Every operation that touched an asset. */
-import { isStakeRecord, type JournalRecord, newestFirst } from '../../app/kit/journal';
+import { isStakeRecord, type JournalRecord, newestFirst } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';

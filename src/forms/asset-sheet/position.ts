@@ -1,7 +1,7 @@
 /** What is held of an asset and what it has brought; or how it ended. */
 import { app } from '../../app/app';
 import { cents } from '../../app/kit/money-shown';
-import type { JournalRecord } from '../../app/kit/journal';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';

@@ -1,5 +1,5 @@
 /** What of the journal a search and a type show. */
-import type { JournalRecord } from '../../app/kit/journal';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';

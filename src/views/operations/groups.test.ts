@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { JournalRecord } from '../../app/kit/journal';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { arrange, grouped, type Grouping, sorted, unitFlow } from './groups';
 
 function record(id: string, d: string, type: string, more: object = {}): JournalRecord {

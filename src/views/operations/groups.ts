@@ -1,5 +1,5 @@
 /** The order of the journal, and how it falls into groups. No markup and no open diary. */
-import type { JournalRecord } from '../../app/kit/journal';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 
 export type Grouping = 'day' | 'type' | 'asset';
 

@@ -1,6 +1,6 @@
 /** The journal as every screen lists it: rows under the heads of their groups. */
 import { app } from '../../app/app';
-import type { JournalRecord } from '../../app/kit/journal';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';

@@ -1,4 +1,4 @@
-import type { JournalRecord } from '../../app/kit/journal';
+import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
 import { util } from '../../foundation/util';
 import { type Grouping, sorted } from './groups';

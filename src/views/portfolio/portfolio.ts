@@ -1,6 +1,6 @@
 /** How the portfolio is divided among its categories, and how far that is from the plan. */
 import { app } from '../../app/app';
-import type { StructureRing } from '../../app/kit/structure-ring';
+import type { StructureRing } from '../../app/kit/structure/ring';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';

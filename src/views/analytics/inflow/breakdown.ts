@@ -1,7 +1,7 @@
 /** What the inflow of one bucket is made of. */
 import { conv, money, moneyIn } from '../../../app/kit/money-shown';
-import { opIcon } from '../../../app/kit/operation-styles';
-import { opDetails } from '../../../app/kit/operation-texts';
+import { opIcon } from '../../../app/kit/operations/styles';
+import { opDetails } from '../../../app/kit/operations/texts';
 import { pagerHtml } from '../../../app/kit/pager';
 import type { Period } from '../../../app/kit/periods';
 import { onPresses } from '../../../charts/widgets/bar';

@@ -1,5 +1,5 @@
 /** How much an item counts in the inflow, or a sum added to it by hand. No other figure of the diary follows. */
-import { opTitle } from '../../../app/kit/operation-texts';
+import { opTitle } from '../../../app/kit/operations/texts';
 import { saveChange } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';

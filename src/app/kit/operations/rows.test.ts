@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { engine } from '../../diary/engine';
-import { closed, coin, diary, op, USDT } from '../../diary/fixture';
-import type { NewOp, OpType } from '../../diary/types';
-import { state } from '../state';
-import { depCurs, rubDeposits } from './country-deposits';
+import { engine } from '../../../diary/engine';
+import { closed, coin, diary, op, USDT } from '../../../diary/fixture';
+import type { NewOp, OpType } from '../../../diary/types';
+import { state } from '../../state';
+import { depCurs, rubDeposits } from '../country-deposits';
 import { type JournalRecord, recentOps } from './journal';
-import { opAmount } from './operation-amounts';
-import { typeOptions } from './operation-filter';
-import { opRow } from './operation-rows';
-import { opColor } from './operation-styles';
-import { pagerHtml } from './pager';
+import { opAmount } from './amounts';
+import { typeOptions } from './filter';
+import { opRow } from './rows';
+import { opColor } from './styles';
+import { pagerHtml } from '../pager';
 
 const DAY = '2024-03-04';
 

@@ -1,13 +1,13 @@
-import type { AssetRow } from '../../diary/figures/rows';
-import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { coin } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { shownSign } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
-import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './asset-figures';
-import { currentSort } from './asset-sort';
-import { conv, money, price, sym } from './money-shown';
+import type { AssetRow } from '../../../diary/figures/rows';
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { coin } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { shownSign } from '../../../foundation/text/numbers';
+import { util } from '../../../foundation/util';
+import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './figures';
+import { currentSort } from './sort';
+import { conv, money, price, sym } from '../money-shown';
 import './tables.css';
 
 export interface AssetTotals {

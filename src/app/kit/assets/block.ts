@@ -1,9 +1,9 @@
-import type { AssetRow } from '../../diary/figures/rows';
-import type { LiveView } from '../../diary/types';
-import { html, type Markup } from '../../foundation/text/markup';
-import { wide } from '../wide';
-import { assetListItem } from './asset-rows';
-import { type AssetGroup, assetTable, type AssetTotals, groupedTable } from './asset-table';
+import type { AssetRow } from '../../../diary/figures/rows';
+import type { LiveView } from '../../../diary/types';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { wide } from '../../wide';
+import { assetListItem } from './rows';
+import { type AssetGroup, assetTable, type AssetTotals, groupedTable } from './table';
 import './groups.css';
 
 /** A table on a computer, a list on a phone (`phoneRows`, when it shows others). Only the one that is seen is built. */

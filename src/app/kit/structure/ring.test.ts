@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../charts/charts';
+import '../../../charts/charts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { engine } from '../../diary/engine';
-import { coin, diary, op, USDT } from '../../diary/fixture';
-import type { LiveView } from '../../diary/types';
-import { QZ } from '../../foundation/qz';
-import { fitRing } from './ring-fit';
-import { StructDonut } from './structure-ring';
+import { engine } from '../../../diary/engine';
+import { coin, diary, op, USDT } from '../../../diary/fixture';
+import type { LiveView } from '../../../diary/types';
+import { QZ } from '../../../foundation/qz';
+import { fitRing } from './fit';
+import { StructDonut } from './ring';
 
 /** Eight coins in two categories whose names are traps, worth 1 to 8 dollars each, the dearest in the first. */
 const CATS = ['constructor', '"<b>'];

@@ -1,11 +1,11 @@
 /** How the figures of an asset are written, in rows and tables alike. */
-import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/rows';
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
-import { type Amount, cents, money, type OfDay } from './money-shown';
+import { engine } from '../../../diary/engine';
+import type { AssetRow } from '../../../diary/figures/rows';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { util } from '../../../foundation/util';
+import { type Amount, cents, money, type OfDay } from '../money-shown';
 
 export function shareText(share: number): string {
   return util.pct(share, 1, false);

@@ -1,13 +1,13 @@
 /** The structure of the portfolio as a ring with a legend. A press on a category turns it into what that category holds. */
-import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { categoriesOn } from '../pages/tabs';
-import { fitRing } from './ring-fit';
-import { ringMarkup } from './structure-markup';
-import { ringView } from './structure-parts';
-import './structure-ring.css';
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { ui } from '../../../foundation/ui';
+import { categoriesOn } from '../../pages/tabs';
+import { fitRing } from './fit';
+import { ringMarkup } from './markup';
+import { ringView } from './parts';
+import './ring.css';
 
 export interface RingOptions {
   /** The side of the ring and its width, in px. */

@@ -1,14 +1,14 @@
-import { engine } from '../../diary/engine';
-import type { Op } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
+import { engine } from '../../../diary/engine';
+import type { Op } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { QZ } from '../../../foundation/qz';
+import { util } from '../../../foundation/util';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money } from './money-shown';
-import { type OpAmount, shownAmount } from './operation-amounts';
-import { opIcon } from './operation-styles';
-import { opDetails, opTitle } from './operation-texts';
+import { dayView, money } from '../money-shown';
+import { type OpAmount, shownAmount } from './amounts';
+import { opIcon } from './styles';
+import { opDetails, opTitle } from './texts';
 
 /** No line begins with it. */
 const DOT = '\u00a0· ';

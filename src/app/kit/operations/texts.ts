@@ -1,14 +1,14 @@
 /** Operations in words. */
-import { engine } from '../../diary/engine';
-import type { StakeChangeRecord, StakeEndRecord } from '../../diary/staking/journal';
-import type { DayView, Op } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
-import { ex } from '../../market/ex';
-import { depCurOf } from './country-deposits';
+import { engine } from '../../../diary/engine';
+import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
+import type { DayView, Op } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { util } from '../../../foundation/util';
+import { ex } from '../../../market/ex';
+import { depCurOf } from '../country-deposits';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money, price } from './money-shown';
+import { dayView, money, price } from '../money-shown';
 
 const IN_CATEGORY: ReadonlySet<string> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'income', 'transfer']);
 

@@ -1,11 +1,11 @@
 /** What the structure ring shows: categories, the assets of one of them, or, without categories, the largest assets. */
-import { engine } from '../../diary/engine';
-import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { type Color, GREY, realColor } from '../../foundation/pictures/colors';
-import { util } from '../../foundation/util';
-import { categoriesOn } from '../pages/tabs';
-import { displayCur } from '../rates/display-currency';
+import { engine } from '../../../diary/engine';
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { type Color, GREY, realColor } from '../../../foundation/pictures/colors';
+import { util } from '../../../foundation/util';
+import { categoriesOn } from '../../pages/tabs';
+import { displayCur } from '../../rates/display-currency';
 
 export interface RingPart {
   /** "c:" and a category's name or "a:" and an asset's id; none where a press leads nowhere. */

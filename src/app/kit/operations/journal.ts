@@ -1,7 +1,7 @@
 /** The journal that people read: their operations and what staking wrote among them. */
-import { engine } from '../../diary/engine';
-import type { StakeChangeRecord, StakeEndRecord } from '../../diary/staking/journal';
-import type { Op } from '../../diary/types';
+import { engine } from '../../../diary/engine';
+import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/journal';
+import type { Op } from '../../../diary/types';
 
 export type JournalRecord = Op | StakeEndRecord | StakeChangeRecord;
 

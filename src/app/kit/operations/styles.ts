@@ -1,8 +1,8 @@
 /** How each type of operation looks: an icon and a colour. */
-import { icon } from '../../foundation/icons';
-import { type Color, GREY } from '../../foundation/pictures/colors';
-import { html, type Markup } from '../../foundation/text/markup';
-import { skin } from '../look/skins';
+import { icon } from '../../../foundation/icons';
+import { type Color, GREY } from '../../../foundation/pictures/colors';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { skin } from '../../look/skins';
 
 function table<Value>(entries: Readonly<Record<string, Value>>): Readonly<Record<string, Value | undefined>> {
   return Object.assign(Object.create(null) as Record<string, Value>, entries);

@@ -1,8 +1,8 @@
-import { engine } from '../../diary/engine';
-import type { Op } from '../../diary/types';
-import { displayCur } from '../rates/display-currency';
-import { state } from '../state';
-import { depCurOf } from './country-deposits';
+import { engine } from '../../../diary/engine';
+import type { Op } from '../../../diary/types';
+import { displayCur } from '../../rates/display-currency';
+import { state } from '../../state';
+import { depCurOf } from '../country-deposits';
 import type { JournalRecord } from './journal';
 
 export interface OpAmount {

@@ -1,13 +1,13 @@
-import type { AssetRow } from '../../diary/figures/rows';
-import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { coin } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
-import { gainText, isQuoted, ruleLength, shareText, stakedBadge, tickerOf } from './asset-figures';
-import { currentSort } from './asset-sort';
-import { money, price } from './money-shown';
-import { moneyPill, pctPill } from './pills';
+import type { AssetRow } from '../../../diary/figures/rows';
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { coin } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { util } from '../../../foundation/util';
+import { gainText, isQuoted, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
+import { currentSort } from './sort';
+import { money, price } from '../money-shown';
+import { moneyPill, pctPill } from '../pills';
 
 /** What the list is sorted by stands in the pill, its counterpart beside it. */
 function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {

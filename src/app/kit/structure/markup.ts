@@ -1,13 +1,13 @@
-import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { swatch } from '../../foundation/pictures/colors';
-import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
-import { displayCur } from '../rates/display-currency';
-import { conv, roundMoney } from './money-shown';
-import type { RingPart, RingView } from './structure-parts';
+import type { LiveView } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { swatch } from '../../../foundation/pictures/colors';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { QZ } from '../../../foundation/qz';
+import { util } from '../../../foundation/util';
+import { displayCur } from '../../rates/display-currency';
+import { conv, roundMoney } from '../money-shown';
+import type { RingPart, RingView } from './parts';
 
 export interface RingLook {
   /** The side of the ring and its width, in px. */

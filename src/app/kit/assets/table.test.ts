@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { engine } from '../../diary/engine';
-import { coin, diary, op, USDT } from '../../diary/fixture';
-import type { AssetRow } from '../../diary/figures/rows';
-import type { LiveView, PriceTable } from '../../diary/types';
-import { put } from '../../foundation/text/markup';
-import { store } from '../../foundation/store';
-import { assetListItem } from './asset-rows';
-import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar } from './asset-sort';
-import { assetTotals } from './asset-table';
-import { assetsBlock } from './assets-block';
+import { engine } from '../../../diary/engine';
+import { coin, diary, op, USDT } from '../../../diary/fixture';
+import type { AssetRow } from '../../../diary/figures/rows';
+import type { LiveView, PriceTable } from '../../../diary/types';
+import { put } from '../../../foundation/text/markup';
+import { store } from '../../../foundation/store';
+import { assetListItem } from './rows';
+import { assetRowsSorted, bindSort, centerSort, currentSort, sortBar } from './sort';
+import { assetTotals } from './table';
+import { assetsBlock } from './block';
 
 const PRICES: PriceTable = { BTC: { p: 110, ch24: 0.1 }, ETH: { p: 45, ch24: -0.1 } };
 

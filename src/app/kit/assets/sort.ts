@@ -1,16 +1,16 @@
 /** In which order the assets stand: chosen by chips on a phone, by the heads of the table on a computer. */
-import { engine } from '../../diary/engine';
-import type { AssetRow } from '../../diary/figures/rows';
-import type { LiveView, Settings } from '../../diary/types';
-import type { Choice } from '../../foundation/ui/choices';
-import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { displayCur } from '../rates/display-currency';
-import { save } from '../save';
-import { wide } from '../wide';
-import { sym } from './money-shown';
+import { engine } from '../../../diary/engine';
+import type { AssetRow } from '../../../diary/figures/rows';
+import type { LiveView, Settings } from '../../../diary/types';
+import type { Choice } from '../../../foundation/ui/choices';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { displayCur } from '../../rates/display-currency';
+import { save } from '../../save';
+import { wide } from '../../wide';
+import { sym } from '../money-shown';
 
 export type Sort = Settings['sort'];
 

@@ -1,5 +1,5 @@
-import { T } from '../../foundation/i18n';
-import { html, type Markup } from '../../foundation/text/markup';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
 
 /** What a journal can be narrowed to: a key and its phrase. */
 export const TYPE_FILTER: readonly (readonly [key: string, phrase: string])[] = [
