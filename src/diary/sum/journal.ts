@@ -41,7 +41,9 @@ function movesIn({ flow, moves }: OpResult, { asset, cat }: Names): OpResult {
 export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day): Op[] {
   const results = new Map<Op, OpResult>();
   for (const { d, entries } of walk.steps) if (d > after) for (const entry of entries) results.set(entry.op, entry);
-  return doc.ops.map((stored) => {
+  // What a deleted category handed to its heir is in no journal, and the sum can't work it out: it may still have that category.
+  const handedOver = [...results.keys()].filter(({ rest }) => rest);
+  return [...doc.ops, ...handedOver].map((stored) => {
     const result = results.get(stored);
     // What a copy adds stands first: behind the rest it would take ten times as long.
     const op: Op = {

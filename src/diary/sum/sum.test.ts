@@ -228,6 +228,18 @@ describe('a sum of portfolios', () => {
     expect(openable(broken)).toBe(broken);
   });
 
+  it("gives the heir what was left in a member's deleted category, and leaves another member's of that name alone", () => {
+    const holding = (qty: number): Diary =>
+      diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty, price: 10, cat: 'BTC' })] });
+    const deleted = holding(2);
+    deleted.categories = deleted.categories.filter(({ name }) => name !== 'BTC');
+    deleted.formerCats = [
+      { name: 'BTC', heir: 'ETH', d: '2024-03-02', t: momentOf('2024-03-02'), assets: [], manual: [] },
+    ];
+    const { alloc } = bookOf(sumOf([deleted, holding(5)]), TODAY).walk.final;
+    expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([5, 2]);
+  });
+
   it('keeps the days that it closed itself, and lets its members know better', () => {
     const member = diary({
       ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
