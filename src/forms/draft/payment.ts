@@ -1,4 +1,5 @@
 /** Where the money of a purchase comes from, and where that of a sale goes. */
+import { DocIndex } from '../../diary/document/doc-index';
 import { engine } from '../../diary/engine';
 import { isBuiltin } from './built-in';
 import { richestCat } from './categories';
@@ -53,11 +54,17 @@ export function fundPx(ground: Ground, { fund, d }: Draft): number | null {
   return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
 }
 
+/** The fund that the ledger turns to at an operation's moment: it may have been deleted since. */
+export function fundThen({ doc, at }: Ground, { d }: Draft): string {
+  return new DocIndex(doc).rolesAt({ d, t: at }).fund;
+}
+
 /** What the fund's stablecoins add to a purchase that its own category can't pay, in units of the paying coin. */
 export function fundHelps(ground: Ground, draft: Draft, price: number): number {
   const payer = payCatOf(ground, draft);
-  if (!ground.catsOn || !payer || payer === ground.fund) return 0;
-  const worth = Object.entries(ground.before.alloc[ground.fund]?.a ?? {}).map(([id, units]) => {
+  const fund = fundThen(ground, draft);
+  if (!ground.catsOn || !payer || payer === fund) return 0;
+  const worth = Object.entries(ground.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
     if (units <= 0) return 0;
     if (id === draft.fund) return units;
     return id === 'USDT' || engine.isStable(assetOf(ground, id)) ? units / price : 0;

@@ -17,7 +17,7 @@ import { Grounds } from '../draft/holdings-before';
 import { makeOperation } from '../draft/make-operation';
 import { livePrice } from '../draft/market-price';
 import { operationFields, tabs } from './fields';
-import { type PayChoice, payChoices } from '../draft/payment';
+import { fundThen, type PayChoice, payChoices } from '../draft/payment';
 import { shortText } from '../draft/shortage';
 import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
@@ -99,7 +99,7 @@ export class OperationEditor {
     const ex = this.keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
     const { op, problem } = makeOperation({ ...draft, ex }, ground);
     if (problem) {
-      this.refuse(problem, ground.fund);
+      this.refuse(problem, fundThen(ground, draft));
       return;
     }
     const saved = storeOperation(op, this.fresh, this.opened);

@@ -22,7 +22,7 @@ import {
 } from '../draft/draft';
 import { nationalPrice } from '../draft/make-operation';
 import { fiatOf, fxOf, rateOf } from '../draft/national-money';
-import { fundPx, paidInCoins, payCatOf } from '../draft/payment';
+import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
 import { converted, withFinalAmounts } from '../draft/final-amounts';
 import { catWorth, shortage, shortText } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
@@ -60,7 +60,8 @@ function deviation(share: number): Part {
 function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {
   const price = fundPx(ground, draft);
   if (!paidInCoins(draft) || !price || total === null) return [];
-  const { catsOn, fund } = ground;
+  const { catsOn } = ground;
+  const fund = fundThen(ground, draft);
   const cat = payCatOf(ground, draft) ?? '';
   const t = tickerOf(draft.fund);
   const before = isBuiltin(draft.fund) ? 0 : held(ground, draft.fund, cat);
@@ -107,12 +108,13 @@ const trade: Lines = (ground, draft) => {
   ];
 };
 
-const valuation: Lines = (ground, { cat, value, income }) => {
+const valuation: Lines = (ground, draft) => {
+  const { cat, value, income } = draft;
   if (value == null) return [];
   return [
     { label: T('Изменение'), ...change(value - catWorth(ground, cat), dollars), total: true },
     {
-      label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(ground.fund) }),
+      label: income ? T('Войдёт в доходность дня') : T('Будет взято из «{f}»', { f: T(fundThen(ground, draft)) }),
       value: income && '✓',
     },
   ];
@@ -260,7 +262,7 @@ function warnings(ground: Ground, draft: Draft): string[] {
   if (fiatOf(draft) && above(rub) && above(rubFee) && rubFee >= rub)
     said.push(T('Комиссия не может быть больше суммы'));
   const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
-  if (short) said.push(shortText(short, ground.fund));
+  if (short) said.push(shortText(short, fundThen(ground, draft)));
   if (isReported(ground, draft) && type !== 'note') {
     const d = util.fmtDate(ground.doc.baseline?.d ?? '', 'num');
     said.push(
