@@ -42,7 +42,15 @@ export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day)
   const results = new Map<Op, OpResult>();
   for (const { d, entries } of walk.steps) if (d > after) for (const entry of entries) results.set(entry.op, entry);
   // What a deleted category handed to its heir is in no journal, and the sum can't work it out: it may still have that category.
-  const handedOver = [...results.keys()].filter(({ rest }) => rest);
+  const handedOver = [...results]
+    .filter(([{ rest }]) => rest)
+    .flatMap(([whole, { moves }]) =>
+      moves.map((move, place) => {
+        const op: Op = { ...whole, id: `${whole.id}-${place}`, asset: move.id, qty: move.units };
+        results.set(op, { flow: 0, moves: [move] });
+        return op;
+      }),
+    );
   return [...doc.ops, ...handedOver].map((stored) => {
     const result = results.get(stored);
     // What a copy adds stands first: behind the rest it would take ten times as long.
