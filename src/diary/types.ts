@@ -219,6 +219,8 @@ export interface Stake {
   rates?: { d: Day; apr: number }[];
   vers?: StakeVersion[];
   log?: StakeChange[];
+  /** Only in a sum: by day, the category that took a reward and has been deleted since. */
+  paidInto?: Record<Day, string>;
 }
 
 /** What a stake pays up to a day, made from its terms whenever it is asked. */

@@ -31,6 +31,7 @@ export function stakeOps(doc: Diary, until: Day): Op[] {
         type: 'income',
         asset: one.asset,
         qty: pay.q,
+        ...(one.paidInto?.[pay.d] && { cat: one.paidInto[pay.d] }),
         stake: one.id,
         ex: one.ex || null,
         auto: true,

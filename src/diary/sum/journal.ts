@@ -69,9 +69,22 @@ export function opsOf({ id: member, doc, walk, names }: NamedMember, after: Day)
   });
 }
 
-export function stakesOf({ id: member, doc, names }: NamedMember): Stake[] {
+/** The sum makes rewards anew, and would put those of a deleted category into the heir, who got them already. */
+function formerPayees({ doc, walk, names }: NamedMember, stake: string): Stake['paidInto'] {
+  const gone = new Set(doc.formerCats?.map(({ name }) => name));
+  const payees: Record<Day, string> = {};
+  for (const { op, moves } of walk.steps.flatMap(({ entries }) => entries)) {
+    const to = moves[0]?.to;
+    if (op.gen && op.stake === stake && to && gone.has(to)) payees[op.d] = names.cat(to);
+  }
+  return payees;
+}
+
+export function stakesOf(named: NamedMember): Stake[] {
+  const { id: member, doc, names } = named;
   return doc.stakes.map((stake) => ({
     ...stake,
+    ...(doc.formerCats && { paidInto: formerPayees(named, stake.id) }),
     id: `${member}~${stake.id}`,
     asset: names.asset(stake.asset),
     pf: member,

@@ -240,6 +240,21 @@ describe('a sum of portfolios', () => {
     expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([5, 2]);
   });
 
+  it('gives the heir the rewards of a deleted category once', () => {
+    const member = diary({
+      ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1 })],
+      stakes: [{ id: 's', asset: 'BTC', qty: 100, apr: 365, term: 0, start: '2024-03-01', payout: 'D' }],
+      formerCats: [
+        { name: 'BTC', heir: 'ETH', d: '2024-03-05', t: momentOf('2024-03-05'), assets: ['BTC'], manual: [] },
+      ],
+    });
+    member.categories = member.categories.filter(({ name }) => name !== 'BTC');
+    for (const asset of member.assets) if (asset.cat === 'BTC') asset.cat = 'ETH';
+    const { alloc } = bookOf(sumOf([member]), TODAY).walk.final;
+    expect(alloc['BTC']?.a['BTC'] ?? 0).toBeCloseTo(0);
+    expect(alloc['ETH']?.a['BTC']).toBeCloseTo(109);
+  });
+
   it('keeps the days that it closed itself, and lets its members know better', () => {
     const member = diary({
       ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
