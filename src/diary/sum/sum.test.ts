@@ -35,6 +35,9 @@ const reportedOn = (d: string, flow: number, fx: number): Diary =>
     baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
   });
 
+const holding = (qty: number): Diary =>
+  diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty, price: 10, cat: 'BTC' })] });
+
 const day = integer({ min: 1, max: 6 }).map((n) => `2024-03-0${n}`);
 const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = constantFrom(undefined, 'Валютный фонд', 'BTC', 'ETH', 'Трейдинг');
@@ -229,8 +232,6 @@ describe('a sum of portfolios', () => {
   });
 
   it("gives the heir what was left in a member's deleted category, and leaves another member's of that name alone", () => {
-    const holding = (qty: number): Diary =>
-      diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty, price: 10, cat: 'BTC' })] });
     const deleted = holding(2);
     deleted.categories = deleted.categories.filter(({ name }) => name !== 'BTC');
     deleted.formerCats = [
