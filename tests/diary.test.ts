@@ -107,7 +107,7 @@ const COINS = stored([
 
 test('a tick without news writes nothing, one with news keeps what a finger may be on', async () => {
   const page = await open({ storage: COINS });
-  await asset(page, 'BTC').waitFor();
+  await asset(page, 'BTC').scrollIntoViewIfNeeded();
   const [written, same, text] = await page.evaluate(async () => {
     const { app } = QZ;
     const view = document.querySelector('#view');
