@@ -2,18 +2,22 @@
 import { app } from '../../app/app';
 import { saveChange } from '../../app/save';
 import { engine } from '../../diary/engine';
+import { sumpf } from '../../diary/sumpf';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { util } from '../../foundation/util';
+import { refuseByHand } from '../by-hand';
 import { above } from '../draft/draft';
 import { NumberFields } from '../fields/number-field';
 import { fmtPx } from '../fields/number-text';
 import { positionOf } from './head';
 
 export function entryPrice(asset: Asset, changed: () => void): void {
+  // A sum is added up anew from its members, and would forget the price.
+  if (sumpf.isSum() && refuseByHand()) return;
   const row = positionOf(asset, null);
   const byHistory: SheetButton = {
     text: T('По истории'),
