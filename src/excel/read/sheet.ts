@@ -100,7 +100,7 @@ function keep(sheet: Sheet, { r, c }: { r: number; c: number }, spelt: Spelt, sh
   if (spelt.formula) cell.f = cellText(spelt.formula);
   if ((cell.v === null && !cell.f) || r < 0 || r >= ROWS || c >= COLUMNS) return;
   // One long shared string may be named by a million cells, and whoever reads them works through it each time.
-  shared.allowance.spend(KEPT + (typeof cell.v === 'string' ? cell.v.length : 0));
+  if (typeof cell.v === 'string') shared.allowance.spend(cell.v.length);
   if (!sheet.rows.has(r)) shared.allowance.spend(ROW_COST);
   sheet.put(r, c, cell);
 }
@@ -111,6 +111,8 @@ function readCells(sheet: Sheet, tags: Tags, shared: Shared): void {
   while (tags.next() && tags.name !== '/sheetData') {
     const { name, empty } = tags;
     if (name === 'c') {
+      // Kept or not: one that is dropped takes as long to read.
+      shared.allowance.spend(KEPT);
       const reference = tags.attribute('r');
       const at = reference === null ? { r: place.r, c: place.c + 1 } : splitRef(reference);
       open = at && { type: tags.attribute('t') ?? 'n', style: Number(tags.attribute('s')) };

@@ -102,8 +102,8 @@ describe('a workbook', () => {
     expect(readWorkbook(fileOf(xml)).sheets[0]?.cell('A1')).toBe(5);
   });
 
-  it('is given up when its cells take more memory than it may have', () => {
-    const file = fileOf(`<sheetData>${'<c t="b"/>'.repeat(10_000)}`);
+  it.each(['<c t="b"/>', '<c/>', '&#1;', '_x0041_'])('is given up when its many %s cost too much', (piece) => {
+    const file = fileOf(`<sheetData>${piece.repeat(50_000)}`);
     expect(() => readWorkbook(file, new Allowance(5 * file.length))).toThrow('Файл слишком велик');
   });
 });

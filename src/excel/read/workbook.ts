@@ -16,6 +16,16 @@ export interface WorkbookRead {
 /** Workbooks of old Macs count their days from 1904. */
 const SHIFT_1904 = 1462;
 
+/** A part is paid for before it is walked: by its length, and by each character that is spelt as a code. */
+function textOf(bytes: Uint8Array, allowance: Allowance): string {
+  allowance.spend(bytes.length);
+  const xml = utf8Decode(bytes);
+  for (const code of ['&', '_x']) {
+    for (let at = xml.indexOf(code); at >= 0; at = xml.indexOf(code, at + 1)) allowance.spend(KEPT);
+  }
+  return xml;
+}
+
 /** What is made of each element of one name. */
 function each<V>(xml: string | null, name: string, allowance: Allowance, make: (tags: Tags) => V): V[] {
   const tags = new Tags(xml ?? '');
@@ -47,7 +57,7 @@ export function readWorkbook(bytes: Uint8Array, allowance = new Allowance()): Wo
   const { files } = readZip(bytes, allowance);
   const part = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;
-    return entry ? utf8Decode(entry.read()) : null;
+    return entry ? textOf(entry.read(), allowance) : null;
   };
   const workbook = part('xl/workbook.xml');
   if (workbook === null) throw new Error(T('Это не книга Excel (.xlsx)'));

@@ -5,7 +5,12 @@ const MB = 2 ** 20;
 export const MOST_OF_ENTRY = 128 * MB;
 const MOST_OF_IMPORT = 512 * MB;
 /** The memory of one cell, string or style that is kept: far more than the few bytes that spell it. */
-export const KEPT = 200;
+export const KEPT = 120;
+/**
+ * Work is counted as bytes too, since the page stands still meanwhile: this many for each byte that is unpacked.
+ * Ten years of fifty assets in one workbook just fit, and no file takes much longer than that one.
+ */
+export const UNPACKING = 4;
 
 export function tooLarge(): Error {
   return new Error(T('Файл слишком велик'));

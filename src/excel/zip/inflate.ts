@@ -1,6 +1,6 @@
 import { Inflate } from 'fflate';
 import { T } from '../../foundation/i18n';
-import { Allowance, MOST_OF_ENTRY, tooLarge } from './allowance';
+import { Allowance, MOST_OF_ENTRY, tooLarge, UNPACKING } from './allowance';
 import { joined } from './format';
 
 /** A slice unpacks into a thousand times its size at most. */
@@ -29,7 +29,7 @@ export function inflateRaw(bytes: Uint8Array, allowance = new Allowance()): Uint
     } catch (error) {
       throw damaged(error);
     }
-    allowance.spend(size - before);
+    allowance.spend(UNPACKING * (size - before));
     if (size > MOST_OF_ENTRY) throw tooLarge();
     silent = size === before ? silent + 1 : 0;
   }
