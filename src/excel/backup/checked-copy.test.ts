@@ -14,6 +14,8 @@ it('takes what the app writes, and what its first version wrote', () => {
   const doc = deepCopy(engine.get());
   expect(checkedCopy({ db: doc })).toEqual({ db: doc, others: [] });
   expect(checkedCopy(withOp({ qty: null, later: {} })).db.ops).toHaveLength(1);
+  const inflowEdits = { items: {}, extra: [{ id: 'a', d: '1025-03-01', v: 5, note: '' }] };
+  expect(checkedCopy({ ...OLDEST, inflowEdits }).db.inflowEdits).toEqual(inflowEdits);
 });
 
 it.each<[string, unknown]>([
@@ -29,6 +31,8 @@ it.each<[string, unknown]>([
   ['a ticker that is no text', { ...OLDEST, assets: [{ id: 'a', ticker: 5 }] }],
   ['a price of a day as a text', { ...OLDEST, days: [{ d: '2020-01-01', assets: { BTC: { p: '1' } } }] }],
   ['a stake since the year 100', { ...OLDEST, stakes: [{ asset: 'a', start: '0100-01-01' }] }],
+  ['an alert whose ticker is no text', { ...OLDEST, alerts: [{ id: 'a', ticker: {} }] }],
+  ['a quote whose other tickers are no list', { ...OLDEST, settings: { quotes: [{ sym: 'A', alt: null }] } }],
   ['a moment that no clock has', { ...OLDEST, lastBackup: 1e300 }],
 ])('refuses %s', (_, db) => expect(() => checkedCopy({ db })).toThrow('Неверный формат резервной копии'));
 
@@ -48,11 +52,12 @@ it('lets in neither a colour that is none nor the other device’s server, and l
 it('names a damaged portfolio and keeps the others', () => {
   const portfolios = [{ id: 'a', name: 'Цел', db: OLDEST }, { id: 'b', name: 'Побит', db: withOp({ d: 5 }) }, 7];
   const bare = { ...OLDEST, pfId: 'c', settings: { portfolioName: 'Голый' } };
-  const { others } = checkedCopy({ db: OLDEST, portfolios: [...portfolios, bare] });
+  const { others } = checkedCopy({ db: OLDEST, portfolios: [...portfolios, bare, { ...bare, name: 'Двойник' }] });
   expect(others.map(({ id, name, db }) => [id, name, db !== null])).toEqual([
     ['a', 'Цел', true],
     ['b', 'Побит', false],
     [undefined, undefined, false],
     ['c', 'Голый', true],
+    ['c', 'Двойник', false],
   ]);
 });

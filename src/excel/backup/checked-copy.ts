@@ -1,5 +1,6 @@
 /** A copy comes from outside: it is looked through before anything of it is written. */
 import { colorAt } from '../../diary/document/categories';
+import { FIRST } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
 import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
@@ -49,11 +50,21 @@ function copied(entry: unknown): Copied {
   };
 }
 
+/** Of two portfolios with one id only the first can be restored. */
+function distinct(db: Diary, others: readonly Copied[]): Copied[] {
+  const taken = new Set<unknown>([db.pfId ?? FIRST]);
+  return others.map((one) => {
+    if (!one.db || taken.has(one.id ?? FIRST)) return { ...one, db: null };
+    taken.add(one.id ?? FIRST);
+    return one;
+  });
+}
+
 /** Takes a backup object or a bare diary. A damaged portfolio beside the open one doesn't spoil the rest. */
 export function checkedCopy(given: unknown): CheckedCopy {
   const copy = isRecord(given) ? given : {};
   const db = copy['db'] ?? copy;
   if (!isSoundDiary(db)) throw new Error(T('Неверный формат резервной копии'));
   const others = copy['portfolios'];
-  return { db: cleaned(db), others: Array.isArray(others) ? others.map(copied) : [] };
+  return { db: cleaned(db), others: Array.isArray(others) ? distinct(db, others.map(copied)) : [] };
 }

@@ -78,6 +78,15 @@ const stake = record({ asset: text, start: day }, terms, all(text, 'id note ex')
   log: listOf(record({ d: day, ch: listOf(Array.isArray) }, { t: moment })),
 });
 
+/** No history is walked from its day, so a mistyped year does no harm. */
+const inflowCorrection = record({ d: isCalendarDay }, all(text, 'id note'), { v: amount });
+
+/** The fields of a rule, and of an entry of their history, that are shown or counted with. */
+const alert = record({}, all(text, 'id type asset ticker sym title name body time'), { value: amount, t: moment });
+
+/** One that is no record is dropped when the diary opens. */
+const quote: Shape = (value) => !isRecord(value) || value['alt'] === undefined || listOf(text)(value['alt']);
+
 const diary = record(
   { days: listOf(closedDay), assets: listOf(asset) },
   all(moment, 'createdAt updatedAt lastBackup'),
@@ -87,8 +96,8 @@ const diary = record(
     ops: listOf(operation),
     categories: listOf(category),
     stakes: listOf(stake),
-    alerts: listOf(isRecord),
-    alertLog: listOf(isRecord),
+    alerts: listOf(alert),
+    alertLog: listOf(alert),
     subPlans: byName(amounts),
     catAlias: byName(text),
     formerCats: listOf(
@@ -98,11 +107,12 @@ const diary = record(
       {},
       all(text, 'portfolioName lang skin theme displayCur tz'),
       all(amount, 'pollSec fxManual uiScale'),
+      { quotes: listOf(quote) },
     ),
     baseline: record({ d: day }, { q: amounts, flow: amount, alloc: byName(record({}, { a: amounts })) }),
     live: record({}, all(amounts, 'prices fxs'), all(amount, 'fx btcPx'), { d: day, ohlc, ended: byName(amounts) }),
     importInfo: record({}, all(day, 'from to'), { files: listOf(text), days: amount }),
-    inflowEdits: record({}, { items: amounts, extra: listOf(record({ d: day }, all(text, 'id note'), { v: amount })) }),
+    inflowEdits: record({}, { items: amounts, extra: listOf(inflowCorrection) }),
     sum: record({ members: listOf(text) }),
   },
 );

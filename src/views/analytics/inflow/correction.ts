@@ -6,12 +6,12 @@ import type { FlowItem } from '../../../diary/ledger/flows';
 import { sumpf } from '../../../diary/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
 import { refuseByHand } from '../../../forms/by-hand';
+import { isDay } from '../../../forms/draft/moment';
 import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
 import { decimals } from '../../../forms/fields/number-text';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { isCalendarDay } from '../../../foundation/time/days';
 import { ui } from '../../../foundation/ui';
 import type { SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { util } from '../../../foundation/util';
@@ -87,7 +87,7 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
     const [v, d] = [amount.value, typed('day')];
     if (v === null || !Number.isFinite(v)) ui.toast(T('Укажите сумму'), 'err');
     else if (fixed) commit(counted(fixed, v));
-    else if (!isCalendarDay(d) || d > util.today()) ui.toast(T('Укажите дату'), 'err');
+    else if (!isDay(d) || d > util.today()) ui.toast(T('Укажите дату'), 'err');
     else commit(byHand(item?.id, { d, v, note: typed('note') }));
   }
 
