@@ -113,6 +113,47 @@ test('a backup brings every portfolio into a fresh browser, and a bad file chang
     .toMatchObject({ open: 'Долгосрок', ops: [], others: [[before.open, before.ops]] });
 });
 
+test('in a host, a backup of an open sum comes back once the device writes it, and a lost file is named', async () => {
+  const page = await open({ host: 'android', reducedMotion: true });
+  await fill(page);
+  await page.evaluate(async () => {
+    const { forms, pf, store } = QZ;
+    store.saveFile = (name, _, bytes) => {
+      store.openFiles = () => Promise.resolve([{ name, bytes }]);
+      return Promise.resolve({ ok: true });
+    };
+    pf.create('Вместе', { sum: pf.list().map(({ id }) => id) });
+    await forms.backup?.();
+    pf.switchTo('main');
+    await forms.applyBackup?.({ days: [], assets: [], schema: 3 });
+  });
+  const emptied = await held(page);
+  const restore = async (refused: string): Promise<string> => {
+    await page.evaluate((refused) => {
+      const { QZAndroid: host } = globalThis as unknown as { QZAndroid: Record<string, unknown> };
+      host['writeFile'] = (name: string, text: string) => {
+        if (name !== refused) localStorage.setItem(`host:${name}`, text);
+        return name !== refused;
+      };
+      void QZ.forms.restoreBackup?.();
+    }, refused);
+    return agree(page);
+  };
+  await restore('qz-diary.json');
+  await said(page, 'Не удалось сохранить портфель');
+  expect(await held(page)).toEqual(emptied);
+
+  expect(await restore('')).toContain('(6 дней, 7 операций)');
+  await said(page, 'Данные восстановлены');
+  expect(await held(page)).toMatchObject({ open: 'Вместе', ops: { length: 7 } });
+
+  await page.evaluate(() => {
+    localStorage.removeItem('host:pf-main.json');
+    return QZ.forms.backup?.();
+  });
+  await said(page, 'Копия сохранена не полностью. Не удалось прочитать портфели: Основной');
+});
+
 test('a copy from the account leaves the person where they are, and only comes while it is wanted', async () => {
   const page = await open({ reducedMotion: true });
   await fill(page);

@@ -1,6 +1,7 @@
 /** From the choice of a file to the word that the data are back. */
 import { pf } from '../../diary/pf';
 import { T } from '../../foundation/i18n';
+import { sum } from '../../foundation/lists';
 import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
@@ -25,8 +26,19 @@ function madeOn(given: unknown): string {
   return Number.isNaN(moment) ? '—' : util.fmtDate(util.isoDate(new Date(moment)));
 }
 
-function question(given: unknown, { db, others }: CheckedCopy): string {
-  const figures = { d: madeOn(given), n: db.days.length, o: db.ops?.length ?? 0 };
+/** A sum's own file holds next to nothing: its days and operations are those of its members. */
+function contents({ db, others }: CheckedCopy): { n: number; o: number } {
+  const members = others.flatMap((one) => (one.db && db.sum?.members.some((id) => id === one.id) ? one.db : []));
+  const docs = [db, ...members];
+  return {
+    n: new Set(docs.flatMap(({ days }) => days.map(({ d }) => d))).size,
+    o: sum(docs, ({ ops }) => ops?.length),
+  };
+}
+
+function question(given: unknown, copy: CheckedCopy): string {
+  const { others } = copy;
+  const figures = { d: madeOn(given), ...contents(copy) };
   const more = others.filter((one) => one.db).length;
   const replaced = others.length === 0 && pf.count() > 1 && pf.entry(pf.current());
   const sentences = [
