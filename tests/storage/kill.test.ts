@@ -10,9 +10,20 @@ import { launch } from './killable';
 
 declare const QZ: Required<Namespace>;
 
+/** As many operations and as many bytes as ten years have, without the closed days that take seconds to derive. */
+function longDiary(): string {
+  const doc = longHistory();
+  const note = 'n'.repeat(JSON.stringify(doc.days).length / doc.ops.length);
+  return JSON.stringify({
+    ...doc,
+    days: [],
+    ops: doc.ops.map(({ id, d, t }) => ({ id, d, t, type: 'note', note: note + note.slice(0, 80) })),
+  });
+}
+
 test('three long histories open, switch and save, and a kill right after the answer loses nothing', async () => {
   const profile = mkdtempSync(join(tmpdir(), 'jovimar-killed-'));
-  let { page, kill } = await launch(profile, inject('address'));
+  let { page, kill } = await launch(profile, `${inject('address')}/#settings`);
   onTestFinished(async () => {
     await kill();
     rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
@@ -26,16 +37,16 @@ test('three long histories open, switch and save, and a kill right after the ans
       return QZ.app.afterDataChange();
     };
     return [await enter('first'), QZ.pf.switchTo('p1'), await enter('second')];
-  }, JSON.stringify(longHistory()));
+  }, longDiary());
   await kill();
   expect(confirmed).toEqual([true, true, true]);
 
-  ({ page, kill } = await launch(profile, inject('address')));
+  ({ page, kill } = await launch(profile, `${inject('address')}/#settings`));
   const found = await page.evaluate(() =>
     [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)].map((doc) => [
       doc?.pfId,
       doc?.ops.length,
-      doc?.ops.find(({ note }) => note)?.note ?? null,
+      doc?.ops.find(({ id }) => !/^op\d+$/.test(id))?.note ?? null,
     ]),
   );
   expect(found).toEqual([

@@ -90,6 +90,37 @@ test('on a full disk every entry is refused aloud, a restore changes nothing, an
   expect([await names(), await entries(page)]).toEqual([['Основной'], 2]);
 });
 
+test('a database that the browser closes and empties in mid-session gets every portfolio again with the next entry', async () => {
+  const page = await open();
+  await write(page);
+  await page.evaluate(() => QZ.pf.create('Second') !== null && QZ.store.written());
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'indexeddb' });
+  expect(await write(page)).toBe(true);
+  await restart(page);
+  expect([await entries(page), await page.evaluate(() => QZ.pf.others().map(({ db }) => db.ops.length))]).toEqual([
+    1,
+    [1],
+  ]);
+});
+
+test('a database that doesn’t open stops the start, so that no new diary hides the one in it', async () => {
+  const page = await open({ expected: /^start/ });
+  await write(page);
+  await page.addInitScript(() => {
+    if (location.hash !== '#closed') return;
+    IDBFactory.prototype.open = () => {
+      throw new DOMException('Internal error', 'UnknownError');
+    };
+  });
+  await restart(page, async () => {
+    await page.goto(new URL('/#closed', page.url()).href);
+    await page.getByText('Ошибка запуска').waitFor();
+    await page.goto('about:blank');
+  });
+  expect(await entries(page)).toBe(1);
+});
+
 test('whichever of the two copies is damaged or behind, the other one is used', async () => {
   const page = await open();
   await write(page);
@@ -151,6 +182,40 @@ test('what lies under the old keys moves into the database; a bad note among it 
   expect(Object.keys(await onDisk(page)).toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);
   const all = await page.evaluate(() => [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)]);
   expect(all.map((doc) => doc?.ops.map(({ note }) => note))).toEqual([['a', 'c'], ['b']]);
+});
+
+test('an entry that a closed tab left for another portfolio is there when that one opens first thing', async () => {
+  const page = await open();
+  await write(page);
+  await page.addInitScript(() =>
+    addEventListener('DOMContentLoaded', () => {
+      if (typeof QZ === 'undefined') return;
+      const { init } = QZ.pf;
+      QZ.pf.init = () => {
+        init();
+        QZ.pf.switchTo('p1');
+      };
+    }),
+  );
+  const files = {
+    'pf-p1': diary('p1', 'b'),
+    portfolios: { v: 1, current: 'main', list: ['main', 'p1'].map((id) => ({ id, name: id })) },
+    'qz-note-1': { ...noteOf({ by: 'id', drop: [], add: [added], inside: [] }), pf: 'p1' },
+  };
+  const texts = Object.entries(files).map(([name, file]) => [name, JSON.stringify(file)]);
+  await restart(page, () => onDisk(page, Object.fromEntries(texts)));
+  expect(await page.evaluate(() => QZ.engine.get()?.ops.map(({ note }) => note))).toEqual(['b', 'c']);
+});
+
+test('portfolios whose list is damaged are found by their files', async () => {
+  const page = await open({
+    storage: {
+      'qz-diary-db': diary('main', 'a'),
+      'qz-aux-pf-p1': diary('p1', 'b'),
+      'qz-aux-portfolios': '{"v":1,"list":[{"i',
+    },
+  });
+  expect(await page.evaluate(() => QZ.pf.list().map(({ id }) => id))).toEqual(['main', 'p1']);
 });
 
 test('a damaged diary is put aside, big records are kept, and a wipe leaves none of them', async () => {

@@ -1,6 +1,6 @@
 /** Which portfolio the app has started with. */
 import { get, set } from '../opening/open';
-import { readPortfolio } from '../registry/files';
+import { filedIds, readPortfolio } from '../registry/files';
 import {
   current,
   entry,
@@ -8,6 +8,8 @@ import {
   FIRST,
   followRegistry,
   freshId,
+  kindOf,
+  type PortfolioEntry,
   registry,
   setCurrent,
   setRegistry,
@@ -47,13 +49,22 @@ function settle(doc: Diary): void {
   setCurrent(free ? wanted : freshId());
 }
 
+/** The closed portfolios that can be found without a registry. */
+function unlisted(): PortfolioEntry[] {
+  return [...new Set([FIRST, ...filedIds()])].flatMap((id) => {
+    const doc = id === current() ? null : readPortfolio(id);
+    return doc ? { ...entryOf(id, doc), ...kindOf(doc) } : [];
+  });
+}
+
 /** The main file decides which portfolio is open; a change that was cut short before the registry was written is mended. */
 function mendRegistry(doc: Diary): void {
   const known = followRegistry();
-  // The first one is known without a registry.
-  const first = known || current() === FIRST ? null : readPortfolio(FIRST);
-  if (first) setRegistry({ v: 1, current: FIRST, list: [entryOf(FIRST, first)] });
-  if (!known && !first) return;
+  if (!known) {
+    const list = unlisted();
+    if (list.length === 0) return;
+    setRegistry({ v: 1, current: FIRST, list });
+  }
   const listed = entry(current()) !== null;
   if (!listed) registry().list.unshift(entryOf(current(), doc));
   if (!listed || registry().current !== current()) writeRegistry();

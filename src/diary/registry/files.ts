@@ -5,6 +5,11 @@ import type { Diary } from '../types';
 
 const fileOf = (id: string): string => `pf-${id}`;
 
+/** Whose files are known to be there, whatever the registry says. */
+export function filedIds(): string[] {
+  return store.portfolioFiles().flatMap((name) => /^pf-(.+)/.exec(name)?.[1] ?? []);
+}
+
 /** Null when there is none, or when it holds no diary. */
 export function readPortfolio(id: string): Diary | null {
   const doc = store.loadAux<Diary>(fileOf(id));

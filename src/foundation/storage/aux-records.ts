@@ -5,13 +5,18 @@ import { DIARY, isPortfolios } from './keys';
 import { leads } from './lead';
 import { idOf, type Doc } from './notes';
 import { deleteSealed, isSealed, readSealed, writeSealed } from './sealed';
-import { giveUp } from './shelf';
+import { giveUp, shelvedNames } from './shelf';
 
 /** The portfolio that another tab has open has no file of its own. */
 function openElsewhere(name: string): Doc | null {
   if (leads() || !name.startsWith('pf-')) return null;
   const main = parsed<Doc>(readText(DIARY));
   return main && name === `pf-${idOf(main)}` ? main : null;
+}
+
+/** The names of the portfolios' files that a browser holds. A host can't tell. */
+export function portfolioFiles(): string[] {
+  return shelvedNames().filter(isPortfolios);
 }
 
 export function loadAux<Value = unknown>(name: string): Value | null {

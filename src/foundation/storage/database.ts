@@ -29,6 +29,16 @@ export function tableOf(
   return database.transaction(TABLE, mode, options).objectStore(TABLE);
 }
 
+/** A browser may close a database under the page: while it slept, or to empty it. */
+export function isClosed(database: IDBDatabase): boolean {
+  try {
+    tableOf(database);
+    return false;
+  } catch {
+    return true;
+  }
+}
+
 /** The whole table as it was at one moment. */
 export async function readAll(database: IDBDatabase): Promise<Map<string, unknown>> {
   const table = tableOf(database);

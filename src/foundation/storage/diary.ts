@@ -8,7 +8,7 @@ import { putAside } from './damaged';
 import { deleteText, parsed, readText, writeText } from './device';
 import { DIARY } from './keys';
 import { leads } from './lead';
-import { remember, takeNotes, tell, type Doc } from './notes';
+import { notesLeft, remember, takeNotes, tell, type Doc } from './notes';
 import { giveUp, settled, shelvedNames } from './shelf';
 
 const SAVE_MS = 600;
@@ -46,7 +46,10 @@ export function load(): Doc | null {
     keepDamaged();
     return null;
   }
-  if (!native.available) remember(doc, text);
+  if (native.available) return doc;
+  remember(doc, text);
+  // A note of another portfolio must reach that one's file before it is opened, copied or added up.
+  if (notesLeft()) save(0, true);
   return doc;
 }
 

@@ -1,6 +1,6 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
 import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
-import { type Change, openDatabase, readAll, writeAll } from './database';
+import { type Change, isClosed, openDatabase, readAll, writeAll } from './database';
 import {
   allKeys,
   deleteKey,
@@ -28,6 +28,8 @@ export interface Disk {
   read(): Promise<Found>;
   /** All of the changes or none. Those of the tab that leads have a number. */
   write(changes: readonly Change[], number: number | null): Promise<void>;
+  /** True when it had been closed and is open again. It may have been emptied then. */
+  reopen(): Promise<boolean>;
 }
 
 const NAME = 'jovimar-diary';
@@ -62,6 +64,7 @@ export const smallStorage: Disk = {
     replaceKeys(before);
     return Promise.reject(new Error('The local storage refuses'));
   },
+  reopen: () => Promise.resolve(false),
 };
 
 function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
@@ -102,30 +105,27 @@ function database(first: IDBDatabase): Disk {
     return { files, number, unwritten: copy === null ? [] : [DIARY] };
   }
 
-  async function commit(changes: readonly Change[]): Promise<void> {
-    try {
-      await writeAll(opened, changes);
-    } catch (error) {
-      // A browser may close the database under a page that slept. The next write finds it open.
-      if (error instanceof DOMException && error.name === 'InvalidStateError') opened = await openDatabase(NAME);
-      throw error;
-    }
+  async function reopen(): Promise<boolean> {
+    if (!isClosed(opened)) return false;
+    opened = await openDatabase(NAME).catch(() => opened);
+    return !isClosed(opened);
   }
 
   async function write(changes: readonly Change[], number: number | null): Promise<void> {
-    if (number === null) return commit(changes);
+    if (number === null) return writeAll(opened, changes);
     const diary = changes.find(([name]) => name === DIARY);
     // While portfolios change places, the copy of one of them mustn't be ahead of the others.
-    const ahead = changes.every(([name]) => name === DIARY || isNote(name));
+    // Until the files have moved, its key holds the diary itself.
+    const ahead = moved && changes.every(([name]) => name === DIARY || isNote(name));
     const old = moved ? [] : [OLD.texts, OLD.change].map((name): Change => [name, null]);
-    const committed = commit([...changes, ...old, [NUMBER, String(number)]]);
+    const committed = writeAll(opened, [...changes, ...old, [NUMBER, String(number)]]);
     if (diary && ahead) keepCopy(diary[1], number);
     await committed;
     settleIn();
     if (diary && !ahead && number > copyNumber()) keepCopy(diary[1], number);
   }
 
-  return { read, write };
+  return { read, write, reopen };
 }
 
 /** Fails when the files are in a database that doesn't open: a new diary in their place would hide them. */

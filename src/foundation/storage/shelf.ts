@@ -94,7 +94,15 @@ async function madeRoom(): Promise<boolean> {
   return gone.length > 0 && taken(gone, null);
 }
 
-async function write(): Promise<boolean> {
+/** Opens a disk that was closed. Nothing is known of what it still holds, so every file is written again. */
+async function reopened(): Promise<boolean> {
+  if (!(await disk.reopen())) return false;
+  onDisk.clear();
+  unwritten = shelvedNames();
+  return true;
+}
+
+async function write(mayReopen: boolean): Promise<boolean> {
   planned = null;
   if (leads()) waiting.push(...unwritten.splice(0).map((name): Change => [name, shelved(name)]));
   // The transaction before this one may still fail, so its files are written again. A note stands for itself.
@@ -106,6 +114,7 @@ async function write(): Promise<boolean> {
   if (closing) tell(changes, numbered);
   const ok = await writing;
   for (const change of changes) underWay.delete(change);
+  if (!ok && mayReopen && (await reopened())) return plan(false);
   if (!ok) return (await madeRoom()) && plan();
   tell(changes, numbered);
   waiting = waiting.filter((change) => !told.has(change));
@@ -113,8 +122,8 @@ async function write(): Promise<boolean> {
   return true;
 }
 
-function plan(): Promise<boolean> {
-  planned ??= Promise.resolve().then(write);
+function plan(mayReopen = true): Promise<boolean> {
+  planned ??= Promise.resolve().then(() => write(mayReopen));
   last = planned;
   return planned;
 }
@@ -130,7 +139,7 @@ export function shelvedNames(): string[] {
 /** Null deletes. */
 export function shelve(name: string, text: string | null): void {
   if (text === null && !files.has(name)) return;
-  if (!waiting.some(([other]) => other === name)) onDisk.set(name, shelved(name));
+  if (!unwritten.includes(name) && !waiting.some(([other]) => other === name)) onDisk.set(name, shelved(name));
   hold(name, text);
   // The other tabs need every note, and of a file its last text.
   if (!isNote(name)) waiting = waiting.filter(([other, older]) => other !== name || older === null);
@@ -191,5 +200,8 @@ export async function openShelf(listener: Hears): Promise<void> {
 
 /** Completes when this tab has all that the others wrote, also one that was killed before it could tell. */
 export async function caughtUp(): Promise<void> {
-  await opening?.then(read).catch((error: unknown) => console.warn('database', error));
+  await opening
+    ?.then(reopened)
+    .then(read)
+    .catch((error: unknown) => console.warn('database', error));
 }
