@@ -108,7 +108,7 @@ test('a list of instruments keeps two searches running', async () => {
   for (const item of [...items, ...items]) logos.quote(item);
   await vi.waitFor(() => expect(announced.mock.calls.length).toBeGreaterThanOrEqual(12), { timeout: 10_000 });
   expect(most).toBe(2);
-  expect(logos.quote(items[11]).toString()).toContain('logo-T11.svg');
+  await vi.waitFor(() => expect(logos.quote(items[11]).toString()).toContain('logo-T11.svg'), { timeout: 10_000 });
 });
 
 test('an asset that TradingView prices gets its logo into the diary, one search a week', async () => {

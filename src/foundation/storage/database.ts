@@ -51,8 +51,13 @@ export function writeAll(database: IDBDatabase, changes: readonly Change[]): Pro
   return new Promise((done, fail) => {
     const table = tableOf(database, 'readwrite', { durability: 'strict' });
     const { transaction } = table;
+    // A transaction under which the browser closes the database says neither of its two words.
+    const closed = (): void => fail(new Error('The database was closed'));
+    database.addEventListener('close', closed);
     transaction.addEventListener('complete', () => done());
     transaction.addEventListener('abort', () => fail(transaction.error));
+    for (const end of ['complete', 'abort'])
+      transaction.addEventListener(end, () => database.removeEventListener('close', closed));
     try {
       for (const [name, text] of changes) {
         if (text === null) table.delete(name);

@@ -1,6 +1,6 @@
 /** What the diary's files are written to in a browser: its database, or, where it has none, its small storage. */
 import { betterCopy, copyNumber, isWhole, keepCopy } from './copy';
-import { type Change, isClosed, openDatabase, readAll, writeAll } from './database';
+import { type Change, isClosed, openDatabase, patiently, readAll, writeAll } from './database';
 import {
   allKeys,
   deleteKey,
@@ -34,6 +34,8 @@ export interface Disk {
 
 const NAME = 'jovimar-diary';
 const NUMBER = 'number';
+/** A browser that is emptying the database may refuse to open it meanwhile, or say nothing. */
+const REOPEN = { tries: 3, patienceMs: 1000 } as const;
 /** An earlier app kept the files under local keys, and in the database a copy of them with the number of its change. */
 const OLD = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as const;
 
@@ -105,9 +107,13 @@ function database(first: IDBDatabase): Disk {
     return { files, number, unwritten: copy === null ? [] : [DIARY] };
   }
 
+  async function openAgain(): Promise<void> {
+    opened = await openDatabase(NAME);
+  }
+
   async function reopen(): Promise<boolean> {
     if (!isClosed(opened)) return false;
-    opened = await openDatabase(NAME).catch(() => opened);
+    for (let i = 0; i < REOPEN.tries && isClosed(opened); i++) await patiently(openAgain(), REOPEN.patienceMs);
     return !isClosed(opened);
   }
 
