@@ -3,25 +3,12 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
-import { longHistory } from '../../bench/history';
-import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { launch } from './killable';
 
 declare const QZ: Required<Namespace>;
 
-/** As many operations and as many bytes as ten years have, without the closed days that take seconds to derive. */
-function longDiary(): string {
-  const doc = longHistory();
-  const note = 'n'.repeat(JSON.stringify(doc.days).length / doc.ops.length);
-  return JSON.stringify({
-    ...doc,
-    days: [],
-    ops: doc.ops.map(({ id, d, t }) => ({ id, d, t, type: 'note', note: note + note.slice(0, 80) })),
-  });
-}
-
-test('three long histories open, switch and save, and a kill right after the answer loses nothing', async () => {
+test('three large portfolios open, switch and save, and a kill right after the answer loses nothing', async () => {
   const profile = mkdtempSync(join(tmpdir(), 'jovimar-killed-'));
   let { page, kill } = await launch(profile, `${inject('address')}/#settings`);
   onTestFinished(async () => {
@@ -29,15 +16,17 @@ test('three long histories open, switch and save, and a kill right after the ans
     rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   });
 
-  const confirmed = await page.evaluate(async (text) => {
-    const db = JSON.parse(text) as Diary;
+  const confirmed = await page.evaluate(async () => {
+    // Ten years' operations and more bytes than the local storage takes, but no days: deriving those takes seconds.
+    const [db, d, long] = [QZ.engine.newDb(), QZ.util.today(), 'n'.repeat(500)];
+    db.ops = Array.from({ length: 10_000 }, (_, i) => ({ id: `op${i}`, d, t: 0, type: 'note', note: long }));
     await QZ.pf.restoreSet({ db, portfolios: ['p1', 'p2'].map((id) => ({ id, name: id, db })) });
     const enter = (note: string): Promise<boolean> => {
-      QZ.engine.addOp({ d: '2024-01-05', type: 'note', note });
+      QZ.engine.addOp({ d, type: 'note', note });
       return QZ.app.afterDataChange();
     };
     return [await enter('first'), QZ.pf.switchTo('p1'), await enter('second')];
-  }, longDiary());
+  });
   await kill();
   expect(confirmed).toEqual([true, true, true]);
 
@@ -46,7 +35,7 @@ test('three long histories open, switch and save, and a kill right after the ans
     [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)].map((doc) => [
       doc?.pfId,
       doc?.ops.length,
-      doc?.ops.find(({ id }) => !/^op\d+$/.test(id))?.note ?? null,
+      doc?.ops.find(({ note = '' }) => note.length < 10)?.note ?? null,
     ]),
   );
   expect(found).toEqual([

@@ -1,6 +1,7 @@
 /** Big trades and liquidations of a chart's instrument: asking for them, and putting them on its candles. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { longAgo } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
 import type { EventOptions, LoadedEvents } from '../../market/chartEvents';
 import { bubbles, dots } from '../../market/events/buckets';
@@ -48,7 +49,7 @@ export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: re
   const sig = `${host.key}:${JSON.stringify(options)}`;
   const current = host.eventRequest;
   if (current?.sig === sig) {
-    const resting = Date.now() - current.at < (options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
+    const resting = !longAgo(current.at, options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
     if (first.t >= current.from && (current.pending || resting)) return;
   } else if (current) keep(host, {});
 

@@ -8,6 +8,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
+import { longAgo } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
 import { ui } from '../../foundation/ui';
 import { configure } from './frame/configure';
@@ -127,7 +128,7 @@ function update(live: LiveView): void {
   const guessed = unpriced(live) < unpriced(shown.context.live);
   if (!shown.dragging && (guessed || shown.outdated)) return rerender();
   eachSlot(({ built }) => built.live?.(live));
-  if (shown.dragging || Date.now() - shown.lastBuild < REFRESH_EVERY) return;
+  if (shown.dragging || !longAgo(shown.lastBuild, REFRESH_EVERY)) return;
   shown.lastBuild = Date.now();
   const context = ctx();
   eachSlot(({ built }) => built.refresh?.(context));

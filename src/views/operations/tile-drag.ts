@@ -1,5 +1,6 @@
 /** A tile that is held can be carried to another place: one way for fingers and mice. */
 import { app } from '../../app/app';
+import { longAgo } from '../../foundation/time/age';
 import { ui } from '../../foundation/ui';
 import { isInside, placeFor, type Point } from './tile-place';
 
@@ -46,7 +47,7 @@ export function held(): Drag | null {
 
 /** A click right after a tile was carried belongs to the carrying. */
 export function justDragged(): boolean {
-  return Date.now() - endedAt < CLICK_MS;
+  return !longAgo(endedAt, CLICK_MS);
 }
 
 function pickUp(): void {

@@ -7,6 +7,7 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, put } from '../../../foundation/text/markup';
+import { longAgo } from '../../../foundation/time/age';
 import { SECOND } from '../../../foundation/time/durations';
 import { ui } from '../../../foundation/ui';
 import { util } from '../../../foundation/util';
@@ -179,7 +180,7 @@ export const mtf: Card = {
     signal.addEventListener('abort', unwatch);
     return {
       live() {
-        if (Date.now() - filledAt > FILL_EVERY) mtfFill();
+        if (longAgo(filledAt, FILL_EVERY)) mtfFill();
       },
     };
   },
