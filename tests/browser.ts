@@ -131,7 +131,8 @@ export async function open(
       storage.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]),
     ),
     // Frosted glass, drawn without a graphics chip, costs more than all the rest of a test.
-    globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, ...look.globals },
+    // The living theme draws a frame a second, and no turn of the market puts its toast among those of a test.
+    globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_LOW_GPU_FPS: 1, QZ_NO_MOOD_TOAST: true, ...look.globals },
   });
 
   if (!look.firstStart) await context.addInitScript(pastSetup);

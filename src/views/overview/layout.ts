@@ -16,14 +16,14 @@ function card(title: string, link: Markup | false, content: Markup, id = ''): Ma
 const line = (id: string): Markup => html`<div class="spark" id="${id}"><canvas></canvas></div>`;
 const openLine = (id: string): Markup => html`<div class="spark days" id="${id}"><canvas></canvas><i hidden></i></div>`;
 
-const TOTAL = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>${openLine('kpi-total-days')}</section>`;
+const TOTAL = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>${openLine('kpi-total-days')}</section>`;
 
 const RETURN = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark')}<div class="kpi-p" id="kpi-ret-seg"></div></section>`;
 
 const CATEGORY = html`<section class="card kpi" id="kpi-fund"><div id="kpi-fund-in"></div>${line('kpi-fund-spark')}</section>`;
 
 /** With the market beside the portfolio, the return moves under the total. */
-const TOTAL_WITH_RETURN = html`<section class="sky" id="kpi-total"><div id="kpi-total-in"></div>
+const TOTAL_WITH_RETURN = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>
   <div id="kpi-ret"><div id="kpi-ret-in"></div>${openLine('kpi-ret-spark')}</div></section>`;
 
 const tile = (id: string, page: string): Markup =>

@@ -1,0 +1,14 @@
+/** The page's own time, for the loop and the director. */
+import type { Clock } from './loop';
+
+export const clock: Clock = {
+  now: () => performance.now(),
+  frame(run) {
+    const id = requestAnimationFrame(run);
+    return () => cancelAnimationFrame(id);
+  },
+  timer(run, ms) {
+    const id = setTimeout(run, ms);
+    return () => clearTimeout(id);
+  },
+};

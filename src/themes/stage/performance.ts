@@ -1,0 +1,176 @@
+/** One painter on the page, from the coming of its skin to its going: its layers, its loops, its timers. */
+import { state } from '../../app/state';
+import { animGate, frameCost, hiddenWin } from '../../foundation/ui/frames';
+import { clock } from './clock';
+import { createLoop, type Loop, type Motion } from './loop';
+import { mark } from './marks';
+import type { Budget, Painter, Stage } from './painter';
+import { createSurface, placeLayer, type Surface } from './surfaces';
+
+const LOOK_AGAIN_MS = 1000;
+
+/** What outlasts a painter, and may change under it. */
+export interface Conditions {
+  reduced: boolean;
+  splash: HTMLElement | null;
+}
+
+export interface Performance<Own extends Painter> {
+  painter: Own;
+  kick(): void;
+  running(): boolean;
+  frames(): number;
+  end(): void;
+}
+
+export function perform<Own extends Painter>(
+  paint: (stage: Stage) => Own,
+  budget: Budget,
+  conditions: Conditions,
+): Performance<Own> {
+  const layers: HTMLElement[] = [];
+  const surfaces: Surface[] = [];
+  const loops: Loop[] = [];
+  const timers = new Set<() => void>();
+  const ended = new AbortController();
+  let [width, height] = [innerWidth, innerHeight];
+  let resized = false;
+  let frames = 0;
+  let stillIsDue = false;
+  let cancelStill: (() => void) | undefined;
+
+  function covered(): boolean {
+    const now = state.overlay !== null || (conditions.splash ? hiddenWin() : !animGate(1));
+    mark({ 'data-covered': now ? '' : null });
+    return now;
+  }
+
+  function loop(motion: Motion, { key, scrollCap }: Budget): Loop {
+    const made = createLoop(motion, clock, {
+      mayRun: () => !ended.signal.aborted && !conditions.reduced && !document.hidden,
+      allow: (rate) => (covered() ? 0 : conditions.splash ? rate : animGate(rate, scrollCap, key)),
+      spent: (ms) => conditions.splash ?? frameCost(key, ms),
+    });
+    loops.push(made);
+    return made;
+  }
+
+  function later(run: () => void, ms: number): () => void {
+    if (ended.signal.aborted) return () => {};
+    const callOff = clock.timer(() => {
+      timers.delete(callOff);
+      run();
+    }, ms);
+    timers.add(callOff);
+    return () => void (timers.delete(callOff) && callOff());
+  }
+
+  /** Sizing wipes a surface, so it waits for the frame that draws it again. */
+  function beginFrame(): void {
+    frames++;
+    if (!resized) return;
+    resized = false;
+    [width, height] = [innerWidth, innerHeight];
+    for (const surface of surfaces) surface.resize(width, height);
+    painter.resize?.();
+  }
+
+  function still(): void {
+    cancelStill?.();
+    try {
+      if (ended.signal.aborted || !conditions.reduced || document.hidden) return;
+      if (covered()) cancelStill = later(kick, LOOK_AGAIN_MS);
+      else {
+        beginFrame();
+        painter.still(clock.now());
+      }
+    } finally {
+      stillIsDue = false;
+    }
+  }
+
+  function kick(): void {
+    for (const each of loops) each[conditions.reduced ? 'stop' : 'kick']();
+    if (!conditions.reduced || stillIsDue) return;
+    // One picture for all the kicks of one change.
+    stillIsDue = true;
+    queueMicrotask(still);
+  }
+
+  function layer<Layer extends HTMLElement>(element: Layer, depth: 'back' | 'front' = 'back'): Layer {
+    placeLayer(element, depth);
+    layers.push(element);
+    return element;
+  }
+
+  const painter = paint({
+    get width() {
+      return width;
+    },
+    get height() {
+      return height;
+    },
+    get light() {
+      return document.documentElement.dataset['theme'] === 'light';
+    },
+    get reduced() {
+      return conditions.reduced;
+    },
+    get splash() {
+      return conditions.splash;
+    },
+    surface(className, sharpest, depth) {
+      const surface = createSurface(width, height, sharpest);
+      surface.canvas.className = className;
+      layer(surface.canvas, depth);
+      surfaces.push(surface);
+      return surface;
+    },
+    // A picture may arrive after its painter has gone.
+    mark: (marks) => void (ended.signal.aborted || mark(marks)),
+    layer,
+    kick,
+    later,
+    loop,
+  });
+
+  const main = loop(
+    {
+      rate: () => painter.rate(),
+      step(dt, now) {
+        beginFrame();
+        painter.step(dt, now);
+      },
+      draw: (now) => painter.draw(now),
+      nextEvent: () => painter.nextEvent?.() ?? null,
+      ...(painter.longestStep && { longestStep: painter.longestStep }),
+    },
+    budget,
+  );
+
+  function resize(): void {
+    resized = true;
+    kick();
+  }
+
+  function press(event: PointerEvent): void {
+    if (!conditions.reduced && painter.pointer?.(event.clientX, event.clientY)) kick();
+  }
+
+  const listening = { signal: ended.signal, passive: true };
+  addEventListener('resize', resize, listening);
+  addEventListener('pointerdown', press, listening);
+  document.addEventListener('visibilitychange', kick, listening);
+
+  function end(): void {
+    ended.abort();
+    for (const each of loops) each.stop();
+    for (const callOff of timers) callOff();
+    for (const element of layers) element.remove();
+    // A browser is slow to collect a canvas that nobody holds.
+    for (const surface of surfaces) surface.resize(0, 0);
+    painter.remove?.();
+  }
+
+  return { painter, kick, running: main.running, frames: () => frames, end };
+}

@@ -1,0 +1,151 @@
+/**
+ * The base of every theme with a mood: settings, the decision, previews, the toast and the marks on the root. A theme's face
+ * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
+ */
+import { skin } from '../../app/look/skins';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { pct } from '../../foundation/text/numbers';
+import { ui } from '../../foundation/ui';
+import { hiddenWin } from '../../foundation/ui/frames';
+import { isMood, MODES, type Mood } from '../mood/moods';
+import { rangeText } from '../mood/range-text';
+import { createAct } from './act';
+import { clock } from './clock';
+import { createDirector } from './director';
+import { mark, type Marks } from './marks';
+import type { Budget, Cue, MoodPainter, Stage } from './painter';
+import { MOOD_DEFAULTS, type MoodSettings, powerFactor, themeSettings } from './settings';
+
+export interface Script<Own, Brush extends MoodPainter> {
+  skin: string;
+  /** Of its record in the settings, and the fields that this theme adds to it. */
+  key: string;
+  defaults: Own;
+  /** Phrases to translate. A toast's {p} is the day's change. */
+  NAMES: Readonly<Record<Mood, string>>;
+  DESC: Readonly<Record<Mood, string>>;
+  toasts: { gold: string; storm: string; ms: number };
+  /** The factor of the power "soft", where it isn't 0.55. */
+  soft?: number;
+  /** Whether its own switch lets the mood show; without it there is no toast and no badge. */
+  showsMood?(settings: Own): boolean;
+  /** Set at every decision, taken away when the theme goes off. */
+  marks(settings: Own, mood: Mood): Marks;
+  painter?: {
+    budget: Budget;
+    load(): Promise<{ paint(stage: Stage, cue: Cue<Own & MoodSettings>): Brush }>;
+  };
+  /** For what the face itself keeps on the page: after each decision, and when the theme has gone off. */
+  shown?(mood: Mood): void;
+  left?(): void;
+}
+
+const FAST_BLEND_MS = 2500;
+
+/** A special build may keep the moods from speaking. */
+const silenced = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
+
+export function createTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(script: Script<Own, Brush>) {
+  const defaults = { ...MOOD_DEFAULTS, ...script.defaults };
+  const cfg = (): Own & MoodSettings => themeSettings(script.key, defaults);
+  const showsMood = (): boolean => script.showsMood?.(cfg()) ?? true;
+  let fastUntil = 0;
+
+  const cue = {
+    cfg,
+    mood: 'clouds' as Mood,
+    change: null as number | null,
+    power: 1,
+    get fast() {
+      return clock.now() < fastUntil;
+    },
+  };
+
+  const { painter } = script;
+  const act = createAct<Brush>({
+    ...(painter && {
+      painter: {
+        budget: painter.budget,
+        load: () => painter.load().then((module) => (stage: Stage) => module.paint(stage, cue)),
+      },
+    }),
+    joined: (brush) => brush.show?.(),
+    left() {
+      director.dropPreview();
+      script.left?.();
+    },
+  });
+
+  const director = createDirector(
+    {
+      settings: cfg,
+      show(mood, change) {
+        Object.assign(cue, { mood, change });
+        mark(script.marks(cfg(), mood));
+        script.shown?.(mood);
+        act.tell((brush) => brush.show?.());
+      },
+      announce(mood, ret) {
+        if (!showsMood() || hiddenWin() || silenced()) return false;
+        const text = T(script.toasts[mood], { p: ret === null ? '' : pct(ret) });
+        ui.toast(text, mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
+        return true;
+      },
+      changed: () => QZ.emit('weather'),
+    },
+    clock,
+  );
+
+  function recompute(quiet = false): void {
+    if (act.isOn()) director.recompute(quiet);
+  }
+
+  function apply(): void {
+    if (skin().id !== script.skin) return act.leave();
+    const { power } = cfg();
+    cue.power = powerFactor(power, script.soft);
+    act.enter(power === 'off');
+    recompute(true);
+  }
+
+  function preview(mood: unknown, ms?: number, snap = false): void {
+    if (!act.isOn()) return;
+    fastUntil = clock.now() + FAST_BLEND_MS;
+    director.preview(mood, ms || undefined);
+    if (isMood(mood)) act.tell((brush) => brush.preview?.(mood, snap));
+  }
+
+  function onLive(live: LiveView | null | undefined): void {
+    director.hear(live?.ret);
+    recompute();
+  }
+  QZ.on('live', (live) => onLive(live as LiveView | null));
+
+  const face = {
+    MODES,
+    NAMES: script.NAMES,
+    DESC: script.DESC,
+    rangeText,
+    cfg,
+    mode: (): Mood => cue.mood,
+    active: act.isOn,
+    badgeMode: (): Mood | null => (act.isOn() && showsMood() ? cue.mood : null),
+    state: () => ({ on: act.isOn(), ...director.state, power: cue.power, src: cfg().src, ...act.state() }),
+    apply,
+    recompute,
+    preview,
+    onLive,
+    wake: (): void => act.tell(),
+    splash: act.splash,
+    splashProgress: (share: number): void => act.painter()?.splashProgress?.(share),
+    splashEnd: act.splashEnd,
+  };
+
+  /** `tell` reaches the painter for a face's own members (`drop`, `setClock`); `painter` only looks at it. */
+  return { face, tell: act.tell, painter: act.painter };
+}
+
+/** What the themes page and the mood sheet ask of any of them. */
+export type ThemeFace = ReturnType<typeof createTheme<object>>['face'];
