@@ -36,6 +36,7 @@ import './charts/widgets/widgets';
 import './forms/forms';
 import './alerts/alerts';
 import './account/server';
+import './trading/paper';
 import './community/stickers/table';
 import './excel/excel';
 import './themes/logo';

@@ -41,6 +41,7 @@ import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
+import type { paper } from './trading/paper';
 import type { cond } from './settings/cond';
 import type { GROUPS } from './settings/frame/groups';
 import type { notice } from './settings/notice';
@@ -133,6 +134,8 @@ export interface Modules {
   apiui: asked.ConnectSheets;
   wallet: object;
   apiLinks: { start(): void; onResume(): void };
+  // trading
+  paper: typeof paper;
   // workspace
   term: asked.Workspace;
   watchlist: { instruments(): { src: string; sym: string }[] };

@@ -16,6 +16,7 @@ import holdings from './holdings';
 import indicators from './indicators';
 import market from './market';
 import markets from './markets';
+import paper from './paper';
 import portfolios from './portfolios';
 import settings from './settings';
 import setup from './setup';
@@ -40,6 +41,7 @@ for (const area of [
   indicators,
   market,
   markets,
+  paper,
   portfolios,
   settings,
   setup,

@@ -1,6 +1,7 @@
 /** The chart of one instrument, with its controls, its live prices and what the diary knows of it. */
 import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
+import { QZ } from '../../../foundation/qz';
 import { html, put } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
 import { util } from '../../../foundation/util';
@@ -24,7 +25,7 @@ import { Feeds } from './feeds';
 import { History } from './history';
 import { controls, footLine, sourceLine } from './markup';
 import { Source, type Venue } from './source';
-import type { AssetChartOptions, Guest, Replay, Stage } from './types';
+import type { AssetChartOptions, Guest, Replay, Stage, TradeAccount, TradeContext, TradeLayer } from './types';
 import { venueMenu } from './venue-menu';
 
 function usualFormat(inst: Instrument): Format {
@@ -48,6 +49,8 @@ export class AssetChart implements Stage {
   readonly kit: Kit | null = null;
   /** Whoever sets or clears it calls `load` afterwards, or `pauseFeeds`. */
   replay: Replay | null = null;
+  /** Demo trading lays it over a full-screen chart. */
+  ct: TradeLayer | null = null;
   /** While a picture of it is taken; a public one tells nothing of the diary. */
   snapshot: 'public' | 'private' | null = null;
 
@@ -134,8 +137,48 @@ export class AssetChart implements Stage {
     if (quote) this.feeds?.onQuote(quote);
   }
 
-  sawPrice(price: number): void {
-    for (const guest of this.guests) guest.onPrice?.(price);
+  sawPrice(price: number, at?: number): void {
+    for (const guest of this.guests) guest.onPrice?.(price, at);
+  }
+
+  /** Every exchange of a pair trades one position. */
+  paperKey(): string {
+    const { key, src, sym } = this.source.own;
+    return key || `${src}:${sym}`;
+  }
+
+  tradeAccount(): TradeAccount {
+    const account = this.replay?.acct ?? QZ.paper?.demo();
+    if (!account) throw new Error('a build without demo trading');
+    return account;
+  }
+
+  tradeTime(): number {
+    return this.replay?.t ?? Date.now();
+  }
+
+  tradePrice(): number | null {
+    if (this.replay) return this.replay.price();
+    const close = this.chart.points().at(-1)?.c ?? null;
+    if (this.state.tf === '1s' && close) return close;
+    return this.source.quote()?.p ?? candles.livePrice(this.source.own) ?? close;
+  }
+
+  tradeCtx(): Required<TradeContext> {
+    return {
+      account: () => this.tradeAccount(),
+      key: () => this.paperKey(),
+      title: () => this.opts.title || this.source.own.sym,
+      price: () => this.tradePrice(),
+      t: () => this.tradeTime(),
+      fmt: this.fmt,
+      onChange: () => this.refreshLines(),
+    };
+  }
+
+  /** Shows or hides the trading window; a replay always has it. */
+  setTrade(on: boolean): void {
+    this.ct?.ticket(on || this.replay !== null);
   }
 
   redraw(): void {

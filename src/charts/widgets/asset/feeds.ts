@@ -44,7 +44,7 @@ export class Feeds {
   onQuote(quote: TimedPrice): void {
     const { history } = this;
     if (history.tf === '1s') return;
-    this.stage.sawPrice(quote.p);
+    this.stage.sawPrice(quote.p, quote.ts);
     // A price has come, so the source may be back.
     if (history.drawn !== 'candles') return history.reloadAfter(MINUTE);
     const last = history.running();

@@ -1,8 +1,38 @@
+import type { Namespace } from '../../../foundation/qz';
 import type { Markup } from '../../../foundation/text/markup';
 import type { Instrument } from '../../../market/types';
 import type { Candle, Chart, ChartOptions, Format, Mark, PriceType, RefLine } from '../../model/types';
 import type { AveragePrice } from '../notes/assets';
+import type { AssetChart } from './asset-chart';
 import type { Source } from './source';
+
+/** A paper account: the demo account or a replay's. */
+export type TradeAccount = ReturnType<NonNullable<Namespace['paper']>['demo']>;
+
+/** What a trading panel trades on. Each call asks anew: the account changes when a replay begins or ends. */
+export interface TradeContext {
+  account(): TradeAccount;
+  key(): string;
+  title(): string;
+  price?(): number | null;
+  t?(): number;
+  fmt?: Format;
+  /** After every change that the panel makes. */
+  onChange?(): void;
+}
+
+/** Trading on a full-screen chart: its window, and the tags over the plot. */
+export interface TradeLayer {
+  /** Shows or hides the window. */
+  ticket(on: boolean): void;
+  on(): boolean;
+  refresh(): void;
+  /** Puts the window in its place again. */
+  seat(): void;
+  /** Another account is traded now: what was prepared is dropped. */
+  fresh(): void;
+  destroy(): void;
+}
 
 export interface AssetChartOptions {
   /** Without one, the default exchange's pair `sym`. */
@@ -24,12 +54,20 @@ export interface AssetChartOptions {
   legend?: ChartOptions['legend'];
   /** TradingView's own chart isn't offered when no source answers. */
   noWidget?: boolean;
+  /** A trade was made on the chart. */
+  onTrade?(widget: AssetChart): void;
+  /** The trading window asks for the account's panel, and for its deposit field; without these a sheet opens. */
+  onTradeAccount?(widget: AssetChart): void;
+  onTradeFund?(widget: AssetChart): void;
 }
 
 /** History played again. While a chart has one, no live price reaches its candles. */
 export interface Replay {
   /** The moment that it has come to; a load reaches back before it. */
   readonly t: number;
+  readonly acct: TradeAccount;
+  /** The price to trade at. */
+  price(): number | null;
   /** Gets what a load brings, in place of the chart. */
   cut(candles: Candle[]): void;
   /** The line under the chart. */
@@ -44,8 +82,8 @@ export interface Guest {
   lines?(): RefLine[];
   /** With every tick of the app. */
   onLive?(): void;
-  /** Every live price that the chart sees. */
-  onPrice?(price: number): void;
+  /** Every live price that the chart sees, and when it arrived unless that is now. */
+  onPrice?(price: number, at?: number): void;
   /** Before the chart goes. */
   destroy?(): void;
 }
@@ -64,5 +102,5 @@ export interface Stage {
   /** Writes the line under the chart. */
   foot(text: string, offer?: 'offerWidget'): void;
   footSource(): void;
-  sawPrice(price: number): void;
+  sawPrice(price: number, at?: number): void;
 }

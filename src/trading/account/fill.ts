@@ -1,0 +1,143 @@
+/** An order is executed: the one place where positions and the balance change by trading. */
+import { uid } from '../../foundation/helpers';
+import { DAY } from '../../foundation/time/durations';
+import { feeOf } from './margin';
+import {
+  bracketsOf,
+  cancelAll,
+  closingSide,
+  levOf,
+  modeOf,
+  openOrders,
+  positions,
+  positive,
+  round8,
+  signOf,
+} from './record';
+import type { Fill, Order, PaperRecord, Position, Role } from './types';
+
+export const MAX_FILLS = 300;
+const MAX_ORDERS = 200;
+export const ROLES: readonly Role[] = ['tp', 'sl'];
+
+/** Answers the result. However far the price jumped, an isolated position loses no more than its margin. */
+function shrink(d: PaperRecord, position: Position, qty: number, price: number): number {
+  const direction = Math.sign(position.qty);
+  const result = (price - position.avg) * qty * direction;
+  const margin = (qty * position.avg) / (position.lev || 1);
+  const bounded = !position.crossed && modeOf(d) === 'isolated';
+  position.qty = round8(position.qty - direction * qty);
+  if (position.qty === 0) {
+    position.avg = 0;
+    delete position.crossed;
+  }
+  return (bounded ? Math.max(result, -margin) : result) || 0;
+}
+
+function grow(d: PaperRecord, position: Position, order: Order, qty: number, price: number): void {
+  const held = Math.abs(position.qty);
+  if (held === 0) position.lev = order.lev || levOf(d);
+  position.avg = held === 0 ? price : (held * position.avg + qty * price) / (held + qty);
+  position.qty = round8(position.qty + signOf(order.side) * qty);
+}
+
+/** The newest are kept; of the others the record knows how many they were and what they cost. */
+function keep(d: PaperRecord, made: Fill): void {
+  d.fills.unshift(made);
+  for (const { fee } of d.fills.splice(MAX_FILLS))
+    d.earlier = { trades: (d.earlier?.trades ?? 0) + 1, fees: (d.earlier?.fees ?? 0) + fee };
+}
+
+/** Finished orders go after a day, and before any open one when the list is full. */
+function trim(d: PaperRecord, now: number): void {
+  const recent = d.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);
+  let surplus = recent.length - MAX_ORDERS;
+  d.orders = recent.filter(({ status }) => status === 'open' || surplus-- <= 0).slice(-MAX_ORDERS);
+}
+
+export function addBracket(
+  d: PaperRecord,
+  key: string,
+  position: Position,
+  { role, price, qty, oco, at }: { role: Role; price: number; qty: number; oco: string; at: number },
+): void {
+  d.orders.push({
+    id: uid(),
+    key,
+    title: position.title || key,
+    side: closingSide(position),
+    type: role === 'tp' ? 'limit' : 'stop',
+    qty,
+    price,
+    status: 'open',
+    at,
+    reduce: true,
+    oco,
+    role,
+  });
+}
+
+function attachBrackets(d: PaperRecord, position: Position, order: Order, at: number): void {
+  const [oco, qty] = [uid(), Math.min(order.qty, Math.abs(position.qty))];
+  for (const role of ROLES) {
+    const price = order[role];
+    if (positive(price)) addBracket(d, order.key, position, { role, price, qty, oco, at });
+  }
+}
+
+export function fill(d: PaperRecord, order: Order, price: number, at: number): Fill {
+  const { key, side, type, qty } = order;
+  const position = (d.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
+  const closed = position.qty * signOf(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
+  const added = round8(qty - closed);
+  let pnl = closed > 0 ? shrink(d, position, closed, price) : 0;
+  order.status = 'filled';
+  order.filledAt = at;
+  order.fillPrice = price;
+  if (position.qty === 0) cancelAll(bracketsOf(d, key));
+  if (order.oco) cancelAll(openOrders(d).filter(({ oco }) => oco === order.oco));
+  if (order.title) position.title = order.title;
+  if (added > 0) {
+    grow(d, position, order, added, price);
+    position.at = at;
+    if (!order.reduce && !order.closing) attachBrackets(d, position, order, at);
+  }
+
+  const fee = feeOf(d, qty, price);
+  d.cash += pnl - fee;
+  // Nobody is left in debt: what the balance can't pay isn't lost.
+  if (d.cash < 0 && positions(d).length === 0) {
+    pnl -= d.cash;
+    d.cash = 0;
+  }
+  position.realized += pnl - fee;
+
+  const made: Fill = { id: uid(), key, title: order.title || key, side, type, qty, price, fee, pnl, at };
+  if ((position.lev ?? 1) > 1) made.lev = position.lev;
+  if (order.liq) made.liq = true;
+  keep(d, made);
+  trim(d, at);
+  return made;
+}
+
+export function closeWhole(
+  d: PaperRecord,
+  key: string,
+  position: Position,
+  { price, at, liq }: { price: number; at: number; liq?: true },
+): Fill {
+  const order: Order = {
+    id: uid(),
+    key,
+    title: position.title || key,
+    side: closingSide(position),
+    type: 'market',
+    qty: Math.abs(position.qty),
+    status: 'open',
+    at,
+    closing: true,
+    ...(liq && { liq }),
+  };
+  d.orders.push(order);
+  return fill(d, order, price, at);
+}

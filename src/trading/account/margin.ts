@@ -1,0 +1,100 @@
+/** What positions hold, what is left for a new trade, and where a position is lost. */
+import { T } from '../../foundation/i18n';
+import { sum } from '../../foundation/lists';
+import { money } from '../../foundation/text/money';
+import { levOf, modeOf, positionOf, positions, positive, signOf } from './record';
+import type { PaperRecord, Position, Price, PriceOf, Side, Summary } from './types';
+
+/** The maintenance margin, as a share of a position's value. */
+export const MMR = 0.005;
+/** What two sums of dollars may differ by and still be the same. */
+export const DUST = 1e-9;
+
+export function marginOf(position: Position | null | undefined): number {
+  return position?.qty ? (Math.abs(position.qty) * position.avg) / (position.lev || 1) : 0;
+}
+
+export function resultAt(position: Position | null, price: Price): number {
+  return position && positive(price) ? (price - position.avg) * position.qty : 0;
+}
+
+export function feeOf(d: PaperRecord, qty: number, price: number): number {
+  return (qty * price * (d.fee ?? 0)) / 100;
+}
+
+export function used(d: PaperRecord): number {
+  return sum(Object.values(d.pos), marginOf);
+}
+
+function unrealized(d: PaperRecord, priceOf?: PriceOf): number {
+  return sum(positions(d), ([key, position]) => resultAt(position, priceOf?.(key)));
+}
+
+export function free(d: PaperRecord, priceOf?: PriceOf): number {
+  return Math.max(0, d.cash + (modeOf(d) === 'cross' ? unrealized(d, priceOf) : 0) - used(d));
+}
+
+export interface Trade {
+  key: string;
+  side: Side;
+  qty: number;
+  price: number;
+  /** Of a new or a reversed position; the account's when not given. */
+  lev?: number;
+}
+
+/** Why a trade can't be paid for; empty when it can. The part that only closes needs no margin. */
+export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, priceOf?: PriceOf): string {
+  if (d.funded === false) return T('Сначала укажите депозит в панели под графиком');
+  const position = positionOf(d, key);
+  const held = (position?.qty ?? 0) * signOf(side);
+  const added = held < 0 ? qty + held : qty;
+  if (added <= 0) return '';
+  const leverage = held > 0 ? position?.lev || 1 : lev || levOf(d);
+  const need = (added * price) / leverage + feeOf(d, qty, price);
+  const there = free(d, priceOf);
+  if (need <= there + DUST) return '';
+  return T('Недостаточно средств: нужно {n}, свободно {f}', { n: money(need), f: money(there) });
+}
+
+/** Where the equity falls to the maintenance margin of all positions. */
+function crossLiqPrice(d: PaperRecord, key: string, { qty, avg }: Position, priceOf?: PriceOf): number {
+  let [result, value] = [0, 0];
+  for (const [otherKey, other] of positions(d)) {
+    if (otherKey === key) continue;
+    const known = priceOf?.(otherKey);
+    const price = positive(known) ? known : other.avg;
+    result += resultAt(other, price);
+    value += Math.abs(other.qty) * price;
+  }
+  return (MMR * value + avg * qty - d.cash - result) / (qty - MMR * Math.abs(qty));
+}
+
+export function liqPrice(d: PaperRecord, key: string, priceOf?: PriceOf): number | null {
+  const position = positionOf(d, key);
+  if (!position) return null;
+  const share = 1 / (position.lev || 1);
+  const isolated = position.avg * (position.qty > 0 ? 1 - share + MMR : 1 + share - MMR);
+  const price = modeOf(d) === 'cross' ? crossLiqPrice(d, key, position, priceOf) : isolated;
+  return positive(price) ? price : null;
+}
+
+export function summary(d: PaperRecord, priceOf?: PriceOf): Summary {
+  const { start, cash } = d;
+  const open = unrealized(d, priceOf);
+  const pnl = cash + open - start;
+  return {
+    start,
+    cash,
+    equity: cash + open,
+    unrealized: open,
+    realized: sum(Object.values(d.pos), ({ realized }) => realized),
+    pnl,
+    pnlPct: start > 0 ? pnl / start : 0,
+    used: used(d),
+    free: free(d, priceOf),
+    lev: levOf(d),
+    mode: modeOf(d),
+    funded: d.funded !== false,
+  };
+}

@@ -1,0 +1,90 @@
+/** A paper record: how one begins, and the plain things that it tells. */
+import { uid } from '../../foundation/helpers';
+import type { MarginMode, MoneyMove, Order, PaperRecord, Position, Side } from './types';
+
+export const LEVERAGES: readonly number[] = [1, 2, 3, 5, 10, 20, 25, 50, 75, 100, 125];
+/** The rates that are offered, in per cent. */
+export const FEES: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
+export const FEE = 0.1;
+const MAX_MOVES = 60;
+/** Products and sums of numbers below it stay finite. */
+const TOO_LARGE = 1e20;
+
+export function finite(value: unknown): value is number {
+  return typeof value === 'number' && Math.abs(value) < TOO_LARGE;
+}
+
+export function positive(value: unknown): value is number {
+  return finite(value) && value > 0;
+}
+
+/** Through its text: a multiplication would change the last digits of a billion coins each time. */
+export function round8(value: number): number {
+  return Number(value.toFixed(8)) || 0;
+}
+
+export function significant(value: number, digits: number): number {
+  return Number(value.toPrecision(digits));
+}
+
+export function isLeverage(value: unknown): value is number {
+  return typeof value === 'number' && LEVERAGES.includes(value);
+}
+
+export function levOf({ lev }: { lev?: unknown }): number {
+  return isLeverage(lev) ? lev : 1;
+}
+
+export function modeOf({ mode }: { mode?: unknown }): MarginMode {
+  return mode === 'cross' ? 'cross' : 'isolated';
+}
+
+export function blank(start: number, defaults: { lev?: unknown; mode?: unknown } = {}): PaperRecord {
+  const deposit = positive(start) ? start : 0;
+  return {
+    start: deposit,
+    cash: deposit,
+    fee: FEE,
+    pos: {},
+    orders: [],
+    fills: [],
+    funded: deposit > 0,
+    lev: levOf(defaults),
+    mode: modeOf(defaults),
+    moves: [],
+  };
+}
+
+export function noteMove(d: PaperRecord, kind: MoneyMove['kind'], v: number): void {
+  d.moves = [{ id: uid(), kind, v, at: Date.now() }, ...(d.moves ?? [])].slice(0, MAX_MOVES);
+}
+
+export function positionOf(d: PaperRecord, key: string): Position | null {
+  const position = d.pos[key];
+  return position?.qty ? position : null;
+}
+
+export function positions(d: PaperRecord): [key: string, position: Position][] {
+  return Object.entries(d.pos).filter(([, { qty }]) => qty !== 0);
+}
+
+export function openOrders(d: PaperRecord, key?: string): Order[] {
+  return d.orders.filter((order) => order.status === 'open' && (!key || order.key === key));
+}
+
+/** The open take profits and stop losses. */
+export function bracketsOf(d: PaperRecord, key: string): Order[] {
+  return openOrders(d, key).filter(({ reduce }) => reduce);
+}
+
+export function cancelAll(orders: readonly Order[]): void {
+  for (const order of orders) order.status = 'cancelled';
+}
+
+export function signOf(side: Side): 1 | -1 {
+  return side === 'buy' ? 1 : -1;
+}
+
+export function closingSide({ qty }: Position): Side {
+  return qty > 0 ? 'sell' : 'buy';
+}

@@ -1,0 +1,111 @@
+/** A stored record may be old or damaged. Numbers in text become numbers, and an entry that can't be read goes alone. */
+import { isRecord, uid } from '../../foundation/helpers';
+import { blank, finite, isLeverage, positions, positive } from './record';
+import type { PaperRecord } from './types';
+
+type Loose = Record<string, unknown>;
+
+/** Each of these fields is a finite number afterwards, or gone. */
+function numbers(entry: Loose, names: string): void {
+  for (const name of names.split(' ')) {
+    const stored = entry[name];
+    const value = typeof stored === 'string' && stored.trim() ? Number(stored) : stored;
+    if (finite(value)) entry[name] = value;
+    else if (stored !== null || name !== 'price') delete entry[name];
+  }
+}
+
+function texts(entry: Loose, names: string): void {
+  for (const name of names.split(' ')) if (typeof entry[name] !== 'string') delete entry[name];
+}
+
+function oneOf(value: unknown, words: string): boolean {
+  return typeof value === 'string' && words.split(' ').includes(value);
+}
+
+function leverage(entry: Loose): void {
+  numbers(entry, 'lev');
+  if (!isLeverage(entry['lev'])) delete entry['lev'];
+}
+
+function position(entry: Loose): boolean {
+  numbers(entry, 'qty avg realized at');
+  texts(entry, 'title');
+  leverage(entry);
+  entry['realized'] ??= 0;
+  entry['avg'] ??= 0;
+  return entry['qty'] === 0 || (finite(entry['qty']) && positive(entry['avg']));
+}
+
+/** What orders and fills have in common. */
+function trade(entry: Loose): boolean {
+  numbers(entry, 'qty price at');
+  texts(entry, 'id key title');
+  leverage(entry);
+  entry['id'] ??= uid();
+  entry['title'] ??= entry['key'];
+  entry['at'] ??= 0;
+  if (!oneOf(entry['type'], 'limit stop')) entry['type'] = 'market';
+  const key = entry['key'];
+  return typeof key === 'string' && !(key in {}) && oneOf(entry['side'], 'buy sell') && positive(entry['qty']);
+}
+
+function order(entry: Loose): boolean {
+  numbers(entry, 'tp sl movedAt filledAt fillPrice');
+  texts(entry, 'oco draw');
+  delete entry['_drag'];
+  if (!oneOf(entry['role'], 'tp sl')) delete entry['role'];
+  if (!trade(entry)) return false;
+  if (entry['status'] !== 'open') return oneOf(entry['status'], 'filled cancelled');
+  return entry['type'] !== 'market' && positive(entry['price']);
+}
+
+function fill(entry: Loose): boolean {
+  numbers(entry, 'fee pnl');
+  entry['fee'] ??= 0;
+  entry['pnl'] ??= 0;
+  return trade(entry) && positive(entry['price']);
+}
+
+function move(entry: Loose): boolean {
+  numbers(entry, 'v at');
+  entry['at'] ??= 0;
+  return oneOf(entry['kind'], 'fund in out') && positive(entry['v']);
+}
+
+function totals(entry: Loose): boolean {
+  numbers(entry, 'trades fees');
+  return positive(entry['trades']) && finite(entry['fees']);
+}
+
+function sound(list: unknown, mend: (entry: Loose) => boolean): unknown[] {
+  return Array.isArray(list) ? list.filter((entry) => isRecord(entry) && mend(entry)) : [];
+}
+
+/** A record from before there were deposits is funded when it has been used. */
+function judgeByUse(d: PaperRecord): void {
+  d.funded = d.fills.length + d.orders.length + positions(d).length > 0;
+  if (!d.funded) d.start = d.cash = 0;
+}
+
+/** The same object, mended in place; an unfunded blank in place of what is no record at all. */
+export function repaired(stored: unknown): PaperRecord {
+  if (!isRecord(stored)) return blank(0);
+  const { pos, orders, earlier } = stored;
+  if (stored['cash'] === null) stored['cash'] = 0;
+  numbers(stored, 'cash start fee');
+  if (!('cash' in stored) || !isRecord(pos) || !Array.isArray(orders)) return blank(0);
+  for (const [key, entry] of Object.entries(pos))
+    if (key in {} || !isRecord(entry) || !position(entry)) delete pos[key];
+  stored['orders'] = sound(orders, order);
+  stored['fills'] = sound(stored['fills'], fill);
+  if ('moves' in stored) stored['moves'] = sound(stored['moves'], move);
+  if (!isRecord(earlier) || !totals(earlier)) delete stored['earlier'];
+  leverage(stored);
+  stored['start'] ??= stored['cash'];
+
+  const d = stored as unknown as PaperRecord;
+  if (d.fee !== undefined && (d.fee < 0 || d.fee > 1)) delete d.fee;
+  if (typeof d.funded !== 'boolean') judgeByUse(d);
+  return d;
+}

@@ -1,0 +1,92 @@
+/** An account's words: its name, its sides, a fill, and its lines on a chart. */
+import type { Format, RefLine } from '../../charts/model/types';
+import { T } from '../../foundation/i18n';
+import { money } from '../../foundation/text/money';
+import { fmtPrice, fmtQty } from '../../foundation/text/numbers';
+import type { Account } from './account';
+import { resultAt } from './margin';
+import { positive } from './record';
+import type { Fill, Order, OrderType, Position, Price, Role, Side } from './types';
+
+/** The same in every skin: on lines, tags and marks. */
+export const COLORS = {
+  pos: '#22C97A',
+  neg: '#FF4D5E',
+  tp: '#2BD9C5',
+  sl: '#FF8A3D',
+  buy: '#3D8BFF',
+  sell: '#E040FB',
+  liq: '#FF3B5C',
+} as const;
+
+export function accountName({ kind }: Account): string {
+  return kind === 'replay' ? T('Симулятор торговли') : T('Демотрейдинг');
+}
+
+export function signed(dollars: number): string {
+  return money(dollars, 'USD', { sign: true });
+}
+
+export function sideName(side: Side): string {
+  return side === 'buy' ? T('Покупка') : T('Продажа');
+}
+
+export function sideVerb(side: Side): string {
+  return side === 'buy' ? T('Купить') : T('Продать');
+}
+
+export function directionName({ qty }: Position): string {
+  return qty > 0 ? T('Лонг') : T('Шорт');
+}
+
+/** An order's role, or else its type. */
+export function kindName(kind: Role | OrderType): string {
+  if (kind === 'tp') return T('Тейк-профит');
+  if (kind === 'sl') return T('Стоп-лосс');
+  return kind === 'limit' ? T('Лимит') : kind === 'stop' ? T('Стоп') : T('Рыночный');
+}
+
+/** The type of a pending order, as it follows its side. */
+export function typeWord({ type }: Order): string {
+  return type === 'limit' ? T('лимит') : T('стоп');
+}
+
+export function fillText({ side, qty, title, price, pnl }: Fill): string {
+  const s = side === 'buy' ? T('покупка') : T('продажа');
+  const text = T('Исполнено: {s} {q} {t} по {p}', { s, q: fmtQty(qty), t: title ?? '', p: fmtPrice(price) });
+  return pnl ? `${text} · ${T('результат {v}', { v: signed(pnl) })}` : text;
+}
+
+function positionLine(position: Position, price: Price, fmt: Format): RefLine {
+  const label = (last: number | null): string => {
+    const now = positive(price) ? price : last;
+    const text = `${directionName(position)} ${fmtQty(Math.abs(position.qty))} · ${fmt(position.avg)}`;
+    const result = resultAt(position, now);
+    return positive(now) ? `${text} · ${result >= 0 ? '+' : ''}${money(result)}` : text;
+  };
+  return { v: position.avg, color: position.qty > 0 ? COLORS.pos : COLORS.neg, label };
+}
+
+function orderLine(order: Order, fmt: Format): RefLine {
+  const { role, side, qty } = order;
+  const price = order.price ?? 0;
+  const name = role ? kindName(role) : `${sideName(side)} ${typeWord(order)}`;
+  return { v: order['_drag'] ?? price, color: COLORS[role ?? side], label: `${name} ${fmtQty(qty)} · ${fmt(price)}` };
+}
+
+/** The position and the open orders of one instrument. `bare`: the chart has tags of its own for them. */
+export function lines(
+  account: Account | null,
+  key: string,
+  price?: Price,
+  fmt?: Format | null,
+  bare = false,
+): RefLine[] {
+  if (!account) return [];
+  const format = fmt ?? fmtPrice;
+  const position = account.position(key);
+  const all = account.openOrders(key).map((order) => orderLine(order, format));
+  if (position) all.unshift(positionLine(position, price, format));
+  for (const line of all) line.noLabel = bare;
+  return all;
+}

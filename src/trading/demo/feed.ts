@@ -1,0 +1,57 @@
+/** How live prices reach the demo account: charts push theirs, and the app's loop is asked for the rest. */
+import { watchMarket } from '../../app/live/watched-markets';
+import { engine } from '../../diary/engine';
+import { leads } from '../../foundation/storage/lead';
+import { ex } from '../../market/ex';
+import { positive } from '../account/record';
+import type { Price } from '../account/types';
+import { demo } from './accounts';
+import { quoteOf, splitKey } from './prices';
+import { toastFill } from './toasts';
+
+const FEED_EVERY = 200;
+const TOAST_MS = 4000;
+
+const fedAt = new Map<string, number>();
+const watched = new Set<string>();
+
+/** The instruments with an open order or a position. A diary that never traded isn't given an account for that. */
+function traded(): Set<string> {
+  const settings = engine.get()?.settings;
+  if (settings && !('paper' in settings)) return new Set();
+  const account = demo();
+  return new Set([...account.openOrders().map(({ key }) => key), ...account.positions().map(([key]) => key)]);
+}
+
+function pass(key: string, price: number, quotedAt?: number): void {
+  // Every tab sees the same prices, and each would fill the same order.
+  if (!leads()) return;
+  for (const fill of demo().tick(key, price, price, price, Date.now(), quotedAt)) toastFill(fill, TOAST_MS);
+}
+
+/** `quotedAt`: when the price arrived, unless that is now. */
+export function feed(key: string, price: Price, quotedAt?: number): void {
+  const now = performance.now();
+  if (!positive(price) || now - (fedAt.get(key) ?? -Infinity) < FEED_EVERY) return;
+  fedAt.set(key, now);
+  if (traded().has(key)) pass(key, price, quotedAt);
+}
+
+export function check(): void {
+  for (const key of traded()) {
+    const quote = quoteOf(key);
+    if (quote) pass(key, quote.p, quote.ts);
+  }
+}
+
+/** Has the app's loop poll them, also while no chart shows them. */
+export function watch(): void {
+  for (const key of traded()) {
+    const parts = !watched.has(key) && splitKey(key);
+    if (!parts) continue;
+    watched.add(key);
+    const [source, symbol] = parts;
+    if (source === 'tv') watchMarket(symbol, 'tv');
+    else watchMarket(ex.marketKey(source, symbol));
+  }
+}

@@ -1,0 +1,17 @@
+/** Live prices by the keys that accounts use: the source, a colon, the symbol. */
+import { liveQuote, type TimedPrice } from '../../market/archive/price-changes';
+import { candles } from '../../market/candles';
+
+export function splitKey(key: string): [source: string, symbol: string] | null {
+  const colon = key.indexOf(':');
+  return colon > 0 ? [key.slice(0, colon), key.slice(colon + 1)] : null;
+}
+
+export function quoteOf(key: string): TimedPrice | null {
+  const parts = splitKey(key);
+  return parts && liveQuote(candles.instrument(...parts));
+}
+
+export function livePrice(key: string): number | null {
+  return quoteOf(key)?.p ?? null;
+}

@@ -1,0 +1,39 @@
+/** The face of paper trading: the accounts (`account/`), their owners and prices (`demo/`), and the panel (`panel/`). */
+import { QZ } from '../foundation/qz';
+import { Account } from './account/account';
+import { MAX_FILLS } from './account/fill';
+import { marginOf, MMR } from './account/margin';
+import { on } from './account/notices';
+import { FEE, FEES, LEVERAGES } from './account/record';
+import { fillText, lines } from './account/texts';
+import { demo, session, simSettings, START } from './demo/accounts';
+import { check, feed, watch } from './demo/feed';
+import { livePrice } from './demo/prices';
+
+export const paper = {
+  Account,
+  START,
+  FEE,
+  FEES,
+  LEVERAGES,
+  MAX_FILLS,
+  MMR,
+  marginOf,
+  on,
+  demo,
+  session,
+  simSettings,
+  livePrice,
+  feed,
+  check,
+  watch,
+  fillText,
+  lines,
+};
+QZ.paper = paper;
+
+for (const event of ['live', 'quotes'])
+  QZ.on(event, () => {
+    watch();
+    check();
+  });
