@@ -12,7 +12,8 @@ import type { Sheet } from './foundation/ui/sheets/sheets';
 import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
-import type { CloudCopy, ServerClient } from './account/types';
+import type { server } from './account/server';
+import type { CloudCopy } from './account/types';
 import type { alerts } from './alerts/alerts';
 import type { alertForms } from './alerts/sheets/alerts-sheet';
 import type * as asked from './app/neighbours';
@@ -123,7 +124,7 @@ export interface Modules {
   // alerts
   alerts: typeof alerts;
   // account
-  server: ServerClient;
+  server: typeof server & { outbox?(): unknown[]; flush?(): Promise<unknown> };
   cloud: CloudCopy;
   lock: asked.Lock;
   /** The settings' page of security, and whether a press was one of its own. */

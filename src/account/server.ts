@@ -1,25 +1,102 @@
 /** The client of the app's own server. */
 import { QZ } from '../foundation/qz';
-import { base, baseFailed, baseOk, resetHealth, tryBases } from './addresses';
-import { features, featuresNow, hasAvg } from './features';
-import { marketPaths } from './market-paths';
-import { request } from './requests';
-import type { ServerClient } from './types';
-
-export const server: ServerClient = {
-  enabled: () => base() !== null,
+import {
   base,
+  baseFailed,
+  baseOk,
+  bases,
+  config,
+  enabled,
+  lastBase,
+  liveBases,
+  resetHealth,
   tryBases,
+} from './client/addresses';
+import { backupVersions, pullBackup, pushBackup } from './client/backup-paths';
+import { communityPaths } from './client/community-paths';
+import { errorText } from './client/error-text';
+import { features, featuresNow, hasAvg, oauthProviders } from './client/features';
+import { marketPaths } from './client/market-paths';
+import { connected } from './client/reach';
+import { account, isAdmin, saveAccount, signedIn, signOut, user } from './client/record';
+import { API, authed, request } from './client/requests';
+import { netChanged, ping, probe, watch } from './client/watch';
+import { b64url, fromB64url, random } from './keys/cipher';
+import { KDF_ITER, keys, unwrap, wrap } from './keys/password';
+import { open, seal } from './keys/seal';
+import { changeMail, changePassword, checkPassword, deleteAccount, logout, security } from './session/changes';
+import * as protection from './session/protection';
+import * as providers from './session/providers';
+import { checkSignIns, me, newSignIns, signInSeen } from './session/recent';
+import { login, mailCode, register, resetPassword } from './session/sign-in';
+import { official, supportTelegram, telegram, telegramLink, telegramUnlink } from './session/telegram';
+
+export const server = {
+  // addresses
+  API,
+  config,
+  base,
+  enabled,
+  bases,
+  liveBases,
+  tryBases,
+  lastBase,
   baseOk,
   baseFailed,
   resetHealth,
-  request,
+  // whether it answers, and what it can do
+  connected,
+  ping,
+  probe,
+  netChanged,
+  watch,
   features,
   featuresNow,
+  oauthProviders,
   hasAvg,
+  // requests
+  request,
+  authed,
+  errorText,
   ...marketPaths,
-  /** No sign-in waits for a link. */
-  oauthLink: () => false,
+  ...communityPaths,
+  pushBackup,
+  pullBackup,
+  backupVersions,
+  // the session and its keys
+  account,
+  saveAccount,
+  signedIn,
+  user,
+  isAdmin,
+  signOut,
+  KDF_ITER,
+  crypto: { random, b64url, fromB64url, keys, wrap, unwrap, seal, open },
+  // signing in
+  mailCode,
+  register,
+  login,
+  resetPassword,
+  ...providers,
+  /** A provider's sheet is open and waits for its code. */
+  oauthWaiting: false,
+  // the account
+  me,
+  checkPassword,
+  changePassword,
+  changeMail,
+  logout,
+  deleteAccount,
+  security,
+  ...protection,
+  checkSignIns,
+  newSignIns,
+  signInSeen,
+  telegram,
+  telegramLink,
+  telegramUnlink,
+  supportTelegram,
+  official,
 };
 
 QZ.server = server;

@@ -15,6 +15,7 @@ export interface Forms {
   OAUTH?: readonly (readonly [id: string, name: string, ...more: unknown[]])[];
   /** The body of the account's page in the settings; `click` calls `done` after a sign-out. */
   account?: { html(me: unknown): Markup; click(event: MouseEvent, done: () => void): boolean };
+  oauthSheet?(provider: string, how: { resumeCode: string }): void;
   oauthName?(provider: string): string;
   supportForm?(): void;
   donateSheet?(): void;

@@ -58,7 +58,7 @@ export function onResume(): void {
     () => QZ.alerts?.pullNative(),
     updateBell,
     () => QZ.server?.flush?.(),
-    () => QZ.server?.ping?.(true),
+    () => QZ.server?.ping(true),
     () => QZ.cloud?.check?.(),
     () => QZ.cond?.onResume(),
     () => QZ.notice?.onResume(),

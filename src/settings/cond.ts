@@ -7,7 +7,7 @@ import { featureOf, type FeatureState, MARKETS, seasonOf, SEASONS, shownToUsers 
 import { bannerHtml, mountBanner } from './notices/banner-area';
 
 function isAdmin(): boolean {
-  return QZ.server?.isAdmin?.() ?? false;
+  return QZ.server?.isAdmin() ?? false;
 }
 
 function shownToUser(id: string): boolean {

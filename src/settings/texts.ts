@@ -22,7 +22,7 @@ export function sourceName(code: string, source: string): string {
 
 /** Why a request to the app's server failed, for the person. */
 export function failureText(error: unknown): string {
-  return QZ.server?.errorText?.(error) ?? util.reasonOf(error);
+  return QZ.server?.errorText(error) ?? util.reasonOf(error);
 }
 
 export function hint(text: string): Markup {

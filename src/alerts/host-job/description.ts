@@ -97,7 +97,7 @@ export function description() {
     desc: Object.fromEntries(rules.map((rule) => [rule.id, describe(rule)])),
     watch: watchOn(),
     streamBases: QZ.server?.tryBases() ?? [],
-    token: (serverOn() && QZ.server?.account?.()?.token) || null,
+    token: (serverOn() && QZ.server?.account()?.token) || null,
     serverRules: serverRules().map(({ id }) => id),
     watchStrings: watchTexts(),
   };

@@ -91,7 +91,7 @@ describe('the job’s report', () => {
 
   it('may say that the watching was stopped', async () => {
     const { alerts, files, QZ } = await startAlerts(holding(), android());
-    Object.assign(QZ, { server: { enabled: () => true, tryBases: () => [] } });
+    Object.assign(QZ, { server: { enabled: () => true, signedIn: () => false, tryBases: () => [] } });
     const states = [
       () => alerts.setWatch(true),
       () => files.set('watch-off.json', ''),

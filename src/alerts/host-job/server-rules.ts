@@ -19,11 +19,11 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let accepted = '';
 
 function signedIn(): boolean {
-  return Boolean(QZ.server?.enabled() && QZ.server.signedIn?.());
+  return Boolean(QZ.server?.signedIn());
 }
 
 export function serverOn(): boolean {
-  return signedIn() && Boolean(QZ.server?.featuresNow()?.['alerts']);
+  return signedIn() && Boolean(QZ.server?.featuresNow()?.alerts);
 }
 
 function forServer(rule: Rule): ServerRule[] {
@@ -43,9 +43,9 @@ export function serverRules(): ServerRule[] {
 /** Answers whether the server has taken a new list. */
 async function send(): Promise<boolean> {
   const { server } = QZ;
-  if (!server?.setAlertRules || !signedIn() || !(await server.features())['alerts']) return false;
+  if (!server || !signedIn() || !(await server.features()).alerts) return false;
   const rules = serverRules();
-  const signature = `${server.user?.()?.id}:${JSON.stringify(rules)}`;
+  const signature = `${server.user()?.id}:${JSON.stringify(rules)}`;
   if (signature === accepted) return false;
   await server.setAlertRules(rules);
   accepted = signature;

@@ -12,7 +12,7 @@ async function start(rules: Rule[], kind: 'android' | 'windows' = 'android') {
   const started = await startAlerts(holding(rules), (own) => makeHost({ kind, ...own }));
   await Promise.all([import('../../market/liq'), import('../../market/markets')]);
   const request = vi.fn<(method: string, path: string) => Promise<unknown>>();
-  Object.assign(started.QZ, { server: { enabled: () => true, tryBases: () => [], request } });
+  Object.assign(started.QZ, { server: { enabled: () => true, signedIn: () => false, tryBases: () => [], request } });
   return { ...started, request };
 }
 

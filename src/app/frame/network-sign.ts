@@ -22,7 +22,7 @@ function title(net: NetState): string {
 
 /** Whether the app's server answers: null while that isn't known yet, undefined without a server. */
 export function serverAnswers(): boolean | null | undefined {
-  return QZ.server?.enabled() ? QZ.server.connected?.() : undefined;
+  return QZ.server?.enabled() ? QZ.server.connected() : undefined;
 }
 
 export function netState(): NetState {

@@ -16,7 +16,7 @@ function head(): Markup {
 
 function account(): Markup | null {
   if (!QZ.forms?.accountSheet && !QZ.profile) return null;
-  const user = QZ.server?.user?.() ?? null;
+  const user = QZ.server?.user() ?? null;
   const name = user?.nick || user?.mail || '';
   const picture = user
     ? (QZ.profile?.avatar(user.avatar, name, 40) ?? html`<span class="ava">${icon('user')}</span>`)

@@ -72,7 +72,7 @@ function startServices(splash: Splash): void {
     () => QZ.alerts?.startLiq(),
     () => QZ.alerts?.startMk(),
     () => QZ.server?.flush?.(),
-    () => QZ.server?.watch?.(),
+    () => QZ.server?.watch(),
     takeLink,
     () => QZ.cloud?.check?.(),
     shownNow.noteSkin,

@@ -65,7 +65,7 @@ function section(title: string, ...ways: Markup[]): Markup {
 
 export function dataSheet(): void {
   const doc = openDoc();
-  const signedIn = QZ.server?.signedIn?.() ?? false;
+  const signedIn = QZ.server?.signedIn() ?? false;
   const out = section(
     T('Экспорт'),
     way(

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ServerClient } from '../../account/types';
+import type { Namespace } from '../../foundation/qz';
 import { MINUTE } from '../../foundation/time/durations';
 import type { ExchangeId } from '../exchanges/exchanges';
 import type { Candle } from '../types';
@@ -161,6 +161,8 @@ describe('the average made on the device', () => {
     expect((await ex.symbols('aggregate'))[0]).toMatchObject({ sym: 'BTCUSDT', base: 'BTC', p: 100, stock: false });
   });
 });
+
+type ServerClient = NonNullable<Namespace['server']>;
 
 function serve(QZ: { server?: ServerClient }, answers: Partial<ServerClient>) {
   const server = {

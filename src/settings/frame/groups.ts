@@ -30,7 +30,7 @@ export function inBuild(id: GroupId): boolean {
 }
 
 export function signedIn(): boolean {
-  return QZ.server?.signedIn?.() ?? false;
+  return QZ.server?.signedIn() ?? false;
 }
 
 export function groupsShown(): Group[] {

@@ -22,7 +22,7 @@ function syncChip(): Markup {
 
 function accountCard(): Part {
   if (!QZ.server?.enabled() || !QZ.forms?.accountSheet) return null;
-  const user = signedIn() ? QZ.server.user?.() : null;
+  const user = signedIn() ? QZ.server.user() : null;
   const photo = user && QZ.profile?.avatar(user.avatar, user.nick || user.mail || '', 64);
   const words = user
     ? html`<b class="ell">${user.nick || T('Без имени')}</b>${user.mail && html`<small class="ell">${user.mail}</small>`}${syncChip()}`

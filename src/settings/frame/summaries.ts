@@ -65,7 +65,7 @@ function about(): string {
 }
 
 export const SUMMARIES: Readonly<Record<GroupId, (settings: Settings) => string>> = {
-  account: () => dotted(QZ.server?.user?.()?.mail, syncText()),
+  account: () => dotted(QZ.server?.user()?.mail, syncText()),
   look,
   money,
   quotes: ({ pollSec }) => dotted(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),

@@ -1,6 +1,6 @@
 /** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
 import { app } from '../../app/app';
-import type { SignIn } from '../../account/types';
+import type { SignIn } from '../../account/session/recent';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import type { AnswerError } from '../../foundation/net';
@@ -52,7 +52,7 @@ function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
 }
 
 export function signinHtml(): Markup {
-  return html`${QZ.server?.newSignIns?.().map(strip)}`;
+  return html`${QZ.server?.newSignIns().map(strip)}`;
 }
 
 async function endSession(id: string): Promise<void> {
@@ -61,10 +61,10 @@ async function endSession(id: string): Promise<void> {
   );
   if (!(await ui.confirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
   try {
-    await QZ.server?.endSession?.(id);
+    await QZ.server?.endSession(id);
     ui.toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
-    if ((error as AnswerError).code === 'no_session') QZ.server?.signInSeen?.(id);
+    if ((error as AnswerError).code === 'no_session') QZ.server?.signInSeen(id);
     else ui.toast(failureText(error), 'err');
   }
 }
@@ -74,7 +74,7 @@ export function signinClick({ target }: Event): boolean {
   if (!(target instanceof Element) || !QZ.server) return false;
   const id = target.closest<HTMLElement>('[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;
-  if (target.closest('[data-itsme]')) QZ.server.signInSeen?.(id);
+  if (target.closest('[data-itsme]')) QZ.server.signInSeen(id);
   else if (target.closest('[data-endsession]')) void endSession(id);
   else app.go('set-security');
   return true;

@@ -113,7 +113,7 @@ export function heard(error: AnswerError | null, path: string): void {
 }
 
 function askSignIns(force: boolean): void {
-  quietly(Promise.resolve(QZ.server?.checkSignIns?.(force)));
+  quietly(Promise.resolve(QZ.server?.checkSignIns(force)));
 }
 
 /** A start without a connection has no copy to ask about yet. */

@@ -17,7 +17,7 @@ function leave(): void {
 
 async function askAbout(): Promise<void> {
   const asked = changes;
-  const answer = await QZ.server?.me?.();
+  const answer = await QZ.server?.me();
   if (asked !== changes) return;
   accMe = answer ?? null;
   if (app.view === 'set-account') redraw();

@@ -24,7 +24,7 @@ function needed(): boolean {
 
 /** While the server answers, the first screen leads on only through an account: a build that has none begins after it. */
 function needStart(): boolean {
-  return Boolean(QZ.server?.enabled() && QZ.forms?.authSheet && !QZ.server.signedIn?.() && !switchedOn('QZ_NO_START'));
+  return Boolean(QZ.server?.enabled() && QZ.forms?.authSheet && !QZ.server.signedIn() && !switchedOn('QZ_NO_START'));
 }
 
 function open(step?: StepId, { noSkip = false } = {}): void {

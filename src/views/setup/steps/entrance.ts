@@ -17,14 +17,14 @@ export function dataArrived(): boolean {
 }
 
 async function askHealth(wizard: Wizard): Promise<void> {
-  const answers = await QZ.server?.ping?.(true);
+  const answers = await QZ.server?.ping(true);
   if (typeof answers !== 'boolean' || (wizard.step !== 'start' && wizard.step !== 'import')) return;
   wizard.offline = !answers;
   wizard.frame.draw();
 }
 
 async function askProviders(wizard: Wizard): Promise<void> {
-  if (QZ.server?.oauthProviders?.()) return;
+  if (QZ.server?.oauthProviders()) return;
   await QZ.server?.features();
   if (wizard.step === 'start') wizard.frame.draw();
 }
@@ -46,7 +46,7 @@ function way(action: string, sign: string, title: string, text: string): Markup 
 }
 
 function aboutAccount(): string {
-  const offered = QZ.server?.oauthProviders?.();
+  const offered = QZ.server?.oauthProviders();
   const names = (QZ.forms?.OAUTH ?? []).filter(([id]) => offered?.[id]).map(([, name]) => T(name));
   const kept = T('Данные хранятся в аккаунте зашифрованными и возвращаются на любом устройстве.');
   return names.length > 0 ? `${kept} ${T('Быстрый вход: {l}.', { l: names.join(', ') })}` : kept;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { net, type AnswerError } from '../foundation/net';
-import { server } from './server';
+import { net, type AnswerError } from '../../foundation/net';
+import { server } from '../server';
 
 const MAIN = 'https://main.example';
 const asked = vi.spyOn(net, 'requestJson');

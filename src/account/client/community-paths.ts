@@ -1,0 +1,88 @@
+/** The feeds and the profiles. The answers are the community's to read, so each caller names their form. */
+import { base, tryBases } from './addresses';
+import { setUser, type User } from './record';
+import { API, authed, request, withQuery } from './requests';
+
+const FEEDS = ['news', 'community', 'ideas'] as const;
+const REACTIONS = [
+  ['up', '👍'],
+  ['down', '👎'],
+  ['like', '❤️'],
+  ['fire', '🔥'],
+  ['laugh', '😂'],
+  ['wow', '😮'],
+  ['sad', '😢'],
+  ['rocket', '🚀'],
+  ['poop', '💩'],
+  ['clown', '🤡'],
+  ['bull', '🐂'],
+  ['bear', '🐻'],
+] as const;
+
+type Feed = (typeof FEEDS)[number];
+type Text = string | null | undefined;
+type OwnProfile = { user?: User };
+
+const itemPath = (kind: Feed, id: string): string => `/voice/${kind}/${encodeURIComponent(id)}`;
+const replyPath = (kind: Feed, id: string, cid: string): string =>
+  `${itemPath(kind, id)}/comments/${encodeURIComponent(cid)}`;
+const userPath = (id: string): string => `/users/${encodeURIComponent(id)}`;
+
+function react<A>(kind: Feed, id: string, reaction: string, on = true): Promise<A> {
+  return authed('POST', `${itemPath(kind, id)}/react`, { kind: reaction, on: on !== false });
+}
+
+/** One's own profile comes with the user, whose name or photo may have changed. */
+async function ownProfile<A extends OwnProfile>(...asked: Parameters<typeof authed>): Promise<A> {
+  return setUser(await authed<A>(...asked));
+}
+
+/** What others wrote never chooses where a picture is asked: only a path of the expected form does. */
+function fileUrl(path: Text, form: RegExp): string | null {
+  const [address] = tryBases();
+  return address && typeof path === 'string' && form.test(path) ? address + path : null;
+}
+
+export const communityPaths = {
+  FEEDS,
+  REACTIONS,
+  feed: <A>(kind: Feed, cursor?: Text, filter?: Text, about?: Text): Promise<A> =>
+    request('GET', withQuery(`/voice/${kind}`, { about, cursor, filter: filter === 'all' ? null : filter })),
+  item: <A>(kind: Feed, id: string): Promise<A> => request('GET', itemPath(kind, id)),
+  comments: <A>(kind: Feed, id: string, cursor?: Text): Promise<A> =>
+    request('GET', withQuery(`${itemPath(kind, id)}/comments`, { cursor })),
+  post: <A>(kind: Feed, post: { text: string; images?: readonly unknown[]; [field: string]: unknown }): Promise<A> =>
+    authed('POST', `/voice/${kind}`, post, post.images?.length ? { timeout: 90_000 } : {}),
+  article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
+  removePost: (kind: Feed, id: string): Promise<unknown> => authed('POST', `${itemPath(kind, id)}/delete`, {}),
+  comment: <A>(kind: Feed, id: string, text: string, replyTo?: Text): Promise<A> =>
+    authed('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined }),
+  removeComment: (kind: Feed, id: string, cid: string): Promise<unknown> =>
+    authed('POST', `${replyPath(kind, id, cid)}/delete`, {}),
+  react,
+  reactReply: <A>(kind: Feed, id: string, cid: string, reaction: string, on = true): Promise<A> =>
+    authed('POST', `${replyPath(kind, id, cid)}/react`, { kind: reaction, on: on !== false }),
+  report: <A>(kind: Feed, id: string, reason: string, commentId?: Text): Promise<A> =>
+    authed('POST', `${itemPath(kind, id)}/report`, { reason, commentId: commentId || undefined }),
+  like: <A>(kind: Feed, id: string, unlike = false): Promise<A> => react(kind, id, 'like', !unlike),
+
+  profile: <A extends OwnProfile>(): Promise<A> => ownProfile('GET', '/profile'),
+  saveProfile: <A extends OwnProfile>(changed: object): Promise<A> => ownProfile('PUT', '/profile', changed),
+  uploadAvatar: <A extends OwnProfile>(image: string): Promise<A> =>
+    ownProfile('POST', '/profile/avatar', { image }, { timeout: 60_000 }),
+  removeAvatar: <A extends OwnProfile>(): Promise<A> => ownProfile('POST', '/profile/avatar/remove', {}),
+  userProfile: <A>(id: string): Promise<A> => request('GET', userPath(id)),
+  userItems: <A>(id: string, feed?: Feed | null, cursor?: Text): Promise<A> =>
+    request('GET', withQuery(`${userPath(id)}/items`, { feed: feed ?? 'ideas', cursor })),
+  reportUser: <A>(id: string, reason: string): Promise<A> => authed('POST', `${userPath(id)}/report`, { reason }),
+
+  mediaUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/media\/[\w-]+$/),
+  avatarUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
+  /** The page that anybody opens without the app. */
+  shareUrl: (kind: Feed, id: string): string | null =>
+    base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
+  /** A picture of the news, at its outlet's address. */
+  imageUrl: (url: Text): string | null =>
+    typeof url === 'string' && /^https:\/\/[^\s"'<>]{8,600}$/.test(url) ? url : null,
+  donateOptions: <A>(): Promise<A> => request('GET', '/donate/options'),
+};

@@ -1,0 +1,91 @@
+/** What the app's server says that it can do. */
+import { isRecord } from '../../foundation/helpers';
+import { longAgo } from '../../foundation/time/age';
+import { recall, remember } from '../../foundation/storage/local';
+import { request } from './requests';
+
+const KEEP_MS = 10 * 60_000;
+/** Tells before the first answer of a start whether the server averaged the exchanges last time. */
+const AVERAGES = 'qz-avg';
+
+const FLAGS = [
+  'candles',
+  'alerts',
+  'articles',
+  'share',
+  'totp',
+  'avg',
+  'voiceAbout',
+  'voicePics',
+  'fxRates',
+  'replyReactions',
+  'newsSource',
+] as const;
+
+export type Providers = Readonly<Record<string, boolean>>;
+
+export interface ServerFeatures extends Partial<Record<(typeof FLAGS)[number], boolean>> {
+  /** It sends letters. */
+  mail: boolean;
+  oauth?: Providers | null;
+  /** Days that a deleted account waits. */
+  accountGrace?: number;
+  /** Nothing could be read: the rest says nothing. */
+  unknown?: boolean;
+}
+
+let known: ServerFeatures | null = null;
+let knownAt = -Infinity;
+let askedAt = -Infinity;
+let asking: Promise<ServerFeatures> | null = null;
+
+function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>): ServerFeatures {
+  const said = isRecord(listed) ? listed : {};
+  const { oauth, accountGrace } = said;
+  return {
+    mail: Boolean(mailOn) || mail === 'log' || Number(mail) > 0,
+    ...Object.fromEntries(FLAGS.map((flag) => [flag, Boolean(said[flag])])),
+    oauth: isRecord(oauth)
+      ? { google: Boolean(oauth['google']), yandex: Boolean(oauth['yandex']), mailru: Boolean(oauth['mailru']) }
+      : null,
+    accountGrace: Math.max(0, Number(accountGrace) || 0),
+  };
+}
+
+async function ask(): Promise<ServerFeatures> {
+  askedAt = Date.now();
+  try {
+    known = featuresOf(await request('GET', '/health', null, { timeout: 10_000 }));
+    knownAt = Date.now();
+    remember(AVERAGES, known.avg ? '1' : '0');
+    return known;
+  } catch {
+    return { mail: true, unknown: true };
+  } finally {
+    asking = null;
+  }
+}
+
+function fresh(at: number): boolean {
+  return !longAgo(at, KEEP_MS);
+}
+
+export function features(): Promise<ServerFeatures> {
+  if (asking) return asking;
+  if (known && fresh(knownAt)) return Promise.resolve(known);
+  return (asking = ask());
+}
+
+export function featuresNow(): ServerFeatures | null {
+  return known;
+}
+
+export function hasAvg(): boolean {
+  if (!fresh(askedAt)) void features();
+  return known ? Boolean(known.avg) : recall(AVERAGES) === '1';
+}
+
+/** Which providers' sign-ins the server offers; null until it has said. */
+export function oauthProviders(): Providers | null {
+  return known?.oauth ?? null;
+}

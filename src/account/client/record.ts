@@ -1,0 +1,120 @@
+/** What this device keeps of the signed-in account. It is no part of the diary: no restored copy brings a session back. */
+import { isRecord } from '../../foundation/helpers';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { config, enabled } from './addresses';
+
+const FILE = 'qz-account';
+
+export interface User {
+  id: string;
+  /** Only "account" is signed in. */
+  kind: string;
+  mail?: string;
+  /** The name of an account of the oldest kind, which has no address. */
+  login?: string;
+  nick?: string;
+  avatar?: string | null;
+  badge?: string | null;
+  glow?: string | null;
+  role?: string;
+  created?: string;
+}
+
+export interface AccountRecord {
+  token?: string;
+  user?: User | null;
+  /** The data key, as base64url. */
+  key?: string;
+  /** The cloud copy's own state. */
+  sync: Record<string, unknown>;
+}
+
+let record: AccountRecord | null = null;
+/** The session that the file held when this tab last read or wrote it. */
+let filedToken: string | undefined;
+
+function read(): AccountRecord {
+  const stored = store.loadAux(FILE);
+  const found = isRecord(stored) ? stored : {};
+  return { ...found, sync: isRecord(found['sync']) ? found['sync'] : {} };
+}
+
+function take(): AccountRecord {
+  record = read();
+  filedToken = record.token;
+  return record;
+}
+
+/** The live record. A sign-in, a sign-out and another tab's write replace it: ask anew after every wait. */
+export function account(): AccountRecord {
+  if (record) return record;
+  // Older builds kept a session in the diary's settings.
+  const old = config() as Record<string, unknown>;
+  delete old['token'];
+  delete old['user'];
+  return take();
+}
+
+function session({ token, user: who, key }: AccountRecord): string {
+  return JSON.stringify([token, who, key]);
+}
+
+function followOtherTab(): void {
+  if (session(account()) !== session(take())) QZ.emit('server:account');
+}
+
+function write(whole: AccountRecord): boolean {
+  record = whole;
+  const written = store.saveAux(FILE, whole);
+  if (written) filedToken = whole.token;
+  return written;
+}
+
+/** Answers whether it was written. A session that another tab has just ended or replaced is never written back. */
+export function saveAccount(): boolean {
+  const whole = account();
+  if (read().token === filedToken) return write(whole);
+  followOtherTab();
+  return false;
+}
+
+export function signedIn(): boolean {
+  const { token, user: who } = account();
+  return Boolean(token) && who?.kind === 'account' && enabled();
+}
+
+export function user(): User | null {
+  return signedIn() ? (account().user ?? null) : null;
+}
+
+export function isAdmin(): boolean {
+  return user()?.role === 'admin';
+}
+
+export function setSession(whole: AccountRecord): void {
+  write(whole);
+  QZ.emit('server:account');
+}
+
+/** Forgets the session and the data key on this device. The diary stays, and the server isn't told. */
+export function signOut(): void {
+  setSession({ sync: {} });
+}
+
+/** Takes over the user of an answer. `shown` is that part of a user whose change the listeners hear of. */
+export function setUser<Answer extends { user?: User | null }>(
+  answer: Answer,
+  shown: (who: User) => unknown = (who) => who,
+): Answer {
+  const [before, now] = [account().user, answer?.user];
+  if (!before || !now || JSON.stringify(before) === JSON.stringify(now)) return answer;
+  account().user = now;
+  saveAccount();
+  if (JSON.stringify(shown(before)) !== JSON.stringify(shown(now))) QZ.emit('server:account');
+  return answer;
+}
+
+QZ.on('aux:changed', (name) => {
+  if (name === FILE && record) followOtherTab();
+});

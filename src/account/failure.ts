@@ -1,0 +1,16 @@
+import type { AnswerError } from '../foundation/net';
+
+/** What a request to the app's server fails with. The person reads it through `errorText`; callers branch on `code`. */
+export interface ServerError extends AnswerError {
+  /** This build has no server. */
+  offline?: boolean;
+}
+
+/** A failure that the device finds by itself, in the form of the server's. */
+export function failure(code: string, message: string, more: Partial<ServerError> = {}): ServerError {
+  return Object.assign(new Error(message), { code }, more);
+}
+
+export function codeOf(error: unknown): string | undefined {
+  return (error as ServerError | null | undefined)?.code;
+}

@@ -1,0 +1,76 @@
+/** The platform's cryptography, as far as the account needs it. A page that isn't served securely has none. */
+import { base64ToBytes, bytesToBase64 } from '../../foundation/bytes';
+import { T } from '../../foundation/i18n';
+import { failure } from '../failure';
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+
+const IV_BYTES = 12;
+
+function platform(): Crypto {
+  if (!globalThis.crypto?.subtle) throw failure('no_crypto', T('Шифрование недоступно на этом устройстве'));
+  return globalThis.crypto;
+}
+
+export function random(count: number): Bytes {
+  return platform().getRandomValues(new Uint8Array(count));
+}
+
+export function b64url(bytes: Uint8Array): string {
+  return bytesToBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
+}
+
+export function fromB64url(text: string): Bytes {
+  return base64ToBytes(text.replaceAll('-', '+').replaceAll('_', '/'));
+}
+
+export function hex(bytes: Uint8Array): string {
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+export function joined(head: ArrayLike<number>, tail: Uint8Array): Bytes {
+  const whole = new Uint8Array(head.length + tail.length);
+  whole.set(head);
+  whole.set(tail, head.length);
+  return whole;
+}
+
+/** PBKDF2 with HMAC-SHA-256, 256 bits. */
+export async function stretch(secret: Bytes, salt: Bytes, iterations: number): Promise<Bytes> {
+  const { subtle } = platform();
+  const key = await subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits']);
+  return new Uint8Array(await subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt, iterations }, key, 256));
+}
+
+/** HMAC-SHA-256. */
+export async function sign(secret: Bytes, message: Bytes): Promise<Bytes> {
+  const { subtle } = platform();
+  const key = await subtle.importKey('raw', secret, { name: 'HMAC', hash: 'SHA-256' }, false, ['sign']);
+  return new Uint8Array(await subtle.sign('HMAC', key, message));
+}
+
+function aesKey(secret: Bytes, use: KeyUsage): Promise<CryptoKey> {
+  return platform().subtle.importKey('raw', secret, 'AES-GCM', false, [use]);
+}
+
+/** AES-GCM: a fresh IV, the ciphertext, its tag. */
+export async function encrypt(secret: Bytes, plain: Bytes): Promise<Bytes> {
+  const iv = random(IV_BYTES);
+  const box = await platform().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(secret, 'encrypt'), plain);
+  return joined(iv, new Uint8Array(box));
+}
+
+export async function decrypt(secret: Bytes, box: Bytes): Promise<Bytes> {
+  const how = { name: 'AES-GCM', iv: box.subarray(0, IV_BYTES) };
+  return new Uint8Array(await platform().subtle.decrypt(how, await aesKey(secret, 'decrypt'), box.subarray(IV_BYTES)));
+}
+
+/** A wrong key and a damaged text can't be told apart, so whatever goes wrong on the way is one failure. */
+export async function deciphered<Value>(work: () => Promise<Value>): Promise<Value> {
+  platform();
+  try {
+    return await work();
+  } catch {
+    throw failure('decrypt', T('Не получилось расшифровать копию — пароль не подходит к ней'));
+  }
+}

@@ -1,0 +1,57 @@
+/**
+ * The password never leaves the device. Two keys are made of it: one that the server gets in its place,
+ * and one that wraps the data key, under which the account's copy is sealed.
+ */
+import { utf8Encode } from '../../foundation/bytes';
+import { T } from '../../foundation/i18n';
+import { failure } from '../failure';
+import { b64url, type Bytes, deciphered, decrypt, encrypt, fromB64url, hex, random, sign, stretch } from './cipher';
+
+export const KDF_ITER = 600_000;
+/** The server names the rounds: with fewer it could guess the password, with more it could stall the device. */
+const FEWEST_ROUNDS = 100_000;
+const MOST_ROUNDS = 10_000_000;
+/** With other labels no existing account could sign in. */
+const AUTH_LABEL = 'jovimar/auth-key/v01';
+const DATA_LABEL = 'jovimar/data-key/v01';
+
+export interface PasswordKeys {
+  /** Stands for the password at the server; hexadecimal. */
+  auth: string;
+  /** Wraps the data key. */
+  data: Bytes;
+}
+
+/** All that the server keeps of a password. */
+export interface KeySet {
+  authKey: string;
+  salt: string;
+  iter: number;
+  keyPw: string;
+}
+
+export async function keys(password: string, salt: string, rounds: number): Promise<PasswordKeys> {
+  if (typeof salt !== 'string' || !Number.isInteger(rounds) || rounds < FEWEST_ROUNDS || rounds > MOST_ROUNDS)
+    throw failure('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
+  const master = await stretch(utf8Encode(password.normalize('NFC')), fromB64url(salt), rounds);
+  return { auth: hex(await sign(master, utf8Encode(AUTH_LABEL))), data: await sign(master, utf8Encode(DATA_LABEL)) };
+}
+
+export async function wrap(passwordKey: Bytes, dataKey: Bytes): Promise<string> {
+  return b64url(await encrypt(passwordKey, dataKey));
+}
+
+export function unwrap(passwordKey: Bytes, keyPw: string): Promise<Bytes> {
+  return deciphered(() => decrypt(passwordKey, fromB64url(keyPw)));
+}
+
+/** As base64url. */
+export function newDataKey(): string {
+  return b64url(random(32));
+}
+
+export async function newKeySet(password: string, dataKey: string): Promise<KeySet> {
+  const salt = b64url(random(16));
+  const { auth, data } = await keys(password, salt, KDF_ITER);
+  return { authKey: auth, salt, iter: KDF_ITER, keyPw: await wrap(data, fromB64url(dataKey)) };
+}

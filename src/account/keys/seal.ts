@@ -1,0 +1,37 @@
+/** Any value under the data key: a version, a byte of flags and the encrypted JSON, all in base64. */
+import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from '../../foundation/bytes';
+import { type Bytes, deciphered, decrypt, encrypt, fromB64url, joined } from './cipher';
+
+const VERSION = 1;
+const GZIP = 1;
+
+async function through(stream: CompressionStream | DecompressionStream, bytes: Bytes): Promise<Bytes> {
+  return new Uint8Array(await new Response(new Blob([bytes]).stream().pipeThrough(stream)).arrayBuffer());
+}
+
+/** Null when it gains nothing, or the platform can't. */
+async function packed(plain: Bytes): Promise<Bytes | null> {
+  try {
+    const small = await through(new CompressionStream('gzip'), plain);
+    return small.length < plain.length ? small : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The value is read before the first wait: what changes in it afterwards isn't in the blob. */
+export async function seal(dataKey: string, value: unknown): Promise<string> {
+  const plain = utf8Encode(JSON.stringify(value));
+  const small = await packed(plain);
+  return bytesToBase64(joined([VERSION, small ? GZIP : 0], await encrypt(fromB64url(dataKey), small ?? plain)));
+}
+
+export function open(dataKey: string, blob: string): Promise<unknown> {
+  return deciphered(async () => {
+    const bytes = base64ToBytes(blob);
+    const [version, flags = 0] = bytes;
+    if (version !== VERSION) throw new Error('Another version');
+    const inner = await decrypt(fromB64url(dataKey), bytes.subarray(2));
+    return JSON.parse(utf8Decode(flags & GZIP ? await through(new DecompressionStream('gzip'), inner) : inner));
+  });
+}

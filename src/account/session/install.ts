@@ -1,0 +1,68 @@
+/** How a sign-in of any kind ends: its session and the data key become this device's. */
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import type { BackupMeta } from '../client/backup-paths';
+import { account, setSession, type User } from '../client/record';
+import { request } from '../client/requests';
+
+const DEVICES = 'qz-device';
+
+/** Deriving keys and sending letters take the server its time. */
+export const SLOW = { timeout: 30_000 };
+
+export interface Session {
+  token: string;
+  user: User;
+  deviceKey?: string;
+  /** The data key, wrapped by the password. */
+  keyPw?: string;
+  dataKey?: string;
+  e2e?: boolean;
+  backup?: BackupMeta | null;
+  /** This sign-in called off the account's deletion. */
+  restored?: boolean;
+}
+
+/** What the storage refused still serves this run. */
+const unwritten = new Map<string, string>();
+
+function deviceKeys(): Map<string, unknown> {
+  const stored = store.loadAux(DEVICES);
+  return new Map([...Object.entries(isRecord(stored) ? stored : {}), ...unwritten]);
+}
+
+/** What tells the server that this device was confirmed by a letter before. It outlives a sign-out. */
+export function deviceKey(mail = ''): string | undefined {
+  const key = deviceKeys().get(mail.trim().toLowerCase());
+  return typeof key === 'string' ? key : undefined;
+}
+
+export function keepDevice(mail = '', key?: string): void {
+  const name = mail.trim().toLowerCase();
+  if (!name || !key) return;
+  unwritten.set(name, key);
+  if (store.saveAux(DEVICES, Object.fromEntries(deviceKeys()))) unwritten.clear();
+}
+
+/** Ends a session that this device doesn't hold. One that the server doesn't hear of ends by its age. */
+export async function abandon(token: string): Promise<void> {
+  await request('POST', '/auth/signout', {}, { token }).catch(() => null);
+}
+
+export function sessionOf(answer: unknown): Session {
+  if (isRecord(answer) && answer['token'] && typeof answer['token'] === 'string' && isRecord(answer['user']))
+    return answer as unknown as Session;
+  throw Object.assign(new Error(T('Некорректный ответ сервера')), { status: 200 });
+}
+
+/** Whoever signs in again to the same account with the same key goes on with the cloud copy where it stood. */
+export function install(answer: unknown, key: string, typed?: string): Session {
+  const session = sessionOf(answer);
+  const { token, user } = session;
+  const before = account();
+  keepDevice(user.mail || typed, session.deviceKey);
+  setSession({ token, user, key, sync: before.user?.id === user.id && before.key === key ? before.sync : {} });
+  if (before.token && before.token !== token) void abandon(before.token);
+  return session;
+}
