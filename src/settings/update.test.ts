@@ -70,7 +70,7 @@ test('the sheet calls this version the latest only on the server’s word', asyn
   expect(sheetText()).not.toMatch(/последняя|HTTP|Проверяю/);
   for (const [status, said, unsaid] of [
     [404, 'У вас последняя версия', 'HTTP'],
-    [500, 'HTTP 500', 'последняя'],
+    [500, 'временно недоступен', 'последняя'],
   ] as const) {
     answers['/app/latest'] = refusal(status);
     ui.$('[data-upd="check"]')?.click();
