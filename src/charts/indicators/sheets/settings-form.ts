@@ -29,7 +29,7 @@ const COLOUR_FIELDS: Readonly<Record<string, ColourFields>> = {
 function control(name: string, rule: Rule, value: unknown): Markup {
   const label = T(rule.label);
   if (rule.kind === 'switch')
-    return html`<label class="cki-check"><input type="checkbox" name="${name}" ${value === true && 'checked'}><span>${label}</span></label>`;
+    return html`<label class="chk-row"><input type="checkbox" name="${name}" ${value === true && 'checked'}><span>${label}</span></label>`;
   const field = (input: Markup): Markup =>
     html`<label class="field"><span class="field-l">${label}</span><span class="in">${input}</span></label>`;
   if (rule.kind === 'number')
