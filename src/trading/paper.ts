@@ -9,6 +9,9 @@ import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
 import { check, feed, watch } from './demo/feed';
 import { livePrice } from './demo/prices';
+import { panel } from './panel/panel';
+import { tradeSheet } from './panel/trade-sheet';
+import { saveXlsx, xlsx } from './panel/workbook';
 
 export const paper = {
   Account,
@@ -29,6 +32,10 @@ export const paper = {
   watch,
   fillText,
   lines,
+  panel,
+  tradeSheet,
+  xlsx,
+  saveXlsx,
 };
 QZ.paper = paper;
 

@@ -2,8 +2,9 @@
 import type { Format, RefLine } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { money } from '../../foundation/text/money';
-import { fmtPrice, fmtQty } from '../../foundation/text/numbers';
+import { fmtPrice, fmtQty, shownSign } from '../../foundation/text/numbers';
 import type { Account } from './account';
+import type { Unit } from './amounts';
 import { resultAt } from './margin';
 import { positive } from './record';
 import type { Fill, Order, OrderType, Position, Price, Role, Side } from './types';
@@ -89,4 +90,25 @@ export function lines(
   if (position) all.unshift(positionLine(position, price, format));
   for (const line of all) line.noLabel = bare;
   return all;
+}
+
+/** The class that colours a result, by what is written of it. */
+export function tone(dollars: number): 'pos' | 'neg' | '' {
+  const sign = shownSign(money(dollars));
+  return sign > 0 ? 'pos' : sign < 0 ? 'neg' : '';
+}
+
+export function typeChoices(): [type: OrderType, label: string][] {
+  return [
+    ['market', T('Рыночный')],
+    ['limit', T('Лимитный')],
+    ['stop', T('Стоп')],
+  ];
+}
+
+export function unitTexts(unit: Unit): { button: string; field: string } {
+  if (unit === 'qty') return { button: T('шт.'), field: T('Количество') };
+  return unit === 'usd'
+    ? { button: 'USDT', field: T('Сумма, USDT') }
+    : { button: T('% депо'), field: T('Доля депозита, %') };
 }

@@ -14,7 +14,7 @@ import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
 import { attach, type Kit } from '../../kit/kit';
 import { chartSettings } from '../../model/settings';
-import type { Chart, Format, Mark, PriceType, RefLine } from '../../model/types';
+import type { Candle, Chart, Format, Mark, PriceType, RefLine } from '../../model/types';
 import { markChosen, onPresses, partOf, priceType } from '../bar';
 import { fullscreenChart } from '../fullscreen';
 import { assetForInst, assetsForInst, type AveragePrice, avgForInst, quotedInDollars } from '../notes/assets';
@@ -25,7 +25,7 @@ import { Feeds } from './feeds';
 import { History } from './history';
 import { controls, footLine, sourceLine } from './markup';
 import { Source, type Venue } from './source';
-import type { AssetChartOptions, Guest, Replay, Stage, TradeAccount, TradeContext, TradeLayer } from './types';
+import type { AssetChartOptions, Guest, Replay, ReplayPlayer, Stage, TradeAccount, TradeContext, TradeLayer } from './types';
 import { venueMenu } from './venue-menu';
 
 function usualFormat(inst: Instrument): Format {
@@ -49,6 +49,12 @@ export class AssetChart implements Stage {
   readonly kit: Kit | null = null;
   /** Whoever sets or clears it calls `load` afterwards, or `pauseFeeds`. */
   replay: Replay | null = null;
+  player: ReplayPlayer | null = null;
+  /** A replayed bar opens, and has closed; both get it as it ends. For the bot that trades the replay. */
+  onReplayOpen: ((bar: Candle, index: number) => void) | null = null;
+  onReplayBar: ((bar: Candle, index: number) => void) | null = null;
+  /** Ends when the last load has brought its candles or failed. */
+  loaded = Promise.resolve();
   /** Demo trading lays it over a full-screen chart. */
   ct: TradeLayer | null = null;
   /** While a picture of it is taken; a public one tells nothing of the diary. */
@@ -120,7 +126,7 @@ export class AssetChart implements Stage {
     this.history = new History(this, this.inst, this.state.tf);
     this.feeds = new Feeds(this, this.history);
     ui.text(ui.$('[data-avenue] span', this.host), this.source.venueName());
-    this.history.begin();
+    this.loaded = this.history.begin();
   }
 
   /** Until the next load. */
@@ -176,9 +182,33 @@ export class AssetChart implements Stage {
     };
   }
 
+  tradeSheet(): void {
+    QZ.paper?.tradeSheet(this);
+  }
+
   /** Shows or hides the trading window; a replay always has it. */
   setTrade(on: boolean): void {
     this.ct?.ticket(on || this.replay !== null);
+  }
+
+  replayStart(): void {
+    this.player?.start();
+  }
+
+  replayAt(moment: number, bars: readonly Candle[] = this.chart.points()): void {
+    this.player?.at(moment, bars);
+  }
+
+  replayAction(name: string): void {
+    this.player?.action(name);
+  }
+
+  replayExit(): void {
+    this.player?.exit();
+  }
+
+  replayUi(): void {
+    this.player?.refresh();
   }
 
   redraw(): void {

@@ -1,0 +1,83 @@
+/** The size of a trade as people give it: in pieces, in dollars of margin, or as a share of the deposit. */
+import { round } from '../../foundation/helpers';
+import type { Account } from './account';
+import { positive, round8, significant, signOf } from './record';
+import type { Price, PriceOf, Side } from './types';
+
+export type Unit = 'qty' | 'usd' | 'pct';
+
+/** The trade that an amount is meant for. Without a side it is taken as a new position. */
+export interface Deal {
+  account: Account;
+  key: string;
+  price: Price;
+  priceOf: PriceOf;
+  side?: Side;
+}
+
+/** Takes up the error of a division, so that 20 isn't rounded down to 19.9999. */
+const SLACK = 1 + 1e-14;
+
+function down(value: number, decimals: number): number {
+  return round8(Math.floor(value * 10 ** decimals * SLACK) / 10 ** decimals);
+}
+
+function downToDigits(qty: number, digits: number): number {
+  return qty > 0 ? down(qty, Math.min(8, digits - 1 - Math.floor(Math.log10(qty)))) : 0;
+}
+
+/** The largest quantity whose margin and fee can be paid. An opposite position is closed for nothing. */
+function most({ account, key, side, priceOf }: Deal, price: number): number {
+  const position = account.position(key);
+  const held = position && side ? position.qty * signOf(side) : 0;
+  const lev = held > 0 ? position?.lev || 1 : account.lev();
+  const closed = Math.max(0, -held);
+  const fee = (account.d.fee ?? 0) / 100;
+  return Math.max(closed, (account.free(priceOf) / price + closed / lev) / (1 / lev + fee));
+}
+
+/** In pieces; 0 where that can't be said. */
+export function quantityOf(amount: number | null, unit: Unit, deal: Deal): number {
+  const { account, price } = deal;
+  if (!positive(amount)) return 0;
+  if (unit === 'qty') return amount;
+  const margin = unit === 'usd' ? amount : (amount / 100) * account.d.start;
+  if (!positive(price) || margin <= 0) return 0;
+  const exact = (margin * account.lev()) / price;
+  const limit = most(deal, price);
+  // Neither the rounding nor the fee on the whole deposit makes a trade too dear.
+  const fitted = limit > 0 && (exact <= limit * SLACK || (unit === 'pct' && amount === 100));
+  const closesAll = limit === Math.abs(account.position(deal.key)?.qty ?? 0);
+  const qty = round8(significant(exact, 8));
+  return fitted ? Math.min(qty, closesAll ? limit : downToDigits(limit, 8)) : qty;
+}
+
+/** So many pieces in a unit, rounded for a field; 0 where that can't be said. */
+export function inUnit(qty: number, unit: Unit, { account, price }: Deal): number {
+  if (unit === 'qty') return significant(qty, 6);
+  const margin = positive(price) ? (qty * price) / account.lev() : 0;
+  if (unit === 'usd') return round(margin, 2);
+  return account.d.start > 0 ? round((margin / account.d.start) * 100, 2) : 0;
+}
+
+/** So many per cent of the free money, with room left for the fee. */
+export function shareOfFree(share: number, unit: 'qty' | 'usd', deal: Deal): number {
+  const { account, price } = deal;
+  if (!positive(price)) return 0;
+  if (share < 100) return inUnit((most({ ...deal, side: undefined }, price) * share) / 100, unit, deal);
+  const qty = most(deal, price);
+  return unit === 'qty' ? downToDigits(qty, 6) : down((qty * price) / account.lev(), 2);
+}
+
+/** A tenth of the free money, for whoever has named no amount. */
+export function usualAmount(unit: Unit, { account, price, priceOf }: Deal): number {
+  const margin = account.free(priceOf) / 10;
+  if (unit === 'pct') return margin > 0 ? 10 : 0;
+  if (unit === 'usd') return significant(margin, 3);
+  return positive(price) ? significant((margin * account.lev()) / price, 3) : 0;
+}
+
+/** What a field gives: null when it is empty, and NaN, which an account refuses, when it holds no number above 0. */
+export function filled(value: number | null): number | null {
+  return value === null || positive(value) ? value : NaN;
+}

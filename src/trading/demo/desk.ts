@@ -1,0 +1,55 @@
+/** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
+import type { TradeContext } from '../../charts/widgets/asset/types';
+import { fmtPrice } from '../../foundation/text/numbers';
+import type { Account } from '../account/account';
+import type { Deal } from '../account/amounts';
+import { positive } from '../account/record';
+import type { OrderRequest, Price, Result, Side } from '../account/types';
+import { livePrice } from './prices';
+
+export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
+
+export class Desk {
+  constructor(private readonly context: TradeContext) {}
+
+  get account(): Account {
+    return this.context.account();
+  }
+
+  get key(): string {
+    return this.context.key();
+  }
+
+  get title(): string {
+    return this.context.title();
+  }
+
+  get price(): number | null {
+    const price = this.context.price?.();
+    return positive(price) ? price : null;
+  }
+
+  get time(): number {
+    return this.context.t?.() ?? Date.now();
+  }
+
+  fmt = (price: number): string => this.context.fmt?.(price) ?? fmtPrice(price);
+
+  priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
+
+  /** A position that was paid in full has none worth showing. */
+  shownLiqPrice(key: string): number | null {
+    const { account } = this;
+    const onMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';
+    return onMargin ? account.liqPrice(key, this.priceOf) : null;
+  }
+
+  deal(price: Price, side?: Side): Deal {
+    return { account: this.account, key: this.key, priceOf: this.priceOf, price, side };
+  }
+
+  send(wish: Wish): Result {
+    const { key, title, price, time, priceOf } = this;
+    return this.account.place({ ...wish, key, title, mkt: price, t: time, priceOf });
+  }
+}

@@ -1,0 +1,43 @@
+/** Tops the deposit up, or takes from it. */
+import { NumberFields } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { money } from '../../foundation/text/money';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { positive } from '../account/record';
+import type { Desk } from '../demo/desk';
+
+export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
+  const { account, priceOf } = desk;
+  const body = ui.el(html`<div class="pp-deposit"></div>`);
+  const numbers = new NumberFields(body, draw);
+  const sum = numbers.add(null);
+  const v = money(out ? account.free(priceOf) : account.d.start);
+  const note = out
+    ? T('Свободно для вывода: {v}. Средства под маржей открытых позиций вывести нельзя.', { v })
+    : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });
+
+  function draw(): void {
+    numbers.draw(html`${sum.field({ label: T('Сумма, $') })}<p class="hint">${note}</p>`);
+  }
+
+  function move(sheet: Sheet): void {
+    const amount = positive(sum.value) ? sum.value : 0;
+    const { error } = desk.account.deposit(out ? -amount : amount, priceOf);
+    if (error) return numbers.refuse(sum, error);
+    done();
+    sheet.close();
+  }
+
+  draw();
+  ui.sheet({
+    title: out ? T('Уменьшить депозит') : T('Пополнить депозит'),
+    body,
+    buttons: [
+      { text: T('Отмена'), onClick: (sheet) => sheet.close() },
+      { text: out ? T('Вывести') : T('Пополнить'), cls: 'primary', onClick: move },
+    ],
+  });
+  numbers.focus(sum);
+}

@@ -1,0 +1,170 @@
+/** The face of whatever account its host hands it: figures, an order ticket and tables. The rules are the account's. */
+import type { TradeContext } from '../../charts/widgets/asset/types';
+import { onPresses } from '../../charts/widgets/bar';
+import { type NumberField, NumberFields } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { money } from '../../foundation/text/money';
+import { ui } from '../../foundation/ui';
+import { closePopOf } from '../../foundation/ui/menus/floating';
+import { selectOnFocus } from '../../foundation/ui/select-on-focus';
+import { on } from '../account/notices';
+import { positive } from '../account/record';
+import type { Result, Side } from '../account/types';
+import { Desk } from '../demo/desk';
+import { toastClosing, toastOrder } from '../demo/toasts';
+import { depositSheet } from './deposit-sheet';
+import { figures, fundForm, pickers } from './figures';
+import { type Tab, tables } from './tables';
+import { Ticket } from './ticket';
+import { saveXlsx } from './workbook';
+import './panel.css';
+
+export interface PanelOptions {
+  /** False where the chart has a trading window of its own. */
+  ticket?: boolean;
+}
+
+export class Panel {
+  private readonly root = ui.el(html`<div class="pp"></div>`);
+  private readonly life = new AbortController();
+  private readonly numbers = new NumberFields(this.root, () => this.refresh());
+  private readonly firstDeposit: NumberField = this.numbers.add(null);
+  private readonly desk: Desk;
+  private readonly ticket: Ticket;
+  private tab: Tab = 'positions';
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly context: TradeContext,
+    private readonly options: PanelOptions,
+  ) {
+    this.desk = new Desk(context);
+    this.ticket = new Ticket(this.desk, this.numbers);
+    host.classList.add('paper-panel');
+    host.replaceChildren(this.root);
+    this.listen();
+    this.refresh();
+  }
+
+  private listen(): void {
+    const { root, desk } = this;
+    const { signal } = this.life;
+    const unlisten = on((account) => account === desk.account && this.refresh());
+    signal.addEventListener('abort', unlisten);
+    selectOnFocus(root);
+    onPresses(root, signal, {
+      ...this.ticket.presses,
+      pptab: (tab) => (this.tab = tab as Tab),
+      ppchip: (sum) => this.offerDeposit(Number(sum)),
+      ppmove: (kind) => depositSheet(desk, kind === 'out', () => this.changed()),
+      ppclose: (key) => this.close(key),
+      ppcancel: (id) => this.cancel(id),
+      ppreset: () => this.reset(),
+      ppexcel: () => saveXlsx(desk.account, desk.priceOf),
+    });
+    root.addEventListener('click', (event) => this.openPicker(event), { signal, capture: true });
+    root.addEventListener('click', () => this.refresh(), { signal });
+    root.addEventListener('submit', (event) => this.submit(event), { signal });
+  }
+
+  refresh(): void {
+    if (this.life.signal.aborted) return;
+    const { desk } = this;
+    const account = desk.account.funded() ? figures(desk) : fundForm(desk.account, this.firstDeposit);
+    const ticket = this.options.ticket !== false && this.ticket.markup();
+    this.numbers.draw(html`${account}${ticket}${tables(desk, this.tab)}`);
+  }
+
+  destroy(): void {
+    if (this.life.signal.aborted) return;
+    this.life.abort();
+    closePopOf(this.root);
+    this.root.remove();
+    this.host.classList.remove('paper-panel');
+  }
+
+  /** The ticket's quantity in pieces, at the price now. */
+  qty(): number {
+    return this.ticket.qty(this.desk.deal(this.desk.price));
+  }
+
+  /** A market order at once. */
+  quick(side: Side, qty?: number): Result {
+    const result = this.desk.send({ side, type: 'market', qty: positive(qty) ? qty : this.qty() });
+    toastOrder(result);
+    if (result.ok) this.changed();
+    return result;
+  }
+
+  /** Leads to the field of the first deposit. */
+  focusDeposit(): void {
+    this.numbers.focus(this.firstDeposit);
+  }
+
+  private changed(): void {
+    this.refresh();
+    if (!this.life.signal.aborted) this.context.onChange?.();
+  }
+
+  private submit(event: SubmitEvent): void {
+    event.preventDefault();
+    if (!this.desk.account.funded()) this.fund();
+    else if (this.ticket.submit()) this.changed();
+    else this.refresh();
+  }
+
+  private offerDeposit(sum: number): void {
+    this.firstDeposit.set(sum);
+    this.refresh();
+    this.focusDeposit();
+  }
+
+  private fund(): void {
+    const sum = this.firstDeposit.value ?? 0;
+    const { error } = this.desk.account.fund(sum);
+    if (error) return this.numbers.refuse(this.firstDeposit, error);
+    this.firstDeposit.set(null);
+    this.changed();
+    ui.toast(T('Депозит {v} — можно торговать', { v: money(sum) }), 'ok');
+  }
+
+  private openPicker(event: Event): void {
+    const button = (event.target as Element).closest<HTMLElement>('[data-uipick]');
+    const name = button?.dataset['uipick'] ?? '';
+    const picker = button && pickers(this.desk.account)[name];
+    if (!picker) return;
+    event.stopPropagation();
+    ui.haptic();
+    ui.menu(button, picker.items, picker.value, (value) => {
+      pickers(this.desk.account)[name]?.choose(value);
+      this.changed();
+    });
+  }
+
+  private close(key: string): void {
+    const { account, priceOf, time } = this.desk;
+    toastClosing(account.close(key, priceOf(key), time));
+    this.changed();
+  }
+
+  private cancel(id: string): void {
+    this.desk.account.cancel(id);
+    this.changed();
+  }
+
+  private async reset(): Promise<void> {
+    const { account } = this.desk;
+    const v = money(Math.max(0, account.d.start));
+    const text = T('Позиции, ордера и сделки будут удалены, баланс снова станет {v}.', { v });
+    const sure = await ui.confirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
+    // The question was about the account shown then; a replay may have ended meanwhile.
+    if (!sure || this.life.signal.aborted || account !== this.desk.account) return;
+    account.reset();
+    this.changed();
+  }
+}
+
+export function panel(host: HTMLElement, context: TradeContext, options: PanelOptions = {}): Panel {
+  return new Panel(host, context, options);
+}

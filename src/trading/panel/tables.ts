@@ -1,0 +1,133 @@
+/** Positions, open orders, trades and money moves. */
+import { pad } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { money } from '../../foundation/text/money';
+import { fmtQty, pct } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoDate } from '../../foundation/time/days';
+import { ui } from '../../foundation/ui';
+import { marginOf, resultAt } from '../account/margin';
+import { directionName, kindName, sideName, signed, tone } from '../account/texts';
+import type { Position, Side } from '../account/types';
+import type { Desk } from '../demo/desk';
+
+const FILLS_SHOWN = 100;
+const NONE = '—';
+
+type Column<Row> = readonly [title: string, cell: (row: Row) => Part];
+
+/** The labels stand in each cell too: in a narrow panel a row is a small card. */
+function table<Row>(rows: readonly Row[], empty: string, columns: readonly Column<Row>[]): Markup {
+  if (rows.length === 0) return html`<p class="pp-empty">${empty}</p>`;
+  const head = columns.map(([title]) => html`<th>${title}</th>`);
+  const line = (row: Row): Markup[] =>
+    columns.map(([title, cell]) => html`<td data-label="${title}">${cell(row)}</td>`);
+  const body = rows.map((row) => html`<tr>${line(row)}</tr>`);
+  return html`<table class="tbl num"><thead><tr>${head}</tr></thead><tbody>${body}</tbody></table>`;
+}
+
+/** By the device's clock. */
+function when({ at }: { at: number }): string {
+  const date = new Date(at);
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(pad).join(':');
+  return `${fmtDate(isoDate(date), 'short')} ${time}`;
+}
+
+function leverage(lev = 1): Part {
+  return lev > 1 && html` <span class="badge">${lev}×</span>`;
+}
+
+function toned(text: string, sign: number): Markup {
+  return html`<span class="${tone(sign)}">${text}</span>`;
+}
+
+function sideOf({ side }: { side: Side }): Markup {
+  return toned(sideName(side), side === 'buy' ? 1 : -1);
+}
+
+function action(attribute: string, value: string, label: string): Markup {
+  return html`<button type="button" class="btn sm" data-${attribute}="${value}">${label}</button>`;
+}
+
+function openResult(position: Position, price: number | null): Part {
+  if (!price) return NONE;
+  const [result, margin] = [resultAt(position, price), marginOf(position)];
+  return toned(signed(result) + (margin > 0 ? ` (${pct(result / margin)})` : ''), result);
+}
+
+function positions(desk: Desk): Markup {
+  const { account, fmt, priceOf } = desk;
+  const rows = account.positions().map(([key, position]) => ({ ...position, key, price: priceOf(key) }));
+  const priced = (price: number | null): string => (price ? fmt(price) : NONE);
+  return table(rows, T('Открытых позиций нет'), [
+    [T('Инструмент'), ({ title, key }) => html`<b>${title || key}</b>`],
+    [T('Сторона'), (row) => [toned(directionName(row), Math.sign(row.qty)), leverage(row.lev)]],
+    [T('Размер'), ({ qty }) => fmtQty(Math.abs(qty))],
+    [T('Стоимость'), ({ qty, price, avg }) => money(Math.abs(qty) * (price ?? avg))],
+    [T('Цена входа'), ({ avg }) => fmt(avg)],
+    [T('Цена'), ({ price }) => priced(price)],
+    [T('Маржа'), (row) => money(marginOf(row))],
+    [T('Ликвидация'), ({ key }) => priced(desk.shownLiqPrice(key))],
+    [T('П/У (ROE)'), (row) => openResult(row, row.price)],
+    ['', ({ key }) => action('ppclose', key, T('Закрыть'))],
+  ]);
+}
+
+function orders({ account, fmt }: Desk): Markup {
+  return table(account.openOrders(), T('Активных ордеров нет'), [
+    [T('Время'), when],
+    [T('Инструмент'), ({ title }) => html`<b>${title}</b>`],
+    [T('Тип'), ({ role, type }) => kindName(role ?? type)],
+    [T('Сторона'), sideOf],
+    [T('Цена'), ({ price }) => fmt(price ?? 0)],
+    [T('Количество'), ({ qty }) => fmtQty(qty)],
+    [T('Стоимость'), ({ qty, price }) => money(qty * (price ?? 0))],
+    ['', ({ id }) => action('ppcancel', id, T('Отменить'))],
+  ]);
+}
+
+function fills({ account, fmt }: Desk): Markup {
+  return table(account.d.fills.slice(0, FILLS_SHOWN), T('Сделок пока нет'), [
+    [T('Время'), when],
+    [T('Инструмент'), ({ title, lev }) => html`<b>${title}</b>${leverage(lev)}`],
+    [T('Сторона'), (fill) => (fill.liq ? toned(T('Ликвидация'), -1) : sideOf(fill))],
+    [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : kindName(type))],
+    [T('Цена'), ({ price }) => fmt(price)],
+    [T('Количество'), ({ qty }) => fmtQty(qty)],
+    [T('Сумма'), ({ qty, price }) => money(qty * price)],
+    [T('Комиссия'), ({ fee }) => money(fee)],
+    [T('Результат'), ({ pnl }) => (pnl ? toned(signed(pnl), pnl) : NONE)],
+  ]);
+}
+
+function moves({ account }: Desk): Markup {
+  const names = { out: T('Вывод'), fund: T('Депозит'), in: T('Пополнение') };
+  const rows = (account.d.moves ?? []).map(({ at, kind, v }) => ({ at, kind, v: kind === 'out' ? -v : v }));
+  return table(rows, T('Движений средств нет'), [
+    [T('Время'), when],
+    [T('Операция'), ({ kind }) => names[kind]],
+    [T('Сумма'), ({ v }) => toned(signed(v), v)],
+  ]);
+}
+
+const TABLES = { positions, orders, fills, moves };
+export type Tab = keyof typeof TABLES;
+
+export function tables(desk: Desk, open: Tab): Markup {
+  const { account } = desk;
+  const [traded, moved] = [account.totals().trades, account.d.moves?.length ?? 0];
+  const tabs: [Tab, string, number][] = [
+    ['positions', T('Позиции'), account.positions().length],
+    ['orders', T('Открытые ордера'), account.openOrders().length],
+    ['fills', T('История сделок'), traded],
+    ['moves', T('Движение средств'), moved],
+  ];
+  const choices = tabs.map(([tab, name, count]) => [tab, html`${name}<i>${count > 0 && count}</i>`] as const);
+  const excel =
+    traded + moved > 0 &&
+    html`<button type="button" class="btn sm plain" data-ppexcel title="${T('Сохранить сделки в Excel')}">${icon('excel')}Excel</button>`;
+  return html`<div class="pp-tables"><div class="pp-tabs">${ui.seg(choices, open, 'pptab')}${excel}</div>
+    <div class="pp-table" data-table="${open}">${TABLES[open](desk)}</div></div>`;
+}

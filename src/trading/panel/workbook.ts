@@ -1,0 +1,135 @@
+/** An account as an Excel workbook. Its texts are Russian in every language, like those of the diary's workbooks. */
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { today } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import type { Account } from '../account/account';
+import type { Fill, MoneyMove, PriceOf } from '../account/types';
+import { livePrice } from '../demo/prices';
+
+type Writer = NonNullable<typeof QZ.xlsxw>;
+type Book = InstanceType<Writer['Workbook']>;
+type Sheet = ReturnType<Book['sheet']>;
+type Style = Parameters<Sheet['set']>[3];
+type Column<Row> = readonly [title: string, width: number, style: Style, value: (row: Row) => string | number];
+
+const HDR = { bold: true, color: 'FFFFFF', fill: '1F3864', align: 'center', border: true, borderColor: '2B4C8C' };
+const B = { border: true };
+const DT = { ...B, fmt: 'dd.mm.yyyy hh:mm:ss', align: 'center' };
+const PX = { ...B, fmt: '#,##0.00######' };
+const Q = { ...B, fmt: '0.00000000' };
+const USD = { ...B, fmt: '#,##0.00' };
+const CHG = { ...B, fmt: '#,##0.00;[Red]-#,##0.00' };
+const PCT = { ...B, fmt: '0.00%;[Red]-0.00%' };
+const NOTE = { italic: true, color: '5B6B88' };
+const LABEL = { ...B, bold: true };
+/** 1 January 1970 among a spreadsheet's days. */
+const EPOCH = 25_569;
+
+/** By the device's clock. */
+function serial({ at }: { at: number }): number {
+  return (at - new Date(at).getTimezoneOffset() * MINUTE) / DAY + EPOCH;
+}
+
+/** As written. */
+const WORDS = {
+  demo: 'Демотрейдинг',
+  replay: 'Симулятор торговли',
+  buy: 'Покупка',
+  sell: 'Продажа',
+  liq: 'Ликвидация',
+  limit: 'Лимит',
+  stop: 'Стоп',
+  market: 'Рыночный',
+  out: 'Вывод',
+  fund: 'Депозит',
+  in: 'Пополнение',
+};
+
+/** As written. */
+const FILLS: readonly Column<Fill>[] = [
+  ['Дата и время', 20, DT, serial],
+  ['Инструмент', 22, B, ({ title, key }) => title || key],
+  ['Сторона', 12, B, ({ liq, side }) => WORDS[liq ? 'liq' : side]],
+  ['Тип', 13, B, ({ type }) => WORDS[type]],
+  ['Цена', 14, PX, ({ price }) => price],
+  ['Количество', 15, Q, ({ qty }) => qty],
+  ['Сумма ($)', 13, USD, ({ qty, price }) => qty * price],
+  ['Комиссия ($)', 13, USD, ({ fee }) => fee],
+  ['Результат ($)', 14, CHG, ({ pnl }) => pnl],
+  ['Плечо', 8, B, ({ lev }) => `${lev ?? 1}×`],
+];
+
+/** As written. */
+const MOVES: readonly Column<MoneyMove>[] = [
+  ['Дата и время', 20, DT, serial],
+  ['Операция', 16, B, ({ kind }) => WORDS[kind]],
+  ['Сумма ($)', 14, CHG, ({ kind, v }) => (kind === 'out' ? -v : v)],
+];
+
+function writeTable<Row>(sheet: Sheet, columns: readonly Column<Row>[], newestFirst: readonly Row[]): void {
+  sheet.freeze = { r: 1, c: 0 };
+  columns.forEach(([title, width, style, value], column) => {
+    sheet.set(0, column, title, HDR).width(column, width);
+    newestFirst.forEach((row, age) => sheet.set(newestFirst.length - age, column, value(row), style));
+  });
+}
+
+/** As written. */
+function writeSheets(book: Book, account: Account, priceOf?: PriceOf): void {
+  const { fills, moves = [], fee = 0 } = account.d;
+  const trades = book.sheet('Сделки');
+  writeTable(trades, FILLS, fills);
+  if (fills.length === 0) trades.set(1, 0, 'Сделок нет', NOTE);
+  writeTable(book.sheet('Движение средств'), MOVES, moves);
+
+  const [summary, totals] = [account.summary(priceOf), account.totals()];
+  const rows: [label: string, value: string | number, style: Style][] = [
+    ['Счёт', WORDS[account.kind], B],
+    ['Депозит ($)', summary.start, USD],
+    ['Баланс ($)', summary.cash, USD],
+    ['Эквити ($)', summary.equity, USD],
+    ['Результат ($)', summary.pnl, CHG],
+    ['Результат (%)', summary.pnlPct, PCT],
+    ['Комиссии ($)', totals.fees, USD],
+    ['Ставка комиссии (%)', fee, B],
+    ['Сделок', totals.trades, B],
+  ];
+  const sheet = book.sheet('Итог').width(0, 26).width(1, 16);
+  rows.forEach(([label, value, style], row) => sheet.set(row, 0, label, LABEL).set(row, 1, value, style));
+}
+
+function writer(): Writer {
+  if (!QZ.xlsxw) throw new Error('a build without Excel');
+  return QZ.xlsxw;
+}
+
+/** As written. */
+function fileName({ kind }: Account): string {
+  return `${WORDS[kind]} — сделки ${today()}.xlsx`;
+}
+
+/** The demo account is valued at live prices, a replay's at those of its own moment. */
+export function xlsx(account: Account, replayPrice?: PriceOf): Uint8Array<ArrayBuffer> {
+  const book = new (writer().Workbook)();
+  writeSheets(book, account, account.kind === 'replay' ? replayPrice : livePrice);
+  return book.build();
+}
+
+/** Null after a failure, which has been told. */
+export async function saveXlsx(
+  account: Account,
+  replayPrice?: PriceOf,
+): Promise<{ ok: boolean; name?: string } | null> {
+  try {
+    const answer = await store.saveFile(fileName(account), writer().XLSX_TYPE, xlsx(account, replayPrice));
+    if (answer.ok) ui.toast(T('Сохранено: {f}', { f: answer.name }), 'ok', 3200);
+    return answer;
+  } catch (error) {
+    ui.toast(T('Ошибка экспорта: {e}', { e: reasonOf(error) }), 'err');
+    return null;
+  }
+}
