@@ -39,6 +39,7 @@ import './account/server';
 import './trading/paper';
 import './community/stickers/table';
 import './excel/excel';
+import './themes/card';
 import './themes/logo';
 import './themes/petersburg/pictures';
 import './themes/football/pictures';

@@ -25,6 +25,7 @@ import type { charts } from './charts/charts';
 import type { chartWidgets } from './charts/widgets/widgets';
 import type { fileForms, importer, xlsx, xlsxw, zip } from './excel/excel';
 import type { exporter } from './excel/exporter';
+import type { cardForms } from './forms/forms';
 import type { DiaryForms } from './forms/types';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
@@ -42,6 +43,7 @@ import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
+import type { chartTrade } from './trading/chartTrade';
 import type { paper } from './trading/paper';
 import type { cond } from './settings/cond';
 import type { GROUPS } from './settings/frame/groups';
@@ -56,6 +58,7 @@ import type { setup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';
 import type { tour } from './views/tour/tour';
 import type { STK } from './community/stickers/table';
+import type { card } from './themes/card';
 import type { FB3D } from './themes/football/pictures';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
@@ -111,7 +114,7 @@ export interface Modules {
   charts: typeof charts;
   chartkit: typeof chartkit;
   // forms
-  forms: asked.Forms & Partial<DiaryForms> & Partial<typeof alertForms> & Partial<typeof fileForms>;
+  forms: asked.Forms & Partial<DiaryForms & typeof cardForms> & Partial<typeof alertForms> & Partial<typeof fileForms>;
   // views
   setup: typeof setup;
   staking: typeof staking;
@@ -137,6 +140,7 @@ export interface Modules {
   apiLinks: { start(): void; onResume(): void };
   // trading
   paper: typeof paper;
+  chartTrade: typeof chartTrade;
   // workspace
   term: asked.Workspace;
   watchlist: { instruments(): { src: string; sym: string }[] };
@@ -156,6 +160,7 @@ export interface Modules {
   importer: typeof importer;
   exporter: typeof exporter;
   // themes
+  card: typeof card;
   jvLogo: typeof jvLogo;
   voiceMark: typeof voiceMark;
   autumnLogo: typeof autumnLogo;

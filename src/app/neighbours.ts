@@ -22,8 +22,6 @@ export interface Forms {
   categoriesEditor?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
-  /** The picture of a trade; null for an operation that has none. */
-  tradeCard?(id: string, options?: { fresh?: boolean; cat?: string }): unknown;
 }
 
 export interface Lock {

@@ -19,6 +19,11 @@ import { deleteAsset } from './removal/delete-asset';
 import { deleteCategory } from './removal/delete-category';
 import { moveAsset } from './removal/move-asset';
 import { removeFromCat } from './removal/remove-from-category';
+import { cardShow, tradeCardData, tradeCardResult } from './trade-card/data';
+import { shareImage } from './trade-card/hand-over';
+import { tradeCardCanvas } from './trade-card/open-card';
+import { tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card/pictures';
+import { tradeCard } from './trade-card/sheet';
 import './forms.css';
 
 const forms: DiaryForms = {
@@ -44,4 +49,18 @@ const forms: DiaryForms = {
   categoryEditor,
   deleteCategory,
 };
-QZ.forms = Object.assign(QZ.forms ?? {}, forms);
+
+/** The picture of a trade. */
+export const cardForms = {
+  tradeCard,
+  tradeCardData,
+  tradeCardResult,
+  tradeCardCanvas,
+  tradeCardCached,
+  tradeCardLocal,
+  tradeCardCoin,
+  cardShow,
+  shareImage,
+};
+
+QZ.forms = Object.assign(QZ.forms ?? {}, forms, cardForms);

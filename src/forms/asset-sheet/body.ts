@@ -10,6 +10,7 @@ import { ui } from '../../foundation/ui';
 import { ex } from '../../market/ex';
 import { exSpread, marketListingHtml } from '../asset/where-quoted';
 import { isLinked } from '../by-hand';
+import { tradeCard } from '../trade-card/sheet';
 import { DUST } from '../draft/draft';
 import { deleteOp } from '../operation/delete';
 import { opForm } from '../operation/form';
@@ -156,7 +157,7 @@ class Body implements AssetBody {
     else if (apicat !== undefined) QZ.apiui?.pickCat?.(asset.id, () => reopen?.());
     else if (all !== undefined) this.drawHistory({ all: true });
     else if (delop) deleteOp(delop, reopen);
-    else if (card) QZ.forms?.tradeCard?.(card);
+    else if (card) tradeCard(card);
     else if (act) runAssetAction(act, asset, cat);
     else if (stakeend) QZ.staking?.detail(stakeend);
     else if (op) opForm(null, op);

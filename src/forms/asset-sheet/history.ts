@@ -4,7 +4,6 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { isClosedSale } from './position';
 
@@ -48,10 +47,7 @@ function button(action: Markup, sign: string, label: string): Markup {
 }
 
 function row(record: JournalRecord, { id, locked }: HistoryView): Markup {
-  const card =
-    QZ.forms?.tradeCard &&
-    isClosedSale(record, id) &&
-    button(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
+  const card = isClosedSale(record, id) && button(html`data-card="${record.id}"`, 'send', T('Карточка сделки'));
   const remove =
     !locked && !isStakeRecord(record) && button(html`data-delop="${record.id}"`, 'trash', T('Удалить операцию'));
   return html`<li>${vc.opRow(record, true)}<span>${remove}${card}</span></li>`;

@@ -8,7 +8,6 @@ import type { AssetRow } from '../../diary/figures/rows';
 import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { closedTrade } from '../operation/closed-trade';
@@ -75,9 +74,7 @@ export function closedPosition(id: string, history: readonly JournalRecord[]): P
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: util.fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
-  const share =
-    QZ.forms?.tradeCard &&
-    html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
+  const share = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
     <div><p><b>${T('Позиция закрыта')}</b>${result(sales)}</p><p class="hint">${when}${count}</p></div></div>${share}`;
 }

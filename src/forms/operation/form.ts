@@ -8,6 +8,7 @@ import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { refuseByHand } from '../by-hand';
+import { tradeCard } from '../trade-card/sheet';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete';
 import { type AmountKey, AMOUNTS, DUST, type Draft, isReported, isTrade, takesOut } from '../draft/draft';
@@ -65,7 +66,7 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
   }
   if (refuseByHand() || (editId && !stored)) return;
 
-  const card = stored && closedTrade(stored) && QZ.forms?.tradeCard;
+  const closed = stored && closedTrade(stored);
   const remove: SheetButton[] = stored
     ? [
         {
@@ -78,7 +79,7 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
     : [];
   const sheet = ui.sheet({
     title: stored ? T('Операция') : T('Новая операция'),
-    headActions: card ? [{ icon: 'send', label: T('Карточка'), onClick: () => void card(stored.id) }] : [],
+    headActions: closed ? [{ icon: 'send', label: T('Карточка'), onClick: () => void tradeCard(stored.id) }] : [],
     buttons: [
       ...remove,
       {

@@ -2,10 +2,10 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { realize } from '../draft/built-in';
 import { isTrade } from '../draft/draft';
+import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
 
 /** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
@@ -23,8 +23,7 @@ export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op)
 /** A new sale answers with its card, everything else with a short word. */
 export async function tellStored(op: Op, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
-  const card = QZ.forms?.tradeCard;
-  if (isNew && op.type === 'sell' && card?.(op.id, { fresh: true })) return;
+  if (isNew && op.type === 'sell' && tradeCard(op.id, { fresh: true })) return;
   const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');
-  ui.toast(isNew && card && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
+  ui.toast(isNew && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
 }

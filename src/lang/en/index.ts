@@ -22,6 +22,7 @@ import settings from './settings';
 import setup from './setup';
 import staking from './staking';
 import themes from './themes';
+import tradeCard from './trade-card';
 import views from './views';
 
 for (const area of [
@@ -47,6 +48,7 @@ for (const area of [
   setup,
   staking,
   themes,
+  tradeCard,
   views,
 ])
   i18n.add('en', area);

@@ -1,0 +1,130 @@
+/** What the picture of a purchase or a sale is drawn from. Nothing of it is stored but the two ticks. */
+import { engine } from '../../diary/engine';
+import type { TradeResult } from '../../diary/figures/costs';
+import type { Day, Op } from '../../diary/types';
+import { type Color, realColor } from '../../foundation/pictures/colors';
+import { livePrice } from '../draft/market-price';
+import { tickerOf } from '../draft/tickers';
+
+/** What the person lets a card tell. With both off it names no quantity and no sum. */
+export interface CardShow {
+  /** What the trade was worth, and its quantity. */
+  cost: boolean;
+  /** The result in dollars, beside the percent. */
+  pnl: boolean;
+}
+
+export interface SaleResult extends TradeResult {
+  /** Made from today's average price, which later purchases have changed. */
+  approx?: true;
+}
+
+export interface TradeCardData {
+  op: Op;
+  sell: boolean;
+  ticker: string;
+  /** Empty when it is the ticker. */
+  name: string;
+  color: Color;
+  d: Day;
+  time: string | null;
+  qty: number;
+  price: number;
+  sum: number;
+  /** The fee paid in money, the one paid in units, and both in dollars. */
+  fee: number;
+  feeA: number;
+  feeUsd: number;
+  /** The units that a purchase brought, and those that a sale took. */
+  got: number | null;
+  gave: number | null;
+  /** The money paid or received. */
+  total: number;
+  cat: string | null;
+  ex: string | null;
+  fund: string | null;
+  /** The money came from outside the portfolio. */
+  ext: boolean;
+  res: SaleResult | null;
+  note: string;
+  show: CardShow;
+}
+
+export interface ShownResult {
+  pnl: number;
+  pct: number | null;
+  approx?: boolean;
+  /** Of a purchase: the price at which it was worked out. */
+  now?: number;
+}
+
+export function cardShow(): CardShow {
+  const stored = engine.get()?.settings['cardShow'] as Partial<Record<keyof CardShow, unknown>> | null | undefined;
+  return { cost: stored?.cost === true, pnl: stored?.pnl === true };
+}
+
+/** The engine keeps no result for a sale inside imported history. */
+function saleResult(op: Op, units: number, proceeds: number): SaleResult | null {
+  const kept = engine.tradeResult(op.id);
+  if (kept) return kept;
+  const avg = engine.avgPrice(op.asset ?? '');
+  if (!avg) return null;
+  const cost = avg * units;
+  return {
+    avg,
+    qty: units,
+    proceeds,
+    cost,
+    pnl: proceeds - cost,
+    pct: cost ? proceeds / cost - 1 : null,
+    approx: true,
+  };
+}
+
+/** Null for whatever is no purchase and no sale. */
+export function tradeCardData(id: string, { cat }: { cat?: string } = {}): TradeCardData | null {
+  const op = engine.get()?.ops.find((each) => each.id === id);
+  if (op?.type !== 'buy' && op?.type !== 'sell') return null;
+  const asset = engine.asset(op.asset);
+  const sell = op.type === 'sell';
+  const [qty, price] = [Number(op.qty) || 0, Number(op.price) || 0];
+  const { q: fee, a: feeA } = engine.feeSplit(op);
+  const sum = qty * price;
+  const ext = op.fund === 'ext';
+  return {
+    op,
+    sell,
+    ticker: asset?.ticker ?? op.asset ?? '',
+    name: asset?.name && asset.name !== asset.ticker ? asset.name : '',
+    color: realColor(asset?.color, '#2F80FF'),
+    d: op.d,
+    time: engine.opTime(op),
+    qty,
+    price,
+    sum,
+    fee,
+    feeA,
+    feeUsd: fee + feeA * price,
+    got: sell ? null : qty - feeA,
+    gave: sell ? qty + feeA : null,
+    total: sell ? sum - fee : sum + fee,
+    cat: cat ?? op.cat ?? null,
+    ex: op.ex ?? null,
+    fund: ext ? null : tickerOf(op.fund),
+    ext,
+    res: sell ? saleResult(op, qty + feeA, sum - fee) : null,
+    note: op.note ?? '',
+    show: cardShow(),
+  };
+}
+
+/** A sale's result is settled; a purchase's follows the price of this moment. */
+export function tradeCardResult(data: TradeCardData): ShownResult | null {
+  const { res } = data;
+  if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
+  const now = livePrice(data.op.asset);
+  const cost = data.sum + data.fee;
+  if (!now || !(cost > 0)) return null;
+  const pnl = (data.got ?? data.qty) * now - cost;
+  return { pnl, pct: pnl / cost, now };
+}

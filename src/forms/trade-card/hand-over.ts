@@ -1,0 +1,58 @@
+/** The three ways in which a card leaves the app. */
+import { bytesToBase64 } from '../../foundation/bytes';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { type Bytes, copyImage, type SaveAnswer, saveImage, saveImageAs } from '../../foundation/storage/files';
+import { toast } from '../../foundation/ui/toasts';
+
+const PNG = 'image/png';
+
+type ShareAnswer = SaveAnswer & { via: 'android' | 'web' | 'file' };
+
+function shareable(name: string, bytes: Bytes): File[] | null {
+  try {
+    const files = [new File([bytes], name, { type: PNG })];
+    return navigator.canShare({ files }) ? files : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Where nothing can share a file, it is saved. */
+export async function shareImage(name: string, bytes: Bytes, text = ''): Promise<ShareAnswer> {
+  if (native.has('shareFile')) {
+    const { status } = await native.call('shareFile', name, PNG, bytesToBase64(bytes), text);
+    if (status < 0) throw new Error(T('Не удалось поделиться'));
+    return { ok: true, via: 'android' };
+  }
+  const files = shareable(name, bytes);
+  if (!files) return { ...(await saveImage(name, PNG, bytes)), via: 'file' };
+  await navigator.share({ files, text });
+  return { ok: true, via: 'web' };
+}
+
+export async function shareCard(name: string, bytes: Bytes, text: string): Promise<void> {
+  try {
+    const { ok, via } = await shareImage(name, bytes, text);
+    if (ok && via === 'file') toast(T('Карточка сохранена'), 'ok');
+  } catch (error) {
+    // The person has closed the share window.
+    if (!/abort/i.test(String(error))) throw error;
+  }
+}
+
+function whereSaved({ chosen, path, name, folder, gallery }: SaveAnswer): string {
+  if (chosen) return T('Карточка сохранена: {f}', { f: path ?? name });
+  if (folder) return T('Карточка сохранена в «Изображения» → Jovimar');
+  return gallery ? T('Карточка сохранена в галерею') : T('Карточка сохранена');
+}
+
+export async function saveCard(name: string, bytes: Bytes): Promise<void> {
+  const answer = await (native.desktop ? saveImageAs : saveImage)(name, PNG, bytes);
+  if (answer.ok) toast(whereSaved(answer), 'ok');
+}
+
+export async function copyCard(bytes: Bytes): Promise<void> {
+  await copyImage(bytes);
+  toast(T('Карточка скопирована — вставьте её в сообщение (Ctrl+V)'), 'ok');
+}

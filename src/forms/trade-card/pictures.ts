@@ -1,0 +1,98 @@
+/** The pictures of the cards stay decoded while the app runs, so every card but the first is whole at once. */
+import { skin } from '../../app/look/skins';
+import { engine } from '../../diary/engine';
+import { logos } from '../../foundation/logos';
+import { QZ } from '../../foundation/qz';
+import type { TradeCardData } from './data';
+import { remoteData, svgData } from './remote-data';
+
+type Picture = HTMLImageElement | null;
+
+export interface CardPictures {
+  /** The app's logo in the colours of the skin. */
+  logo?: Picture;
+  scene?: Picture;
+  /** The asset's own logo. */
+  coin?: Picture;
+}
+
+const picCache = new Map<string, { load: Promise<Picture>; picture: Picture }>();
+
+export function loadImg(source: string, image = new Image()): Promise<Picture> {
+  image.src = source;
+  return image.decode().then(
+    () => image,
+    () => null,
+  );
+}
+
+/** A failure isn't kept: the next card tries again. */
+function cachedPic(key: string, loader: () => Promise<Picture>): Promise<Picture> {
+  const known = picCache.get(key);
+  if (known) return known.load;
+  const load: Promise<Picture> = loader().then((picture) => {
+    if (picture) picCache.set(key, { load, picture });
+    else picCache.delete(key);
+    return picture;
+  });
+  picCache.set(key, { load, picture: null });
+  return load;
+}
+
+function logoKey(): string {
+  return `logo:${skin().id}`;
+}
+
+function logoSrc(): string {
+  const { id } = skin();
+  if (id === 'wallst') return 'img/wallst/crest-mark.svg';
+  return QZ.jvLogo ? svgData(String(QZ.jvLogo(id, { id: 'card' }))) : 'img/logo.svg';
+}
+
+function sceneSrc(data: TradeCardData): string | null {
+  return QZ.card?.sceneSrc(QZ.card.skin(), QZ.card.mood(data).good) ?? null;
+}
+
+function coinUrls({ op }: TradeCardData): string[] {
+  return logos.urls(engine.asset(op.asset));
+}
+
+const sceneKey = (source: string | null): string => `scene:${source}`;
+const coinKey = (urls: readonly string[]): string => `coin:${urls.join('|')}`;
+
+/** What is decoded already. */
+export function tradeCardCached(data: TradeCardData): Required<CardPictures> & { needScene: boolean } {
+  const source = sceneSrc(data);
+  const [logo = null, scene = null, coin = null] = [logoKey(), sceneKey(source), coinKey(coinUrls(data))].map(
+    (key) => picCache.get(key)?.picture,
+  );
+  return { logo, scene, coin, needScene: source !== null };
+}
+
+/** The app's own pictures, with the fonts beside them: a surface doesn't wait for a font. Never fails. */
+export async function tradeCardLocal(data: TradeCardData): Promise<CardPictures> {
+  try {
+    const source = sceneSrc(data);
+    const [logo, scene] = await Promise.all([
+      cachedPic(logoKey(), () => loadImg(logoSrc())),
+      source === null ? null : cachedPic(sceneKey(source), () => loadImg(source)),
+      QZ.card?.loadFonts(data),
+    ]);
+    return { logo, scene };
+  } catch {
+    return {};
+  }
+}
+
+/** The first of the asset's logos that comes. */
+export async function tradeCardCoin(data: TradeCardData): Promise<Picture> {
+  const urls = coinUrls(data);
+  return cachedPic(coinKey(urls), async () => {
+    for (const url of urls) {
+      const source = await remoteData(url);
+      const picture = source && (await loadImg(source));
+      if (picture) return picture;
+    }
+    return null;
+  });
+}

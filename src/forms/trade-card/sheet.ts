@@ -1,0 +1,98 @@
+/** The sheet in which a trade's card is looked at, ticked and sent on. */
+import { save } from '../../app/save';
+import { engine } from '../../diary/engine';
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { canCopyImage } from '../../foundation/storage/files';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { type CardShow, type TradeCardData, tradeCardData } from './data';
+import { copyCard, saveCard, shareCard } from './hand-over';
+import { OpenCard } from './open-card';
+import { cardName, cardText } from './words';
+import './trade-card.css';
+
+export interface TradeCardOptions {
+  /** The operation was added a moment ago. */
+  fresh?: boolean;
+  cat?: string;
+}
+
+function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
+  const tick = (name: keyof CardShow, label: string): Markup =>
+    html`<label class="chk-row tc-opt"><input type="checkbox" data-tcshow="${name}" ${show[name] && 'checked'}><span>${label}</span></label>`;
+  const added = fresh && html`<p class="pill pos">${icon('check')}${T('Операция добавлена — портфель пересчитан')}</p>`;
+  const cost = tick('cost', T('Показать, на сколько куплено ($)'));
+  const pnl = tick('pnl', sell ? T('Показать, сколько заработано ($)') : T('Показать прибыль ($)'));
+  return html`${added}<div class="trade-card-box" id="trade-card-box"></div><div class="tc-opts">${cost}${pnl}</div>`;
+}
+
+function telling(work: () => Promise<void>): () => Promise<void> {
+  return async () => {
+    try {
+      await work();
+    } catch (error) {
+      ui.toast(reasonOf(error), 'err');
+    }
+  };
+}
+
+function buttons(card: OpenCard): SheetButton[] {
+  const name = cardName(card.data);
+  const send: SheetButton =
+    native.desktop && canCopyImage()
+      ? { text: T('Копировать'), icon: 'copy', id: 'tc-copy', onClick: telling(() => copyCard(card.png())) }
+      : {
+          text: T('Поделиться'),
+          icon: 'send',
+          onClick: telling(() => shareCard(name, card.png(), cardText(card.data))),
+        };
+  return [
+    { text: T('Сохранить'), icon: 'download', onClick: telling(() => saveCard(name, card.png())) },
+    { ...send, cls: 'primary' },
+  ];
+}
+
+/** What leaves the app always matches the ticks: one whose card can't be drawn goes back. */
+function ticked(card: OpenCard, box: HTMLInputElement): void {
+  const show = { ...card.data.show, [String(box.dataset['tcshow'])]: box.checked };
+  try {
+    card.choose(show);
+  } catch {
+    box.checked = !box.checked;
+    return ui.toast(T('Не удалось обновить карточку'), 'err');
+  }
+  Object.assign(engine.get()?.settings ?? {}, { cardShow: { ...show } });
+  save();
+}
+
+function drawn(data: TradeCardData): OpenCard | null {
+  try {
+    return new OpenCard(data);
+  } catch (error) {
+    console.error(error);
+    return null;
+  }
+}
+
+/** Null when the operation has no card. */
+export function tradeCard(id: string, options: TradeCardOptions = {}): Sheet | null {
+  const data = tradeCardData(id, options);
+  const card = data && drawn(data);
+  if (!data || !card) return null;
+  const sheet = ui.sheet({
+    title: data.sell ? T('Продажа {t}', { t: data.ticker }) : T('Покупка {t}', { t: data.ticker }),
+    cls: 'sheet-center card-sheet',
+    body: body(data, options.fresh),
+    buttons: buttons(card),
+    onClose: () => card.close(),
+  });
+  sheet.body.addEventListener('change', ({ target }) => {
+    if (target instanceof HTMLInputElement && target.dataset['tcshow']) ticked(card, target);
+  });
+  card.showIn(sheet.body.querySelector('#trade-card-box') ?? sheet.body);
+  return sheet;
+}

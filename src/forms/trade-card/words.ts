@@ -1,0 +1,96 @@
+/** All that a card says. The painter, its scenes and the shared text take their figures from here and format none. */
+import { T } from '../../foundation/i18n';
+import { money, usd } from '../../foundation/text/money';
+import { fmtQty, MINUS, pct, shownSign } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { type ShownResult, type TradeCardData, tradeCardResult } from './data';
+
+export type CardRow = readonly [label: string, value: string];
+
+export interface CardWords {
+  res: ShownResult | null;
+  /** No loss: a gain, zero or no result at all. */
+  good: boolean;
+  /** On the badge. */
+  kind: string;
+  /** In the ring, while the asset has no logo. */
+  letters: string;
+  /** The line under the ticker. */
+  under: string;
+  /** The result in large figures, and the pill under it. Either may be empty. */
+  figure: string;
+  pill: string;
+  /** The percent in few signs, for a scene's own screen. */
+  score: string;
+  rows: CardRow[];
+  /** What goes with the picture when it is shared. */
+  text: string;
+}
+
+function marked(text: string, approx: boolean | undefined): string {
+  return approx ? `${text} ≈` : text;
+}
+
+function percentOf(res: ShownResult | null, decimals: number): string {
+  return res?.pct == null ? '' : marked(pct(res.pct, decimals), res.approx);
+}
+
+/** Units that were a gift cost "0,00", not eight zeros. */
+function priceOf(price: number): string {
+  return price ? usd(price) : money(0);
+}
+
+function saleRows({ res, price, sum, show }: TradeCardData): (CardRow | false)[] {
+  const cost = res?.cost ?? 0;
+  return [
+    res?.avg != null && [T('Цена покупки'), marked(priceOf(res.avg), res.approx)],
+    [T('Цена продажи'), priceOf(price)],
+    show.cost && cost > 0 && [T('Куплено на'), marked(money(cost), res?.approx)],
+    show.cost && [T('Сумма продажи'), money(sum)],
+  ];
+}
+
+function purchaseRows({ price, sum, show }: TradeCardData, res: ShownResult | null): (CardRow | false)[] {
+  return [
+    [T('Цена покупки'), priceOf(price)],
+    res?.now !== undefined && [T('Цена сейчас'), usd(res.now)],
+    show.cost && [T('Куплено на'), money(sum)],
+  ];
+}
+
+function sharedText({ sell, qty, ticker, price, show }: TradeCardData, figure: string, pill: string): string {
+  const trade = [sell ? T('Продажа') : T('Покупка'), show.cost && fmtQty(qty), ticker, '×', priceOf(price)];
+  const result = sell && figure ? ['·', T('Результат'), figure, pill && `(${pill})`] : [];
+  return [...trade, ...result].filter(Boolean).join(' ');
+}
+
+export function cardWords(data: TradeCardData, res: ShownResult | null = tradeCardResult(data)): CardWords {
+  const { sell, ticker, show } = data;
+  const amount = res ? marked(money(res.pnl, 'USD', { sign: true }), res.approx) : '';
+  const percent = percentOf(res, 2);
+  const [figure, pill] = show.pnl ? [amount, percent] : [percent, ''];
+  const units = fmtQty((sell ? data.gave : data.got) ?? data.qty);
+  const when: CardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
+  return {
+    res,
+    // As the figures are written: selling at the purchase price may leave a millionth of a cent.
+    good: shownSign(amount) >= 0 && shownSign(percent) >= 0,
+    kind: sell ? T('ПРОДАЖА') : T('ПОКУПКА'),
+    letters: [...ticker.replace(/(?<=.)on$/, '')].slice(0, 4).join(''),
+    under: show.cost ? `${sell ? MINUS : '+'}${units} ${ticker}` : data.name,
+    figure,
+    pill,
+    score: percentOf(res, 1) || '▼',
+    rows: [when, ...(sell ? saleRows(data) : purchaseRows(data, res))].filter((row) => row !== false),
+    text: sharedText(data, figure, pill),
+  };
+}
+
+export function cardText(data: TradeCardData): string {
+  return cardWords(data).text;
+}
+
+export function cardName({ sell, ticker, d, time }: TradeCardData): string {
+  const moment = time ? `${d}-${time.replace(':', '')}` : d;
+  return `Jovimar-${sell ? 'sell' : 'buy'}-${ticker.replace(/[^A-Za-z0-9]/g, '')}-${moment}.png`;
+}

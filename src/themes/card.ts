@@ -1,0 +1,39 @@
+/** The painter of a trade's card. It answers at once, so it is part of the main script and knows no theme's painter. */
+import type { ShownResult, TradeCardData } from '../forms/trade-card/data';
+import { cardWords } from '../forms/trade-card/words';
+import { QZ } from '../foundation/qz';
+import { glow, grad, HERO, rr, SCALE, W } from './card/brush';
+import { draw, drawCoin } from './card/draw';
+import { coinInto } from './card/figures';
+import { hasFonts, loadFonts } from './card/fonts';
+import { fitFont, spacing } from './card/lettering';
+import { cssVar, sceneSrc, skin } from './card/look';
+import { SCENES } from './card/scenes/scenes';
+
+function mood(data: TradeCardData): { res: ShownResult | null; good: boolean } {
+  const { res, good } = cardWords(data);
+  return { res, good };
+}
+
+export const card = {
+  W,
+  SCALE,
+  HERO,
+  SCENES,
+  skin,
+  mood,
+  sceneSrc,
+  hasFonts,
+  loadFonts,
+  draw,
+  drawCoin,
+  fitFont,
+  glow,
+  grad,
+  spacing,
+  cssVar,
+  rr,
+  coinInto,
+};
+
+QZ.card = card;

@@ -1,0 +1,137 @@
+/** The card's measures, and the few strokes of which all on it is made. Lengths are card units. */
+import { hexA } from '../../foundation/pictures/colors';
+
+export const W = 720;
+/** Pixels to a unit: the picture stays sharp when it is shared. */
+export const SCALE = 1.5;
+/** The height of the scene. */
+export const HERO = 330;
+export const PAD = 44;
+export const TURN = 2 * Math.PI;
+
+export type Surface = CanvasRenderingContext2D;
+export type Paint = string | CanvasGradient;
+export type Stop = readonly [offset: number, color: string];
+export type Point = readonly [x: number, y: number];
+/** A number between two; every call takes the next one of the card's own row. */
+export type Random = (from?: number, to?: number) => number;
+
+export const CLEAR = 'rgba(0,0,0,0)';
+
+/** One trade always gets the same rain, leaves and confetti. */
+export function seeded(text: string): Random {
+  const modulus = 2147483647;
+  let seed = 7;
+  for (let at = 0; at < text.length; at++) seed = (seed * 31 + text.charCodeAt(at)) % modulus;
+  return (from = 0, to = 1) => {
+    seed = (seed * 16807) % modulus;
+    return from + ((to - from) * seed) / modulus;
+  };
+}
+
+/** The colours of a list, over and over. */
+export function inTurn(colors: readonly string[], index: number): string {
+  return colors[index % colors.length] ?? CLEAR;
+}
+
+/** Whatever `work` sets on the surface ends with it, also when it throws. */
+export function apart(g: Surface, work: () => void): void {
+  g.save();
+  try {
+    work();
+  } finally {
+    g.restore();
+  }
+}
+
+/** Draws around a point, turned. */
+export function turned(g: Surface, x: number, y: number, angle: number, work: () => void): void {
+  apart(g, () => {
+    g.translate(x, y);
+    g.rotate(angle);
+    work();
+  });
+}
+
+export function addedLight(g: Surface, work: () => void): void {
+  apart(g, () => {
+    g.globalCompositeOperation = 'lighter';
+    work();
+  });
+}
+
+export function shining(g: Surface, color: string, blur: number, work: () => void): void {
+  apart(g, () => {
+    g.shadowColor = color;
+    g.shadowBlur = blur;
+    work();
+  });
+}
+
+export function withStops(gradient: CanvasGradient, stops: readonly Stop[]): CanvasGradient {
+  for (const [offset, color] of stops) gradient.addColorStop(offset, color);
+  return gradient;
+}
+
+export function grad(
+  g: Surface,
+  x0: number,
+  y0: number,
+  x1: number,
+  y1: number,
+  stops: readonly Stop[],
+): CanvasGradient {
+  return withStops(g.createLinearGradient(x0, y0, x1, y1), stops);
+}
+
+/** The stops from a first colour to a last one. */
+export function fade(first: string, last: string, ...between: Stop[]): Stop[] {
+  return [[0, first], ...between, [1, last]];
+}
+
+export function box(g: Surface, paint: Paint, x: number, y: number, w: number, h: number): void {
+  g.fillStyle = paint;
+  g.fillRect(x, y, w, h);
+}
+
+/** The whole width between two heights, in one colour or changing downwards. */
+export function band(g: Surface, paint: string | readonly Stop[], top = 0, bottom = HERO): void {
+  box(g, typeof paint === 'string' ? paint : grad(g, 0, top, 0, bottom, paint), 0, top, W, bottom - top);
+}
+
+export function fill(g: Surface, paint: Paint): void {
+  g.fillStyle = paint;
+  g.fill();
+}
+
+export function stroke(g: Surface, paint: Paint, width: number): void {
+  g.strokeStyle = paint;
+  g.lineWidth = width;
+  g.stroke();
+}
+
+/** The outlines below begin a path; the caller fills, strokes or clips it. */
+export function rr(g: Surface, x: number, y: number, w: number, h: number, r: number): void {
+  g.beginPath();
+  g.roundRect(x, y, w, h, r);
+}
+
+export function oval(g: Surface, x: number, y: number, rx: number, ry = rx): void {
+  g.beginPath();
+  g.ellipse(x, y, rx, ry, 0, 0, TURN);
+}
+
+export function through(g: Surface, points: readonly Point[]): void {
+  g.beginPath();
+  for (const [x, y] of points) g.lineTo(x, y);
+}
+
+export function disc(g: Surface, paint: Paint, x: number, y: number, r: number): void {
+  oval(g, x, y, r);
+  fill(g, paint);
+}
+
+export function glow(g: Surface, x: number, y: number, r: number, color: string, alpha: number): void {
+  const stops = fade(hexA(color, alpha), hexA(color, 0), [0.45, hexA(color, 0.35 * alpha)]);
+  box(g, withStops(g.createRadialGradient(x, y, 0, x, y, r), stops), x - r, y - r, 2 * r, 2 * r);
+}

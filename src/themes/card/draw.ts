@@ -1,0 +1,122 @@
+/** Paints a whole card, layer over layer, on a surface of its own. */
+import type { TradeCardData } from '../../forms/trade-card/data';
+import type { CardPictures } from '../../forms/trade-card/pictures';
+import { cardWords } from '../../forms/trade-card/words';
+import { hexA } from '../../foundation/pictures/colors';
+import {
+  apart,
+  band,
+  box,
+  CLEAR,
+  disc,
+  fade,
+  fill,
+  glow,
+  grad,
+  HERO,
+  PAD,
+  rr,
+  SCALE,
+  seeded,
+  shining,
+  stroke,
+  type Surface,
+  W,
+} from './brush';
+import { cardHeight, coinInto, type Face, headline, panel, ring } from './figures';
+import { type Lettering, widthOf, write } from './lettering';
+import { type CardSkin, colors, interfaceFont, LOOKS, skin } from './look';
+import { SCENES } from './scenes/scenes';
+
+function surfaceOf(canvas: HTMLCanvasElement): Surface {
+  // In main memory: on some phones the graphics chip leaves coloured dots beside lines and figures.
+  const g = canvas.getContext('2d', { willReadFrequently: true });
+  if (!g) throw new Error('No surface to draw on');
+  g.setTransform(SCALE, 0, 0, SCALE, 0, 0);
+  return g;
+}
+
+/** An ornament that fails stops where it is, and the card goes on. */
+function ifPossible(g: Surface, work: () => void): void {
+  try {
+    apart(g, work);
+  } catch (error) {
+    console.warn(error);
+  }
+}
+
+function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: HTMLImageElement | null): void {
+  ifPossible(g, () => {
+    rr(g, 0, 0, W, HERO, 0);
+    g.clip();
+    const rnd = seeded(data.ticker + data.d + (data.time ?? ''));
+    SCENES[of](g, { good: words.good, res: words.res, score: words.score, img, rnd, th, c: data, font });
+  });
+  band(g, fade(of === 'wallst' ? 'rgba(30,24,18,.12)' : 'rgba(0,0,0,.34)', CLEAR), 0, 140);
+  const depth = document.documentElement.dataset['theme'] === 'light' ? 104 : 150;
+  const mist = grad(g, 0, HERO - depth, 0, HERO + 4, fade(hexA(th.card, 0), th.card, [0.7, hexA(th.card, 0.86)]));
+  box(g, mist, 0, HERO - depth, W, depth + 6);
+  glow(g, W - 120, HERO + 40, 260, tone, 0.16);
+}
+
+/** Two opposite corners shine. */
+function frame(g: Surface, height: number, metal: string): void {
+  const shine = fade(hexA(metal, 0.95), hexA(metal, 0.8), [0.35, hexA(metal, 0.25)], [0.65, hexA(metal, 0.2)]);
+  rr(g, 1, 1, W - 2, height - 2, 39);
+  stroke(g, grad(g, 0, 0, W, height, shine), 2);
+  rr(g, 7, 7, W - 14, height - 14, 33);
+  stroke(g, 'rgba(255,255,255,.14)', 1);
+}
+
+/** The dot tells a sale from a purchase, whatever the result. */
+function badge(g: Surface, { data, words, font }: Face): void {
+  const look: Lettering = { family: font, weight: 800, size: 19, spacing: 2, color: '#fff' };
+  rr(g, PAD, 38, widthOf(g, words.kind, look) + 52, 42, 21);
+  fill(g, 'rgba(8,12,22,.46)');
+  stroke(g, 'rgba(255,255,255,.3)', 1.4);
+  const dot = data.sell ? '#FF4D5E' : '#20C77A';
+  glow(g, PAD + 22, 59, 14, dot, 0.5);
+  disc(g, dot, PAD + 22, 59, 5);
+  write(g, words.kind, PAD + 36, 66, look);
+}
+
+function appLogo(g: Surface, of: CardSkin, logo: HTMLImageElement): void {
+  const [w, h, top] = of === 'wallst' ? [70, 89, 14] : [82, 82, 20];
+  ifPossible(g, () => {
+    g.shadowOffsetY = 4;
+    shining(g, 'rgba(0,0,0,.5)', 18, () => g.drawImage(logo, W - PAD - w, top, w, h));
+  });
+}
+
+export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = {}): HTMLCanvasElement {
+  const [of, th, font, words] = [skin(), colors(), interfaceFont(), cardWords(data)];
+  const tone = words.res ? th[words.good ? 'pos' : 'neg'] : th.accent;
+  const { metal, display = font } = LOOKS[of];
+  const face: Face = { data, words, th, tone, metal, font, display };
+  const height = cardHeight(words.rows.length);
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: W * SCALE,
+    height: Math.round(height * SCALE),
+  });
+  const g = surfaceOf(canvas);
+
+  rr(g, 0, 0, W, height, 40);
+  fill(g, grad(g, 0, HERO - 40, 0, height, fade(th.card, th.bg1)));
+  apart(g, () => {
+    g.clip();
+    hero(g, of, face, scene ?? null);
+  });
+  frame(g, height, metal);
+  badge(g, face);
+  if (logo) appLogo(g, of, logo);
+  ring(g, face);
+  if (coin) coinInto(g, coin);
+  headline(g, face);
+  panel(g, face);
+  return canvas;
+}
+
+/** A logo that came after the drawing: nothing else is painted again. */
+export function drawCoin(canvas: HTMLCanvasElement, picture: HTMLImageElement): void {
+  coinInto(surfaceOf(canvas), picture);
+}

@@ -1,0 +1,101 @@
+/** The lower part of the card: the asset, the result and the rows. */
+import type { TradeCardData } from '../../forms/trade-card/data';
+import type { CardWords } from '../../forms/trade-card/words';
+import { hexA } from '../../foundation/pictures/colors';
+import { apart, box, disc, fade, fill, grad, HERO, oval, PAD, rr, shining, stroke, type Surface, W } from './brush';
+import { type Lettering, widthOf, write } from './lettering';
+import type { Colors } from './look';
+
+/** All that one drawing needs. */
+export interface Face {
+  data: TradeCardData;
+  words: CardWords;
+  th: Colors;
+  /** The result's colour. */
+  tone: string;
+  metal: string;
+  font: string;
+  display: string;
+}
+
+const R = 42;
+const [CX, CY] = [PAD + R, HERO + 44];
+const RIGHT = W - PAD;
+const PANEL_TOP = HERO + 104;
+const RH = 58;
+
+export function cardHeight(rows: number): number {
+  return PANEL_TOP + rows * RH + 12 + 36;
+}
+
+/** Over the letters in the ring. A picture that can't be painted leaves them. */
+export function coinInto(g: Surface, picture: CanvasImageSource, cx = CX, cy = CY, radius = R): void {
+  const r = radius + 0.8;
+  const paint = (): void => g.drawImage(picture, cx - r, cy - r, 2 * r, 2 * r);
+  try {
+    apart(g, () => {
+      oval(g, cx, cy, r);
+      g.clip();
+      // Tried first, before the white ground hides anything.
+      paint();
+      fill(g, '#fff');
+      paint();
+    });
+  } catch {
+    // The letters stand.
+  }
+}
+
+export function ring(g: Surface, { data, words, th, metal, font }: Face): void {
+  const slanted = (stops: ReturnType<typeof fade>): CanvasGradient => grad(g, CX - R, CY - R, CX + R, CY + R, stops);
+  shining(g, 'rgba(0,0,0,.4)', 16, () => disc(g, th.card, CX, CY, R + 4));
+  oval(g, CX, CY, R + 3);
+  stroke(g, slanted(fade(metal, metal, [0.5, hexA(metal, 0.35)])), 3);
+  disc(g, slanted(fade(hexA(data.color, 1), hexA(data.color, 0.7))), CX, CY, R);
+  const size = words.letters.length > 3 ? 20 : 26;
+  write(g, words.letters, CX, CY + 9, { family: font, weight: 800, size, fit: 64, color: '#fff', align: 'center' });
+}
+
+/** Answers how wide it is. */
+function result(g: Surface, { data, words, tone, font }: Face): number {
+  const look = { family: font, weight: 800, color: tone, fit: 290 } as const;
+  const [size, baseline] = data.show.pnl ? [38, CY + 4] : [40, CY + 14];
+  const width = write(g, words.figure, RIGHT, baseline, { ...look, size, align: 'right' });
+  if (!words.pill) return width;
+  const small: Lettering = { ...look, size: 19, align: 'center' };
+  const pill = widthOf(g, words.pill, small) + 26;
+  rr(g, RIGHT - pill, CY + 16, pill, 30, 15);
+  fill(g, hexA(tone, 0.14));
+  stroke(g, hexA(tone, 0.4), 1.2);
+  write(g, words.pill, RIGHT - pill / 2, CY + 38, small);
+  return Math.max(width, pill);
+}
+
+/** The result takes the width that it needs; the name gives way. */
+export function headline(g: Surface, face: Face): void {
+  const { data, words, th, font, display } = face;
+  const left = CX + R + 24;
+  const fit = RIGHT - left - (words.res ? result(g, face) + 22 : 0);
+  write(g, data.ticker, left, CY + (words.under ? 4 : 16), {
+    family: display,
+    weight: 800,
+    size: 44,
+    fit,
+    color: th.text,
+  });
+  write(g, words.under, left, CY + 38, { family: font, weight: 600, size: 21, fit, color: th.text2 });
+}
+
+export function panel(g: Surface, { words: { rows }, th, font }: Face): void {
+  const width = W - 2 * PAD;
+  rr(g, PAD, PANEL_TOP, width, rows.length * RH + 12, 22);
+  fill(g, hexA(th.text, 0.045));
+  stroke(g, hexA(th.text, 0.1), 1.2);
+  for (const [i, [label, value]] of rows.entries()) {
+    const top = PANEL_TOP + 6 + RH * i;
+    if (i > 0) box(g, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
+    const taken = write(g, label, PAD + 24, top + 37, { family: font, weight: 500, size: 21, color: th.muted });
+    const fit = width - taken - 70;
+    write(g, value, RIGHT - 24, top + 37, { family: font, weight: 700, size: 24, fit, color: th.text, align: 'right' });
+  }
+}

@@ -1,0 +1,56 @@
+/** What a card takes from the skin on screen. */
+import { skin as skinShown } from '../../app/look/skins';
+import { GAZETTE, PRATA } from './lettering';
+
+interface CardLook {
+  /** Of the frame and the ring. */
+  metal: string;
+  /** The scene's picture for a gain and for a loss. */
+  pictures?: readonly [good: string, bad: string];
+  /** The ticker's face, where it isn't the interface's. */
+  display?: string;
+}
+
+export type CardSkin = 'spb' | 'football' | 'autumn' | 'winter' | 'standard' | 'wallst';
+
+export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
+  spb: { metal: '#E6C77E', display: PRATA, pictures: ['img/spb3d/neva-day.webp', 'img/spb3d/neva-day.webp'] },
+  football: { metal: '#D9E3F2', pictures: ['img/fb3d/stadium-night.webp', 'img/fb3d/stadium-night.webp'] },
+  autumn: { metal: '#F2A93B' },
+  winter: { metal: '#A8D8FF', pictures: ['img/wn3d/card-night.webp', 'img/wn3d/card-storm.webp'] },
+  standard: { metal: '#7FB0FF', pictures: ['img/bb3d/bull-up.webp', 'img/bb3d/bear-down.webp'] },
+  wallst: { metal: '#8E6A1C', display: GAZETTE, pictures: ['img/wallst/tower.webp', 'img/wallst/exch-crowd.webp'] },
+};
+
+/** Spring and summer have no card of their own. */
+export function skin(): CardSkin {
+  const { id } = skinShown();
+  return Object.hasOwn(LOOKS, id) ? (id as CardSkin) : 'standard';
+}
+
+export function sceneSrc(of: CardSkin, good: boolean): string | null {
+  return LOOKS[of].pictures?.[good ? 0 : 1] ?? null;
+}
+
+export function cssVar(name: string, otherwise: string): string {
+  return getComputedStyle(document.documentElement).getPropertyValue(name).trim() || otherwise;
+}
+
+export function colors() {
+  return {
+    bg1: cssVar('--bg1', '#0B1430'),
+    card: cssVar('--card-solid', '#121B33'),
+    text: cssVar('--text', '#F3F6FC'),
+    text2: cssVar('--text2', '#B4C0D7'),
+    muted: cssVar('--muted', '#8796B4'),
+    accent: cssVar('--accent', '#2F80FF'),
+    pos: cssVar('--pos', '#22C97A'),
+    neg: cssVar('--neg', '#FF4D5E'),
+  };
+}
+
+export type Colors = ReturnType<typeof colors>;
+
+export function interfaceFont(): string {
+  return getComputedStyle(document.body).fontFamily || 'Inter, system-ui, sans-serif';
+}

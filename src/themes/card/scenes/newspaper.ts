@@ -1,0 +1,72 @@
+/** A front page of the thirties: the golden age, or the crash. */
+import { T } from '../../../foundation/i18n';
+import { band, box, HERO, type Random, rr, stroke, type Surface, turned } from '../brush';
+import { GAZETTE, NARROW, write } from '../lettering';
+import { place, type Scene } from './scene';
+
+const [INK, RED, GOLD] = ['#1E1812', '#8C2A1E', '#8A5E0F'];
+const SMALL_TYPE = 'rgba(30,24,18,.075)';
+const CAPITALS = { family: NARROW, weight: 700, align: 'center' } as const;
+
+export function headlines(good: boolean): { kicker: string; headline: string; stamp: string } {
+  return {
+    kicker: (good ? T('Рынок на вершине') : T('Экстренный выпуск')).toUpperCase(),
+    headline: good ? T('Золотая эпоха') : T('Крах на бирже!').toUpperCase(),
+    stamp: good ? '' : T('Паника').toUpperCase(),
+  };
+}
+
+function columns(g: Surface, rnd: Random): void {
+  for (let column = 0; column < 6; column++) {
+    const x = 16 + 118 * column;
+    for (let y = 108; y < HERO; y += 7) box(g, SMALL_TYPE, x, y, rnd() < 0.14 ? rnd(60, 90) : 100, 2);
+    if (column > 0) box(g, SMALL_TYPE, x - 9, 100, 1, HERO - 100);
+  }
+}
+
+function rays(g: Surface): void {
+  for (let i = 0; i < 36; i++)
+    turned(g, 560, 120, Math.PI * (i / 35 - 1), () => box(g, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
+}
+
+function engraving(g: Surface, img: HTMLImageElement, good: boolean): void {
+  const [x, y, width] = good ? [470, 26, 190] : [290, 96, 430];
+  try {
+    place(g, img, x, y, width / img.naturalWidth);
+  } catch {
+    // The page is whole with its type alone.
+  }
+}
+
+function headlineBlock(g: Surface, good: boolean): void {
+  const { kicker, headline } = headlines(good);
+  const [x, color] = good ? [240, GOLD] : [200, INK];
+  const rule = (y: number, height: number): void => box(g, color, x - 170, y, 340, height);
+  box(g, 'rgba(237,227,204,.85)', x - 190, 112, 380, 150);
+  rule(122, 3);
+  rule(154, 1);
+  write(g, kicker, x, 147, { ...CAPITALS, size: 20, fit: 330, spacing: 5, color });
+  if (good)
+    write(g, headline, x, 222, { ...CAPITALS, family: GAZETTE, weight: 'italic 700', size: 64, fit: 360, color });
+  else write(g, headline, x, 226, { ...CAPITALS, size: 70, fit: 360, color: RED });
+  rule(244, 1);
+}
+
+function stamp(g: Surface, text: string): void {
+  turned(g, 610, 128, 0.2, () => {
+    rr(g, -70, -24, 140, 48, 0);
+    stroke(g, 'rgba(140,42,30,.75)', 3);
+    rr(g, -64, -18, 128, 36, 0);
+    stroke(g, 'rgba(140,42,30,.75)', 1.2);
+    write(g, text, 0, 10, { ...CAPITALS, size: 26, fit: 120, spacing: 4, color: 'rgba(140,42,30,.8)' });
+  });
+}
+
+export const newspaper: Scene = (g, { good, img, rnd }) => {
+  band(g, '#EDE3CC');
+  columns(g, rnd);
+  if (good) rays(g);
+  if (img) engraving(g, img, good);
+  headlineBlock(g, good);
+  if (!good) stamp(g, headlines(good).stamp);
+};
