@@ -32,7 +32,7 @@ test('a page of any origin may ask, also for what this server lacks', async () =
   expect(asked.headers['access-control-allow-headers']).toContain('X-Relay-Headers');
   expect(asked.headers).not.toHaveProperty('access-control-allow-credentials');
 
-  const missing = await app.inject('/v1/me');
+  const missing = await app.inject('/v1/nothing');
   expect(missing.statusCode).toBe(404);
   expect(missing.headers['access-control-allow-origin']).toBe('*');
   expect(missing.json()).not.toHaveProperty('code');

@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import rateLimit from '@fastify/rate-limit';
-import Fastify, { type FastifyError, type FastifyInstance, type FastifyPluginAsync } from 'fastify';
+import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
+import { accountFeatures, accountPaths } from './accounts';
+import { openOffice } from './accounts/office';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { conditions } from './conditions';
@@ -8,6 +10,7 @@ import { openToEveryPage } from './cors';
 import { type Database, openDatabase } from './database';
 import { marketDocuments } from './documents';
 import { bankRates } from './exchangers';
+import { answerFailures } from './failures';
 import { health } from './health';
 import { liquidations } from './liquidations';
 import { LiquidationRecord } from './liquidations/record/record';
@@ -16,31 +19,16 @@ import { marketData } from './market';
 import { askOver } from './market/ask';
 import { outside, ownErrand } from './outside/index';
 import { page } from './page';
-import { Refusal } from './refusal';
 import { relay } from './relay';
 import type { Settings } from './settings';
 import { isSimulated, simulatedExchanges, simulatedMarket } from './simulated';
 import { simulatedTrades } from './simulated/futures/big-trades';
+import { support } from './support';
+import { Tickets } from './support/tickets';
 import { connectOutside } from './outside/socket';
 
 const PREFIX = '/v1';
 const BODY_LIMIT = 256 * 1024;
-
-/** Codes of refusals that any path may give; the client branches on them. */
-const CODES: Readonly<Record<number, string>> = { 413: 'too_large', 429: 'too_many' };
-
-/** Every answer is JSON, failures too: anything else makes a client take this address for dead. */
-function answerFailures(server: FastifyInstance): void {
-  server.setErrorHandler<FastifyError | Refusal>(async (error, _request, reply) => {
-    const status = error.statusCode ?? 500;
-    if (error instanceof Refusal) return reply.code(status).send({ error: error.message, code: error.code });
-    if (status < 500) return reply.code(status).send({ error: error.message, code: CODES[status] ?? 'bad_request' });
-    console.error(error);
-    return reply.code(status).send({ error: 'The server failed', code: 'failed' });
-  });
-  // No code: the client then knows that this server lacks the path, not that a record is gone.
-  server.setNotFoundHandler(async (_request, reply) => reply.code(404).send({ error: 'This server has no such path' }));
-}
 
 function liveTrades(db: Database): FastifyPluginAsync {
   return async (api) => {
@@ -53,25 +41,28 @@ function liveTrades(db: Database): FastifyPluginAsync {
 
 /** The whole server, not listening yet. */
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
-  const server = Fastify({ bodyLimit: BODY_LIMIT });
+  const server = Fastify({ bodyLimit: BODY_LIMIT, trustProxy: settings.trustProxy ?? false });
   const source = settings.simulated ? simulatedMarket() : outside;
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
   // Made-up figures never get among the real ones.
   const db = openDatabase(join(settings.dataDir, settings.simulated ? 'simulated.sqlite' : 'jovimar.sqlite'));
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => void db.close());
+  const office = openOffice(db, settings);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
 
   await server.register(
     async (api) => {
-      const service = conditions(settings.dataDir);
+      const service = conditions(settings.dataDir, office.people);
       api.addHook('onRequest', service.guard);
       await api.register(service.routes);
 
       const market = marketData(source);
       api.addHook('onReady', async () => void market.abilities());
-      await api.register(health(market));
+      await api.register(health(market, accountFeatures(office)));
+      await api.register(accountPaths(office));
+      await api.register(support(office, new Tickets(office)));
       await api.register(async (shared) => {
         // Counted over two seconds, so that a start may ask twice as much at once.
         await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });

@@ -1,16 +1,20 @@
 /** The owner's conditions as the devices get them: what is shown, announcements, a maintenance, the newest builds. */
 import { createHash } from 'node:crypto';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
-import type { onRequestAsyncHookHandler } from 'fastify';
+import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
+import type { People } from './accounts/people';
 import { type Conditions, conditionsFile } from './conditions-file';
 import { asked } from './query';
 import { Refusal } from './refusal';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
 
-/** What devices still get while the server is closed to users. */
-const OPEN_PATHS = ['/v1/health', '/v1/config', '/v1/service', '/v1/app/latest'];
+/** What devices still get while the server is closed to users. Signing in stays open, so that an admin gets in. */
+const OPEN_PATHS = [
+  ['health', 'config', 'service', 'app/latest', 'support/telegram'],
+  ['auth/prelogin', 'auth/login', 'auth/signout', 'auth/oauth/begin', 'auth/oauth/return', 'auth/oauth/finish'],
+].flatMap((paths) => paths.map((path) => `/v1/${path}`));
 
 /** Clients hide these two unless they are listed, and show every other item. */
 const SHOWN = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
@@ -28,14 +32,15 @@ function maintenanceOf({ maintenance }: Conditions) {
 }
 
 /** Both answers from one state: `cond` of the service state names the revision that `/config` carries. */
-function answersOf(held: Conditions, at: number) {
+function answersOf(held: Conditions, at: number, admin: boolean) {
+  const maintenance = maintenanceOf(held);
   const items = { ...SHOWN, ...held.items };
   const owners = { items, events: held.events ?? [], season: held.season ?? seasonOf(new Date(at)) };
   const cond = revisionOf(owners);
   const notices = (held.notices ?? []).filter((notice) => !notice.to || notice.to > at);
   const next = notices.map((notice) => notice.from ?? 0).filter((from) => from > at);
   const state = {
-    maintenance: maintenanceOf(held),
+    maintenance: maintenance && admin ? { ...maintenance, bypass: true } : maintenance,
     notices,
     ...(next.length > 0 && { nextAt: Math.min(...next) }),
     cond,
@@ -44,20 +49,24 @@ function answersOf(held: Conditions, at: number) {
   return { config: { rev: cond, at, ...owners, service }, service };
 }
 
-export function conditions(dataDir: string): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
+export function conditions(
+  dataDir: string,
+  people: People,
+): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
   const read = conditionsFile(dataDir);
+  const byAdmin = (request: FastifyRequest) => people.isAdmin(people.visitor(request)?.account);
   return {
-    /** Closes every other path to users while a maintenance is on. */
+    /** Closes every other path to all but admins while a maintenance is on. */
     guard: async (request, reply) => {
       const maintenance = maintenanceOf(await read());
-      if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '')) return;
+      if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || byAdmin(request)) return;
       const { text, until } = maintenance;
       await reply.code(503).send({ error: text, code: 'maintenance', text, until });
     },
     routes: async (api) => {
-      api.get('/config', async () => answersOf(await read(), Date.now()).config);
+      api.get('/config', async (request) => answersOf(await read(), Date.now(), byAdmin(request)).config);
       api.get('/service', asked({ rev: Type.Optional(Type.String()) }), async (request) => {
-        const { service } = answersOf(await read(), Date.now());
+        const { service } = answersOf(await read(), Date.now(), byAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
       api.get('/app/latest', asked({ platform: Type.Optional(Type.String()) }), async (request) => {

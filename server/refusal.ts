@@ -4,6 +4,8 @@ export class Refusal extends Error {
     readonly statusCode: number,
     readonly code: string,
     message: string,
+    /** Further fields of the answer, as `retryAfter`. */
+    readonly details: object = {},
   ) {
     super(message);
   }

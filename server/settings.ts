@@ -1,4 +1,6 @@
 import { resolve } from 'node:path';
+import { isAddress, plainAddress } from './letters/address';
+import { PROVIDER_IDS, type Registrations } from './providers/providers';
 
 export interface Settings {
   port: number;
@@ -11,9 +13,80 @@ export interface Settings {
   simulated: boolean;
   /** Market requests a second that one address may send, with a burst of twice as many. */
   marketRate: number;
+  /** The mail server and the letters' sender. Without it letters go into `letters/` of the data folder. */
+  smtp?: { url: string; from: string };
+  /** What goes into that folder is also printed. */
+  printLetters?: boolean;
+  /** The accounts with these addresses are admins. */
+  admins?: readonly string[];
+  /** Shown in the app; it gets what the admins get. */
+  supportMail?: string;
+  providers?: Registrations;
+  /** Where browsers reach this server, and providers send them back to. Else where it listens. */
+  publicUrl?: string;
+  /** Addresses of the proxies whose word for a client's address is taken. */
+  trustProxy?: string;
+  /** In place of `secret.key` of the data folder. */
+  secretKey?: string;
+  /** For tests, where one address plays many hasty people: only wrong guesses at an account are counted. */
+  unlimited?: boolean;
 }
 
-export function settingsFrom(env: Readonly<Record<string, string | undefined>>): Settings {
+type Env = Readonly<Record<string, string | undefined>>;
+
+const SHORTEST_SECRET = 32;
+
+function addresses(env: Env, name: string): string[] {
+  const list = (env[name] ?? '')
+    .split(/[\s,;]+/)
+    .filter(Boolean)
+    .map(plainAddress);
+  const wrong = list.find((address) => !isAddress(address));
+  if (wrong) throw new Error(`${name}: "${wrong}" is no e-mail address`);
+  return list;
+}
+
+function smtpOf(env: Env): Settings['smtp'] {
+  const url = env['SMTP_URL'];
+  if (!url) return undefined;
+  // It holds a password, so the complaint doesn't repeat it.
+  if (!/^smtps?:\/\//.test(url) || !URL.canParse(url)) throw new Error('SMTP_URL is no smtp:// or smtps:// address');
+  const [from] = addresses(env, 'MAIL_FROM');
+  if (!from) throw new Error('SMTP_URL needs MAIL_FROM, the address from which letters come');
+  return { url, from };
+}
+
+function providersOf(env: Env): Registrations {
+  const registered = PROVIDER_IDS.flatMap((id) => {
+    const name = `${id.toUpperCase()}_CLIENT`;
+    const [clientId, clientSecret] = [env[`${name}_ID`], env[`${name}_SECRET`]];
+    if (!clientId !== !clientSecret) throw new Error(`${name}_ID and ${name}_SECRET go together`);
+    return clientId ? [[id, { clientId, clientSecret }]] : [];
+  });
+  return Object.fromEntries(registered);
+}
+
+function accountsOf(env: Env): Partial<Settings> {
+  const publicUrl = env['PUBLIC_URL']?.replace(/\/+$/, '') || undefined;
+  if (publicUrl && !(/^https?:/.test(publicUrl) && URL.canParse(publicUrl))) {
+    throw new Error(`PUBLIC_URL is no http or https address: ${publicUrl}`);
+  }
+  const secretKey = env['SECRET_KEY'] || undefined;
+  if (secretKey && secretKey.length < SHORTEST_SECRET)
+    throw new Error(`SECRET_KEY needs ${SHORTEST_SECRET} characters`);
+  return {
+    smtp: smtpOf(env),
+    printLetters: true,
+    admins: addresses(env, 'ADMINS'),
+    supportMail: addresses(env, 'SUPPORT_MAIL')[0],
+    providers: providersOf(env),
+    publicUrl,
+    trustProxy: env['TRUST_PROXY'] || undefined,
+    secretKey,
+  };
+}
+
+export function settingsFrom(env: Env): Settings {
   const port = Number(env['PORT'] || 8080);
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT is not a port: ${env['PORT']}`);
   const market = env['MARKET'] || 'live';
@@ -25,5 +98,6 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     pageDir: resolve('dist'),
     simulated: market === 'simulated',
     marketRate: 50,
+    ...accountsOf(env),
   };
 }

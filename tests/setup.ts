@@ -14,6 +14,8 @@ declare module 'vitest' {
     browser: string;
     /** The built page, for a test that needs a server of its own. */
     pageDir: string;
+    /** The server's data folder, where its letters are. */
+    dataDir: string;
   }
 }
 
@@ -32,10 +34,12 @@ export default async function setup(project: TestProject): Promise<() => Promise
     pageDir: join(folder, 'page'),
     simulated: true,
     marketRate: 1000,
+    unlimited: true,
   });
   const browser = await chromium.launchServer({ executablePath: findChromium() ?? installChromium() });
   project.provide('address', await server.listen({ port: 0, host: '127.0.0.1' }));
   project.provide('pageDir', join(folder, 'page'));
+  project.provide('dataDir', join(folder, 'data'));
   project.provide('browser', browser.wsEndpoint());
 
   return async () => {

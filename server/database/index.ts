@@ -27,6 +27,8 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
     // What a device was told has to outlive a power cut.
     db.pragma('synchronous = FULL');
     db.pragma('foreign_keys = ON');
+    // A key or a diary that was deleted must not stay readable in the file.
+    db.pragma('secure_delete = ON');
     migrate(db, migrations);
     return db;
   } catch (error) {

@@ -78,4 +78,89 @@ export const MIGRATIONS: readonly string[] = [
      n INTEGER NOT NULL,
      PRIMARY KEY (span, t, sym)
    ) STRICT, WITHOUT ROWID;`,
+
+  // 4: accounts with their keys, sessions and cloud copies.
+  `CREATE TABLE server_key (mark TEXT NOT NULL) STRICT;
+   CREATE TABLE accounts (
+     id TEXT PRIMARY KEY,
+     mail TEXT NOT NULL UNIQUE,
+     created INTEGER NOT NULL,
+     delete_at INTEGER,
+     session_days INTEGER NOT NULL DEFAULT 180,
+     last_rev INTEGER NOT NULL DEFAULT 0
+   ) STRICT;
+   CREATE INDEX accounts_to_erase ON accounts (delete_at) WHERE delete_at IS NOT NULL;
+   CREATE TABLE passwords (
+     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+     hash TEXT NOT NULL,
+     salt TEXT NOT NULL,
+     iter INTEGER NOT NULL,
+     key_pw TEXT NOT NULL
+   ) STRICT;
+   CREATE TABLE data_keys (
+     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+     sealed BLOB NOT NULL
+   ) STRICT;
+   CREATE TABLE authenticators (
+     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+     sealed BLOB NOT NULL,
+     begun INTEGER NOT NULL,
+     since INTEGER,
+     step INTEGER NOT NULL
+   ) STRICT;
+   CREATE TABLE recovery_codes (
+     account TEXT NOT NULL REFERENCES authenticators ON DELETE CASCADE,
+     hash TEXT NOT NULL,
+     PRIMARY KEY (account, hash)
+   ) STRICT, WITHOUT ROWID;
+   CREATE TABLE letter_codes (
+     mail TEXT NOT NULL,
+     purpose TEXT NOT NULL,
+     hash TEXT NOT NULL,
+     at INTEGER NOT NULL,
+     tries INTEGER NOT NULL,
+     note TEXT,
+     PRIMARY KEY (mail, purpose)
+   ) STRICT, WITHOUT ROWID;
+   CREATE TABLE device_keys (
+     hash TEXT PRIMARY KEY,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE
+   ) STRICT, WITHOUT ROWID;
+   CREATE INDEX device_keys_of_account ON device_keys (account);
+   CREATE TABLE sessions (
+     id TEXT PRIMARY KEY,
+     token TEXT NOT NULL UNIQUE,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     device TEXT NOT NULL,
+     device_key TEXT,
+     platform TEXT NOT NULL,
+     version TEXT NOT NULL,
+     ip TEXT NOT NULL,
+     via TEXT NOT NULL,
+     created INTEGER NOT NULL,
+     last_used INTEGER NOT NULL
+   ) STRICT;
+   CREATE INDEX sessions_of_account ON sessions (account);
+   -- The data stand last, so that the other columns are read without them.
+   CREATE TABLE copies (
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     rev INTEGER NOT NULL,
+     at INTEGER NOT NULL,
+     size INTEGER NOT NULL,
+     data TEXT NOT NULL,
+     PRIMARY KEY (account, rev)
+   ) STRICT;`,
+
+  // 5: messages to the support; the id is the one that their device gave them.
+  `CREATE TABLE tickets (
+     id TEXT PRIMARY KEY,
+     account TEXT REFERENCES accounts ON DELETE CASCADE,
+     at INTEGER NOT NULL,
+     passed_on INTEGER NOT NULL DEFAULT 0,
+     tries INTEGER NOT NULL DEFAULT 0,
+     subject TEXT NOT NULL,
+     text TEXT NOT NULL
+   ) STRICT;
+   CREATE TABLE ticket_pictures (ticket TEXT NOT NULL REFERENCES tickets ON DELETE CASCADE, jpeg BLOB NOT NULL) STRICT;
+   CREATE INDEX pictures_of_ticket ON ticket_pictures (ticket);`,
 ];

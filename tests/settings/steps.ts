@@ -28,6 +28,7 @@ export async function ownServer(conditions: object = {}) {
     pageDir: inject('pageDir'),
     simulated: true,
     marketRate: 1000,
+    unlimited: true,
   });
   onTestFinished(async () => {
     await server.close();

@@ -1,0 +1,47 @@
+/** The last step of every way in. */
+import type { FastifyRequest } from 'fastify';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { callerOf } from '../caller';
+import { signInLetter } from '../letters/texts';
+import { Recent } from '../recent';
+import { hashOf } from '../secrets';
+import type { Office } from './office';
+import type { Account } from './records';
+
+interface Way {
+  via: string;
+  device: string | null | undefined;
+  /** The device has just proved that it reads the account's letters, and gets a key. */
+  proved?: boolean;
+  /** The hash of the key that it came with. */
+  known?: string | null;
+}
+
+/** Opens a session and gives what the device keeps. An account that waited to be erased is brought back. */
+export function admit(office: Office, request: FastifyRequest, account: Account, way: Way) {
+  const { accounts, sessions, people, copies, post } = office;
+  const { id, deleteAt } = account;
+  const caller = callerOf(request);
+  if (deleteAt !== null) accounts.restore(id);
+  const fresh = way.proved ? sessions.trust(id) : undefined;
+  const deviceKey = fresh?.hash ?? way.known ?? null;
+  const token = sessions.open(id, { via: way.via, device: way.device ?? '', deviceKey }, caller);
+  if (way.via !== 'register') post.notify(account.mail, signInLetter(caller));
+  return {
+    token,
+    user: people.user(account),
+    deviceKey: fresh?.key,
+    keyPw: accounts.password(id).keyPw,
+    e2e: accounts.dataKey(id) === null,
+    backup: copies.latest(id),
+    ...(deleteAt !== null && { restored: true }),
+  };
+}
+
+type Admitted = ReturnType<typeof admit>;
+
+/** A device that got no answer in time sends the same sign-up again, and must not hear that its address is taken. */
+export function repeatableSignUp(): (body: object, signUp: () => Admitted) => Promise<Admitted> {
+  const answered = new Recent<Admitted>(MINUTE, 1000);
+  return (body, signUp) => answered.get(hashOf(JSON.stringify(body)), async () => signUp());
+}

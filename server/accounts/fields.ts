@@ -1,0 +1,39 @@
+/** The fields that the account's paths are sent. */
+import { Type } from 'typebox';
+import { Maybe } from '../body';
+import { isAddress, plainAddress } from '../letters/address';
+import { Refusal } from '../refusal';
+
+const KEY = { refusedAs: 'bad_key' };
+
+const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY });
+
+export const AuthKey = Type.String({ pattern: '^[0-9a-f]{64}$', ...KEY });
+export const Salt = base64url(22);
+export const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY });
+export const WrappedKey = base64url(80);
+export const DataKey = base64url(43);
+
+/** An id, a key or a code as it was typed. */
+export const Word = Type.String({ maxLength: 128 });
+export const Mail = Type.String({ maxLength: 320, refusedAs: 'bad_contact' });
+
+export const NEW_ACCOUNT = {
+  authKey: AuthKey,
+  salt: Salt,
+  iter: Rounds,
+  keyPw: WrappedKey,
+  dataKey: DataKey,
+  device: Maybe(Word),
+};
+export const NEW_PASSWORD = { newAuthKey: AuthKey, newSalt: Salt, newIter: Rounds, keyPw: WrappedKey };
+
+export function newPassword(sent: { newAuthKey: string; newSalt: string; newIter: number; keyPw: string }) {
+  return { authKey: sent.newAuthKey, salt: sent.newSalt, iter: sent.newIter, keyPw: sent.keyPw };
+}
+
+export function mailbox(typed: string): string {
+  const mail = plainAddress(typed);
+  if (!isAddress(mail)) throw new Refusal(400, 'bad_contact', 'This is no e-mail address');
+  return mail;
+}

@@ -1,0 +1,44 @@
+/** The account and all that hangs on it. */
+import type { FastifyPluginAsync } from 'fastify';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { every } from '../chores';
+import { cloudCopy } from '../copy';
+import { providerPaths } from '../providers';
+import { offered } from '../providers/providers';
+import { sessionPaths } from '../sessions';
+import { Tally } from '../tally';
+import type { Office } from './office';
+import { changes } from './paths/changes';
+import { reset } from './paths/reset';
+import { signIn } from './paths/sign-in';
+import { signUp } from './paths/sign-up';
+import { GRACE_DAYS } from './records';
+
+/** One sign-in with all its steps takes eight. */
+const KNOCKS_A_MINUTE = 60;
+
+export function accountFeatures({ settings }: Office) {
+  const oauth = offered(settings);
+  return { totp: true, accountGrace: GRACE_DAYS, oauth: Object.values(oauth).includes(true) ? oauth : null };
+}
+
+export function accountPaths(office: Office): FastifyPluginAsync {
+  const { accounts, sessions, codes, settings } = office;
+  const tidy = () => {
+    sessions.endUnused();
+    codes.sweep();
+    accounts.eraseDue();
+  };
+  return async (api) => {
+    await api.register(async (door) => {
+      const knocks = new Tally(settings.unlimited ? Infinity : KNOCKS_A_MINUTE, MINUTE);
+      door.addHook('onRequest', async ({ ip }) => knocks.take(ip));
+      for (const way of [signUp, signIn, reset, providerPaths]) await door.register(way(office));
+    });
+    for (const paths of [sessionPaths, changes, cloudCopy]) await api.register(paths(office));
+
+    api.addHook('onReady', async () => tidy());
+    api.addHook('onClose', async () => tidy());
+    every(api, MINUTE, tidy);
+  };
+}

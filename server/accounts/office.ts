@@ -1,0 +1,38 @@
+/** What the paths of the account share. */
+import { Copies } from '../copy/copies';
+import type { Database } from '../database';
+import { prepared } from '../database/prepared';
+import { LetterCodes } from '../letters/codes';
+import { Post } from '../letters/post';
+import { serverKey } from '../secrets';
+import { Sessions } from '../sessions/sessions';
+import type { Settings } from '../settings';
+import { Authenticators } from './authenticators';
+import { Guesses } from './guesses';
+import { People } from './people';
+import { Accounts } from './records';
+
+export function openOffice(db: Database, settings: Settings) {
+  const { unlimited = false, admins = [] } = settings;
+  const sql = prepared(db);
+  const key = serverKey(db, settings.dataDir, settings.secretKey);
+  const accounts = new Accounts(db, sql, key);
+  const sessions = new Sessions(db, sql);
+  const post = new Post(settings);
+  return {
+    settings,
+    db,
+    sql,
+    key,
+    accounts,
+    sessions,
+    post,
+    people: new People(accounts, sessions, admins),
+    codes: new LetterCodes(sql, key, post, unlimited),
+    guesses: new Guesses(accounts, unlimited),
+    authenticators: new Authenticators(sql, key),
+    copies: new Copies(db, sql),
+  };
+}
+
+export type Office = ReturnType<typeof openOffice>;

@@ -1,0 +1,93 @@
+/** What a signed-in person changes about the account, each time with its password. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import type { FastifyRequest } from 'fastify';
+import { Type } from 'typebox';
+import { Maybe, sent } from '../../body';
+import { callerOf } from '../../caller';
+import { leaveNoTrace } from '../../database/prepared';
+import { offered } from '../../providers/providers';
+import { Refusal } from '../../refusal';
+import { AuthKey, DataKey, Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
+import type { Office } from '../office';
+import type { Visitor } from '../people';
+import { GRACE_DAYS } from '../records';
+
+const PASSWORD = { authKey: AuthKey };
+
+export function changes(office: Office): FastifyPluginAsyncTypebox {
+  const { db, settings, people, accounts, sessions, codes, guesses, authenticators } = office;
+
+  function confirmed(request: FastifyRequest<{ Body: { authKey: string } }>): Visitor {
+    const visitor = people.signedIn(request);
+    guesses.confirm(visitor.account, request.body.authKey, callerOf(request));
+    return visitor;
+  }
+
+  function keyState(id: string) {
+    const recovery = accounts.dataKey(id) !== null;
+    return { e2e: !recovery, recovery };
+  }
+
+  return async (api) => {
+    api.post('/auth/password', sent({ ...PASSWORD, ...NEW_PASSWORD }), async (request) => {
+      const { account, session } = confirmed(request);
+      db.transaction(() => {
+        accounts.setPassword(account.id, newPassword(request.body));
+        sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
+      })();
+      guesses.forget(account);
+      leaveNoTrace(db);
+      return {};
+    });
+
+    // A data key that comes along is dropped: the server has it already, or is meant not to.
+    api.post('/account/mail', sent({ ...PASSWORD, email: Mail, code: Word }), async (request) => {
+      const { account } = confirmed(request);
+      const claim = { mail: mailbox(request.body.email), purpose: 'change', account: account.id } as const;
+      codes.check(claim, request.body.code);
+      db.transaction(() => {
+        accounts.setMail(account.id, claim.mail);
+        codes.spend(claim);
+      })();
+      return { user: people.user({ ...account, mail: claim.mail }) };
+    });
+
+    api.post('/account/delete', sent(PASSWORD), async (request) => {
+      const { account, session } = confirmed(request);
+      return db.transaction(() => {
+        sessions.endAll(account.id, { deviceKey: session.deviceKey });
+        return { deleteAt: new Date(accounts.markDeleted(account.id)).toISOString(), days: GRACE_DAYS };
+      })();
+    });
+
+    api.post('/account/e2e', sent({ ...PASSWORD, on: Type.Boolean(), dataKey: Maybe(DataKey) }), async (request) => {
+      const { id } = confirmed(request).account;
+      const { on, dataKey } = request.body;
+      if (on) {
+        accounts.forgetDataKey(id);
+        leaveNoTrace(db);
+      } else if (dataKey) accounts.keepDataKey(id, dataKey);
+      else throw new Refusal(400, 'bad_key', 'The data key is missing');
+      return keyState(id);
+    });
+
+    api.get('/account/security', async (request) => {
+      const { id } = people.signedIn(request).account;
+      return { totp: authenticators.state(id), oauth: offered(settings), ...keyState(id) };
+    });
+
+    api.post('/account/2fa/setup', sent(PASSWORD), async (request) => authenticators.begin(confirmed(request).account));
+
+    api.post('/account/2fa/enable', sent({ code: Word }), async (request) => {
+      const { id } = people.signedIn(request).account;
+      const recovery = db.transaction(() => authenticators.turnOn(id, request.body.code))();
+      return { totp: authenticators.state(id), recovery };
+    });
+
+    api.post('/account/2fa/disable', sent({ code: Word }), async (request) => {
+      const { id } = people.signedIn(request).account;
+      authenticators.turnOff(id, request.body.code);
+      return { totp: authenticators.state(id) };
+    });
+  };
+}

@@ -1,0 +1,75 @@
+/** Signing in by password. A device repeats the whole request with each further thing that it is asked for. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { Maybe, sent } from '../../body';
+import { callerOf } from '../../caller';
+import { masked, plainAddress } from '../../letters/address';
+import { admit } from '../admit';
+import { AuthKey, Mail, Word } from '../fields';
+import type { Office } from '../office';
+
+/** What the app gives every new password. */
+const USUAL_ROUNDS = 600_000;
+
+/** No account of this server signs in by a name, so a name is an address that nobody has. */
+const WHO = { email: Maybe(Mail), login: Maybe(Mail) };
+const SIGN_IN = {
+  ...WHO,
+  authKey: AuthKey,
+  device: Maybe(Word),
+  deviceKey: Maybe(Word),
+  code: Maybe(Word),
+  totp: Maybe(Word),
+  restore: Maybe(Type.Boolean()),
+};
+
+function mailOf({ email, login }: { email?: string | null; login?: string | null }): string {
+  return plainAddress(email ?? login ?? '');
+}
+
+export function signIn(office: Office): FastifyPluginAsyncTypebox {
+  const { db, key, accounts, sessions, codes, guesses, authenticators } = office;
+
+  /** Looks like a real one, and never changes. */
+  function madeUpSalt(mail: string): string {
+    return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');
+  }
+
+  return async (api) => {
+    api.post('/auth/prelogin', sent(WHO), async ({ body }) => {
+      const account = accounts.byMail(mailOf(body));
+      if (!account) return { salt: madeUpSalt(mailOf(body)), iter: USUAL_ROUNDS };
+      const { salt, iter } = accounts.password(account.id);
+      return { salt, iter };
+    });
+
+    api.post('/auth/login', sent(SIGN_IN), async (request) => {
+      const { body } = request;
+      const [mail, caller] = [mailOf(body), callerOf(request)];
+      const known = sessions.trusted(accounts.byMail(mail)?.id, body.deviceKey);
+      const account = guesses.signIn(mail, body.authKey, caller, known);
+
+      const claim = { mail, purpose: 'login', account: account.id } as const;
+      if (!known && !body.code) {
+        // A wait in the answer means that no new letter went.
+        const retryAfter = codes.wait(claim);
+        if (!retryAfter) await codes.send(claim, caller);
+        return { codeRequired: true, email: masked(mail), ...(retryAfter > 0 && { retryAfter }) };
+      }
+      if (!known) codes.check(claim, body.code ?? '');
+
+      const spendTotp = authenticators.pass(account.id, body.totp);
+      if (!spendTotp) return { totpRequired: true };
+      if (account.deleteAt !== null && !body.restore) {
+        return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
+      }
+
+      return db.transaction(() => {
+        if (!known) codes.spend(claim);
+        spendTotp();
+        const via = known ? 'device' : 'code';
+        return admit(office, request, account, { via, device: body.device, known, proved: !known });
+      })();
+    });
+  };
+}

@@ -1,0 +1,38 @@
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { sent } from '../../body';
+import { callerOf } from '../../caller';
+import { noAccountLetter } from '../../letters/texts';
+import { admit, repeatableSignUp } from '../admit';
+import { Mail, mailbox, NEW_ACCOUNT, Word } from '../fields';
+import type { Office } from '../office';
+
+/** Whether an address has an account is told only to somebody who reads its letters. */
+export function signUp(office: Office): FastifyPluginAsyncTypebox {
+  const { db, accounts, codes, people } = office;
+  const once = repeatableSignUp();
+  return async (api) => {
+    const asking = sent({ email: Mail, purpose: Type.Enum(['register', 'change', 'reset']) });
+    api.post('/auth/mail/code', asking, async (request) => {
+      const { purpose } = request.body;
+      const [mail, caller] = [mailbox(request.body.email), callerOf(request)];
+      const account = purpose === 'change' ? people.signedIn(request).account.id : undefined;
+      const nobody = purpose === 'reset' && !accounts.byMail(mail);
+      await codes.send({ mail, purpose, account }, caller, nobody ? noAccountLetter(caller.language) : undefined);
+      return {};
+    });
+
+    api.post('/auth/register', sent({ email: Mail, code: Word, ...NEW_ACCOUNT }), (request) =>
+      once(request.body, () => {
+        const { body } = request;
+        const claim = { mail: mailbox(body.email), purpose: 'register' } as const;
+        codes.check(claim, body.code);
+        return db.transaction(() => {
+          const account = accounts.create(claim.mail, body, body.dataKey);
+          codes.spend(claim);
+          return admit(office, request, account, { via: 'register', device: body.device, proved: true });
+        })();
+      }),
+    );
+  };
+}

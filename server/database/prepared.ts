@@ -1,0 +1,18 @@
+import type Sqlite from 'better-sqlite3';
+import type { Database } from './index';
+
+export type Prepared = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
+
+/** Lets a statement stand where it is used, and still be compiled once. */
+export function prepared(db: Database): Prepared {
+  const known = new Map<string, Sqlite.Statement>();
+  return <Row>(text: string) => {
+    if (!known.has(text)) known.set(text, db.prepare(text));
+    return known.get(text) as Sqlite.Statement<unknown[], Row>;
+  };
+}
+
+/** A deleted row is overwritten in the file, but stays in its journal until this is called. */
+export function leaveNoTrace(db: Database): void {
+  db.pragma('wal_checkpoint(TRUNCATE)');
+}

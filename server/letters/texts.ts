@@ -1,0 +1,85 @@
+/** What the letters say, in the three languages that the server speaks. */
+import type { Caller, Language } from '../caller';
+import type { Words } from './letter';
+
+export type Purpose = 'register' | 'login' | 'reset' | 'change' | 'nick';
+
+interface Texts {
+  codeFor: Record<Purpose, string>;
+  codeNote: string;
+  noAccount: string;
+  signIn: string;
+  signInNote: string;
+  browser: string;
+}
+
+const TEXTS: Record<Language, Texts> = {
+  ru: {
+    codeFor: {
+      register: 'Код для регистрации в Jovimar',
+      login: 'Код для входа в Jovimar с нового устройства',
+      reset: 'Код для нового пароля в Jovimar',
+      change: 'Код для смены почты в Jovimar',
+      nick: 'Код для смены имени в Jovimar',
+    },
+    codeNote:
+      'Он действует 10 минут. Никому его не сообщайте: поддержка коды не спрашивает.\n' +
+      'Если вы его не запрашивали, ничего не вводите.',
+    noAccount:
+      'Для этой почты запросили новый пароль, но аккаунта Jovimar с ней нет.\n' +
+      'Возможно, вы регистрировались с другой почтой. Если это были не вы, ничего делать не нужно.',
+    signIn: 'Новый вход в ваш аккаунт Jovimar',
+    signInNote: 'Если это были не вы, завершите этот сеанс на странице «Безопасность» и смените пароль.',
+    browser: 'Браузер',
+  },
+  en: {
+    codeFor: {
+      register: 'Your code to sign up for Jovimar',
+      login: 'Your code to sign in to Jovimar on a new device',
+      reset: 'Your code for a new Jovimar password',
+      change: 'Your code to change your e-mail in Jovimar',
+      nick: 'Your code to change your name in Jovimar',
+    },
+    codeNote:
+      'It is valid for 10 minutes. Share it with nobody: support never asks for codes.\n' +
+      "If you didn't ask for it, don't enter it anywhere.",
+    noAccount:
+      'Somebody asked for a new password for this address, but it has no Jovimar account.\n' +
+      "You may have signed up with another address. If it wasn't you, there is nothing to do.",
+    signIn: 'A new sign-in to your Jovimar account',
+    signInNote: "If it wasn't you, end that session on the Security page and change your password.",
+    browser: 'Browser',
+  },
+  zh: {
+    codeFor: {
+      register: '您的 Jovimar 注册验证码',
+      login: '您在新设备上登录 Jovimar 的验证码',
+      reset: '您重设 Jovimar 密码的验证码',
+      change: '您更换 Jovimar 邮箱的验证码',
+      nick: '您更改 Jovimar 昵称的验证码',
+    },
+    codeNote: '验证码 10 分钟内有效。请勿告诉任何人：客服不会索要验证码。\n如果不是您本人操作，请勿在任何地方输入。',
+    noAccount:
+      '有人为此邮箱申请重设密码，但该邮箱没有 Jovimar 账户。\n您可能是用其他邮箱注册的。如果不是您本人操作，请忽略此邮件。',
+    signIn: '您的 Jovimar 账户有新的登录',
+    signInNote: '如果不是您本人操作，请在“安全”页面结束该会话并更改密码。',
+    browser: '浏览器',
+  },
+};
+
+export function codeLetter(language: Language, purpose: Purpose, code: string): Words {
+  const { codeFor, codeNote } = TEXTS[language];
+  return { subject: codeFor[purpose], text: `${codeFor[purpose]}:\n\n${code}\n\n${codeNote}` };
+}
+
+export function noAccountLetter(language: Language): Words {
+  return { subject: 'Jovimar', text: TEXTS[language].noAccount };
+}
+
+export function signInLetter({ language, platform, version, ip }: Caller): Words {
+  const { signIn, signInNote, browser } = TEXTS[language];
+  const app = new Map(Object.entries({ android: 'Android', windows: 'Windows', web: browser })).get(platform);
+  const moment = `${new Date().toISOString().slice(0, 16).replace('T', ' ')} UTC`;
+  const facts = [app && `${app} ${version}`.trim(), `IP ${ip}`, moment].filter(Boolean);
+  return { subject: signIn, text: `${signIn}:\n\n${facts.join('\n')}\n\n${signInNote}` };
+}

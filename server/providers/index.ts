@@ -1,0 +1,94 @@
+/** Signing in and up through a provider. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { admit, repeatableSignUp } from '../accounts/admit';
+import { NEW_ACCOUNT, Word } from '../accounts/fields';
+import type { Office } from '../accounts/office';
+import { Maybe, sent } from '../body';
+import { callerOf } from '../caller';
+import { asked } from '../query';
+import { Refusal } from '../refusal';
+import { randomDigits } from '../secrets';
+import { type Flow, Flows, type Outcome } from './flows';
+import { PROVIDER_IDS, ProviderClient, type ProviderId } from './providers';
+import { PAGE_HEADERS, returnPage } from './return-page';
+
+const RETURN_PATH = '/auth/oauth/return';
+const Text = Type.Optional(Type.String());
+const PROOF = { flow: Word, secret: Word, code: Word };
+
+export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
+  const { db, settings, accounts, authenticators } = office;
+  const flows = new Flows();
+  const once = repeatableSignUp();
+
+  return async (api) => {
+    function clientOf(id: ProviderId): ProviderClient {
+      const registration = settings.providers?.[id];
+      if (!registration) throw new Refusal(403, 'oauth_off', 'This server does not offer this provider');
+      return new ProviderClient(
+        id,
+        registration,
+        (settings.publicUrl ?? api.listeningOrigin) + api.prefix + RETURN_PATH,
+      );
+    }
+
+    async function outcomeOf(flow: Flow, { code, error }: { code?: string; error?: string }): Promise<Outcome> {
+      if (!code) return { failure: error === 'access_denied' ? 'oauth_denied' : 'oauth_provider' };
+      try {
+        const mail = await clientOf(flow.provider).verifiedMail(code, flow.verifier);
+        return mail ? { mail, digits: randomDigits(8) } : { failure: 'no_email' };
+      } catch (failure) {
+        console.error(`${flow.provider} confirmed no sign-in: ${(failure as Error).message}`);
+        return { failure: 'oauth_provider' };
+      }
+    }
+
+    const beginning = sent({ provider: Type.Enum(PROVIDER_IDS, { refusedAs: 'oauth_off' }) });
+    api.post('/auth/oauth/begin', beginning, async (request) => {
+      const client = clientOf(request.body.provider);
+      const { flow, secret } = flows.begin(request.body.provider, callerOf(request));
+      return { flow: flow.id, secret, url: client.page(flow.id, flow.verifier) };
+    });
+
+    api.get(RETURN_PATH, asked({ state: Text, code: Text, error: Text }), async (request, reply) => {
+      const flow = flows.find(request.query.state ?? '');
+      const outcome = flow && (await outcomeOf(flow, request.query));
+      // A reloaded page brings a used code: it sees no digits, and spoils none that were shown.
+      if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
+        flow.outcome = outcome;
+      const { language } = flow?.caller ?? callerOf(request);
+      return reply.headers(PAGE_HEADERS).send(returnPage(language, flow && { ...flow, outcome }));
+    });
+
+    api.post('/auth/oauth/finish', sent({ ...PROOF, totp: Maybe(Word), device: Maybe(Word) }), async (request) => {
+      const { body } = request;
+      const confirmed = flows.confirmed(body);
+      if (!confirmed) return { pending: true };
+      const account = accounts.byMail(confirmed.mail);
+      if (!account) throw new Refusal(404, 'no_account', 'This address has no account', { email: confirmed.mail });
+      const spendTotp = authenticators.pass(account.id, body.totp);
+      if (!spendTotp) return { totpRequired: true };
+      const answer = db.transaction(() => {
+        spendTotp();
+        return admit(office, request, account, { via: `oauth:${confirmed.provider}`, device: body.device });
+      })();
+      flows.end(body.flow);
+      return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };
+    });
+
+    api.post('/auth/oauth/register', sent({ ...PROOF, ...NEW_ACCOUNT }), (request) =>
+      once(request.body, () => {
+        const { body } = request;
+        const confirmed = flows.confirmed(body);
+        if (!confirmed) throw new Refusal(403, 'expired', 'The provider has confirmed nothing');
+        const answer = db.transaction(() => {
+          const account = accounts.create(confirmed.mail, body, body.dataKey);
+          return admit(office, request, account, { via: 'register', device: body.device, proved: true });
+        })();
+        flows.end(body.flow);
+        return answer;
+      }),
+    );
+  };
+}

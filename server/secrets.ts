@@ -1,0 +1,81 @@
+/** Making secrets, and keeping them so that the database alone gives none away. */
+import {
+  createCipheriv,
+  createDecipheriv,
+  createHash,
+  createHmac,
+  hkdfSync,
+  randomBytes,
+  randomInt,
+  timingSafeEqual,
+} from 'node:crypto';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Database } from './database';
+
+const IV = 12;
+const TAG = 16;
+
+/** Letters, digits, "_" and "-". */
+export function randomText(bytes = 32): string {
+  return randomBytes(bytes).toString('base64url');
+}
+
+export function randomDigits(count: number): string {
+  return String(randomInt(10 ** count)).padStart(count, '0');
+}
+
+/** For what is too long to be guessed. */
+export function hashOf(secret: string): string {
+  return createHash('sha256').update(secret).digest('base64url');
+}
+
+/** Takes the same time wherever the two differ. */
+export function same(one: string, other: string): boolean {
+  return timingSafeEqual(Buffer.from(hashOf(one)), Buffer.from(hashOf(other)));
+}
+
+/** The server's own key, which is never in the database. */
+export class ServerKey {
+  private readonly sealing: Buffer;
+  private readonly signing: Buffer;
+
+  constructor(secret: string) {
+    const derived = (use: string) => Buffer.from(hkdfSync('sha256', secret, '', use, 32));
+    this.sealing = derived('sealing');
+    this.signing = derived('signing');
+  }
+
+  /** A hash for what is short enough to be guessed. */
+  sign(...parts: string[]): string {
+    return createHmac('sha256', this.signing).update(JSON.stringify(parts)).digest('base64url');
+  }
+
+  /** It opens only for the same `owner`. */
+  seal(owner: string, secret: string): Buffer {
+    const iv = randomBytes(IV);
+    const cipher = createCipheriv('aes-256-gcm', this.sealing, iv).setAAD(Buffer.from(owner));
+    return Buffer.concat([iv, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
+  }
+
+  open(owner: string, sealed: Buffer): string {
+    const cipher = createDecipheriv('aes-256-gcm', this.sealing, sealed.subarray(0, IV));
+    cipher.setAAD(Buffer.from(owner)).setAuthTag(sealed.subarray(-TAG));
+    return Buffer.concat([cipher.update(sealed.subarray(IV, -TAG)), cipher.final()]).toString();
+  }
+}
+
+/** The owner's secret, or one made at the first start. With another than the database knows, the server doesn't start. */
+export function serverKey(db: Database, dataDir: string, given?: string): ServerKey {
+  const file = join(dataDir, 'secret.key');
+  const known = db.prepare<[], string>('SELECT mark FROM server_key').pluck().get();
+  if (!given && !known && !existsSync(file)) {
+    writeFileSync(`${file}.new`, randomText(), { mode: 0o600, flush: true });
+    renameSync(`${file}.new`, file);
+  }
+  const key = new ServerKey(given || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));
+  const mark = key.sign('mark');
+  if (!known) db.prepare('INSERT INTO server_key (mark) VALUES (?)').run(mark);
+  else if (known !== mark) throw new Error(`${db.name} belongs to another key: put back ${file} or SECRET_KEY`);
+  return key;
+}

@@ -1,0 +1,84 @@
+/** What a signed-in device asks about its account, and how sessions are ended. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { WEEK } from '../../src/foundation/time/durations';
+import { Word } from '../accounts/fields';
+import type { Office } from '../accounts/office';
+import { Maybe, sent } from '../body';
+import { Refusal } from '../refusal';
+import type { Session } from './sessions';
+
+const LIFETIMES = [7, 30, 90, 180, 365];
+
+function shown({ id, platform, version, via, ip, created }: Session) {
+  return { id, platform, version, via, ip, created: new Date(created).toISOString() };
+}
+
+/** Sign-ins elsewhere since this one: of those before it, the devices that were there have been asked. */
+function newSince(own: Session, all: readonly Session[]): Session[] {
+  const since = Math.max(own.created, Date.now() - WEEK);
+  const elsewhere = ({ id, device }: Session) => id !== own.id && (!device || device !== own.device);
+  return all.filter((other) => other.created > since && elsewhere(other)).toSorted((a, b) => b.created - a.created);
+}
+
+export function sessionPaths({ people, accounts, sessions, copies }: Office): FastifyPluginAsyncTypebox {
+  return async (api) => {
+    api.get('/me', async (request) => {
+      const { account, session } = people.signedIn(request);
+      const [all, versions] = [sessions.of(account.id), copies.versions(account.id)];
+      return {
+        user: people.user(account),
+        backup: versions[0] ?? null,
+        versions,
+        sessions: all.length,
+        recent: newSince(session, all).map(shown),
+      };
+    });
+
+    api.post('/auth/signout', sent({ all: Maybe(Type.Boolean()), deviceKey: Maybe(Word) }), async (request) => {
+      const { all, deviceKey } = request.body;
+      const session = people.visitor(request)?.session;
+      // Whoever asked to sign out everywhere must not hear that it was done.
+      if (all) {
+        const { id } = people.signedIn(request).account;
+        sessions.endAll(id, { deviceKey: sessions.trusted(id, deviceKey) });
+      } else if (session) sessions.signOut(session);
+      return {};
+    });
+
+    api.get('/account/sessions', async (request) => {
+      const { account, session: own } = people.signedIn(request);
+      const list = sessions.of(account.id).map((session) => ({
+        ...shown(session),
+        current: session.id === own.id,
+        lastUsed: new Date(session.lastUsed).toISOString(),
+      }));
+      return {
+        current: own.id,
+        ttl: account.sessionDays,
+        ttls: LIFETIMES,
+        sessions: list.toSorted((a, b) => Number(b.current) - Number(a.current)),
+      };
+    });
+
+    const ending = sent({ id: Maybe(Word), others: Maybe(Type.Boolean()), deviceKey: Maybe(Word) });
+    api.post('/account/sessions/end', ending, async (request) => {
+      const { account, session: own } = people.signedIn(request);
+      const { id, others, deviceKey } = request.body;
+      if (others) {
+        const spared = { session: own.id, deviceKey: sessions.trusted(account.id, deviceKey) ?? own.deviceKey };
+        return { ended: sessions.endAll(account.id, spared) };
+      }
+      const session = sessions.of(account.id).find((other) => other.id === id);
+      if (!session) throw new Refusal(404, 'no_session', 'This session has ended already');
+      sessions.end(session);
+      return {};
+    });
+
+    api.put('/account/sessions/ttl', sent({ days: Type.Enum(LIFETIMES) }), async (request) => {
+      const { id } = people.signedIn(request).account;
+      accounts.setSessionDays(id, request.body.days);
+      return { ended: sessions.endUnused().filter(({ account }) => account === id).length };
+    });
+  };
+}

@@ -1,0 +1,124 @@
+/** Who is signed in where. Of a token and of a device's key only the hash is kept. */
+import { DAY, MINUTE } from '../../src/foundation/time/durations';
+import type { Caller } from '../caller';
+import type { Database } from '../database';
+import type { Prepared } from '../database/prepared';
+import { hashOf, randomText } from '../secrets';
+
+/** How exactly a session's last use is known. */
+const USE_STEP_MS = 5 * MINUTE;
+const MOST_OF_ACCOUNT = 50;
+
+export interface Session {
+  id: string;
+  account: string;
+  device: string;
+  /** The hash of the key by which its device is trusted. */
+  deviceKey: string | null;
+  platform: string;
+  version: string;
+  ip: string;
+  /** How it began: "register", "reset", "code", "device" or "oauth:" and the provider. */
+  via: string;
+  created: number;
+  lastUsed: number;
+}
+
+type Use = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
+
+const SESSION = `SELECT s.id, account, device, device_key AS deviceKey, platform, version, ip, via, s.created,
+  last_used AS lastUsed FROM sessions s`;
+const UNUSED = `last_used + ${DAY} * (SELECT session_days FROM accounts WHERE accounts.id = account) <= ?`;
+
+export class Sessions {
+  readonly onEnded: ((session: Session) => void)[] = [];
+  /** Written together now and then: every write waits for the disk, and thousands of devices ask every minute. */
+  private readonly uses = new Map<string, Use>();
+
+  constructor(
+    private readonly db: Database,
+    private readonly sql: Prepared,
+  ) {}
+
+  /** Gives the token. */
+  open(account: string, from: Pick<Session, 'device' | 'deviceKey' | 'via'>, caller: Caller): string {
+    const token = randomText();
+    this.sql(
+      `INSERT INTO sessions
+       VALUES (@id, @token, @account, @device, @deviceKey, @platform, @version, @ip, @via, @now, @now)`,
+    ).run({ ...caller, ...from, id: randomText(12), token: hashOf(token), account, now: Date.now() });
+    for (const oldest of this.of(account).slice(MOST_OF_ACCOUNT)) this.end(oldest);
+    return token;
+  }
+
+  /** The living session of a token; asking counts as using it. */
+  use(token: string, { ip, version }: Caller): Session | undefined {
+    const now = Date.now();
+    const session = this.sql<Session>(`${SESSION} WHERE token = ? AND NOT ${UNUSED}`).get(hashOf(token), now);
+    if (session && (now - session.lastUsed > USE_STEP_MS || ip !== session.ip)) {
+      this.uses.set(session.id, { lastUsed: now, ip, version: version || session.version });
+    }
+    return session;
+  }
+
+  /** The one used last stands first. */
+  of(account: string): Session[] {
+    return this.sql<Session>(`${SESSION} WHERE account = ? ORDER BY s.rowid DESC`)
+      .all(account)
+      .map((session) => ({ ...session, ...this.uses.get(session.id) }))
+      .toSorted((a, b) => b.lastUsed - a.lastUsed);
+  }
+
+  /** Its device stays trusted. */
+  signOut(session: Session): void {
+    this.sql('DELETE FROM sessions WHERE id = ?').run(session.id);
+    for (const tell of this.onEnded) tell(session);
+  }
+
+  /** Its device needs a letter again, unless it is still signed in by another session. */
+  end(session: Session): void {
+    this.signOut(session);
+    if (this.of(session.account).some(({ deviceKey }) => deviceKey === session.deviceKey)) return;
+    this.sql('DELETE FROM device_keys WHERE hash = ?').run(session.deviceKey);
+  }
+
+  /** Also forgets the devices that had signed out by themselves. Answers how many sessions ended. */
+  endAll(account: string, spared: { session?: string; deviceKey?: string | null } = {}): number {
+    const ended = this.of(account).filter(({ id }) => id !== spared.session);
+    this.db.transaction(() => {
+      for (const session of ended) this.signOut(session);
+      this.sql('DELETE FROM device_keys WHERE account = ? AND hash IS NOT ?').run(account, spared.deviceKey ?? null);
+    })();
+    return ended.length;
+  }
+
+  /** Ends the sessions that nobody used for as long as their account allows, and gives them. */
+  endUnused(): Session[] {
+    return this.db.transaction(() => {
+      this.writeUses();
+      const unused = this.sql<Session>(`${SESSION} WHERE ${UNUSED}`).all(Date.now());
+      for (const session of unused) this.end(session);
+      return unused;
+    })();
+  }
+
+  /** A key with which this device needs no letter next time. */
+  trust(account: string): { key: string; hash: string } {
+    const key = randomText();
+    this.sql('INSERT INTO device_keys VALUES (?, ?)').run(hashOf(key), account);
+    return { key, hash: hashOf(key) };
+  }
+
+  /** The key's hash, when the account trusts it. */
+  trusted(account: string | undefined, key: string | null | undefined): string | null {
+    if (!account || !key) return null;
+    const hash = hashOf(key);
+    return this.sql('SELECT 1 FROM device_keys WHERE hash = ? AND account = ?').get(hash, account) ? hash : null;
+  }
+
+  private writeUses(): void {
+    const write = this.sql('UPDATE sessions SET last_used = @lastUsed, ip = @ip, version = @version WHERE id = @id');
+    for (const [id, use] of this.uses) write.run({ ...use, id });
+    this.uses.clear();
+  }
+}

@@ -1,0 +1,38 @@
+/** Writing to the people who run this server, and how else they are reached. */
+import type { FastifyPluginAsync } from 'fastify';
+import { MINUTE } from '../../src/foundation/time/durations';
+import type { Office } from '../accounts/office';
+import { every } from '../chores';
+import { Refusal } from '../refusal';
+import type { Tickets } from './tickets';
+
+/** Four pictures in base64. */
+const LARGEST = 6 * 1024 * 1024;
+
+export function support({ people, settings }: Office, tickets: Tickets): FastifyPluginAsync {
+  return async (api) => {
+    api.post('/support/tickets', { bodyLimit: LARGEST }, async (request) => tickets.receive(request, 'other'));
+    // With a `clientId` an idea is a private message, and never appears in the feed of that name.
+    api.post('/voice/ideas', async (request) => tickets.receive(request, 'idea'));
+    every(api, 5 * MINUTE, () => tickets.passOn());
+    api.addHook('onClose', () => tickets.settled());
+
+    api.get('/official', async () => ({ channel: null, bot: null, mail: settings.supportMail ?? null }));
+    api.get('/donate/options', async () => []);
+
+    // This server runs no Telegram bot.
+    api.get('/support/telegram', async () => ({ bot: null, url: null }));
+    api.get('/account/telegram', async (request) => {
+      people.signedIn(request);
+      return { available: false, linked: false };
+    });
+    api.post('/account/telegram/link', async (request) => {
+      people.signedIn(request);
+      throw new Refusal(403, 'no_bot', 'This server has no Telegram bot');
+    });
+    api.post('/account/telegram/unlink', async (request) => {
+      people.signedIn(request);
+      return {};
+    });
+  };
+}

@@ -1,0 +1,109 @@
+/** Messages to the support. Each is stored before its sender hears that it arrived, then passed on by letter. */
+import type { FastifyRequest } from 'fastify';
+import { type Static, Type } from 'typebox';
+import { DAY, HOUR } from '../../src/foundation/time/durations';
+import type { Office } from '../accounts/office';
+import { checker, Maybe } from '../body';
+import { Refusal } from '../refusal';
+import { Tally } from '../tally';
+
+const KEPT_MS = 90 * DAY;
+const LONGEST_TEXT = 100_000;
+/** What is merely added to a message is cut, not refused: a refused one would wait on its device for ever. */
+const LONGEST_ASIDE = 4000;
+const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
+
+const Message = Type.Object({
+  clientId: Type.String({ minLength: 1, maxLength: 128 }),
+  createdAt: Maybe(Type.String()),
+  topic: Maybe(Type.Enum(['bug', 'question', 'idea', 'other'])),
+  title: Maybe(Type.String()),
+  text: Type.String(),
+  contact: Maybe(Type.String()),
+  diagnostics: Maybe(Type.Object({})),
+  images: Type.Optional(Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, refusedAs: 'bad_image' })),
+});
+const checked = checker(Message);
+
+interface Ticket {
+  id: string;
+  subject: string;
+  text: string;
+}
+
+function picturesOf({ images = [] }: Static<typeof Message>): Buffer[] {
+  const pictures = images.map(({ data }) => Buffer.from(data, 'base64'));
+  if (pictures.every((picture) => picture.subarray(0, JPEG.length).equals(JPEG))) return pictures;
+  throw new Refusal(400, 'bad_image', 'Pictures must be JPEG');
+}
+
+/** What the server knows stands first, where no text of the sender can pass for it. */
+function textOf(message: Static<typeof Message>, mail: string | undefined): string {
+  const facts = {
+    Account: mail ?? 'not signed in',
+    Contact: message.contact,
+    Written: message.createdAt,
+    Title: message.title,
+    Device: message.diagnostics && JSON.stringify(message.diagnostics),
+  };
+  const lines = Object.entries(facts).flatMap(([name, value]) =>
+    value ? [`${name}: ${value.slice(0, LONGEST_ASIDE).replace(/\s+/g, ' ')}`] : [],
+  );
+  return `${lines.join('\n')}\n\n${message.text}`;
+}
+
+export class Tickets {
+  /** Not 429: on that a device throws the message's pictures away. */
+  private readonly flood: Tally;
+  private passing = Promise.resolve();
+
+  constructor(private readonly office: Office) {
+    this.flood = new Tally(office.settings.unlimited ? Infinity : 10, HOUR, { status: 403, code: 'too_soon' });
+  }
+
+  /** Takes the message in a request's body. One that arrives again is accepted again, and kept once. */
+  receive(request: FastifyRequest, usualTopic: string): object {
+    const { db, sql, people } = this.office;
+    const message = checked(request.body);
+    const { clientId: id, text } = message;
+    if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
+    if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
+    if (text.length > LONGEST_TEXT) throw new Refusal(400, 'text_too_long', 'The message is too long');
+    const pictures = picturesOf(message);
+    this.flood.take(request.ip);
+
+    const account = people.visitor(request)?.account;
+    const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
+    db.transaction(() => {
+      const row = [id, account?.id ?? null, Date.now(), subject, textOf(message, account?.mail)];
+      sql('INSERT INTO tickets (id, account, at, subject, text) VALUES (?, ?, ?, ?, ?)').run(...row);
+      for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
+    })();
+    void this.passOn();
+    return {};
+  }
+
+  /** Sends the admins every message that they haven't got yet, and forgets the old ones that they have. */
+  passOn(): Promise<void> {
+    this.passing = this.passing.then(() => this.sendWaiting()).catch((error: unknown) => console.error(error));
+    return this.passing;
+  }
+
+  /** Until no letter is on its way. */
+  settled(): Promise<void> {
+    return this.passing;
+  }
+
+  private async sendWaiting(): Promise<void> {
+    const { sql, post } = this.office;
+    sql('DELETE FROM tickets WHERE passed_on AND at < ?').run(Date.now() - KEPT_MS);
+    // One that the mail server turns down goes to the end of the line, and holds up no other.
+    const next = sql<Ticket>('SELECT id, subject, text FROM tickets WHERE NOT passed_on ORDER BY tries, at LIMIT 1');
+    for (let ticket = next.get(); ticket; ticket = next.get()) {
+      const pictures = sql<{ jpeg: Buffer }>('SELECT jpeg FROM ticket_pictures WHERE ticket = ?').all(ticket.id);
+      const went = await post.toAdmins({ ...ticket, pictures: pictures.map(({ jpeg }) => jpeg) });
+      sql('UPDATE tickets SET passed_on = ?, tries = tries + 1 WHERE id = ?').run(Number(went), ticket.id);
+      if (!went) return;
+    }
+  }
+}

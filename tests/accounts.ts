@@ -1,0 +1,55 @@
+/** Signed-in accounts for a test that isn't about signing in. Their keys are random: no password fits them. */
+import { randomBytes } from 'node:crypto';
+import type { User } from '../server/accounts/people';
+import { lastCode } from './letters';
+
+/** A listening server. For the one that browser tests share: `inject('address')` and `inject('dataDir')`. */
+export interface Place {
+  address: string;
+  dataDir: string;
+}
+
+export interface SignedIn {
+  /** `token`, `user` and `key` are what a device keeps as its account record. */
+  token: string;
+  user: User;
+  key: string;
+  deviceKey: string;
+  /** Stands for the password. */
+  authKey: string;
+}
+
+const random = (bytes: number) => randomBytes(bytes).toString('base64url');
+
+/** In the form in which a device derives them from a new password. */
+export function randomKeys() {
+  const authKey = randomBytes(32).toString('hex');
+  return { authKey, salt: random(16), iter: 600_000, keyPw: random(60), dataKey: random(32) };
+}
+
+export function randomMail(): string {
+  return `${randomBytes(6).toString('hex')}@mail.example`;
+}
+
+async function post({ address }: Place, path: string, body: object): Promise<SignedIn> {
+  const headers = { 'content-type': 'application/json', 'x-platform': 'web' };
+  const answer = await fetch(`${address}/v1${path}`, { method: 'POST', headers, body: JSON.stringify(body) });
+  if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
+  return (await answer.json()) as SignedIn;
+}
+
+export async function newAccount(place: Place, email = randomMail(), keys = randomKeys()): Promise<SignedIn> {
+  await post(place, '/auth/mail/code', { email, purpose: 'register' });
+  const code = lastCode(place.dataDir, email);
+  const { token, user, deviceKey } = await post(place, '/auth/register', { email, code, ...keys, device: random(9) });
+  return { token, user, key: keys.dataKey, deviceKey, authKey: keys.authKey };
+}
+
+/** The same account, signed in on one more device. */
+export async function anotherDevice(place: Place, account: SignedIn): Promise<SignedIn> {
+  const asking = { email: account.user.mail, authKey: account.authKey, device: random(9) };
+  await post(place, '/auth/login', asking);
+  const code = lastCode(place.dataDir, asking.email);
+  const { token, deviceKey } = await post(place, '/auth/login', { ...asking, code });
+  return { ...account, token, deviceKey };
+}
