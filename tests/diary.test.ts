@@ -32,7 +32,7 @@ async function read(place: Locator): Promise<string> {
 
 /** Fills fields by their labels, and saves. */
 async function enter(page: Page, fields: Record<string, string>, save: string): Promise<void> {
-  const sheet = page.getByRole('dialog');
+  const sheet = page.locator('.sheet:not(.card-sheet)');
   for (const [label, value] of Object.entries(fields)) await sheet.getByLabel(label).first().fill(value);
   await sheet.getByRole('button', { name: save, exact: true }).click();
   await sheet.waitFor({ state: 'detached' });
@@ -59,6 +59,7 @@ describe.each([390, 1440])('on %i px', (width) => {
     await enter(page, { Количество: '1000', Комментарий: 'зарплата' }, 'Добавить');
     await page.getByRole('button', { name: 'Продажа', exact: true }).click();
     await enter(page, { Количество: '0,1', 'Цена, $': '100000' }, 'Добавить');
+    await page.getByRole('dialog', { name: 'Продажа BTC' }).getByLabel('Закрыть').click();
 
     await tab(page, 'Активы');
     expect(await read(asset(page, 'USDT'))).toContain('11 000,00 $');

@@ -1,0 +1,96 @@
+/** Someone sells a coin and sends the card of the trade on. */
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { diary, op } from '../src/diary/fixture';
+import type { Namespace } from '../src/foundation/qz';
+import { type Look, open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+const bought = op('2024-03-01', 'buy', { asset: 'BTC', qty: 0.5, price: 50_000, fund: 'ext' });
+const sold = op('2024-03-05', 'sell', { asset: 'BTC', qty: 0.125, price: 60_000, time: '14:30', fund: 'ext' });
+
+async function holding(look: Look, ops = [bought, sold]): Promise<Page> {
+  const page = await open({ reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true }, ...look });
+  const doc = diary({ ops });
+  Object.assign(doc.settings, { setup: 'done', lang: 'ru' });
+  await page.evaluate((stored) => {
+    QZ.engine.set(stored);
+    return QZ.app.afterDataChange();
+  }, doc);
+  return page;
+}
+
+const press = (page: Page, name: string): Promise<void> =>
+  page.getByRole('button', { name, exact: true }).last().click();
+/** A PNG names its height in its header. */
+const heightOf = (png: Buffer): number => png.readUInt32BE(20);
+
+it('a new sale opens its card, and what is shared follows the ticks', async () => {
+  const page = await holding({ host: 'android', width: 390 }, [bought]);
+  const shared: string[][] = [];
+  await page.exposeFunction('noteShared', (args: string[]) => shared.push(args));
+  await page.evaluate(() => {
+    const { call } = QZ.native;
+    const { noteShared } = globalThis as unknown as { noteShared(args: unknown[]): void };
+    QZ.native.call = (name, ...args) => (name === 'shareFile' && noteShared(args), call(name, ...args));
+    QZ.forms.opForm?.('sell', null, { asset: 'BTC', qty: 0.125, price: 60_000, d: '2024-03-05', time: '14:30' });
+  });
+  await press(page, 'Добавить');
+  await page.locator('img#trade-card.ready').waitFor();
+
+  async function share(): Promise<unknown[]> {
+    await press(page, 'Поделиться');
+    await expect.poll(() => shared.length).toBe(1);
+    const [name, , png = '', text] = shared.pop() ?? [];
+    return [name, heightOf(Buffer.from(png, 'base64')), text?.replaceAll('\u00a0', ' ')];
+  }
+  const file = 'Jovimar-sell-BTC-2024-03-05-1430.png';
+  expect(await share()).toEqual([file, 984, 'Продажа BTC × 60 000,00 $ · Результат +20,00%']);
+
+  await page.getByLabel('Показать, на сколько куплено ($)').check();
+  const withCost = [file, 1158, 'Продажа 0,125 BTC × 60 000,00 $ · Результат +20,00%'];
+  expect(await share()).toEqual(withCost);
+
+  await page.evaluate(() => {
+    QZ.card.draw = () => {
+      throw new Error('out of memory');
+    };
+  });
+  const earned = page.getByLabel('Показать, сколько заработано ($)');
+  await earned.click();
+  await page.getByText('Не удалось обновить карточку').waitFor();
+  expect(await earned.isChecked()).toBe(false);
+  expect(await page.evaluate(() => QZ.forms.cardShow?.())).toEqual({ cost: true, pnl: false });
+  expect(await share()).toEqual(withCost);
+});
+
+it('a browser saves a whole card when none of its pictures comes, in every scene', async () => {
+  const page = await holding({ expected: /Failed to load/ });
+  await page.route(/\/img\/|\.woff2/, (route) => route.abort());
+  const warnings: string[] = [];
+  page.on('console', (message) => void (message.type() === 'warning' && warnings.push(message.text())));
+  await page.evaluate((id) => {
+    const data = QZ.forms.tradeCardData?.(id);
+    for (const { id: skin } of QZ.app.SKINS) {
+      QZ.app.setSkin(skin);
+      for (const pnl of [1, -1]) if (data?.res) QZ.card.draw({ ...data, res: { ...data.res, pnl, pct: pnl } });
+    }
+    QZ.forms.opForm?.(null, id);
+  }, sold.id);
+  await press(page, 'Карточка');
+  await page.locator('#trade-card.ready').waitFor();
+  const [download] = await Promise.all([page.waitForEvent('download'), press(page, 'Поделиться')]);
+  expect(download.suggestedFilename()).toBe('Jovimar-sell-BTC-2024-03-05-1430.png');
+  await page.getByText('Карточка сохранена').waitFor();
+  expect(warnings.filter((text) => /Error/.test(text))).toEqual([]);
+});
+
+it('the Windows program copies a card and saves it where the person says', async () => {
+  const page = await holding({ host: 'windows' });
+  await page.evaluate((id) => void QZ.forms.tradeCard?.(id), sold.id);
+  await press(page, 'Копировать');
+  await page.getByText('Карточка скопирована').waitFor();
+  await press(page, 'Сохранить');
+  expect(await page.getByText('Карточка сохранена').innerText()).toMatch(/: C:.*-1430\.png$/);
+});
