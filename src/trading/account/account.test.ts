@@ -1,0 +1,176 @@
+import { describe, expect, test } from 'vitest';
+import { DAY } from '../../foundation/time/durations';
+import { Account } from './account';
+import { funded, KEY, trade } from './fixture';
+import { on } from './notices';
+import { blank } from './record';
+import type { OrderRequest } from './types';
+
+const OTHER = 'aggregate:ETHUSDT';
+
+function standing(account: Account): unknown[] {
+  return account.openOrders().map(({ role, side, qty, price }) => [role ?? side, qty, price]);
+}
+
+describe('orders', () => {
+  test('a reversal takes the result, turns the position and drops the brackets of the old side', () => {
+    const account = funded(1000, { fee: 0.1 });
+    trade(account, 'buy', 1, 100, { tp: 150, sl: 50 });
+    account.setMargin(5);
+    expect(trade(account, 'sell', 3, 110, { sl: 120 }).fill).toMatchObject({ pnl: 10, fee: 0.33, lev: 5 });
+    expect(account.position(KEY)).toMatchObject({ qty: -2, avg: 110, lev: 5 });
+    expect(account.d.cash).toBeCloseTo(1009.57, 9);
+    expect(standing(account)).toEqual([['sl', 2, 120]]);
+    trade(account, 'buy', 1, 110, { tp: 130, sl: 90 });
+    expect(standing(account)).toEqual([['sl', 2, 120]]);
+  });
+
+  test.each<[Partial<OrderRequest>, string]>([
+    [{ qty: 4e-9 }, 'Введите количество'],
+    [{ qty: Infinity }, 'Введите количество'],
+    [{ mkt: null }, 'Нет текущей цены'],
+    [{ type: 'limit', price: NaN }, 'Введите цену'],
+    [{ sl: NaN }, 'Введите цену'],
+    [{ tp: 100 }, 'Тейк-профит должен'],
+    [{ side: 'sell', sl: 99 }, 'Стоп-лосс должен'],
+    [{ qty: 10.01 }, 'Недостаточно средств'],
+  ])('%o is refused and changes nothing', (request, error) => {
+    const account = funded(1000);
+    const before = structuredClone(account.d);
+    expect(trade(account, 'buy', 1, 100, request).error).toContain(error);
+    expect(account.d).toEqual(before);
+  });
+
+  test.each([
+    ['stop', 'buy', [104, 105, 103], 103],
+    ['stop', 'buy', [99, 102, 98], 100],
+    ['stop', 'sell', [96, 97, 95], 97],
+    ['stop', 'sell', [101, 102, 100.5], undefined],
+    ['limit', 'buy', [97, 97, 97], 97],
+    ['limit', 'buy', [98, 99, 97], 100],
+    ['limit', 'sell', [103, 103, 103], 103],
+    ['limit', 'sell', [98, 99, 97], undefined],
+  ] as const)('a %s %s at 100 meets %j and fills at %s', (type, side, [price, hi, lo], filled) => {
+    const account = funded(1000);
+    account.place({ key: KEY, side, type, price: 100, qty: 1 });
+    expect(account.tick(KEY, price, hi, lo)[0]?.price).toBe(filled);
+  });
+
+  test.each([0.123456785, 1 / 3, 4_123_456_789.123457])('a take profit closes all of %d', (qty) => {
+    const account = funded(1e12);
+    trade(account, 'buy', qty, 100, { tp: 110, sl: 90 });
+    expect(account.tick(KEY, 100, 111, 89)).toMatchObject([{ price: 110 }]);
+    expect([account.position(KEY), standing(account)]).toEqual([null, []]);
+  });
+
+  test('the brackets of a position cover all of it, and those of its orders their own part', () => {
+    const account = funded(1000);
+    for (const sl of [90, 91]) trade(account, 'buy', 1, 100, { tp: 110, sl });
+    expect(account.bracket(KEY, { tp: 120, sl: 101 }, 100).ok).toBe(false);
+    expect(account.bracket(KEY, { sl: NaN }, 100).ok).toBe(false);
+    account.bracket(KEY, { tp: 120 }, 100);
+    expect(standing(account)).toEqual([
+      ['tp', 2, 120],
+      ['sl', 1, 90],
+      ['sl', 1, 91],
+    ]);
+    account.bracket(KEY, { sl: 0 }, 100);
+    expect(standing(account)).toEqual([['tp', 2, 120]]);
+  });
+
+  test('a pending order is paid for at its own leverage', () => {
+    const account = funded(100, { lev: 10 });
+    const limit = (qty: number) => trade(account, 'buy', qty, 100, { type: 'limit', price: 95 });
+    const orders = [limit(10), limit(10)].map(({ order }) => order);
+    account.setMargin(1);
+    expect(account.tick(KEY, 95).cancelled).toBe(1);
+    expect(orders).toMatchObject([{ status: 'filled' }, { status: 'cancelled', why: 'funds' }]);
+  });
+
+  test('the answer to an order is about that order', () => {
+    const account = funded(100);
+    expect(trade(account, 'sell', 1, 200, { type: 'limit', price: 100 }).error).toContain('Недостаточно средств');
+    const far = trade(account, 'buy', 0.5, 100, { type: 'limit', price: 90 }).order;
+    const farther = trade(account, 'buy', 0.1, 80, { type: 'limit', price: 50 });
+    expect([far?.status, farther.ok, farther.fill]).toEqual(['filled', true, undefined]);
+    const id = farther.order?.id ?? '';
+    expect(account.modify(id, { qty: 1e-9 }).ok).toBe(false);
+    expect(account.modify(id, { price: 85, qty: 5 }, 80).error).toContain('Недостаточно средств');
+  });
+
+  test('trades elsewhere push out old fills and finished orders, but no stop loss and no total', () => {
+    const account = funded(1e6, { fee: 0.1 });
+    trade(account, 'buy', 1, 100, { sl: 90, t: 0 });
+    for (let i = 0; i < 310; i++) trade(account, i % 2 ? 'sell' : 'buy', 1, 100, { key: OTHER, t: i });
+    expect([account.d.fills.length, account.d.orders.length, standing(account)]).toEqual([300, 200, [['sl', 1, 90]]]);
+    expect([account.fees(), account.totals()]).toEqual([
+      expect.closeTo(30),
+      { trades: 311, fees: expect.closeTo(31.1) },
+    ]);
+    trade(account, 'buy', 1, 100, { key: OTHER, t: 2 * DAY });
+    expect(account.d.orders).toHaveLength(2);
+    account.reset();
+    expect(account.totals()).toEqual({ trades: 0, fees: 0 });
+  });
+});
+
+describe('liquidation', () => {
+  test.each([
+    ['isolated', 1000, 'buy', 90.5],
+    ['isolated', 1000, 'sell', expect.closeTo(109.5, 9)],
+    ['cross', 500, 'buy', expect.closeTo(50.2513, 4)],
+    ['cross', 500, 'sell', expect.closeTo(149.2537, 4)],
+    ['cross', 1000, 'buy', null],
+  ] as const)('%s with %d $: a %s of 10 at 100 and 10×', (mode, cash, side, price) => {
+    const account = funded(cash, { mode, lev: 10 });
+    trade(account, side, 10, 100);
+    expect(account.liqPrice(KEY)).toEqual(price);
+  });
+
+  test.each([
+    ['reached', ['isolated'], [92, 95, 90], 90.5, -95],
+    ['jumped over: the margin is lost', ['isolated'], [70], 70, -100],
+    ['once in cross mode: more than the margin', ['isolated', 'cross', 'isolated'], [70], 70, -300],
+    ['in cross mode: no more than there is', ['cross'], [10], 10, -500],
+  ] as const)('%s', (_, [first, ...later], [now, hi, lo], price, pnl) => {
+    const account = funded(500, { mode: first, lev: 10 });
+    trade(account, 'buy', 10, 100, { tp: 200 });
+    for (const mode of later) account.setMargin(null, mode);
+    expect(account.tick(KEY, now, hi, lo)).toMatchObject([{ liq: true, price, pnl }]);
+    expect([account.d.cash, standing(account)]).toEqual([500 + pnl, []]);
+  });
+
+  test('in cross mode the loss of another position counts, at its live price', () => {
+    const account = new Account({ ...blank(500), fee: 0, lev: 10, mode: 'cross' }, undefined, 'demo', () => 70);
+    for (const key of [KEY, OTHER]) trade(account, 'buy', 10, 100, { key });
+    expect([account.tick(KEY, 81).length, account.tick(KEY, 80).length]).toEqual([0, 1]);
+  });
+});
+
+test('what is free can be withdrawn, also a profit; then a reset leaves no deposit', () => {
+  const account = new Account({ ...blank(0), fee: 0 });
+  expect([trade(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  account.deposit(100);
+  trade(account, 'buy', 1, 100);
+  trade(account, 'sell', 0.5, 300);
+  expect(account.deposit(-150.01).error).toContain('150,00');
+  expect(account.deposit(-150).ok).toBe(true);
+  expect(account.summary()).toMatchObject({ start: -50, cash: 50, pnl: 100, pnlPct: 0 });
+  account.reset();
+  expect(account.d).toMatchObject({ start: 0, cash: 0, funded: false, moves: [] });
+});
+
+test('listeners that change the account in turn are told four deep', () => {
+  let told = 0;
+  const stop = on((account) => {
+    told++;
+    account.setMargin();
+  });
+  funded(1).setMargin();
+  stop();
+  expect(told).toBe(4);
+});

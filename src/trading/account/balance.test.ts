@@ -1,0 +1,84 @@
+import * as fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { sum } from '../../foundation/lists';
+import type { Account } from './account';
+import { funded } from './fixture';
+import { FEES, LEVERAGES } from './record';
+import { repaired } from './repair';
+
+type Step = (account: Account) => unknown;
+
+const odd = fc.constantFrom(0, -1, NaN, Infinity, 1e308, 1e-12);
+const upTo = (max: number, least: number) =>
+  fc.oneof({ weight: 12, arbitrary: fc.integer({ min: least * 997, max: max * 997 }).map((n) => n / 997) }, odd);
+const key = fc.constantFrom('x:A', 'x:B');
+const price = upTo(300, 20);
+const level = fc.option(price, { freq: 2 });
+const side = fc.constantFrom('buy', 'sell');
+const type = fc.constantFrom('market', 'limit', 'stop');
+
+function step<Given>(
+  given: { [Name in keyof Given]: fc.Arbitrary<Given[Name]> },
+  run: (account: Account, given: Given) => unknown,
+) {
+  return fc
+    .record<Given>(given)
+    .map((values): Step =>
+      Object.assign((account: Account) => run(account, values), { toString: () => `${run} ${fc.stringify(values)}` }),
+    );
+}
+
+const steps = fc.oneof(
+  step({ key, side, qty: upTo(20, 0), mkt: price }, (account, request) => account.place(request)),
+  step({ key, side, type, qty: upTo(20, 0), price, mkt: price, tp: level, sl: level }, (account, request) =>
+    account.place(request),
+  ),
+  step({ key, tp: level, sl: level, mkt: price }, (account, given) => account.bracket(given.key, given, given.mkt)),
+  step({ i: fc.nat(3), price: level, qty: upTo(20, 0), mkt: price }, (account, given) =>
+    account.modify(account.openOrders()[given.i]?.id ?? '', given, given.mkt),
+  ),
+  step({ key, price, by: fc.nat(15) }, (account, { key, price, by }) =>
+    account.tick(key, price, price + by, price - by),
+  ),
+  step({ key, price }, (account, { key, price }) => account.close(key, price)),
+  step({ v: upTo(2000, -2000), price }, (account, { v, price }) => account.deposit(v, () => price)),
+  step({ lev: fc.constantFrom(...LEVERAGES), mode: fc.constantFrom('cross', 'isolated') }, (account, { lev, mode }) =>
+    account.setMargin(lev, mode),
+  ),
+  step({ fee: fc.constantFrom(...FEES) }, (account, { fee }) => account.setFee(fee)),
+);
+
+/** Follows the positions through the fills, oldest first. */
+function enlargedByClosing({ d }: Account): boolean {
+  const closing = d.orders.filter((order) => order.status === 'filled' && (order.reduce || order.closing));
+  const held = new Map<string, number>();
+  return d.fills.toReversed().some(({ key, side, qty, price, type }) => {
+    const before = held.get(key) ?? 0;
+    const after = before + (side === 'buy' ? qty : -qty);
+    held.set(key, after);
+    const closes = closing.some(
+      (o) => o.key === key && o.side === side && o.type === type && o.qty === qty && o.fillPrice === price,
+    );
+    return closes && Math.abs(before) - Math.abs(after) < qty - 1e-7;
+  });
+}
+
+test('whatever is done, the balance is the deposit plus results less fees, and closing orders only close', () => {
+  fc.assert(
+    fc.property(fc.array(steps, { maxLength: 60, size: 'max' }), (all) => {
+      const account = funded(2000, { fee: 0.1, lev: 10 });
+      for (const one of all) {
+        one(account);
+        const { start, cash, fills } = account.d;
+        expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 5);
+        expect(account.summary().realized).toBeCloseTo(cash - start, 5);
+        expect(cash >= 0 || account.positions().length > 0).toBe(true);
+      }
+      for (const { key, side } of account.openOrders().filter(({ reduce }) => reduce))
+        expect(Math.sign(account.position(key)?.qty ?? 0)).toBe(side === 'sell' ? 1 : -1);
+      expect(enlargedByClosing(account)).toBe(false);
+      expect(repaired(JSON.parse(JSON.stringify(account.d)))).toEqual(account.d);
+    }),
+    { numRuns: 300, seed: 1 },
+  );
+});

@@ -1,0 +1,54 @@
+/** An order made from a horizontal line follows that line, and the line follows the order. */
+import type { DrawingLayer } from '../../charts/drawings/layer';
+import { roundPrice } from '../../charts/model/short-numbers';
+import { leads } from '../../foundation/storage/lead';
+import { ui } from '../../foundation/ui';
+import type { Order, Result } from '../account/types';
+import type { Desk } from '../demo/desk';
+import { refusalOf, toastFill } from '../demo/toasts';
+
+/** For the whole page: every chart of an instrument hears of a change, and would pull the order back to its line. */
+let moving = false;
+/** The price of its line at which an order was refused; it isn't tried again in every frame. */
+const refusedAt = new WeakMap<Order, number>();
+
+/** While the change runs, no order follows its line. */
+export function unfollowed(change: () => Result): Result {
+  moving = true;
+  try {
+    return change();
+  } finally {
+    moving = false;
+  }
+}
+
+function move({ account, price: now, time }: Desk, order: Order, price: number): Result {
+  const result = unfollowed(() => account.modify(order.id, { price }, now, time));
+  if (result.fill) toastFill(result.fill);
+  return result;
+}
+
+/** The person has dropped an order at a price. A locked line stays, and takes its order back in the next frame. */
+export function dropOrder(desk: Desk, drawings: DrawingLayer | undefined, order: Order, price: number): void {
+  const result = move(desk, order, price);
+  if (!result.ok) return ui.toast(refusalOf(result), 'err');
+  const line = drawings?.find(order.draw ?? null);
+  if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
+}
+
+export function followLines(desk: Desk, drawings: DrawingLayer | undefined): void {
+  const { account, key } = desk;
+  if (!drawings || moving || (account.kind === 'demo' && !leads())) return;
+  for (const order of account.openOrders(key)) {
+    if (!order.draw || order.status !== 'open') continue;
+    const line = drawings.find(order.draw);
+    if (!line) delete order.draw;
+    const price = roundPrice(line?.a?.v);
+    const there = Math.abs(price - (order.price ?? 0)) <= price * 1e-9;
+    if (price <= 0 || there || drawings.drag || '_drag' in order || refusedAt.get(order) === price) continue;
+    const result = move(desk, order, price);
+    if (!result.ok) refusedAt.set(order, price);
+    // An order that stays where it was needs no word; one that is gone does.
+    if (order.why) ui.toast(refusalOf(result), 'err');
+  }
+}

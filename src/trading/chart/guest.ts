@@ -1,0 +1,51 @@
+/** What demo trading adds to every asset chart: the account's lines, a way for its prices, and in full screen the layer. */
+import { toolSeen, toolTry } from '../../app/pages/gates';
+import { chartSettings } from '../../charts/model/settings';
+import type { RefLine } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { Guest } from '../../charts/widgets/asset/types';
+import { ICON_TRADE, onPresses, toolButton } from '../../charts/widgets/bar';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { on } from '../account/notices';
+import { lines } from '../account/texts';
+import { feed } from '../demo/feed';
+import { attach } from './layer';
+
+function accountLines(widget: AssetChart): RefLine[] {
+  const { ct, snapshot } = widget;
+  if (chartSettings()['chartPaper'] === false || (snapshot === 'public' && !ct?.on())) return [];
+  // A picture of the canvas has no tags, so there the lines carry their own labels.
+  return lines(widget.tradeAccount(), widget.paperKey(), null, widget.fmt, ct !== null && !snapshot);
+}
+
+function flipWindow({ ct }: AssetChart): void {
+  ui.haptic();
+  if (ct && (ct.on() || toolTry('demo'))) ct.ticket(!ct.on());
+}
+
+export function tradingGuest(widget: AssetChart): Guest {
+  const life = new AbortController();
+  const unlisten = on((account) => account === widget.tradeAccount() && widget.refreshLines());
+  if (widget.opts.fullscreen) {
+    widget.ct = attach(widget);
+    onPresses(widget.host, life.signal, { atrade: () => flipWindow(widget) });
+  }
+  /** Another tab, the cloud copy or a backup brings another record, and tells no listener. */
+  let shown = widget.tradeAccount();
+  return {
+    buttons: widget.ct && toolSeen('demo') ? toolButton('atrade', T('Демотрейдинг'), ICON_TRADE, false) : undefined,
+    lines: () => accountLines(widget),
+    onPrice: (price, at) => feed(widget.paperKey(), price, at),
+    onLive() {
+      if (shown !== widget.tradeAccount()) widget.refreshLines();
+      shown = widget.tradeAccount();
+      widget.ct?.refresh();
+    },
+    destroy() {
+      life.abort();
+      unlisten();
+      widget.ct?.destroy();
+    },
+  };
+}

@@ -1,0 +1,139 @@
+/** Trading on a full-screen chart: joins the window, the tags, the order menu and the marks, and lays them out with every frame. */
+import { roundPrice } from '../../charts/model/short-numbers';
+import type { Point } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { TradeLayer } from '../../charts/widgets/asset/types';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { on as onChange } from '../account/notices';
+import { followLines } from './bound-orders';
+import { FillMarks } from './plot/fill-marks';
+import { OrderMenu } from './plot/order-menu';
+import { PricePick } from './plot/price-pick';
+import { inPlot, priceAt } from './plot/scale';
+import { TagGestures } from './plot/tag-gestures';
+import { Tags } from './plot/tags';
+import { type TradeLine, tradeLines } from './plot/trade-lines';
+import { type Draft, Trader } from './trader';
+import { TradeWindow } from './window/window';
+import './plot/plot.css';
+
+export class Layer implements TradeLayer {
+  readonly state: Draft;
+  private readonly el = ui.el(html`<div class="ct-layer"></div>`);
+  private readonly life = new AbortController();
+  private readonly tags = new Tags(this.el);
+  private readonly trader: Trader;
+  private readonly pick: PricePick;
+  private readonly gestures: TagGestures;
+  private readonly menu: OrderMenu;
+  private readonly marks: FillMarks;
+  private window: TradeWindow | null = null;
+
+  constructor(private readonly widget: AssetChart) {
+    this.trader = new Trader(widget, () => this.refresh());
+    this.state = this.trader.state;
+    this.pick = new PricePick(this.trader, this.el);
+    this.gestures = new TagGestures(this.trader, this.tags, this.pick);
+    this.menu = new OrderMenu(this.trader, this.el);
+    this.marks = new FillMarks(this.trader, this.el);
+
+    const { chart, kit } = widget;
+    const { signal } = this.life;
+    const unlisten = onChange((account) => account === this.trader.account && this.refresh());
+    signal.addEventListener('abort', unlisten);
+    chart.el.append(this.el);
+    this.el.addEventListener('pointerdown', (event) => this.gestures.press(event));
+    this.el.addEventListener('click', (event) => this.gestures.click(event));
+    document.addEventListener('keydown', (event) => this.onKey(event), { capture: true, signal });
+    chart.onFrame = () => this.sync();
+    chart.opts.onMenu = (point, event) => this.onRightButton(point, event);
+    if (kit) kit.drawings.onOrder = (line, x, y) => this.menu.open(roundPrice(line.a?.v), x, y, line.id);
+  }
+
+  on(): boolean {
+    return this.window !== null;
+  }
+
+  ticket(on: boolean): void {
+    if (this.life.signal.aborted || on === this.on()) return this.window?.draw();
+    if (on) this.window = new TradeWindow(this.trader, this.pick);
+    else this.hideWindow();
+    ui.$('[data-atrade]', this.widget.host)?.setAttribute('aria-pressed', String(on));
+    this.trader.show();
+  }
+
+  refresh(): void {
+    this.window?.draw();
+    this.sync();
+  }
+
+  seat(): void {
+    this.window?.seat();
+  }
+
+  fresh(): void {
+    this.gestures.cancel();
+    this.dismiss();
+    this.trader.dropDraft();
+    this.refresh();
+  }
+
+  lines(): TradeLine[] {
+    return tradeLines(this.trader, this.on());
+  }
+
+  destroy(): void {
+    const { chart, kit } = this.widget;
+    this.life.abort();
+    this.gestures.cancel();
+    this.hideWindow();
+    chart.onFrame = chart.opts.onMenu = null;
+    if (kit) kit.drawings.onOrder = null;
+    this.el.remove();
+  }
+
+  private sync(): void {
+    if (this.life.signal.aborted) return;
+    const { chart, kit } = this.widget;
+    const { layout } = chart;
+    this.el.toggleAttribute('hidden', !layout);
+    if (!layout) return;
+    followLines(this.trader, kit?.drawings);
+    this.tags.show(this.lines(), layout);
+    const idle = this.on() && !this.pick.active && !this.gestures.dragging && !chart.picking;
+    this.menu.placePlus(layout, idle ? (chart.cross?.y ?? null) : null);
+    this.marks.show(this.on() ? layout : null);
+  }
+
+  private dismiss(): void {
+    this.pick.end();
+    this.menu.close();
+    this.marks.closePop();
+  }
+
+  private hideWindow(): void {
+    this.window?.remove();
+    this.window = null;
+    this.dismiss();
+    this.menu.removePlus();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !(this.pick.active || this.menu.isOpen || this.marks.popOpen)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.dismiss();
+  }
+
+  private onRightButton({ x, y }: Point, event: MouseEvent): boolean {
+    const { layout } = this.widget.chart;
+    if (!this.on() || !layout || !inPlot(layout, y) || x > layout.padL + layout.plotW) return false;
+    this.menu.open(priceAt(layout, y), event.clientX, event.clientY);
+    return true;
+  }
+}
+
+export function attach(widget: AssetChart): Layer {
+  return new Layer(widget);
+}

@@ -1,0 +1,126 @@
+/** An order at any price of the chart: from the plus button at the crosshair, the right mouse button, or a horizontal line. */
+import type { Layout } from '../../../charts/model/types';
+import { clamp } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { walk } from '../../../foundation/ui/menus/menus';
+import { positive } from '../../account/record';
+import { COLORS } from '../../account/texts';
+import type { Position, Price, Role, Side } from '../../account/types';
+import type { Trader } from '../trader';
+import { inPlot, moveTo, priceAt } from './scale';
+
+const EDGE = 8;
+
+/** The label is the phrase that `T` translates. */
+export type Choice = { label: string } & ({ side: Side; type: 'limit' | 'stop' } | { role: Role });
+
+const BELOW: readonly Choice[] = [
+  { side: 'buy', type: 'limit', label: 'Купить лимит' },
+  { side: 'sell', type: 'stop', label: 'Продать стоп' },
+];
+const ABOVE: readonly Choice[] = [
+  { side: 'sell', type: 'limit', label: 'Продать лимит' },
+  { side: 'buy', type: 'stop', label: 'Купить стоп' },
+];
+
+/** The orders that would wait at a price. */
+export function choices(price: Price, last: Price, position: Pick<Position, 'qty'> | null): Choice[] {
+  if (!positive(price) || !positive(last)) return [];
+  const entries = price < last ? BELOW : ABOVE;
+  if (!position?.qty) return [...entries];
+  const winning = (price - last) * position.qty > 0;
+  return [...entries, winning ? { role: 'tp', label: 'Тейк-профит' } : { role: 'sl', label: 'Стоп-лосс' }];
+}
+
+function item(label: string, color?: string): Markup {
+  const sign = color ? html`<i style="--c:${color}"></i>` : html`<i class="ct-level"></i>`;
+  return html`<button type="button" class="vm-item" role="menuitem">${sign}${label}</button>`;
+}
+
+export class OrderMenu {
+  private list: { el: HTMLElement; life: AbortController } | null = null;
+  private plus: { el: HTMLElement; price: number } | null = null;
+
+  constructor(
+    private readonly trader: Trader,
+    private readonly layer: HTMLElement,
+  ) {}
+
+  get isOpen(): boolean {
+    return this.list !== null;
+  }
+
+  /** At a point of the page. What is made from the menu of a `line` is bound to it. */
+  open(price: number, x: number, y: number, line?: string): void {
+    ui.popGate();
+    const { trader } = this;
+    const offered = choices(price, trader.price, trader.account.position(trader.key));
+    const items = offered.map((one) => item(T(one.label), COLORS['role' in one ? one.role : one.side]));
+    const note = offered.length === 0 && html`<p class="hint">${T('Нет текущей цены')}</p>`;
+    const level = !line && trader.widget.kit && item(T('Горизонтальная линия'));
+    const el = ui.el(
+      html`<div class="venue-menu ui-menu ct-menu" role="menu" tabindex="-1"><b class="num">${trader.fmt(price)}</b>${items}${note}${level}</div>`,
+    );
+    document.body.append(el);
+    el.style.left = `${clamp(x, EDGE, innerWidth - EDGE - el.offsetWidth)}px`;
+    el.style.top = `${clamp(y, EDGE, innerHeight - EDGE - el.offsetHeight)}px`;
+    el.focus({ preventScroll: true });
+
+    this.list = { el, life: new AbortController() };
+    const buttons = ui.$$('.vm-item', el);
+    const outside = ({ target }: Event): void => void (el.contains(target as Node) || this.close());
+    document.addEventListener('pointerdown', outside, { capture: true, signal: this.list.life.signal });
+    el.addEventListener('keydown', (event) => walk(event, buttons));
+    buttons.forEach((button, i) => button.addEventListener('click', () => this.choose(offered[i], price, line)));
+    ui.popSet(el, null, () => this.close());
+  }
+
+  close(): void {
+    if (!this.list) return;
+    const { el, life } = this.list;
+    this.list = null;
+    life.abort();
+    el.remove();
+    ui.popDone(el);
+    this.trader.widget.chart.draw();
+  }
+
+  private choose(choice: Choice | undefined, price: number, line?: string): void {
+    const { trader } = this;
+    this.close();
+    ui.haptic();
+    if (!choice) trader.widget.kit?.drawings.addLine(price);
+    else if ('role' in choice) trader.bracket(choice.role, price, line);
+    else trader.place({ side: choice.side, type: choice.type, price, draw: line });
+  }
+
+  /** At the crosshair's height; null where it isn't wanted. Under the pointer, and while its menu is open, it stays as it is. */
+  placePlus(layout: Layout, y: number | null): void {
+    if (this.plus && (this.isOpen || this.plus.el.matches(':hover'))) return;
+    if (y === null || !inPlot(layout, y, -EDGE)) return this.removePlus();
+    const el = this.plus?.el ?? this.addPlus();
+    this.plus = { el, price: priceAt(layout, y) };
+    moveTo(el, layout.padL + layout.plotW - 24, y - 11);
+  }
+
+  private addPlus(): HTMLElement {
+    const label = T('Ордер по этой цене');
+    const el = ui.el(
+      html`<button type="button" class="ct-plus" title="${label}" aria-label="${label}">${icon('plus')}</button>`,
+    );
+    el.addEventListener('pointerleave', () => this.trader.widget.chart.draw());
+    el.addEventListener('click', (event) => {
+      event.stopPropagation();
+      if (positive(this.plus?.price)) this.open(this.plus.price, event.clientX, event.clientY);
+    });
+    return this.layer.appendChild(el);
+  }
+
+  removePlus(): void {
+    this.plus?.el.remove();
+    this.plus = null;
+  }
+}

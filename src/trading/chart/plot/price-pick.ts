@@ -1,0 +1,71 @@
+/** A price is asked for by a click on the chart; a ghost line shows where it would be. */
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { COLORS, kindName } from '../../account/texts';
+import type { OrderType, Role } from '../../account/types';
+import type { Trader } from '../trader';
+import { heightOf, inPlot, moveTo, priceAt } from './scale';
+
+type Purpose = Role | OrderType;
+
+export class PricePick {
+  private overlay: HTMLElement | null = null;
+  private ghost: HTMLElement | null = null;
+
+  constructor(
+    private readonly trader: Trader,
+    private readonly layer: HTMLElement,
+  ) {}
+
+  get active(): boolean {
+    return this.overlay !== null;
+  }
+
+  start(purpose: Purpose, done: (price: number) => void): void {
+    this.end();
+    const { chart } = this.trader.widget;
+    const hint = T('Нажмите на график: {w}. Esc — отмена', { w: kindName(purpose) });
+    const overlay = (this.overlay = ui.el(html`<div class="ct-pick"><span>${hint}</span></div>`));
+    const pointedAt = (event: PointerEvent): number | null => {
+      const y = heightOf(chart, event);
+      return chart.layout && inPlot(chart.layout, y) ? priceAt(chart.layout, y) : null;
+    };
+    overlay.addEventListener('pointermove', (event) => this.showGhost(purpose, pointedAt(event)));
+    overlay.addEventListener('pointerup', (event) => {
+      event.stopPropagation();
+      const price = event.button === 0 ? pointedAt(event) : null;
+      if (price === null) return;
+      this.end();
+      if (price > 0) done(price);
+    });
+    overlay.addEventListener('contextmenu', (event) => {
+      event.preventDefault();
+      this.end();
+    });
+    chart.el.append(overlay);
+    this.trader.show();
+  }
+
+  end(): void {
+    this.overlay?.remove();
+    this.overlay = null;
+    this.hideGhost();
+  }
+
+  showGhost(purpose: Purpose, price: number | null): void {
+    const { layout } = this.trader.widget.chart;
+    if (!layout || price === null) return this.hideGhost();
+    const role = purpose === 'tp' || purpose === 'sl' ? purpose : null;
+    this.ghost ??= this.layer.appendChild(ui.el(html`<div class="ct-ghost"><span class="num"></span></div>`));
+    this.ghost.style.setProperty('--c', COLORS[role ?? 'buy']);
+    this.ghost.style.width = `${layout.plotW}px`;
+    moveTo(this.ghost, layout.padL, layout.Y(price));
+    ui.text(this.ghost.firstElementChild, `${role?.toUpperCase() ?? kindName(purpose)} ${this.trader.fmt(price)}`);
+  }
+
+  hideGhost(): void {
+    this.ghost?.remove();
+    this.ghost = null;
+  }
+}

@@ -1,0 +1,126 @@
+/** What the pointer does to a tag: it drags an order or a draft, pulls a take profit or stop loss out of the position, or crosses one out. */
+import { clamp } from '../../../foundation/helpers';
+import { ui } from '../../../foundation/ui';
+import type { Order, Role } from '../../account/types';
+import { toastClosing } from '../../demo/toasts';
+import { dropOrder } from '../bound-orders';
+import type { Trader } from '../trader';
+import type { PricePick } from './price-pick';
+import { heightOf, priceAt } from './scale';
+import type { Tags } from './tags';
+import type { TradeLine } from './trade-lines';
+
+/** A press that moves less is a click. */
+const SLACK = 4;
+
+interface Gesture {
+  move(price: number): void;
+  /** Before the drop, and in its place when the system takes the pointer away. */
+  end?(): void;
+  drop?(price: number): void;
+  click?(): void;
+}
+
+/** Not enumerable, so that no save and no copy of the account takes it along. */
+function showAt(order: Order, price: number): void {
+  Object.defineProperty(order, '_drag', { value: price, configurable: true });
+}
+
+export class TagGestures {
+  private held: AbortController | null = null;
+
+  constructor(
+    private readonly trader: Trader,
+    private readonly tags: Tags,
+    private readonly pick: PricePick,
+  ) {}
+
+  get dragging(): boolean {
+    return this.held !== null;
+  }
+
+  /** Nothing is sent to the account. */
+  cancel(): void {
+    this.held?.abort();
+    this.held = null;
+  }
+
+  private pull(role: Role): Gesture {
+    const { trader, pick } = this;
+    const drop = (price: number): void => trader.bracket(role, price);
+    return {
+      move: (price) => pick.showGhost(role, price),
+      end: () => pick.hideGhost(),
+      drop,
+      click: () => pick.start(role, drop),
+    };
+  }
+
+  private drag({ order, field }: TradeLine): Gesture | null {
+    const { trader } = this;
+    if (field) return { move: (price) => trader.write(field, price) };
+    if (!order) return null;
+    return {
+      move: (price) => showAt(order, price),
+      end: () => delete order['_drag'],
+      drop: (price) => dropOrder(trader, trader.widget.kit?.drawings, order, price),
+    };
+  }
+
+  press(down: PointerEvent): void {
+    const target = down.target as Element;
+    const line = down.button === 0 && !this.held && this.tags.lineOf(target);
+    if (!line) return;
+    down.preventDefault();
+    down.stopPropagation();
+    const role = target.closest<HTMLElement>('[data-role]')?.dataset['role'] as Role | undefined;
+    const gesture = role ? this.pull(role) : !target.closest('.ct-x') && this.drag(line);
+    if (!gesture) return;
+    target.closest('.ct-tag')?.setPointerCapture(down.pointerId);
+    this.follow(gesture, down);
+  }
+
+  /** On the window: a tag goes when its order fills, also in the middle of a drag. */
+  private follow(gesture: Gesture, down: PointerEvent): void {
+    const { trader } = this;
+    const { chart } = trader.widget;
+    const { signal } = (this.held = new AbortController());
+    const on = (type: `pointer${'move' | 'up' | 'cancel'}`, answer: (event: PointerEvent) => void): void =>
+      addEventListener(type, (event) => event.pointerId === down.pointerId && answer(event), { signal });
+    let reached: number | null = null;
+
+    signal.addEventListener('abort', () => gesture.end?.());
+    on('pointermove', (event) => {
+      const { layout } = chart;
+      if (!layout || (reached === null && Math.abs(event.clientY - down.clientY) < SLACK)) return;
+      reached = priceAt(layout, clamp(heightOf(chart, event), layout.padT, layout.padT + layout.plotH));
+      gesture.move(reached);
+      trader.show();
+    });
+    on('pointerup', () => {
+      this.cancel();
+      if (reached === null) return gesture.click?.();
+      gesture.drop?.(reached);
+      trader.changed();
+    });
+    on('pointercancel', () => {
+      this.cancel();
+      trader.show();
+    });
+  }
+
+  click(event: MouseEvent): void {
+    const cross = (event.target as Element).closest('.ct-x');
+    const line = cross && this.tags.lineOf(cross);
+    if (!line) return;
+    event.stopPropagation();
+    ui.haptic();
+    const { trader } = this;
+    const { account, key, price, time, state } = trader;
+    if (line.field) state[line.field] = '';
+    else if (line.order) account.cancel(line.id);
+    else toastClosing(account.close(key, price, time));
+    if (line.field === 'price') state.type = 'market';
+    trader.changed();
+  }
+}

@@ -1,0 +1,123 @@
+/** The trade that is being prepared on a chart, and the ways by which trades reach the chart's account. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { fmtIn, readText } from '../../forms/fields/number-text';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { filled, quantityOf, type Unit, usualAmount } from '../account/amounts';
+import { positive } from '../account/record';
+import type { Order, OrderType, Price, Result, Role, Side } from '../account/types';
+import { Desk, type Wish } from '../demo/desk';
+import { toastOrder } from '../demo/toasts';
+import { unfollowed } from './bound-orders';
+import { remembered } from './window/memory';
+
+export type PriceField = 'price' | Role;
+
+/** The fields are kept as they were typed. */
+export interface Draft extends Record<PriceField | 'qty', string> {
+  type: OrderType;
+  unit: Unit;
+  /** The amount is the person's own, and no usual one takes its place. */
+  own: boolean;
+}
+
+const EMPTY = { type: 'market', qty: '', price: '', tp: '', sl: '', own: false } as const;
+
+function rememberedUnit(): Unit {
+  const { unit } = remembered();
+  return unit === 'usd' || unit === 'pct' ? unit : 'qty';
+}
+
+export class Trader extends Desk {
+  readonly state: Draft = { ...EMPTY, unit: rememberedUnit() };
+
+  /** `redraw` brings the window and all that lies over the plot up to date. */
+  constructor(
+    readonly widget: AssetChart,
+    private readonly redraw: () => void,
+  ) {
+    super(widget.tradeCtx());
+  }
+
+  /** Null for an empty field, NaN for one that holds no number above 0. */
+  typed(field: PriceField | 'qty'): number | null {
+    return filled(readText(this.state[field]));
+  }
+
+  /** Puts a number into a field. */
+  write(field: PriceField | 'qty', value: number): void {
+    this.state[field] = value > 0 ? fmtIn(value) : '';
+  }
+
+  dropDraft(): void {
+    Object.assign(this.state, EMPTY);
+  }
+
+  /** Of the prepared trade. */
+  draftPrice(): number | null {
+    return this.state.type === 'market' ? this.price : this.typed('price') || null;
+  }
+
+  qtyAt(price: Price, side?: Side): number {
+    return quantityOf(this.typed('qty'), this.state.unit, this.deal(price, side));
+  }
+
+  /** What is shown has changed, but nothing was traded. */
+  show(): void {
+    this.widget.refreshLines();
+    this.redraw();
+  }
+
+  changed(): void {
+    this.show();
+    this.widget.opts.onTrade?.(this.widget);
+  }
+
+  needFund(): void {
+    ui.toast(T('Сначала укажите депозит в панели под графиком'), 'err');
+    const { widget } = this;
+    if (widget.opts.onTradeFund) widget.opts.onTradeFund(widget);
+    else widget.tradeSheet();
+  }
+
+  /** The window's amount; the usual one only when its field is empty. */
+  private size({ type, side, price }: Wish): number {
+    const at = type === 'limit' || type === 'stop' ? price : this.price;
+    return this.typed('qty') === null ? usualAmount('qty', this.deal(at)) : this.qtyAt(at, side);
+  }
+
+  /** With `draw`, the order follows that line from now on. */
+  place({ draw, ...wish }: Wish & Pick<Order, 'draw'>): Result {
+    if (!this.account.funded()) {
+      this.needFund();
+      return { ok: false, fund: true };
+    }
+    const result = this.send({ ...wish, qty: positive(wish.qty) ? wish.qty : this.size(wish) });
+    toastOrder(result);
+    if (!result.order) return result;
+    if (draw) this.bind([result.order], draw);
+    this.changed();
+    return result;
+  }
+
+  /** The take profit or stop loss of the position. It leaves the line that it followed, for `line` if one is given. */
+  bracket(role: Role, price: number, line?: string): void {
+    const { account, key } = this;
+    const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
+    const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.price, this.time));
+    if (error) ui.toast(error, 'err');
+    else {
+      this.bind(ofRole(), line);
+      ui.toast(role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
+    }
+    this.changed();
+  }
+
+  private bind(orders: readonly Order[], line: string | undefined): void {
+    for (const order of orders) {
+      if (line) order.draw = line;
+      else delete order.draw;
+    }
+    this.account.persist();
+  }
+}

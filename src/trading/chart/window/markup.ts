@@ -1,0 +1,74 @@
+/** What the trading window shows. The texts of its fields are no part of this. */
+import { toolButton } from '../../../charts/widgets/bar';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { money } from '../../../foundation/text/money';
+import { fmtQty, MINUS } from '../../../foundation/text/numbers';
+import { ui } from '../../../foundation/ui';
+import { significant } from '../../account/record';
+import { accountName, sideVerb, typeChoices, unitTexts } from '../../account/texts';
+import type { Side } from '../../account/types';
+import type { PriceField, Trader } from '../trader';
+
+const SHARES = [5, 10, 25, 50, 100];
+const PIN = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M8 4h8M9.5 4v6L7 14h10l-2.5-4V4M12 14v6"/></svg>`;
+
+function cost(trader: Trader): string {
+  const price = trader.draftPrice();
+  const qty = trader.qtyAt(price);
+  if (!price || qty <= 0) return '';
+  const [tp, sl] = [trader.typed('tp'), trader.typed('sl')];
+  const parts = [
+    trader.state.unit !== 'qty' && fmtQty(significant(qty, 6)),
+    T('позиция ≈ {v}', { v: money(qty * price) }),
+    tp && `TP +${money(Math.abs(tp - price) * qty)}`,
+    sl && `SL ${MINUS}${money(Math.abs(sl - price) * qty)}`,
+  ];
+  return parts.filter(Boolean).join(' · ');
+}
+
+function head({ account, title }: Trader, pinned: boolean): Markup {
+  const buttons = [
+    toolButton('twpin', pinned ? T('Открепить окно') : T('Закрепить окно'), PIN, pinned),
+    toolButton('twaccount', T('Счёт, ордера и сделки'), icon('wallet')),
+    toolButton('twmin', T('Свернуть'), icon('chevU')),
+  ];
+  return html`<div class="tw-head">${icon('grip', 'tw-grip')}<span class="tw-name"><b class="ell">${accountName(account)}</b><small class="ell">${title}</small></span>${buttons}</div>`;
+}
+
+function tradeButton(trader: Trader, side: Side): Markup {
+  const price = trader.draftPrice();
+  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${sideVerb(side)}<small class="num">${price ? trader.fmt(price) : '—'}</small></button>`;
+}
+
+function input(field: PriceField | 'qty', label: string, placeholder: string): Markup {
+  return html`<input class="num" name="${field}" inputmode="decimal" autocomplete="off" aria-label="${label}" placeholder="${placeholder}">`;
+}
+
+function priceField(trader: Trader, field: PriceField, label: string): Markup {
+  const bad = Number.isNaN(trader.typed(field));
+  const aim = T('Указать на графике');
+  return html`<label class="in ${bad && 'bad'}"><span class="unit">${label}</span>${input(field, label, '—')}<button type="button" class="tw-aim" data-twaim="${field}" title="${aim}" aria-label="${aim}">${icon('target')}</button></label>`;
+}
+
+function amountField(trader: Trader): Markup {
+  const { button, field } = unitTexts(trader.state.unit);
+  const bad = Number.isNaN(trader.typed('qty'));
+  const title = T('Количество, сумма в долларах (USDT) или доля депозита (%)');
+  return html`<div class="in tw-amount ${bad && 'bad'}">${input('qty', field, '0')}<button type="button" data-twunit title="${title}">${button}</button></div>`;
+}
+
+export function windowMarkup(trader: Trader, pinned: boolean): Markup {
+  const { type, unit } = trader.state;
+  const shares = SHARES.map((share) => [share, `${share}%`] as const);
+  const share = unit === 'pct' && trader.typed('qty');
+  return html`${head(trader, pinned)}
+    <button type="button" class="tw-fund" data-twfund>${icon('wallet')}${T('Укажите депозит, чтобы торговать')}</button>
+    <div class="tw-quick">${tradeButton(trader, 'sell')}${amountField(trader)}${tradeButton(trader, 'buy')}</div>
+    <div class="tw-more">${ui.seg(typeChoices(), type, 'twtype')}
+      <div title="${T('Доля депозита')}">${ui.chips(shares, share, 'twshare')}</div>
+      <div class="tw-price ${type === 'market' && 'off'}">${priceField(trader, 'price', T('Цена'))}</div>
+      <div class="tw-pair">${priceField(trader, 'tp', 'TP')}${priceField(trader, 'sl', 'SL')}</div>
+      <p class="hint tw-cost">${cost(trader)}</p></div>`;
+}

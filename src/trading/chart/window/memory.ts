@@ -1,0 +1,17 @@
+/** What this device remembers of the trading window. */
+import { isRecord } from '../../../foundation/helpers';
+import { store } from '../../../foundation/store';
+
+/** `x` and `y` are shares of the room that the window has to move in. */
+type Memory = Partial<Record<'unit' | 'x' | 'y' | 'min' | 'pin', unknown>>;
+
+const FILE = 'qz-ticket';
+
+export function remembered(): Memory {
+  const stored = store.loadAux(FILE);
+  return isRecord(stored) ? stored : {};
+}
+
+export function remember(change: Memory): void {
+  store.saveAux(FILE, { ...remembered(), ...change });
+}

@@ -1,0 +1,186 @@
+/** The trading window that floats over a full-screen chart. */
+import { roundPrice } from '../../../charts/model/short-numbers';
+import { onPresses, partOf } from '../../../charts/widgets/bar';
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
+import { inUnit, type Unit, usualAmount } from '../../account/amounts';
+import type { OrderType, Side } from '../../account/types';
+import type { PricePick } from '../plot/price-pick';
+import type { PriceField, Trader } from '../trader';
+import { windowMarkup } from './markup';
+import { remember, remembered } from './memory';
+import { carry, putAt, seat } from './place';
+import './window.css';
+
+/** In a narrower chart the window begins minimised. */
+const ROOMY = 520;
+const NEXT_UNIT: Readonly<Record<Unit, Unit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
+const KEPT_INSIDE = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
+
+function onHead({ target }: Event): boolean {
+  return !(target as Element).closest('button');
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (event.key === 'Tab') return;
+  event.stopPropagation();
+  if (event.key === 'Escape' && event.target instanceof HTMLElement) event.target.blur();
+}
+
+export class TradeWindow {
+  private readonly el = ui.el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
+  private readonly life = new AbortController();
+  /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
+  private readonly resizes = new ResizeObserver(() => this.keepInside());
+  private readonly chartResizes = new ResizeObserver(() => this.seat());
+
+  constructor(
+    private readonly trader: Trader,
+    private readonly pick: PricePick,
+  ) {
+    const chart = trader.widget.chart.el;
+    const { min, pin } = remembered();
+    this.el.classList.toggle('min', typeof min === 'boolean' ? min : chart.clientWidth < ROOMY);
+    this.el.classList.toggle('pinned', pin === true);
+    chart.append(this.el);
+    if (trader.state.qty === '') trader.state.own = false;
+    this.draw();
+    this.seat();
+    this.listen();
+    this.resizes.observe(this.el);
+    this.chartResizes.observe(chart);
+  }
+
+  private listen(): void {
+    const { el, trader } = this;
+    const head = partOf(el, '.tw-head');
+    for (const type of KEPT_INSIDE) el.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
+    selectOnFocus(el);
+    el.addEventListener('keydown', onKey);
+    el.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
+    head.addEventListener('pointerdown', (event) => {
+      if (event.button === 0 && onHead(event) && !el.classList.contains('pinned')) carry(el, head, event);
+    });
+    head.addEventListener('dblclick', (event) => onHead(event) && this.flipMinimised());
+    onPresses(el, this.life.signal, {
+      twpin: () => this.flipPinned(),
+      twmin: () => this.flipMinimised(),
+      twaccount: () => this.showAccount(),
+      twfund: () => trader.needFund(),
+      twunit: () => this.nextUnit(),
+      twshare: (share) => this.takeShare(share),
+      twtype: (type) => this.setType(type as OrderType),
+      twaim: (field) => this.aim(field as PriceField),
+      twside: (side) => this.trade(side as Side),
+    });
+  }
+
+  draw(): void {
+    const { el, trader } = this;
+    const { state, account, price } = trader;
+    if (!state.own && state.qty === '' && price) trader.write('qty', usualAmount(state.unit, trader.deal(price)));
+    el.classList.toggle('unfunded', !account.funded());
+    el.classList.toggle('replay', account.kind === 'replay');
+    ui.renew(el, windowMarkup(trader, el.classList.contains('pinned')));
+    for (const input of el.querySelectorAll('input')) {
+      const text = state[input.name as PriceField | 'qty'];
+      if (input.value !== text) input.value = text;
+    }
+  }
+
+  seat(): void {
+    seat(this.el);
+  }
+
+  private keepInside(): void {
+    putAt(this.el, this.el.offsetLeft, this.el.offsetTop);
+  }
+
+  remove(): void {
+    this.life.abort();
+    this.resizes.disconnect();
+    this.chartResizes.disconnect();
+    this.el.remove();
+  }
+
+  private flipPinned(): void {
+    const pin = this.el.classList.toggle('pinned');
+    remember({ pin });
+    this.draw();
+    ui.haptic();
+    ui.toast(pin ? T('Окно закреплено') : T('Окно можно перемещать'));
+  }
+
+  private flipMinimised(): void {
+    remember({ min: this.el.classList.toggle('min') });
+    this.seat();
+  }
+
+  private showAccount(): void {
+    const { widget } = this.trader;
+    if (widget.opts.onTradeAccount) widget.opts.onTradeAccount(widget);
+    else widget.tradeSheet();
+  }
+
+  private typed({ name, value }: HTMLInputElement): void {
+    const { trader } = this;
+    const { state } = trader;
+    state[name as PriceField | 'qty'] = value;
+    if (name === 'qty') state.own = true;
+    if (name === 'price' && state.type === 'market' && trader.typed('price')) state.type = 'limit';
+    trader.show();
+  }
+
+  private setUnit(unit: Unit): void {
+    this.trader.state.unit = unit;
+    remember({ unit });
+    this.draw();
+  }
+
+  /** The same trade in the next unit. */
+  private nextUnit(): void {
+    const { trader } = this;
+    const next = NEXT_UNIT[trader.state.unit];
+    const unit = next === 'pct' && trader.account.d.start <= 0 ? 'qty' : next;
+    const price = trader.draftPrice();
+    const amount = price ? inUnit(trader.qtyAt(price), unit, trader.deal(price)) : 0;
+    if (amount > 0) trader.write('qty', amount);
+    this.setUnit(unit);
+  }
+
+  private takeShare(share: string): void {
+    const { trader } = this;
+    if (trader.account.d.start <= 0) return trader.needFund();
+    Object.assign(trader.state, { qty: share, own: true });
+    this.setUnit('pct');
+  }
+
+  private setType(type: OrderType): void {
+    const { trader } = this;
+    trader.state.type = type;
+    if (type !== 'market' && !trader.typed('price') && trader.price) trader.write('price', roundPrice(trader.price));
+    trader.show();
+  }
+
+  private aim(field: PriceField): void {
+    const { trader } = this;
+    const { state } = trader;
+    if (field === 'price' && state.type === 'market') state.type = 'limit';
+    this.pick.start(field === 'price' ? state.type : field, (price) => {
+      trader.write(field, price);
+      trader.show();
+    });
+  }
+
+  private trade(side: Side): void {
+    const { trader } = this;
+    const { type } = trader.state;
+    const price = type === 'market' ? null : trader.typed('price');
+    ui.haptic();
+    if (!trader.place({ side, type, price, tp: trader.typed('tp'), sl: trader.typed('sl') }).ok) return;
+    Object.assign(trader.state, { tp: '', sl: '' }, type !== 'market' && { price: '', type: 'market' });
+    trader.show();
+  }
+}

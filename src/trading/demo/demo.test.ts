@@ -1,0 +1,74 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { startApp } from '../../app/fixture';
+import { diary } from '../../diary/fixture';
+import { KEY, trade } from '../account/fixture';
+
+afterEach(() => vi.useRealTimers());
+
+async function opened() {
+  const { app, engine } = await startApp(diary());
+  vi.useFakeTimers();
+  vi.spyOn((await import('../../foundation/ui')).ui, 'toast').mockReturnValue();
+  const leads = vi.spyOn(await import('../../foundation/storage/lead'), 'leads');
+  const { paper } = await import('../paper');
+  paper.demo().fund(1000);
+  const quote = (p: number): void => void (app.quotes[KEY] = { p, ts: Date.now() });
+  return { app, paper, leads, quote, settings: engine.get()?.settings };
+}
+
+test('a quote from before an order or a position does nothing to it', async () => {
+  const { paper, quote } = await opened();
+  const account = paper.demo();
+  quote(50);
+  vi.advanceTimersByTime(1000);
+  account.setMargin(10);
+  trade(account, 'buy', 1, 100, { sl: 95 });
+  paper.check();
+  expect(account.d.fills).toHaveLength(1);
+
+  quote(97);
+  vi.advanceTimersByTime(1000);
+  account.bracket(KEY, { sl: 98 }, 100);
+  paper.check();
+  expect(account.d.fills).toHaveLength(1);
+  quote(97);
+  paper.check();
+  expect(account.d.fills[0]).toMatchObject({ type: 'stop', price: 97 });
+});
+
+test('only the leading tab fills, and of pushed prices one in 200 ms counts', async () => {
+  const { paper, quote, leads } = await opened();
+  trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
+  leads.mockReturnValue(false);
+  quote(80);
+  paper.check();
+  paper.feed(KEY, 81);
+  leads.mockReturnValue(true);
+  for (const price of [82, 83]) {
+    vi.advanceTimersByTime(150);
+    paper.feed(KEY, price);
+  }
+  expect(paper.demo().d.fills).toMatchObject([{ price: 83 }]);
+});
+
+test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
+  const { app, paper, settings } = await opened();
+  const { watchMarket } = await import('../../app/live/watched-markets');
+  Object.assign(settings ?? {}, { paper: { cash: '700', funded: true, pos: {}, orders: [] } });
+  const closeChart = watchMarket(KEY);
+  for (const key of [KEY, 'tv:NASDAQ:AAPL']) trade(paper.demo(), 'buy', 1, 100, { key });
+  paper.watch();
+  closeChart();
+  expect(paper.demo().summary()).toMatchObject({ start: 700, used: 200 });
+  expect({ ...app.watch }).toEqual({ [KEY]: 'ex', 'NASDAQ:AAPL': 'tv' });
+});
+
+test('a session begins as the last one was set', async () => {
+  const { paper } = await opened();
+  const { store } = await import('../../foundation/store');
+  vi.mocked(store.saveAux).mockImplementation((_, kept) => Boolean(vi.mocked(store.loadAux).mockReturnValue(kept)));
+  expect(paper.session().funded()).toBe(false);
+  paper.session(5000).setMargin(10, 'cross');
+  expect(paper.session().d).toMatchObject({ cash: 5000, lev: 10, mode: 'cross', moves: [{ kind: 'fund', v: 5000 }] });
+  expect(paper.session(0).d).toMatchObject({ funded: false, lev: 10 });
+});
