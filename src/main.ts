@@ -44,6 +44,8 @@ import './themes/logo';
 import './themes/petersburg/pictures';
 import './themes/football/pictures';
 import './themes/winter/pictures';
+import './themes/wx';
+import './themes/snow';
 import './views/overview/overview';
 import './views/portfolio/portfolio';
 import './views/assets/assets';

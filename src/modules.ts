@@ -64,7 +64,9 @@ import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
 import type { LOGO_THEMES } from './themes/logo/themes';
 import type { WallCameras } from './themes/petersburg/pictures';
+import type { snow } from './themes/snow';
 import type { WN3D } from './themes/winter/pictures';
+import type { wx } from './themes/wx';
 
 /**
  * The directory: every module's name and where it lives. Types only.
@@ -169,8 +171,8 @@ export interface Modules {
   SPB3D_HD: number;
   FB3D: typeof FB3D;
   WN3D: typeof WN3D;
-  wx: asked.LivingTheme;
-  snow: asked.LivingTheme;
+  wx: typeof wx;
+  snow: typeof snow;
   spb: asked.LivingTheme;
   fb: asked.LivingTheme;
   bull: asked.LivingTheme;

@@ -85,7 +85,7 @@ test('a hidden window draws nothing, and wakes the themes when it shows', async 
     wake: () => {
       throw new Error('asleep');
     },
-  } as typeof QZ.wx;
+  } as unknown as typeof QZ.wx;
   QZ.bull = { wake } as unknown as typeof QZ.bull;
   ui.setHiddenWin(true);
   expect(ui.animGate(60)).toBe(0);

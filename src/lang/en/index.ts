@@ -24,6 +24,7 @@ import staking from './staking';
 import themes from './themes';
 import tradeCard from './trade-card';
 import views from './views';
+import weather from './weather';
 
 for (const area of [
   account,
@@ -50,5 +51,6 @@ for (const area of [
   themes,
   tradeCard,
   views,
+  weather,
 ])
   i18n.add('en', area);

@@ -14,7 +14,7 @@ export interface Thresholds {
   rally: number;
 }
 
-const SENS = {
+export const SENS = {
   high: { flat: 0.005, crash: 0.025, rally: 0.03 },
   normal: { flat: 0.01, crash: 0.04, rally: 0.04 },
   low: { flat: 0.02, crash: 0.07, rally: 0.07 },

@@ -1,0 +1,94 @@
+/** Each kind of leaf in each colour is painted once, front and back; its turn in the air is only a squeeze. */
+import { MAPLE } from '../../app/look/maple';
+import { line, pathOf, picture, placed, rgba, shade, stamp, stopped, type Pen, type Picture } from '../sky/brush';
+import type { Kind, Leaf } from './leaves';
+
+type Shades = Record<'edge' | 'middle' | 'veins' | 'outline', string>;
+
+/** How a blade widens from its tip and narrows to its base, how broad it is, and the teeth along its edge. */
+const BLADES = {
+  oak: { tip: 0.95, base: 0.55, breadth: 0.4, teeth: 7, bite: 0.26 },
+  birch: { tip: 1, base: 0.45, breadth: 0.5, teeth: 26, bite: 0.05 },
+  aspen: { tip: 0.75, base: 0.6, breadth: 0.56, teeth: 30, bite: 0.04 },
+  willow: { tip: 1.1, base: 0.7, breadth: 0.24, teeth: 0, bite: 0 },
+};
+
+const SIDE = 64;
+/** From the picture's centre to a blade's tip. */
+const REACH = 26;
+const LENGTH = 1.72 * REACH;
+const SAMPLES = Array.from({ length: 49 }, (_, at) => at / 48);
+
+function paintMaple(pen: Pen, { edge, middle, veins }: Shades): void {
+  pen.scale(2.35, 2.35);
+  pen.translate(-12, -12.5);
+  pen.fillStyle = stopped(pen.createRadialGradient(12, 12.5, 0, 12, 12.5, 12), [
+    [0, middle, 1],
+    [1, edge, 1],
+  ]);
+  pen.fill(pathOf(MAPLE));
+  pen.strokeStyle = rgba(veins, 0.7);
+  pen.lineWidth = 0.45;
+  line(pen, 12, 22, 12, 4);
+  line(pen, 5.4, 9.6, 12, 14.4, 18.6, 9.6);
+  line(pen, 7, 14.6, 12, 16.2, 17, 14.6);
+  pen.stroke();
+}
+
+function paintBlade(pen: Pen, kind: keyof typeof BLADES, { edge, middle, veins, outline }: Shades): void {
+  const { tip, base, breadth, teeth, bite } = BLADES[kind];
+  const profile = (along: number): number => along ** tip * (1 - along) ** base;
+  const widest = Math.max(...SAMPLES.map(profile));
+  const side = (sign: number): [number, number][] =>
+    SAMPLES.map((along) => [
+      sign * (profile(along) / widest) * breadth * 2 * REACH * (1 + bite * Math.sin(Math.PI * along * teeth)),
+      along * LENGTH - REACH,
+    ]);
+  line(pen, ...side(1).flat(), ...side(-1).toReversed().flat());
+  pen.fillStyle = stopped(pen.createLinearGradient(-REACH, 0, REACH, 0), [
+    [0, edge, 1],
+    [0.5, middle, 1],
+    [1, edge, 1],
+  ]);
+  pen.fill();
+  pen.strokeStyle = rgba(outline, 0.35);
+  pen.lineWidth = 0.8;
+  pen.stroke();
+
+  pen.beginPath();
+  line(pen, 0, 3 - REACH, 0, LENGTH - REACH + 6);
+  for (let pair = 1; pair <= 5; pair++) {
+    const y = (pair / 6.2) * LENGTH - REACH;
+    line(pen, -0.42 * REACH, y - 2, 0, y + 4, 0.42 * REACH, y - 2);
+  }
+  pen.strokeStyle = rgba(veins, 0.6);
+  pen.lineWidth = 1;
+  pen.stroke();
+}
+
+function leafPicture(kind: Kind, rgb: string, back: boolean): Picture {
+  const shades = {
+    edge: shade(rgb, back ? 0.55 : 0.7, 0.1),
+    middle: shade(rgb, back ? 0.95 : kind === 'maple' ? 1.12 : 1.1),
+    veins: shade(rgb, back ? 0.95 : 0.6),
+    outline: shade(rgb, 0.5),
+  };
+  return picture(SIDE, SIDE, (pen) => {
+    pen.translate(SIDE / 2, SIDE / 2);
+    if (kind === 'maple') paintMaple(pen, shades);
+    else paintBlade(pen, kind, shades);
+  });
+}
+
+const painted = new Map<string, Picture>();
+
+export function drawLeaves(pen: Pen, leaves: readonly Leaf[], opacity: number): void {
+  for (const { kind, rgb, size, x, y, rot, flip, lying, alpha } of leaves) {
+    const back = Math.cos(flip) < 0;
+    const name = `${kind} ${rgb} ${back}`;
+    const face = painted.get(name) ?? leafPicture(kind, rgb, back);
+    painted.set(name, face);
+    const across = lying ? 0.55 : Math.max(0.12, Math.abs(Math.cos(flip)));
+    placed(pen, x, y, rot, () => stamp(pen, face, size, alpha * opacity), across, lying ? 0.62 : 1);
+  }
+}

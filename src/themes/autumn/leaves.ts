@@ -1,0 +1,155 @@
+/** Leaves fall now and then, lie a while on the tab bar and fade; a tap or a strong gust sends them up again. */
+import type { Mood } from '../mood/moods';
+import type { Strengths } from '../mood/strengths';
+import { keep, toward, type Air } from '../sky/air';
+import { between, oneOf, TURN, type Range } from '../sky/chance';
+import { overGround } from '../sky/outlines';
+
+/** Every third leaf is a maple's. */
+const KINDS = ['maple', 'maple', 'oak', 'birch', 'aspen', 'willow'] as const;
+export type Kind = (typeof KINDS)[number];
+
+export const GOLD_COLORS = ['246, 199, 68', '242, 169, 59', '227, 178, 60', '240, 138, 42'] as const;
+const LEAF_COLORS = [...GOLD_COLORS, '233, 119, 46', '210, 69, 47', '180, 99, 45'] as const;
+
+export interface Leaf {
+  kind: Kind;
+  rgb: string;
+  size: number;
+  x: number;
+  y: number;
+  vx: number;
+  vy: number;
+  rot: number;
+  spin: number;
+  /** Its turn about the long axis: the cosine is its apparent width, and negative while the back shows. */
+  flip: number;
+  flipRate: number;
+  sway: number;
+  swayRate: number;
+  swayReach: number;
+  lying: boolean;
+  /** The seconds left before it fades, and those that it got on landing. */
+  rest: number;
+  rest0: number;
+  alpha: number;
+}
+
+export interface AutumnAir extends Air<Strengths> {
+  /** A golden day is being previewed: its leaves don't wait for the levels. */
+  goldPreview: boolean;
+}
+
+const MOST = 14;
+const REACH = 72;
+
+/** The seconds between two falls, and how many leaves each brings. */
+const RHYTHM: Record<Mood | 'splash', { gap: Range; count: Range }> = {
+  gold: { gap: [1.2, 3], count: [2, 4] },
+  sun: { gap: [6, 13], count: [1, 2] },
+  clouds: { gap: [5, 12], count: [1, 3] },
+  rain: { gap: [9, 18], count: [1, 2] },
+  storm: { gap: [6, 12], count: [2, 4] },
+  splash: { gap: [0.9, 1.6], count: [1, 1] },
+};
+
+function newLeaf({ random, cur, goldPreview, wind, width, height }: AutumnAir, fromAbove: boolean): Leaf {
+  const any = (low: number, high: number): number => between(random, low, high);
+  const kind = oneOf(random, KINDS);
+  const golden = cur.gold > 0.3 || goldPreview || random() < 0.6;
+  const blownIn = !fromAbove && Math.abs(wind) > 90 && random() < 0.6;
+  return {
+    kind,
+    rgb: oneOf<string>(random, golden ? GOLD_COLORS : LEAF_COLORS),
+    size: any(17, 30) * (kind === 'willow' ? 1.05 : 1),
+    x: blownIn ? (wind > 0 ? -30 : width + 30) : any(-0.1, 1.1) * width - 0.4 * wind,
+    y: blownIn ? any(0.05, 0.5) * height : any(-60, -20),
+    vx: 0,
+    vy: any(20, 50),
+    rot: any(0, TURN),
+    spin: any(-1.4, 1.4),
+    flip: any(0, TURN),
+    flipRate: any(1.6, 3.6) * oneOf(random, [-1, 1]),
+    sway: any(0, TURN),
+    swayRate: any(0.9, 1.8),
+    swayReach: any(18, 46),
+    lying: false,
+    rest: 0,
+    rest0: 0,
+    alpha: 1,
+  };
+}
+
+export function addLeaves(leaves: Leaf[], air: AutumnAir, count: number, fromAbove = false): void {
+  const most = air.fallOn ? Math.min(leaves.length + count, Math.round(MOST * air.pw)) : 0;
+  while (leaves.length < most) leaves.push(newLeaf(air, fromAbove));
+}
+
+/** Lets leaves fall when their moment has come (0: none is set yet), and answers the next one. */
+export function leafFall(leaves: Leaf[], air: AutumnAir, due: number, now: number): number {
+  if (!air.fallOn || now < due) return due;
+  const { gap, count } = RHYTHM[air.splash ? 'splash' : air.mood];
+  if (due) addLeaves(leaves, air, Math.floor(between(air.random, count[0], count[1] + 1)));
+  return now + (1000 * between(air.random, ...gap)) / Math.sqrt(air.pw);
+}
+
+function fly(leaf: Leaf, { wind, cur }: AutumnAir, dt: number): void {
+  leaf.flip += leaf.flipRate * dt;
+  leaf.sway += leaf.swayRate * dt;
+  // Flat to the eye it sails, edge-on it drops; a wet leaf is heavier.
+  const sailing = 1 - 0.27 * Math.abs(Math.cos(leaf.flip));
+  leaf.vy = toward(leaf.vy, (34 + 1.5 * leaf.size) * sailing * (1 + 0.6 * cur.rain), 1.8 * dt);
+  leaf.vx = toward(leaf.vx, 0.85 * wind + leaf.swayReach * Math.cos(leaf.sway), 1.3 * dt);
+  leaf.x += leaf.vx * dt;
+  leaf.y += leaf.vy * dt;
+  leaf.rot += (leaf.spin + 0.7 * Math.cos(leaf.sway)) * dt;
+}
+
+function lie(leaf: Leaf, { random, ground, gust }: AutumnAir, dt: number): void {
+  leaf.rest -= dt;
+  leaf.rot = toward(leaf.rot, Math.round(leaf.rot / Math.PI) * Math.PI + 0.35 * Math.sin(leaf.sway), 2 * dt);
+  leaf.y = Math.min(leaf.y, ground - 0.16 * leaf.size);
+  if (Math.abs(gust) > 120 && random() < 1.6 * dt)
+    Object.assign(leaf, { lying: false, vx: 1.2 * gust, vy: -between(random, 40, 110), spin: between(random, -6, 6) });
+  else if (leaf.rest < 0) leaf.alpha -= dt / 1.4;
+}
+
+/** Answers how many have landed. */
+export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
+  const { random, ground, width, height } = air;
+  let landed = 0;
+  keep(leaves, (leaf) => {
+    if (leaf.lying) {
+      lie(leaf, air, dt);
+      return leaf.alpha > 0;
+    }
+    fly(leaf, air, dt);
+    // One that has just been sent up is still near the ground.
+    if (!air.splash && leaf.vy > 0 && leaf.y >= ground - 0.28 * leaf.size && overGround(air, leaf.x)) {
+      const rest = between(random, 5, 11);
+      Object.assign(leaf, { lying: true, rest, rest0: rest, y: ground - leaf.size * between(random, 0.18, 0.34) });
+      landed++;
+    }
+    return leaf.y <= height + 50 && leaf.x >= -90 && leaf.x <= width + 90;
+  });
+  return landed;
+}
+
+/** A press pushes the leaves around it away and up. Answers whether there were any. */
+export function kickLeaves(leaves: Leaf[], { random }: Air, x: number, y: number): boolean {
+  const near = leaves.filter((leaf) => Math.hypot(leaf.x - x, leaf.y - y) < REACH);
+  for (const leaf of near) {
+    const distance = Math.hypot(leaf.x - x, leaf.y - y) || 1;
+    const force = (REACH - distance) / REACH;
+    // A lying leaf still has the speed with which it came down.
+    if (leaf.lying) Object.assign(leaf, { lying: false, alpha: 1, vy: 0 });
+    leaf.vx += (300 * force * (leaf.x - x)) / distance + between(random, -40, 40);
+    leaf.vy += (160 * force * (leaf.y - y)) / distance - 170 * force;
+    leaf.spin += force * between(random, -9, 9);
+    leaf.flipRate *= 1.6;
+  }
+  return near.length > 0;
+}
+
+/** In the air, settling or fading. */
+export const leafMoving = ({ lying, rest, rest0 }: Leaf): boolean => !lying || rest < 0 || rest0 - rest < 1.2;

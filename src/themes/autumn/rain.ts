@@ -1,0 +1,125 @@
+/** Rain in two depths: behind the panes, and over them, where it splashes on the tab bar. */
+import type { Strengths } from '../mood/strengths';
+import { keep, type Air } from '../sky/air';
+import { dot, rgba, type Pen } from '../sky/brush';
+import { between, type Range } from '../sky/chance';
+import type { Colours } from '../sky/colours';
+
+/** Its place is the lower end of the streak. */
+export interface Drop {
+  x: number;
+  y: number;
+  length: number;
+  speed: number;
+}
+
+export interface Droplet {
+  x: number;
+  y: number;
+  vx: number;
+  vy: number;
+  life: number;
+  radius: number;
+}
+
+export interface Rain {
+  far: Drop[];
+  near: Drop[];
+  droplets: Droplet[];
+}
+
+interface Depth {
+  length: Range;
+  speed: Range;
+  /** The share of the wind that carries it. */
+  carried: number;
+}
+
+const FAR: Depth = { length: [9, 17], speed: [620, 900], carried: 0.9 };
+const NEAR: Depth = { length: [18, 32], speed: [900, 1250], carried: 1.1 };
+const MOST_DROPLETS = 160;
+const GRAVITY = 900;
+
+function start({ random, width, height }: Air, anywhere = false): Pick<Drop, 'x' | 'y'> {
+  return {
+    x: between(random, -0.15, 1.15) * width,
+    y: anywhere ? between(random, -40, height) : between(random, -60, -10),
+  };
+}
+
+/** The first `anywhere` drops are put all over the window: a rain that sets in doesn't come down as a curtain. */
+function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number, anywhere: number): void {
+  while (drops.length < wanted) {
+    const place = start(air, drops.length < anywhere);
+    drops.push({ ...place, length: between(air.random, ...length), speed: between(air.random, ...speed) });
+  }
+}
+
+/** A drop that has ended starts again, unless there are more than wanted: so a rain thins by and by. */
+function fall(drops: Drop[], air: Air, depth: Depth, wanted: number, dt: number, ends: (drop: Drop) => boolean): void {
+  keep(drops, (drop, at) => {
+    drop.y += drop.speed * dt;
+    drop.x += depth.carried * air.wind * dt;
+    if (!ends(drop)) return true;
+    Object.assign(drop, start(air));
+    return at < wanted;
+  });
+}
+
+function splashAt(droplets: Droplet[], { random, ground }: Air, x: number): void {
+  const any = (low: number, high: number): number => between(random, low, high);
+  for (let made = 0; made < 2; made++)
+    droplets.push({
+      x,
+      y: ground - 1,
+      vx: any(-60, 60),
+      vy: -any(50, 130),
+      life: any(0.14, 0.28),
+      radius: any(0.6, 1.2),
+    });
+  droplets.splice(0, droplets.length - MOST_DROPLETS);
+}
+
+export function stepRain({ far, near, droplets }: Rain, air: Air<Strengths>, dt: number): void {
+  const { splash, height } = air;
+  const amount = air.cur.rain * air.pw;
+  const wantedFar = splash ? 0 : Math.round(110 * amount);
+  const wantedNear = Math.round((splash ? 70 : 24) * amount);
+  fill(far, air, FAR, wantedFar, 0.6 * wantedFar);
+  fill(near, air, NEAR, wantedNear, splash ? wantedNear : 0);
+  // Before the new ones are made, which a long step would end unseen.
+  keep(droplets, (droplet) => {
+    droplet.vy += GRAVITY * dt;
+    droplet.x += droplet.vx * dt;
+    droplet.y += droplet.vy * dt;
+    return (droplet.life -= dt) > 0;
+  });
+  fall(far, air, FAR, wantedFar, dt, ({ y }) => y > height + 20);
+  fall(near, air, NEAR, wantedNear, dt, ({ x, y }) => {
+    const hits = !splash && y >= air.ground && x >= air.gx0 && x <= air.gx1;
+    if (hits && air.random() < 0.6) splashAt(droplets, air, x);
+    return hits || y > height + 30;
+  });
+}
+
+/** Thin and thick streaks in turn, each kind in one stroke. */
+export function drawRain(pen: Pen, drops: readonly Drop[], wind: number, { light, fall }: Colours, boost = 1): void {
+  for (const thick of [0, 1]) {
+    pen.beginPath();
+    for (const [at, { x, y, length, speed }] of drops.entries()) {
+      if (at % 2 !== thick) continue;
+      pen.moveTo(x, y);
+      pen.lineTo(x - (0.9 * wind * length) / speed, y - length);
+    }
+    pen.lineWidth = thick ? 1.3 : 1;
+    pen.strokeStyle = rgba(fall, (thick ? 0.34 : 0.22) * boost * (light ? 1.25 : 1));
+    pen.stroke();
+  }
+}
+
+export function drawDroplets(pen: Pen, droplets: readonly Droplet[], { light, fall }: Colours): void {
+  pen.beginPath();
+  for (const { x, y, radius } of droplets) dot(pen, x, y, radius);
+  pen.fillStyle = rgba(fall, light ? 0.7 : 0.6);
+  pen.fill();
+}

@@ -1,0 +1,44 @@
+/** The clouds as data: a band of high ones along the top, and three low ones that only a dark day shows. */
+import type { Air } from './air';
+import { between, type Random, type Range } from './chance';
+
+export interface Cloud {
+  x: number;
+  /** In pixels for a high cloud, a share of the window's height for a low one. */
+  y: number;
+  scale: number;
+  speed: number;
+  /** Which of the pictures. */
+  shape: number;
+  low: boolean;
+  alpha: number;
+}
+
+export const CLOUD = { width: 420, height: 180, shapes: 3 };
+
+export function makeClouds(random: Random, width: number, highSpeed: Range): Cloud[] {
+  const band = (count: number, low: boolean, y: Range, scale: Range, speed: Range, alpha: Range): Cloud[] =>
+    Array.from({ length: count }, (_, at) => ({
+      x: between(random, -200, width),
+      y: between(random, ...y),
+      scale: between(random, ...scale),
+      speed: between(random, ...speed),
+      shape: at % CLOUD.shapes,
+      low,
+      alpha: between(random, ...alpha),
+    }));
+  return [
+    ...band(Math.max(5, Math.round(width / 110)), false, [-70, 10], [0.55, 1.15], highSpeed, [0.7, 1]),
+    ...band(3, true, [0.18, 0.55], [0.9, 1.5], [3, 7], [0.45, 0.8]),
+  ];
+}
+
+/** `share` of the wind carries them; what leaves on one side comes back on the other. */
+export function driftClouds(clouds: Cloud[], { wind, width }: Air, share: number, dt: number): void {
+  for (const cloud of clouds) {
+    const own = CLOUD.width * cloud.scale;
+    cloud.x += (cloud.speed + share * wind) * dt * (cloud.low ? 0.6 : 1);
+    if (cloud.x > width + 40) cloud.x = -own - 20;
+    else if (cloud.x < -own - 60) cloud.x = width + 20;
+  }
+}

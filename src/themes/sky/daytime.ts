@@ -1,0 +1,70 @@
+/** The time of day: by the real sun over the device's time zone, or as the person has fixed it. */
+import { clamp } from '../../foundation/helpers';
+
+export const TIMES = [
+  ['auto', 'По часам'],
+  ['day', 'День'],
+  ['evening', 'Вечер'],
+  ['night', 'Ночь'],
+] as const;
+
+export interface Daytime {
+  /** The sun's altitude in degrees. */
+  alt: number;
+  /** Both from 0 to 1. */
+  night: number;
+  dusk: number;
+  name: 'day' | 'evening' | 'night';
+}
+
+const DAY_MS = 86_400_000;
+const DEGREE = Math.PI / 180;
+
+/** In degrees. Without a longitude, that of the device's time zone: the earth turns a degree in four minutes. */
+export function sunAlt(ms = Date.now(), lat = 55.75, lon = -new Date(ms).getTimezoneOffset() / 4): number {
+  const moment = new Date(ms);
+  const day = Math.floor((ms - Date.UTC(moment.getUTCFullYear(), 0, 1)) / DAY_MS) + 1;
+  const declination = 23.44 * DEGREE * Math.sin((2 * Math.PI * (284 + day)) / 365);
+  const year = (2 * Math.PI * (day - 81)) / 364;
+  const sundialAhead = 9.87 * Math.sin(2 * year) - 7.53 * Math.cos(year) - 1.5 * Math.sin(year);
+  const solarHour = moment.getUTCHours() + (moment.getUTCMinutes() + sundialAhead) / 60 + lon / 15;
+  const hourAngle = (solarHour - 12) * 15 * DEGREE;
+  const north = lat * DEGREE;
+  const height =
+    Math.sin(north) * Math.sin(declination) + Math.cos(north) * Math.cos(declination) * Math.cos(hourAngle);
+  return Math.asin(height) / DEGREE;
+}
+
+export function daytimeAt(alt: number): Daytime {
+  const night = clamp((2 - alt) / 10, 0, 1);
+  const dusk = clamp(1 - Math.abs(alt - 1) / 7, 0, 1);
+  return { alt, night, dusk, name: night > 0.6 ? 'night' : dusk > 0.35 ? 'evening' : 'day' };
+}
+
+/** A theme's own clock. `noon` is where the season's sun stands on a fixed day. */
+export function createHours(noon: number, setting: () => string) {
+  const fixed = new Map([
+    ['day', noon],
+    ['evening', 0.5],
+    ['night', -18],
+  ]);
+  const hours = {
+    /** What the sky shows. */
+    day: daytimeAt(noon),
+    /** A moment that stands in for now. */
+    clock: undefined as number | undefined,
+    at: (ms?: number): Daytime => daytimeAt(fixed.get(setting()) ?? sunAlt(ms ?? hours.clock)),
+  };
+  return hours;
+}
+
+export type Hours = ReturnType<typeof createHours>;
+
+const A_NEW_MOON = Date.UTC(2000, 0, 6, 18, 14);
+const LUNAR_MONTH_DAYS = 29.53;
+
+/** From 0, the new moon, over 0.5, the full one, to 1. */
+export function moonPhase(ms: number): number {
+  const months = (ms - A_NEW_MOON) / DAY_MS / LUNAR_MONTH_DAYS;
+  return months - Math.floor(months);
+}

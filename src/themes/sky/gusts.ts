@@ -1,0 +1,48 @@
+/** The wind: steady by the mood, with a gust now and then that swells, flutters and dies down. */
+import { clamp } from '../../foundation/helpers';
+import type { Air } from './air';
+import { between, type Range } from './chance';
+
+export interface Gust {
+  t0: number;
+  /** In seconds. */
+  dur: number;
+  peak: number;
+}
+
+export interface Gusts {
+  blowing: Gust | null;
+  /** The moment of the next one; 0 before the first step. */
+  next: number;
+}
+
+/** How a season's gusts blow just now. All in seconds, but the peak speed. */
+export interface Temper {
+  lasts: Range;
+  peak: Range;
+  pause: Range;
+  swell: number;
+  ebb: number;
+}
+
+/** From 0 up to 1 over the first `swell` seconds of a gust, and down again over its last `ebb`. */
+export function envelope({ t0, dur }: Gust, now: number, swell: number, ebb: number): number {
+  const age = (now - t0) / 1000;
+  return clamp(Math.min(age / swell, (dur - age) / ebb), 0, 1);
+}
+
+/** Sets the air's wind for this moment, and answers whether a gust has just begun. */
+export function blow(gusts: Gusts, air: Air, temper: Temper, now: number): boolean {
+  const { random, dir } = air;
+  const begins = gusts.next > 0 && now >= gusts.next;
+  if (begins)
+    gusts.blowing = { t0: now, dur: between(random, ...temper.lasts), peak: dir * between(random, ...temper.peak) };
+  if (now >= gusts.next) gusts.next = now + 1000 * between(random, ...temper.pause);
+  if (gusts.blowing && now - gusts.blowing.t0 > 1000 * gusts.blowing.dur) gusts.blowing = null;
+
+  const gust = gusts.blowing;
+  const flutter = 0.85 + 0.15 * Math.sin((7 * (now - (gust?.t0 ?? 0))) / 1000);
+  air.gust = gust ? gust.peak * envelope(gust, now, temper.swell, temper.ebb) * flutter : 0;
+  air.wind = dir * air.cur.wind + air.gust;
+  return begins;
+}

@@ -1,0 +1,87 @@
+/** What a clear night shows: twinkling stars, and the moon in its real phase. */
+import { clamp } from '../../foundation/helpers';
+import type { Levels } from './air';
+import { disc, fading, glow, rgba, type Pen } from './brush';
+import { between, TURN, type Random } from './chance';
+import { moonPhase } from './daytime';
+
+/** Its place is a share of the band in which the stars stand. */
+export interface Star {
+  x: number;
+  y: number;
+  radius: number;
+  phase: number;
+  rate: number;
+}
+
+export interface Moon {
+  x: number;
+  y: number;
+  halo: { rgb: string; alpha: number; radii: number };
+  lit: string;
+  rim: string;
+  seas: string;
+  shadow: string;
+}
+
+const RADIUS = 15;
+const SEAS = [
+  [-4, -3, 3.4],
+  [4.5, 3, 2.6],
+  [-1.5, 6.5, 2],
+  [4.5, -5.5, 1.6],
+] as const;
+
+/** How much of the night sky the clouds leave. */
+export const clearness = ({ cloud }: Levels, night: number): number => clamp(1 - 1.15 * cloud, 0, 1) * night;
+
+export function makeStars(random: Random, count: number): Star[] {
+  return Array.from({ length: count }, () => ({
+    x: random(),
+    y: random() ** 1.6,
+    radius: between(random, 0.5, 1.5),
+    phase: between(random, 0, TURN),
+    rate: between(random, 0.6, 2),
+  }));
+}
+
+export function drawStars(
+  pen: Pen,
+  stars: readonly Star[],
+  band: { width: number; height: number; rgb: string },
+  strength: number,
+  seconds: number,
+): void {
+  pen.fillStyle = rgba(band.rgb, 1);
+  for (const { x, y, radius, phase, rate } of stars) {
+    const twinkle = 0.5 + 0.5 * Math.sin(seconds * rate + phase);
+    pen.globalAlpha = strength * (0.35 + 0.45 * twinkle) * (1 - 0.7 * y);
+    if (pen.globalAlpha >= 0.03) disc(pen, x * band.width, y * band.height, radius);
+  }
+  pen.globalAlpha = 1;
+}
+
+/** In radii to the right of the moon: it slides off to the left, and comes back from the right. A full moon has none. */
+export function shadowShift(phase: number): number | null {
+  if (Math.abs(phase - 0.5) <= 0.03) return null;
+  return phase < 0.5 ? -4 * phase : 4 * (1 - phase);
+}
+
+export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon, strength: number): void {
+  glow(pen, x, y, 0.8 * RADIUS, halo.radii * RADIUS, fading(halo.rgb, halo.alpha * strength));
+  pen.save();
+  pen.globalAlpha = Math.min(1, 1.1 * strength);
+  const face = pen.createRadialGradient(x - 5, y - 5, 1, x, y, RADIUS);
+  face.addColorStop(0, lit);
+  face.addColorStop(1, rim);
+  pen.fillStyle = face;
+  disc(pen, x, y, RADIUS);
+  // The disc's path is still the pen's: the shadow falls on the moon and not on the sky beside it.
+  pen.clip();
+  pen.fillStyle = seas;
+  for (const [right, down, radius] of SEAS) disc(pen, x + right, y + down, radius);
+  const shift = shadowShift(moonPhase(Date.now()));
+  pen.fillStyle = shadow;
+  if (shift !== null) disc(pen, x + shift * RADIUS, y, 1.02 * RADIUS);
+  pen.restore();
+}

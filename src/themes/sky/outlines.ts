@@ -1,0 +1,30 @@
+/** Where the page's bars stand: the sky hangs from the top bar, and what falls comes to lie on the tab bar. */
+
+export interface Outlines {
+  width: number;
+  height: number;
+  /** The line on which things come to lie, and its two ends. */
+  ground: number;
+  gx0: number;
+  gx1: number;
+  /** The lower edge of the top bar. */
+  sky: number;
+}
+
+type Box = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right' | 'height'>;
+
+/** A bar that isn't displayed has no height. */
+export function outlinesOf(width: number, height: number, topBar?: Box, tabBar?: Box): Outlines {
+  const floor = tabBar?.height
+    ? { ground: tabBar.top + 2, gx0: tabBar.left + 8, gx1: tabBar.right - 8 }
+    : { ground: height - 3, gx0: 0, gx1: width };
+  return { width, height, ...floor, sky: topBar?.height ? topBar.bottom : 70 };
+}
+
+export const boxOf = (selector: string): DOMRect | undefined =>
+  document.querySelector(selector)?.getBoundingClientRect();
+
+export const measure = (): Outlines => outlinesOf(innerWidth, innerHeight, boxOf('.topbar'), boxOf('.tabbar'));
+
+/** Nothing comes to lie on the very ends. */
+export const overGround = ({ gx0, gx1 }: Outlines, x: number): boolean => x > gx0 + 4 && x < gx1 - 4;

@@ -1,0 +1,71 @@
+/** The winter theme: the portfolio's day as weather, from a New Year's night to a blizzard. */
+import { QZ } from '../foundation/qz';
+import { html, type Markup } from '../foundation/text/markup';
+import { classify, sample, SENS, type Mood } from './mood/moods';
+import { createHours, sunAlt, TIMES, type Hours } from './sky/daytime';
+import { createTheme } from './stage/theme';
+import { winterIcon } from './winter/icon';
+import { target } from './winter/levels';
+import type { paint } from './winter/painter';
+import './winter/winter.css';
+
+const defaults = { snow: true, weather: true, garland: true, guests: true, time: 'auto' };
+const hours: Hours = createHours(14, () => face.cfg().time);
+
+const ICE: Partial<Record<Mood, string>> = { rain: '1', storm: '2' };
+
+const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof paint>>({
+  skin: 'winter',
+  key: 'winter',
+  defaults,
+  NAMES: { gold: 'Новогоднее чудо', sun: 'Ясный мороз', clouds: 'Снегопад', rain: 'Обледенение', storm: 'Метель' },
+  DESC: {
+    gold: 'Сильный рост — гирлянды и Санта-Клаус с подарками',
+    sun: 'Портфель растёт — гирлянда и солнце или луна',
+    clouds: 'Боковик — обычная зима, идёт снег',
+    rain: 'Портфель падает — лёд на карточках и сосульки',
+    storm: 'Обвал — снежная буря и белая мгла',
+  },
+  toasts: { gold: 'Новогоднее чудо: портфель {p} за день', storm: 'Метель на рынке: портфель {p} за день', ms: 3600 },
+  showsMood: ({ weather }) => weather,
+  marks: ({ weather }, mood) => ({
+    'data-weather': weather ? mood : 'off',
+    'data-wn-ice': (weather && ICE[mood]) || null,
+  }),
+  painter: {
+    budget: { key: 'winter', scrollCap: 30 },
+    load: () => import('./winter/painter').then(({ paint }) => ({ paint: (stage, cue) => paint(stage, cue, hours) })),
+  },
+});
+
+/** For what answers whether it has done something, which is then drawn. */
+function did(deed: (winter: ReturnType<typeof paint>) => boolean): boolean {
+  let done = false;
+  tell((winter) => (done = deed(winter)));
+  return done;
+}
+
+export const snow = {
+  ...face,
+  SENS,
+  TIMES,
+  classify,
+  sample,
+  target,
+  sunAlt,
+  daytime: hours.at,
+  icon: (mood: string, key?: string | number): Markup => winterIcon(mood, face.active() && hours.day.night > 0.6, key),
+  thumb: (): Markup => html`<span class="th3d wn3d"><img src="img/wn3d/thumb.webp" alt="" loading="lazy"></span>`,
+  setClock(ms?: number | null): void {
+    hours.clock = ms || undefined;
+    tell((winter) => winter.forget());
+  },
+  drop: (count = 4): void => tell((winter) => winter.drop(count)),
+  flakes: () => painter()?.flakes() ?? [],
+  ground: () => painter()?.ground() ?? null,
+  meltAt: (x: number, y: number): boolean => did((winter) => winter.meltAt(x, y)),
+  santa: (): boolean => did((winter) => winter.santa()),
+  sprites3d: (): boolean => painter()?.sheetLoaded() ?? false,
+  frostVars: (): void => painter()?.frostVars(true),
+};
+QZ.snow = snow;

@@ -1,0 +1,100 @@
+/** The lights of a hard frost: the low sun in its halo, the northern lights, diamond dust. */
+import type { Air } from '../sky/air';
+import { fading, glow, line, rgba, shining, stopped, WHITE, type Pen } from '../sky/brush';
+import { between, TURN, type Random } from '../sky/chance';
+
+/** Its place is a share of the window under the top bar. */
+export interface Glint {
+  x: number;
+  y: number;
+  size: number;
+  phase: number;
+  rate: number;
+}
+
+const HALO = 96;
+const RINGS = ['255, 140, 120', '255, 230, 160', '170, 210, 255'];
+const CURTAINS = [
+  ['92, 240, 170', 0.9],
+  ['120, 200, 255', 0.6],
+  ['190, 120, 255', 0.7],
+] as const;
+const FOLDS = Array.from({ length: 25 }, (_, at) => at);
+
+export function drawSun(pen: Pen, { width, sky, cur }: Air, light: boolean, k: number): void {
+  const [x, y] = [0.84 * width, Math.min(30, 0.26 * sky)];
+  glow(pen, x, y, 4, 0.54 * Math.max(width, 520), [
+    [0, '255, 236, 190', (light ? 0.6 : 0.42) * k],
+    [0.25, '255, 214, 160', 0.14 * k],
+    [1, '255, 214, 160', 0],
+  ]);
+  glow(pen, x, y, 0, 40, [
+    [0, '255, 252, 236', 0.95 * k],
+    [0.4, '255, 232, 170', 0.6 * k],
+    [1, '255, 232, 170', 0],
+  ]);
+  const halo = 0.16 * k * (1 - cur.cloud);
+  if (halo <= 0.01) return;
+  pen.lineWidth = 5;
+  for (const [at, rgb] of RINGS.entries()) {
+    pen.beginPath();
+    pen.arc(x, y, HALO + 4 * (at - 1), 0, TURN);
+    pen.strokeStyle = rgba(rgb, halo);
+    pen.stroke();
+  }
+  for (const side of [-1, 1]) glow(pen, x + side * HALO, y, 0, 16, fading('255, 245, 220', 3 * halo));
+}
+
+export function drawAurora(pen: Pen, width: number, height: number, light: boolean, k: number, seconds: number): void {
+  shining(pen, light, () => {
+    for (const [at, [rgb, weight]] of CURTAINS.entries()) {
+      const [base, sway, phase] = [height * (0.18 + 0.08 * at), 18 + 6 * at, seconds * (0.18 + 0.05 * at) + 2 * at];
+      const wave = (fold: number): number => sway * Math.sin(0.55 * fold + phase);
+      const hem = (fold: number): number => base + wave(fold) + 0.6 * sway * Math.sin(0.21 * fold + 1.7 * phase);
+      const top = (fold: number): number => base - 70 - 10 * at + 0.8 * wave(fold);
+      const edge = (y: (fold: number) => number): number[][] => FOLDS.map((fold) => [(fold / 24) * width, y(fold)]);
+      pen.beginPath();
+      line(pen, ...edge(hem).flat(), ...edge(top).toReversed().flat());
+      pen.fillStyle = stopped(pen.createLinearGradient(0, base - 80, 0, base + sway), [
+        [0, rgb, 0],
+        [0.7, rgb, 0.16 * k * weight],
+        [1, rgb, 0],
+      ]);
+      pen.fill();
+    }
+  });
+}
+
+export function makeGlints(random: Random): Glint[] {
+  return Array.from({ length: 26 }, () => ({
+    x: random(),
+    y: between(random, 0, 0.8),
+    size: between(random, 0.9, 1.8),
+    phase: between(random, 0, TURN),
+    rate: between(random, 0.8, 2.2),
+  }));
+}
+
+/** Each flashes once in a turn of its phase, as a star of four points. */
+export function drawGlints(
+  pen: Pen,
+  glints: readonly Glint[],
+  { width, height, sky }: Air,
+  light: boolean,
+  k: number,
+): void {
+  for (const glint of glints) {
+    const flash = Math.max(0, Math.sin(glint.phase)) ** 6 * k;
+    if (flash < 0.04) continue;
+    const [x, y] = [glint.x * width, sky + 0.85 * glint.y * (height - sky)];
+    const reach = 2.6 * glint.size * (0.6 + 0.6 * flash);
+    pen.beginPath();
+    pen.moveTo(x, y - reach);
+    pen.quadraticCurveTo(x, y, x + reach, y);
+    pen.quadraticCurveTo(x, y, x, y + reach);
+    pen.quadraticCurveTo(x, y, x - reach, y);
+    pen.quadraticCurveTo(x, y, x, y - reach);
+    pen.fillStyle = rgba(light ? '120, 170, 230' : WHITE, 0.75 * flash);
+    pen.fill();
+  }
+}

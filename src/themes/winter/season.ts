@@ -1,0 +1,54 @@
+/** Winter's numbers: what it asks of the shared sky, how its wind blows, how fast it is drawn. */
+import { stormy } from '../sky/air';
+import type { Temper } from '../sky/gusts';
+import { pace } from '../sky/pace';
+import type { Season } from '../sky/weather';
+import { target, type WinterLevels } from './levels';
+import { flakeMoving, type Flake, type WinterAir } from './snow/flakes';
+
+export const WINTER: Season<WinterLevels> = {
+  surfaces: { back: 'wn-back', far: 'wn-far', front: 'wn-front', sharpest: 1.5 },
+  target,
+  splash: { begins: { snow: 0.6, wind: 18 }, goal: { snow: 0.7, wind: 18 } },
+  rightward: 0.65,
+  stars: 80,
+  clouds: {
+    speed: [4, 10],
+    carried: 0.05,
+    fair: { top: 1.08, belly: 1, lights: 0 },
+    dark: { top: 0.7, belly: 0.55, lights: 0 },
+  },
+  fallToken: '--snow',
+  colours: { fall: '240, 247, 255', hi: '206, 214, 226', lo: '70, 80, 100' },
+};
+
+export function temper(air: WinterAir): Temper {
+  const shape = { swell: 1, ebb: 1.4 };
+  if (stormy(air)) return { ...shape, lasts: [3.5, 5.5], peak: [220, 380], pause: [5, 10] };
+  return { ...shape, lasts: [2.6, 4.2], peak: [80, 170], pause: air.cur.ice > 0.3 ? [12, 22] : [25, 55] };
+}
+
+interface OnScreen {
+  flakes: readonly Flake[];
+  farSnow: boolean;
+  /** The sleigh, a gift, a spark or a puff. */
+  lively: boolean;
+}
+
+export function frameRate(air: WinterAir, night: number, { flakes, farSnow, lively }: OnScreen): number {
+  const { storm, sun, gold, cloud } = air.cur;
+  return pace(air, night, [
+    [air.splash, 50],
+    [storm > 0.03 || lively || flakes.some(({ state }) => state === 'melting'), 30, 50],
+    [flakes.some(flakeMoving), 30, 45],
+    [farSnow, 24, 40],
+    [sun > 0.03 || gold > 0.03, 12],
+    [cloud > 0.03, 10],
+    [flakes.length > 0, 2],
+  ]);
+}
+
+export function skyRate({ cur }: WinterAir, night: number): number {
+  if (cur.gold > 0.05 && night > 0.5) return 15;
+  return cur.sun > 0.03 && night < 0.6 ? 12 : cur.cloud > 0.03 ? 10 : 6;
+}

@@ -1,0 +1,60 @@
+/** When Santa comes: soon after the day has turned golden, and again and again while it stays so. */
+import { T } from '../../../foundation/i18n';
+import { ui } from '../../../foundation/ui';
+import type { Air } from '../../sky/air';
+import type { Pen } from '../../sky/brush';
+import { between } from '../../sky/chance';
+import { drawSleigh, gallop, type Gallop } from './draw';
+import { newFlight, stepFlight, stepGifts, tapSleigh, type Flight, type Wake } from './flight';
+
+export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts: number }) {
+  let visit: { flight: Flight; frames: Gallop } | null = null;
+
+  function counting<Result>(work: () => Result): Result {
+    const before = wake.gifts.length;
+    const result = work();
+    stats.gifts += wake.gifts.length - before;
+    return result;
+  }
+
+  const santa = {
+    /** The moment of the next visit; 0 when none is to come. */
+    next: 0,
+    flying: (): boolean => visit !== null,
+
+    setOff(now: number): void {
+      if (!air.width) return;
+      const frames = gallop();
+      visit = { frames, flight: newFlight(air, frames.width, now) };
+      stats.santas++;
+    },
+
+    vanish(): void {
+      visit = null;
+    },
+
+    step(dt: number, now: number, welcome: boolean): void {
+      stepGifts(wake, air.random, dt);
+      const flight = visit?.flight;
+      if (flight) {
+        if (!counting(() => stepFlight(flight, wake, air.random, now))) visit = null;
+      } else if (welcome && air.weatherOn && !air.splash && santa.next && now >= santa.next) {
+        santa.setOff(now);
+        santa.next = now + between(air.random, 28_000, 55_000) / Math.sqrt(air.pw);
+      }
+    },
+
+    /** Answers whether the press was his. */
+    tap(x: number, y: number, now: number): boolean {
+      const flight = visit?.flight;
+      if (!flight || !counting(() => tapSleigh(flight, wake, air.random, [x, y], now))) return false;
+      ui.toast(T('Хо-хо-хо! С наступающим!'), 'ok', 2400);
+      return true;
+    },
+
+    draw(pen: Pen, night: number, now: number): void {
+      if (visit) drawSleigh(pen, visit.flight, visit.frames, night, now);
+    },
+  };
+  return santa;
+}

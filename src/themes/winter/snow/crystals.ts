@@ -1,0 +1,83 @@
+/** The pictures of the near snow: the soft flake, and crystals to stand in until the sprite sheet has come. */
+import { fading, glow, line, picture, placed, rgba, WHITE, type Pen, type Picture } from '../../sky/brush';
+import { TURN } from '../../sky/chance';
+
+const RADIUS = 26;
+const SIDE = 65;
+const STROKE = 0.07 * RADIUS;
+
+/** Two twigs that lean to the tip by 60°, or away from it. An arm points up; measures are shares of its length. */
+function twigs(pen: Pen, at: number, length: number): void {
+  const [across, along] = [0.866 * length * RADIUS, 0.5 * length * RADIUS];
+  line(pen, -across, -at * RADIUS - along, 0, -at * RADIUS, across, -at * RADIUS - along);
+}
+
+/** The side of the hexagon that begins at this arm. */
+function heart(pen: Pen): void {
+  line(pen, 0, -0.32 * RADIUS, 0.277 * RADIUS, -0.16 * RADIUS);
+}
+
+const ARMS = {
+  dendrite(pen: Pen): void {
+    twigs(pen, 0.48, 0.29);
+    twigs(pen, 0.68, 0.22);
+    twigs(pen, 0.88, 0.15);
+    twigs(pen, 0.98, 0.06);
+  },
+  fern(pen: Pen): void {
+    pen.stroke();
+    pen.beginPath();
+    pen.lineWidth *= 0.7;
+    for (let pair = 0; pair < 7; pair++) twigs(pen, 0.29 + 0.11 * pair, 0.21 - 0.028 * pair);
+  },
+  plate(pen: Pen): void {
+    heart(pen);
+    twigs(pen, 0.66, -0.2);
+    pen.moveTo(0.09 * RADIUS, -0.88 * RADIUS);
+    pen.arc(0, -0.88 * RADIUS, 0.09 * RADIUS, 0, TURN);
+  },
+  star: (pen: Pen): void => twigs(pen, 0.5, 0.3),
+  sector(pen: Pen): void {
+    heart(pen);
+    line(pen, ...[0, -0.25, 0.2, -0.72, 0, -1, -0.2, -0.72, 0, -0.25].map((share) => share * RADIUS));
+    for (const at of [0.5, 0.63, 0.76]) twigs(pen, at, 0.11);
+  },
+};
+
+function crystal(kind: keyof typeof ARMS, light: boolean): Picture {
+  return picture(SIDE, SIDE, (pen) => {
+    const arm = (): void => {
+      pen.beginPath();
+      line(pen, 0, 0, 0, -RADIUS);
+      ARMS[kind](pen);
+      pen.stroke();
+    };
+    const arms = (style: Partial<Pen>): void => {
+      Object.assign(pen, { lineCap: 'round', lineJoin: 'round' }, style);
+      for (let sixth = 0; sixth < 6; sixth++) placed(pen, SIDE / 2, SIDE / 2, (sixth * TURN) / 6, arm);
+    };
+    arms({
+      lineWidth: 2.6 * STROKE,
+      strokeStyle: rgba(light ? '90, 150, 215' : '170, 215, 255', 0.55),
+      shadowBlur: 0.25 * RADIUS,
+      shadowColor: light ? rgba('60, 120, 200', 0.5) : rgba('160, 210, 255', 0.9),
+    });
+    arms({ lineWidth: STROKE, strokeStyle: light ? '#F4FAFF' : '#FFFFFF', shadowBlur: 0 });
+    glow(pen, SIDE / 2, SIDE / 2, 0, 0.22 * RADIUS, fading(WHITE, 0.95));
+  });
+}
+
+export function drawnCrystals(light: boolean): Picture[] {
+  const kinds = ['dendrite', 'fern', 'plate', 'star', 'sector', 'dendrite', 'fern', 'plate'] as const;
+  return kinds.map((kind) => crystal(kind, light));
+}
+
+export function softFlake(): Picture {
+  return picture(40, 40, (pen) =>
+    glow(pen, 20, 20, 0, 20, [
+      [0, WHITE, 1],
+      [0.45, WHITE, 0.85],
+      [1, WHITE, 0],
+    ]),
+  );
+}

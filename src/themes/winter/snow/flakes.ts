@@ -1,0 +1,151 @@
+/** The near snow: flakes drift over the panes, lie a while on the tab bar and fade, or melt under a finger. */
+import type { Mood } from '../../mood/moods';
+import { keep, stormy, toward, type Air } from '../../sky/air';
+import { between, TURN, type Range } from '../../sky/chance';
+import { overGround } from '../../sky/outlines';
+import type { WinterLevels } from '../levels';
+
+export type WinterAir = Air<WinterLevels>;
+
+export interface Flake {
+  state: 'falling' | 'lying' | 'melting';
+  /** Which crystal it is, as a share of their list; null for a soft round flake. */
+  crystal: number | null;
+  size: number;
+  x: number;
+  y: number;
+  vx: number;
+  vy: number;
+  rot: number;
+  spin: number;
+  sway: number;
+  swayRate: number;
+  swayReach: number;
+  /** How flat a crystal gets as it turns over. */
+  tilt: number;
+  /** The seconds left before it fades, and those that it got on landing. */
+  rest: number;
+  rest0: number;
+  alpha: number;
+  /** The seconds since it began to melt, and how far its drop has run. */
+  melt: number;
+  run: number;
+}
+
+/** In seconds: the flake has become a drop, the drop begins to fade, it is gone. */
+export const MELT = { drop: 0.55, fades: 1.05, gone: 1.45 };
+const REACH = 28;
+
+/** The seconds between two snowfalls. */
+const GAPS: Record<Mood | 'splash' | 'quiet', Range> = {
+  gold: [1.2, 2.4],
+  sun: [2.2, 4.5],
+  clouds: [0.5, 1.1],
+  rain: [0.45, 1],
+  storm: [0.2, 0.45],
+  splash: [0.2, 0.5],
+  quiet: [1.2, 2.6],
+};
+
+function newFlake(air: WinterAir, atOnce: boolean): Flake {
+  const { random, wind, width, height, splash } = air;
+  const any = (low: number, high: number): number => between(random, low, high);
+  const crystal = random() < (stormy(air) ? 0.08 : splash ? 0.45 : 0.3);
+  const blownIn = !atOnce && Math.abs(wind) > 120 && random() < 0.7;
+  const above: Range = atOnce && !splash ? [-40, height / 2] : [-50, -12];
+  return {
+    state: 'falling',
+    crystal: crystal ? random() : null,
+    size: crystal ? any(6, 11.5) : any(1.8, 4.2),
+    x: blownIn ? (wind > 0 ? -20 : width + 20) : any(-0.1, 1.1) * width - 0.5 * wind,
+    y: blownIn ? any(0.05, 0.75) * height : any(...above),
+    vx: 0,
+    vy: any(22, 40),
+    rot: any(0, TURN),
+    spin: any(-0.9, 0.9),
+    sway: any(0, TURN),
+    swayRate: any(0.6, 1.4),
+    swayReach: any(10, 28),
+    tilt: any(0.6, 1),
+    rest: 0,
+    rest0: 0,
+    alpha: 1,
+    melt: 0,
+    run: 0,
+  };
+}
+
+/** Flakes that are asked for `atOnce` begin in sight. Over the splash it snows whatever the switch says. */
+export function addFlakes(flakes: Flake[], air: WinterAir, count: number, atOnce = false): void {
+  if (!air.fallOn && !air.splash) return;
+  const limit = Math.max(6, Math.round((10 + 48 * air.cur.snow) * air.pw * (air.splash ? 1.3 : 1)));
+  const most = Math.min(flakes.length + count, limit);
+  while (flakes.length < most) flakes.push(newFlake(air, atOnce));
+}
+
+/** Lets flakes fall when their moment has come (0: none is set yet), and answers the next one. */
+export function snowfall(flakes: Flake[], air: WinterAir, due: number, now: number): number {
+  if (now < due) return due;
+  if (due) addFlakes(flakes, air, air.splash ? 3 : stormy(air) ? 6 : air.cur.snow > 0.5 ? 3 : 2);
+  const gap = GAPS[air.splash ? 'splash' : air.weatherOn ? air.mood : 'quiet'];
+  return now + (1000 * between(air.random, ...gap)) / Math.sqrt(air.pw);
+}
+
+function fall(flake: Flake, air: WinterAir, dt: number): boolean {
+  const { random, ground, wind, cur } = air;
+  const soft = flake.crystal === null;
+  flake.sway += flake.swayRate * dt;
+  const swaying = Math.cos(flake.sway) * flake.swayReach * (1 - 0.7 * cur.storm);
+  flake.vy = toward(flake.vy, (16 + flake.size * (soft ? 5 : 2.2)) * (1 + 1.8 * cur.storm), 1.5 * dt);
+  flake.vx = toward(flake.vx, wind * (soft ? 1 : 0.8) + swaying, 1.4 * dt);
+  flake.x += flake.vx * dt;
+  flake.y += flake.vy * dt;
+  flake.rot += (flake.spin + 0.4 * Math.sin(flake.sway)) * dt;
+  // One that has just been blown up is still near the ground.
+  const down = flake.vy > 0 && flake.y >= ground - 0.2 * flake.size && overGround(air, flake.x);
+  if (down && !air.splash && cur.storm < 0.5) {
+    const rest = between(random, 3, 7);
+    Object.assign(flake, { state: 'lying', rest, rest0: rest, y: ground - flake.size * between(random, 0.1, 0.25) });
+  }
+  return flake.y <= air.height + 40 && flake.x >= -60 && flake.x <= air.width + 60;
+}
+
+function lie(flake: Flake, { random, gust }: WinterAir, dt: number): boolean {
+  flake.rest -= dt;
+  if (Math.abs(gust) > 140 && random() < 1.4 * dt)
+    Object.assign(flake, { state: 'falling', vx: 1.1 * gust, vy: -between(random, 20, 70) });
+  else if (flake.rest < 0) flake.alpha -= dt / 1.6;
+  return flake.alpha > 0;
+}
+
+function melt(flake: Flake, dt: number): boolean {
+  flake.melt += dt;
+  if (flake.melt >= MELT.drop) {
+    flake.vy += 520 * dt;
+    flake.run += 0.35 * flake.vy * dt;
+  }
+  return flake.melt <= MELT.gone;
+}
+
+/** Answers how many have landed. */
+export function stepFlakes(flakes: Flake[], air: WinterAir, dt: number): number {
+  const falling = flakes.filter(({ state }) => state === 'falling');
+  keep(flakes, (flake) => {
+    if (flake.state === 'melting') return melt(flake, dt);
+    return flake.state === 'lying' ? lie(flake, air, dt) : fall(flake, air, dt);
+  });
+  return falling.filter(({ state }) => state === 'lying').length;
+}
+
+/** Melts the nearest flake within reach of a finger, and answers it. */
+export function meltNearest(flakes: readonly Flake[], x: number, y: number): Flake | null {
+  const distance = (flake: Flake): number => Math.hypot(flake.x - x, flake.y - y);
+  const [nearest] = flakes
+    .filter((flake) => flake.state !== 'melting' && distance(flake) < REACH)
+    .toSorted((one, other) => distance(one) - distance(other));
+  return nearest ? Object.assign(nearest, { state: 'melting', vy: 0, alpha: 1 }) : null;
+}
+
+/** Falling, melting, settling or fading. */
+export const flakeMoving = ({ state, rest, rest0 }: Flake): boolean =>
+  state !== 'lying' || rest < 0 || rest0 - rest < 1;

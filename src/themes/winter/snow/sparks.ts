@@ -1,0 +1,91 @@
+/** What lives for a second: the steam and ice of a melting flake, stardust, a gift that bursts. */
+import { keep } from '../../sky/air';
+import { disc, placed, type Pen } from '../../sky/brush';
+import { between, oneOf, TURN, type Random } from '../../sky/chance';
+
+export interface Speck {
+  x: number;
+  y: number;
+  vx: number;
+  vy: number;
+  radius: number;
+  /** Both in seconds. */
+  life: number;
+  age: number;
+}
+
+export interface Spark extends Speck {
+  colour: string;
+  gravity: number;
+  /** A turning cross instead of a disc. */
+  star: boolean;
+}
+
+export interface Particles {
+  puffs: Speck[];
+  sparks: Spark[];
+}
+
+export function steam({ puffs, sparks }: Particles, random: Random, x: number, y: number): void {
+  const any = (low: number, high: number): number => between(random, low, high);
+  for (let made = 0; made < 3; made++) {
+    const place = { x: x + any(-3, 3), y: y + any(-3, 2) };
+    puffs.push({ ...place, vx: any(-8, 8), vy: -any(12, 24), radius: any(2, 3.5), life: any(0.8, 1.2), age: 0 });
+  }
+  for (let made = 0; made < 6; made++) {
+    const flight = { x, y, vx: any(-60, 60), vy: any(-70, 10), life: any(0.35, 0.6), age: 0 };
+    sparks.push({ ...flight, radius: any(0.7, 1.4), colour: '#E6F6FF', gravity: 120, star: false });
+  }
+}
+
+export function burst(sparks: Spark[], random: Random, x: number, y: number, colour: string, count: number): void {
+  for (let made = 0; made < count; made++) {
+    const [angle, speed] = [between(random, 0, TURN), between(random, 40, 140)];
+    sparks.push({
+      x,
+      y,
+      vx: speed * Math.cos(angle),
+      vy: speed * Math.sin(angle) - 40,
+      radius: between(random, 1, 2.2),
+      life: between(random, 0.45, 0.9),
+      age: 0,
+      colour: oneOf(random, [colour, '#FFE28A', '#FFFFFF', '#FF8FA3', '#9FE3FF']),
+      gravity: 90,
+      star: random() < 0.4,
+    });
+  }
+}
+
+/** Answers whether it is still there. */
+export function drift(speck: Omit<Speck, 'radius'>, gravity: number, dt: number): boolean {
+  speck.vy += gravity * dt;
+  speck.x += speck.vx * dt;
+  speck.y += speck.vy * dt;
+  return (speck.age += dt) <= speck.life;
+}
+
+export function stepParticles({ puffs, sparks }: Particles, dt: number): void {
+  for (const puff of puffs) puff.radius += 5 * dt;
+  keep(puffs, (puff) => drift(puff, 0, dt));
+  keep(sparks, (spark) => drift(spark, spark.gravity, dt));
+}
+
+function cross(pen: Pen, radius: number): void {
+  pen.fillRect(-2 * radius, -0.35 * radius, 4 * radius, 0.7 * radius);
+  pen.fillRect(-0.35 * radius, -2 * radius, 0.7 * radius, 4 * radius);
+}
+
+export function drawParticles(pen: Pen, { puffs, sparks }: Particles, light: boolean): void {
+  pen.fillStyle = light ? '#D6E6F6' : '#E8F3FF';
+  for (const { x, y, radius, age, life } of puffs) {
+    pen.globalAlpha = (light ? 0.14 : 0.2) * (1 - age / life);
+    disc(pen, x, y, radius);
+  }
+  for (const { x, y, radius, age, life, colour, star } of sparks) {
+    pen.globalAlpha = Math.min(1, 1.4 * (1 - age / life));
+    pen.fillStyle = colour;
+    if (star) placed(pen, x, y, 6 * age, () => cross(pen, radius));
+    else disc(pen, x, y, radius);
+  }
+  pen.globalAlpha = 1;
+}

@@ -1,0 +1,56 @@
+/** The autumn theme: the portfolio's day as weather, from golden leaves to a thunderstorm. */
+import { MAPLE } from '../app/look/maple';
+import { QZ } from '../foundation/qz';
+import type { Markup } from '../foundation/text/markup';
+import { autumnIcon } from './autumn/icon';
+import type { paint } from './autumn/painter';
+import { classify, sample, SENS } from './mood/moods';
+import { target } from './mood/strengths';
+import { createHours, sunAlt, TIMES, type Hours } from './sky/daytime';
+import { createTheme } from './stage/theme';
+
+const defaults = { leaves: true, weather: true, time: 'auto' };
+const hours: Hours = createHours(30, () => face.cfg().time);
+
+const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof paint>>({
+  skin: 'autumn',
+  key: 'autumn',
+  defaults,
+  NAMES: { gold: 'Золотая осень', sun: 'Ясно', clouds: 'Пасмурно', rain: 'Дождь', storm: 'Гроза' },
+  DESC: {
+    gold: 'Портфель сильно растёт — солнце и золотой листопад',
+    sun: 'Портфель растёт — выглянуло солнце',
+    clouds: 'Боковик — хмурые тучи',
+    rain: 'Портфель падает — идёт дождь',
+    storm: 'Обвал — буря с грозой',
+  },
+  toasts: { gold: 'Золотая осень: портфель {p} за день', storm: 'Гроза на рынке: портфель {p} за день', ms: 3600 },
+  showsMood: ({ weather }) => weather,
+  marks: ({ weather }, mood) => ({ 'data-weather': weather ? mood : 'off' }),
+  painter: {
+    budget: { key: 'autumn', scrollCap: 30 },
+    load: () => import('./autumn/painter').then(({ paint }) => ({ paint: (stage, cue) => paint(stage, cue, hours) })),
+  },
+});
+
+export const wx = {
+  ...face,
+  SENS,
+  TIMES,
+  LEAF_PATH: MAPLE,
+  classify,
+  sample,
+  target,
+  sunAlt,
+  daytime: hours.at,
+  icon: (mood: string, key?: string | number): Markup => autumnIcon(mood, face.active() && hours.day.night > 0.6, key),
+  setClock(ms?: number | null): void {
+    hours.clock = ms || undefined;
+    tell((autumn) => autumn.forget());
+  },
+  drop: (count?: number): void => tell((autumn) => autumn.drop(count || 3)),
+  strike: (): void => tell((autumn) => autumn.strike()),
+  leaves: () => painter()?.leaves() ?? [],
+  ground: () => painter()?.ground() ?? null,
+};
+QZ.wx = wx;
