@@ -37,6 +37,7 @@ import './forms/forms';
 import './alerts/alerts';
 import './account/server';
 import './trading/paper';
+import './trading/chartTrade';
 import './community/stickers/table';
 import './excel/excel';
 import './themes/card';
