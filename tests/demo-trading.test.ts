@@ -136,6 +136,13 @@ test('an order made from a line follows it, takes it along, and outlives it', as
 
   await page.keyboard.press('Delete');
   await page.locator('.ct-order:not(.linked)').waitFor();
+
+  // As another tab would: in place, with no notice. The diary is empty, so its ticks bring no live view.
+  await page.evaluate(() => {
+    QZ.paper.demo().d.orders = [];
+    QZ.app.refreshLive();
+  });
+  expect(await page.evaluate(() => QZ.vc.lastChart?.chart.data?.refLines)).toEqual([]);
 });
 
 test("the panel's own ticket keeps what a refused order had, and a panel made anew answers a press once", async () => {

@@ -17,6 +17,8 @@ import './fullscreen.css';
 
 export interface Widget {
   live?(view: LiveView): void;
+  /** A tick while the diary is empty, and so has no live view. */
+  onPrices?(): void;
   redraw?(): void;
   destroy?(): void;
 }
@@ -41,11 +43,13 @@ export function fullscreenChart<W extends Widget>(
   updateNet();
   takeFocus(layer);
 
+  const unlisten = QZ.on('live', (view) => view || handle.widget.onPrices?.());
   const handle = {
     widget: factory(partOf(layer, '.chart-overlay-body')),
     close(): void {
       if (!layer.isConnected) return;
       removeEventListener('keydown', onEscape);
+      unlisten();
       closePopOf(layer);
       // A sheet that leaves the chart in reach has nothing to set once that is gone.
       for (const sheet of openSheets().filter(({ modeless }) => modeless)) sheet.close();

@@ -19,6 +19,11 @@ function accountLines(widget: AssetChart): RefLine[] {
   return lines(widget.tradeAccount(), widget.paperKey(), null, widget.fmt, ct !== null && !snapshot);
 }
 
+function standing(widget: AssetChart): string {
+  const [account, key] = [widget.tradeAccount(), widget.paperKey()];
+  return JSON.stringify([account.position(key), account.openOrders(key)]);
+}
+
 function flipWindow({ ct }: AssetChart): void {
   ui.haptic();
   if (ct && (ct.on() || toolTry('demo'))) ct.ticket(!ct.on());
@@ -31,15 +36,17 @@ export function tradingGuest(widget: AssetChart): Guest {
     widget.ct = attach(widget);
     onPresses(widget.host, life.signal, { atrade: () => flipWindow(widget) });
   }
-  /** Another tab, the cloud copy or a backup brings another record, and tells no listener. */
-  let shown = widget.tradeAccount();
+  // Another tab, the cloud copy or a backup changes the record and tells no listener.
+  let shown = '';
   return {
     buttons: widget.ct && toolSeen('demo') ? toolButton('atrade', T('Демотрейдинг'), ICON_TRADE, false) : undefined,
-    lines: () => accountLines(widget),
+    lines() {
+      shown = standing(widget);
+      return accountLines(widget);
+    },
     onPrice: (price, at) => feed(widget.paperKey(), price, at),
     onLive() {
-      if (shown !== widget.tradeAccount()) widget.refreshLines();
-      shown = widget.tradeAccount();
+      if (standing(widget) !== shown) widget.refreshLines();
       widget.ct?.refresh();
     },
     destroy() {

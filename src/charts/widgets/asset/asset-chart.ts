@@ -25,7 +25,16 @@ import { Feeds } from './feeds';
 import { History } from './history';
 import { controls, footLine, sourceLine } from './markup';
 import { Source, type Venue } from './source';
-import type { AssetChartOptions, Guest, Replay, ReplayPlayer, Stage, TradeAccount, TradeContext, TradeLayer } from './types';
+import type {
+  AssetChartOptions,
+  Guest,
+  Replay,
+  ReplayPlayer,
+  Stage,
+  TradeAccount,
+  TradeContext,
+  TradeLayer,
+} from './types';
 import { venueMenu } from './venue-menu';
 
 function usualFormat(inst: Instrument): Format {
@@ -44,7 +53,7 @@ export class AssetChart implements Stage {
   readonly state: { tf: ChartTimeframe; type: PriceType; avg: boolean };
   readonly avgFn: AveragePrice | null;
   /** The diary's assets that are this instrument. */
-  readonly markIds: string[];
+  markIds: string[];
   readonly chart: Chart;
   readonly kit: Kit | null = null;
   /** Whoever sets or clears it calls `load` afterwards, or `pauseFeeds`. */
@@ -141,6 +150,11 @@ export class AssetChart implements Stage {
     for (const guest of this.guests) guest.onLive?.();
     const quote = !this.replay && this.source.quote();
     if (quote) this.feeds?.onQuote(quote);
+  }
+
+  /** An instrument has its prices also while the diary is empty. */
+  onPrices(): void {
+    this.live();
   }
 
   sawPrice(price: number, at?: number): void {
@@ -297,10 +311,16 @@ export class AssetChart implements Stage {
     this.chart.draw();
   }
 
+  /** All that it shows of the diary, taken afresh; the candles and the view stay. */
+  refreshNotes(): void {
+    this.markIds = assetsForInst(this.source.own).map(({ id }) => id);
+    if (this.chart.data) this.chart.data.marks = this.marks();
+    this.refreshLines();
+  }
+
   private flipMarks(): void {
     toggleMarks();
-    if (this.chart.data) this.chart.data.marks = this.marks();
-    this.chart.draw();
+    this.refreshNotes();
   }
 
   private flipAvg(): void {

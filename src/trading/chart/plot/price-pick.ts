@@ -39,6 +39,8 @@ export class PricePick {
       this.end();
       if (price > 0) done(price);
     });
+    // Else the tap that ends the pick would go on to press what lay under the overlay, such as a trade button.
+    overlay.addEventListener('touchend', (event) => event.preventDefault());
     overlay.addEventListener('contextmenu', (event) => {
       event.preventDefault();
       this.end();
