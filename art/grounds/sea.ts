@@ -1,25 +1,12 @@
-// Summer: a low sun over the sea.
+// Summer: the sea. The sun is the living layer's; only its light lies here.
 import { times } from '../brush/chance';
 import { faded } from '../brush/colour';
 import { polygon, type Point } from '../brush/outlines';
 import type { Pen } from '../brush/paper';
 import { at, fill, glow } from '../brush/strokes';
-import {
-  disc,
-  grained,
-  ground,
-  HEIGHT,
-  LINE,
-  paintFloor,
-  paintSky,
-  rect,
-  shape,
-  smudge,
-  WIDTH,
-  type Ground,
-} from './ground';
+import { grained, ground, HEIGHT, LINE, paintFloor, paintSky, rect, shape, smudge, WIDTH, type Ground } from './ground';
 
-const SUN = 886;
+const LIGHT = 886;
 const CLOUDS = [
   [470, 500, 300, 6],
   [1130, 470, 340, 8],
@@ -48,7 +35,14 @@ function paintWater({ pen, luck, night, by }: Ground): void {
     times(5, () => {
       const [width, strength] = [6 + luck() * (16 + y * 0.12), 0.6 * (1 - y / 620) ** 2];
       const glitter = night ? faded(luck.pick(['#ffe0a0', '#ffb84e']), strength + 0.02) : faded('#ffffff', strength);
-      rect(pen, SUN + (luck() + luck() - 1) * (20 + y * 0.42) - width / 2, LINE + y, width, 1.5 + y * 0.004, glitter);
+      rect(
+        pen,
+        LIGHT + (luck() + luck() - 1) * (700 + y * 0.42) - width / 2,
+        LINE + y,
+        width,
+        1.5 + y * 0.004,
+        glitter,
+      );
     });
   times(2600, () => {
     const near = luck();
@@ -71,14 +65,7 @@ export function summer(night: boolean): HTMLCanvasElement {
   const scene = ground(night, 88);
   const { pen, by } = scene;
   paintSky(pen, by('0 #04141c, .4 #0a2f3d, .75 #2e6468, .93 #c08a4c, 1 #f2b45a', '0 #8fd0e6, .5 #bfe5ee, 1 #f4f6e4'));
-  if (night) {
-    glow(pen, [SUN, LINE], [900, 300], '#ffb84e', 0.62, 0);
-    disc(pen, SUN, LINE - 16, 34, '#ffe2a0');
-    glow(pen, [SUN, LINE - 16], [120, 120], '#ffd27a', 0.6);
-  } else {
-    glow(pen, [SUN, 400], [420, 300], '#fff4c8', 0.95);
-    disc(pen, SUN, 400, 25, '#fffbe6');
-  }
+  glow(pen, [LIGHT, LINE], [1200, 280], by('#ffb84e', '#fff4c8'), 0.55, 0);
   for (const [x, y, rx, ry] of CLOUDS) smudge(pen, [x, y], [rx, ry], by('#e8a35a', '#ffffff'), by(0.45, 0.8), 6);
   paintIsland(pen, -120, 560, 42, by('#12343d', '#9cc3bf'));
   paintIsland(pen, 1080, 460, 58, by('#153c44', '#8ebab4'));

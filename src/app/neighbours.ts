@@ -19,6 +19,7 @@ export interface Forms {
   oauthName?(provider: string): string;
   supportForm?(): void;
   donateSheet?(): void;
+  weatherSheet?(): void;
   categoriesEditor?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
@@ -108,11 +109,7 @@ export interface LivingTheme {
   /** Lines about the place: [line with " / " between its verses, author, source]. */
   LINES?: readonly (readonly [string, string, string])[];
   /** The picture of the gallery. */
-  thumb?(season?: 'spring' | 'summer'): Markup;
-  /** A frame of the bulls-and-bears duel. */
-  frameUrl?(frame: number): string;
-  /** The newspaper's strip under the header. */
-  stripHtml?(): Markup;
+  thumb?(): Markup;
   /** The scene's state now, and the phrase that names each. */
   mode?(): string | null;
   NAMES?: Readonly<Record<string, string>>;

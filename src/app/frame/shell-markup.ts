@@ -57,7 +57,7 @@ function tabbar(tabs: readonly Tab[]): Markup {
 
 export function shellMarkup(tabs: readonly Tab[]): Markup {
   return html`${sidebar(tabs)}
-    <div class="main">${header()}${skin().id === 'wallst' && QZ.ws?.stripHtml?.()}
+    <div class="main">${header()}${skin().id === 'wallst' && QZ.ws?.stripHtml()}
       <main class="view" id="view"></main>${footer()}</div>
     ${tabbar(tabs)}`;
 }

@@ -31,7 +31,8 @@ const STANDARD: Skin = {
   name: 'Стандартная',
   desc: 'Глубокий синий; быки и медведи в 3D по рынку',
   colors: ['#060D1D', '#0F1D39', '#2F80FF', '#FF4D5E'],
-  thumb: () => (QZ.bull?.frameUrl ? html`<img src="${QZ.bull.frameUrl(19)}" alt="">` : NONE),
+  thumb: () =>
+    QZ.bull ? html`<span class="bb-thumb"><img src="${QZ.bull.frameUrl(QZ.bull.FRAMES - 1)}" alt=""></span>` : NONE,
 };
 
 export const SKINS: readonly Skin[] = [
@@ -58,7 +59,7 @@ export const SKINS: readonly Skin[] = [
     desc: 'Цветущая сакура: розовый и молодая зелень, лепестки по ветру',
     colors: ['#15111A', '#FF8FB8', '#6EDB9C', '#FF6B81'],
     season: true,
-    thumb: () => QZ.seasonFx?.thumb?.('spring') ?? NONE,
+    thumb: () => QZ.seasonFx?.thumb('spring') ?? NONE,
   },
   {
     id: 'summer',
@@ -66,7 +67,7 @@ export const SKINS: readonly Skin[] = [
     desc: 'Солнце над морем: золото и бирюза, солнечные блики',
     colors: ['#061A22', '#FFB23E', '#3FE0C5', '#FF6B6B'],
     season: true,
-    thumb: () => QZ.seasonFx?.thumb?.('summer') ?? NONE,
+    thumb: () => QZ.seasonFx?.thumb('summer') ?? NONE,
   },
   STANDARD,
   {

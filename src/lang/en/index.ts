@@ -22,6 +22,7 @@ import settings from './settings';
 import setup from './setup';
 import staking from './staking';
 import themes from './themes';
+import themesPage from './themes-page';
 import tradeCard from './trade-card';
 import views from './views';
 import weather from './weather';
@@ -49,6 +50,7 @@ for (const area of [
   setup,
   staking,
   themes,
+  themesPage,
   tradeCard,
   views,
   weather,

@@ -1,4 +1,5 @@
 import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
 import type { Cell } from '../scene/cell';
 import type { PictureCamera } from '../scene/projection';
 
@@ -39,3 +40,4 @@ export const FB3D: PictureCamera & { sprites: Record<string, Cell> } = {
 };
 
 QZ.FB3D = FB3D;
+QZ.fbThumb = () => html`<img src="img/fb3d/thumb.webp" alt="">`;

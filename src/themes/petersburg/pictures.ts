@@ -1,5 +1,6 @@
 // The cameras of the pictures in img/spb3d/. The pictures are made from this table: after a change, make them again.
 import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
 import type { PictureCamera } from '../scene/projection';
 
 export type Wall = 'neva' | 'bridge' | 'palace' | 'spas' | 'nevsky' | 'yard';
@@ -32,3 +33,4 @@ export const SPB3D_HD = 2;
 
 QZ.SPB3D = SPB3D;
 QZ.SPB3D_HD = SPB3D_HD;
+QZ.spbThumb = () => html`<img src="img/spb3d/thumb.webp" alt="">`;

@@ -98,7 +98,8 @@ export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
     motion.step(since === null ? FIRST_STEP : Math.min(motion.longestStep ?? 0.15, since / 1000), now);
     motion.draw(now);
     gate.spent(clock.now() - began);
-    goOn(now);
+    // Not from the frame's stamp: an idle browser hands out one that is a frame old, and the pace would run ahead.
+    goOn(began);
   }
 
   function goOn(drawnAt: number): void {

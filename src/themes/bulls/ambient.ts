@@ -1,0 +1,64 @@
+/** All slow motion on one ticker: the sparks drift and twinkle, the figures breathe, a raging bear reddens the edges. */
+import { lowGpu } from '../../foundation/ui/gpu';
+import type { Stage } from '../stage/painter';
+import type { Sparks } from './sparks';
+
+const RATE = 15;
+const PULSE_DELAY = 0.8;
+const PULSE_CYCLE = 5.6;
+
+/** From 0 up to 1 and back again while `turns` grows by 1, slowly at both ends. */
+const swell = (turns: number): number => 0.5 - 0.5 * Math.cos(2 * Math.PI * turns);
+const easeOut = (x: number): number => 1 - (1 - x) ** 2;
+
+function flash(seconds: number): number {
+  const phase = (seconds % PULSE_CYCLE) / PULSE_CYCLE;
+  if (phase < 0 || phase >= 0.32) return 0;
+  return phase < 0.07 ? easeOut(phase / 0.07) : 1 - easeOut((phase - 0.07) / 0.25);
+}
+
+export function createAmbient(stage: Stage, figures: HTMLElement, sparks: Sparks) {
+  const drift = { far: 0, near: 0 };
+  const stats = { frames: 0, pulses: 0 };
+  let seconds = 0;
+  let breath = 0;
+  let pulseClock = -PULSE_DELAY;
+
+  const moves = (): boolean => (sparks.plan()?.direction ?? 'none') !== 'none';
+
+  function step(dt: number): void {
+    stats.frames++;
+    seconds += dt;
+    breath = (breath + dt / (figures.classList.contains('rage') ? 2.3 : 3.9)) % 1;
+    for (const { depth } of sparks.fields)
+      drift[depth] = (drift[depth] + (dt * (sparks.plan()?.speed[depth] ?? 0)) / stage.height) % 1;
+    const cycle = Math.floor(pulseClock / PULSE_CYCLE);
+    pulseClock = sparks.layer.classList.contains('pulse') ? pulseClock + dt : -PULSE_DELAY;
+    if (Math.floor(pulseClock / PULSE_CYCLE) > cycle) stats.pulses++;
+  }
+
+  function draw(): void {
+    const falling = sparks.plan()?.direction === 'down';
+    const twinkle = { far: 0.55 + 0.45 * swell(seconds / 6.8), near: 1 - 0.45 * swell(seconds / 5.2) };
+    for (const { depth, element, surface } of sparks.fields) {
+      // Whole pixels: a layer that stands between them is filtered anew for every frame.
+      const shift = Math.round(stage.height * (falling ? 1 - drift[depth] : drift[depth]));
+      element.style.transform = `translateY(${-shift}px)`;
+      surface.canvas.style.opacity = twinkle[depth].toFixed(3);
+    }
+    figures.style.transform = `scale(${(1 + 0.012 * swell(breath)).toFixed(5)})`;
+    sparks.pulse.style.opacity = flash(pulseClock).toFixed(3);
+  }
+
+  /** Everything stands where the style sheet puts it. */
+  function reset(): void {
+    const moved = sparks.fields.flatMap(({ element, surface }) => [element, surface.canvas]);
+    for (const element of [figures, sparks.pulse, ...moved]) element.removeAttribute('style');
+  }
+
+  const motion = { rate: () => (moves() ? RATE : 0), step, draw, longestStep: 0.25 };
+  // A weak graphics chip is never allowed a frame of it.
+  const loop = lowGpu ? null : stage.loop(motion, { key: 'ambient', scrollCap: 10 });
+
+  return { stats, reset, wake: () => loop?.kick(), on: () => loop !== null && moves() && !stage.reduced };
+}

@@ -1,0 +1,53 @@
+/** The standard skin: a bull and a bear play the day, behind the panes and in the corner of the total. */
+import { QZ } from '../../foundation/qz';
+import type { Mood } from '../mood/moods';
+import { createTheme } from '../stage/theme';
+import { art } from './flat-figures';
+import { icon } from './icons';
+import type { BullsPainter } from './painter';
+import { FRAMES, frameUrl, SPRITES } from './pictures';
+import './bulls.css';
+
+const CARD_FIGURES: Record<Mood, string | null> = {
+  gold: SPRITES.bull,
+  sun: SPRITES.bullUp,
+  clouds: null,
+  rain: SPRITES.bearDown,
+  storm: SPRITES.bear,
+};
+
+/** With its whole address: a style sheet would look for it beside itself. */
+function cardFigure(mood: Mood): string {
+  const path = CARD_FIGURES[mood];
+  return path ? `url("${new URL(path, document.baseURI).href}")` : 'none';
+}
+
+const theme = createTheme<{ mood: boolean }, BullsPainter>({
+  skin: 'standard',
+  key: 'bull',
+  defaults: { mood: true },
+  NAMES: { gold: 'Бычье ралли', sun: 'Быки', clouds: 'Боковик', rain: 'Медведи', storm: 'Медвежий обвал' },
+  DESC: {
+    gold: 'Портфель сильно растёт — бык идёт в атаку',
+    sun: 'Портфель растёт — рынок за быками',
+    clouds: 'Боковик — быки и медведи стоят друг против друга',
+    rain: 'Портфель падает — рынок за медведями',
+    storm: 'Обвал — медведь в ярости',
+  },
+  toasts: { gold: 'Быки в атаке: портфель {p} за день', storm: 'Медведи давят: портфель {p} за день', ms: 3600 },
+  soft: 0.5,
+  showsMood: (settings) => settings.mood,
+  marks: (settings, mood) => ({ 'data-market': settings.mood ? mood : 'off', '--bb-art': cardFigure(mood) }),
+  painter: { budget: { key: 'bull', scrollCap: 6 }, load: () => import('./painter') },
+});
+
+export const bull = {
+  ...theme.face,
+  icon,
+  art,
+  SPRITES,
+  FRAMES,
+  frameUrl,
+  ambient: () => theme.painter()?.ambient() ?? { on: false, frames: 0 },
+};
+QZ.bull = bull;

@@ -1,0 +1,64 @@
+/** Frames are drawn only while the strengths move; a settled mood costs nothing but its slow motion. */
+import { arrived, blend } from '../stage/blend';
+import type { Cue, MoodPainter, Stage } from '../stage/painter';
+import { createAmbient } from './ambient';
+import { createDuel } from './duel';
+import { createFigures } from './figures';
+import { createSparks } from './sparks';
+import { NOBODY, sparkPlan, TARGETS } from './strengths';
+
+export interface BullsPainter extends MoodPainter {
+  ambient(): { on: boolean; frames: number };
+}
+
+export function paint(stage: Stage, cue: Cue<{ mood: boolean }>): BullsPainter {
+  const figures = createFigures(stage);
+  const sparks = createSparks(stage);
+  const ambient = createAmbient(stage, figures.canvas, sparks);
+  const current = { ...NOBODY };
+  let targets = NOBODY;
+  let duel: ReturnType<typeof createDuel> | null = null;
+  let frames = 0;
+
+  function drawMood(): void {
+    if (figures.draw(current)) frames++;
+    sparks.update(sparkPlan(targets, cue.power), current);
+    sparks.layer.classList.toggle('pulse', current.bear > 0.5 && current.rage > 0.5 && !stage.reduced);
+  }
+
+  return {
+    longestStep: 0.1,
+    rate: () => (duel?.moves() ? 60 : arrived(current, targets) ? 0 : cue.power >= 1.5 ? 30 : 20),
+    step: (dt) => blend(current, targets, dt * (cue.fast ? 2.4 : 1.2), 0.006),
+    draw(now) {
+      const rested = !ambient.on();
+      drawMood();
+      duel?.draw(now);
+      if (rested) ambient.wake();
+    },
+    still() {
+      Object.assign(current, targets);
+      drawMood();
+      duel?.still();
+    },
+    show() {
+      targets = cue.cfg().mood ? TARGETS[cue.mood] : NOBODY;
+    },
+    apply() {
+      for (const layer of [figures.canvas, sparks.layer]) layer.classList.toggle('still', stage.reduced);
+      if (stage.reduced) ambient.reset();
+    },
+    resize: figures.forget,
+    splash(host) {
+      const slogan = host.querySelector('.splash-sub');
+      // A splash that fades already isn't worth twenty pictures.
+      if (slogan && !host.classList.contains('hide')) duel ??= createDuel(stage, slogan);
+    },
+    splashEnd() {
+      duel = null;
+    },
+    remove: sparks.remove,
+    state: () => ({ k: { ...current }, parts: sparks.plan()?.count ?? 0, stats: { ...ambient.stats, frames } }),
+    ambient: () => ({ on: ambient.on(), frames: ambient.stats.frames }),
+  };
+}

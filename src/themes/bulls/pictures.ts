@@ -1,0 +1,13 @@
+/** The bull and the bear, all facing right, and the frames of their duel. */
+import { pad } from '../../foundation/helpers';
+
+export const SPRITES = {
+  bull: 'img/bb3d/bull.webp',
+  bullUp: 'img/bb3d/bull-up.webp',
+  bear: 'img/bb3d/bear.webp',
+  bearDown: 'img/bb3d/bear-down.webp',
+};
+export type Pose = keyof typeof SPRITES;
+
+export const FRAMES = 20;
+export const frameUrl = (frame: number): string => `img/bb3d/duel-${pad(frame)}.webp`;

@@ -1,0 +1,49 @@
+/** The four editions that lie faintly behind the pages. The style sheet shows the one that the root names. */
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { el } from '../../foundation/ui/elements';
+import type { Mood } from '../mood/moods';
+import { placeLayer } from '../stage/surfaces';
+import './editions.css';
+
+let built: { layer: HTMLElement; lang: string } | null = null;
+
+/** Fetched only when its edition is first shown. */
+const picture = (cls: string, name: string): Markup =>
+  html`<img class="${cls}" data-src="img/wallst/${name}.webp" alt="">`;
+
+function eveningEdition(mood: Mood, headline: string, deck: string): Markup {
+  return html`<div class="ws-ed ${mood}"><div class="ws-sheet"><p class="ws-rule">${T('Вечерний выпуск')}</p>
+    <p class="ws-head">${headline}</p><p class="ws-lead">${deck}</p></div></div>`;
+}
+
+function editions(): Markup {
+  return html`<div class="ws-back"><div class="ws-paper"></div>
+    <div class="ws-ed storm"><div class="ws-sheet"><p class="ws-rule"><span>${T('Экстренный выпуск')}</span><span>${T('3 часа дня')}</span></p>
+      <p class="ws-huge">${T('Крах')}</p><p class="ws-head">${T('на бирже!')}</p>
+      <p class="ws-lead">${T('Паника у здания биржи: бумаги падают весь день')}</p>${picture('ws-cut', 'exch-crowd')}</div>
+      <p class="ws-stamp">${T('Паника')}</p></div>
+    ${eveningEdition('rain', T('Медведи теснят рынок'), T('Продавцы берут верх на всех площадках'))}
+    ${eveningEdition('sun', T('Быки набирают силу'), T('Покупатели уверенно ведут торги'))}
+    <div class="ws-ed gold"><div class="ws-rays"></div><div class="ws-sheet"><p class="ws-rule">${T('Рынок на вершине')}</p>
+      <p class="ws-gilt">${T('Золотая')}</p><p class="ws-huge">${T('эпоха')}</p>
+      <p class="ws-lead">${T('Процветание на всех площадках')}</p>${picture('ws-cut', 'tower')}</div>
+      ${picture('ws-streamers', 'streamers')}</div></div>`;
+}
+
+export function removeEditions(): void {
+  built?.layer.remove();
+  built = null;
+}
+
+/** Null: the plain paper. */
+export function showEdition(mood: Mood | null): void {
+  if (built?.lang !== i18n.lang) {
+    removeEditions();
+    built = { layer: el(editions()), lang: i18n.lang };
+    placeLayer(built.layer, 'back');
+  }
+  if (!mood) return;
+  for (const image of built.layer.querySelectorAll<HTMLImageElement>(`.${mood} img:not([src])`))
+    image.src = image.dataset['src'] ?? '';
+}

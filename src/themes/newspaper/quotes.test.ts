@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { deckLine, type Quoted, ticker } from './quotes';
+import { dateline } from './strip';
+
+const row = (id: string, dayPct: number | null, p = 1, v = 1): Quoted => ({
+  id,
+  dayPct,
+  p,
+  v,
+  asset: { kind: id === 'USDT' ? 'cash' : 'market', ticker: id },
+});
+const text = (markup: unknown): string => String(markup).replace(/<[^>]*>/g, '');
+
+test.each([
+  [[row('A', -0.01), row('B', 0.03), row('C', 0)], 'B во главе роста, +3,00% · A отстаёт, −1,00%'],
+  [[row('A', 0.02)], 'A во главе роста, +2,00%'],
+  [[row('A', -0.02)], 'A отстаёт, −2,00%'],
+  [[row('A', 0.0005), row('B', -0.0005)], 'Котировки почти без перемен'],
+  [[row('A', null), row('USDT', 0)], ''],
+])('the line under the total, case %#', (rows, line) => {
+  expect(deckLine(rows)).toBe(line);
+});
+
+test('the ticker holds the eight largest, and no price reads as nothing', () => {
+  const many = Array.from({ length: 9 }, (_, n) => row(`A${n}`, null, 2, n));
+  expect(text(ticker(many)).match(/A\d/g)?.join('')).toBe('A8A7A6A5A4A3A2A1');
+  expect(text(ticker([row('PEPE', -0.0003, 0.0000071)]))).toMatch(/^PEPE 0,0000071\d* ▼0,0$/);
+});
+
+test.each([
+  ['2026-01-01', 1],
+  ['2026-07-01', 182],
+  ['2028-12-31', 366],
+])('%s is issue %i', (day, issue) => {
+  expect(String(dateline(day))).toContain(`№ ${issue}<`);
+});

@@ -1,0 +1,51 @@
+/** What the newspaper prints of the assets: the ticker, and the line under the total. */
+import type { AssetRow } from '../../diary/figures/rows';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { fmtPrice, num, pct } from '../../foundation/text/numbers';
+
+export type Quoted = Pick<AssetRow, 'id' | 'p' | 'v' | 'dayPct'> & {
+  asset: Pick<AssetRow['asset'], 'kind' | 'ticker'>;
+};
+
+/** A smaller change for the day is no news. */
+const NOTABLE = 0.0005;
+const MOST_QUOTES = 8;
+
+const nameOf = ({ id, asset }: Quoted): string => asset.ticker || id;
+const traded = (rows: readonly Quoted[]): Quoted[] => rows.filter(({ asset }) => asset.kind === 'market');
+
+/** The day's leader and its laggard; empty while no change is known. */
+export function deckLine(rows: readonly Quoted[]): string {
+  const moves = traded(rows)
+    .flatMap((row) => (row.dayPct !== null && Number.isFinite(row.dayPct) ? [{ row, change: row.dayPct }] : []))
+    .toSorted((a, b) => b.change - a.change);
+  const [leader, laggard] = [moves[0], moves.at(-1)];
+  if (!leader || !laggard) return '';
+  const words = ({ row, change }: typeof leader) => ({ a: nameOf(row), p: pct(change) });
+  const news = [
+    leader.change > NOTABLE && T('{a} во главе роста, {p}', words(leader)),
+    laggard.change < -NOTABLE && T('{a} отстаёт, {p}', words(laggard)),
+  ];
+  return news.filter(Boolean).join(' · ') || T('Котировки почти без перемен');
+}
+
+function priceText(price: number): string {
+  return price < 0.001 ? fmtPrice(price) : num(price, price >= 1000 ? 0 : price >= 1 ? 2 : 4);
+}
+
+function quote(row: Quoted, place: number): Markup {
+  const change = row.dayPct;
+  const move =
+    change !== null &&
+    html` <span class="${change < -NOTABLE && 'neg'}">${change < 0 ? '▼' : '▲'}${num(Math.abs(change) * 100, 1)}</span>`;
+  return html`${place > 0 && html`<i>·</i>`}<span><b>${nameOf(row)}</b> ${priceText(row.p)}${move}</span>`;
+}
+
+export function ticker(rows: readonly Quoted[]): Markup {
+  const largest = traded(rows)
+    .filter(({ p }) => p > 0)
+    .toSorted((a, b) => b.v - a.v)
+    .slice(0, MOST_QUOTES);
+  return largest.length > 0 ? html`${largest.map(quote)}` : html`${T('котировки загружаются…')}`;
+}

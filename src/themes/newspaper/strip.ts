@@ -1,0 +1,34 @@
+/** Under the masthead: the dateline, and the quotes by telegraph. */
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { i18n, T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { diffDays, parseIso, today } from '../../foundation/time/days';
+import { renew } from '../../foundation/ui/renew';
+import { ticker } from './quotes';
+
+function longDate(day: string): string {
+  if (!i18n.intlLang()) return fmtDate(day);
+  return parseIso(day).toLocaleDateString(i18n.LOCALE[i18n.lang] ?? 'ru-RU', { dateStyle: 'full' });
+}
+
+/** An issue's number is the day of the year. */
+export function dateline(day: string): Markup {
+  const issue = diffDays(`${day.slice(0, 4)}-01-01`, day) + 1;
+  return html`<p><span>№ ${issue}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;
+}
+
+function rows(live: LiveView | null): Markup {
+  const quotes = ticker(live ? engine.assetRows(live) : []);
+  return html`${dateline(today())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
+}
+
+export function stripHtml(live: LiveView | null): Markup {
+  return html`<div class="ws-strip">${rows(live)}</div>`;
+}
+
+export function writeStrip(live: LiveView | null): void {
+  const strip = document.querySelector('.ws-strip');
+  if (strip) renew(strip, rows(live));
+}

@@ -1,0 +1,93 @@
+/** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { el } from '../../foundation/ui/elements';
+import type { Mood } from '../mood/moods';
+import { createTheme } from '../stage/theme';
+import { removeEditions, showEdition } from './editions';
+import { icon } from './icons';
+import { deckLine } from './quotes';
+import { stripHtml, writeStrip } from './strip';
+import './newspaper.css';
+
+const HEADS: Record<Mood, string> = {
+  gold: 'Золотая эпоха рынка',
+  sun: 'Быки набирают силу',
+  clouds: 'Портфель держит курс',
+  rain: 'Медведи теснят рынок',
+  storm: 'Крах на бирже!',
+};
+
+/** Tokens, so that the night edition prints them lighter. */
+const TAG_COLORS: Record<Mood, string> = {
+  gold: 'var(--chart-ink-gold)',
+  sun: 'var(--text)',
+  clouds: 'var(--text)',
+  rain: 'var(--neg)',
+  storm: 'var(--neg)',
+};
+
+const { face } = createTheme({
+  skin: 'wallst',
+  key: 'ws',
+  defaults: { head: true, art: true, mood: true },
+  NAMES: {
+    gold: 'Золотая эпоха',
+    sun: 'Быки набирают силу',
+    clouds: 'Штиль',
+    rain: 'Медведи теснят',
+    storm: 'Крах на бирже',
+  },
+  DESC: {
+    gold: 'Портфель сильно растёт — заголовок о золотой эпохе, лучи и серпантин',
+    sun: 'Портфель растёт — заголовок о быках',
+    clouds: 'Боковик — спокойная газетная полоса',
+    rain: 'Портфель падает — заголовок о медведях',
+    storm: 'Обвал — экстренный выпуск о крахе и толпа у биржи',
+  },
+  toasts: { gold: 'Золотая эпоха: портфель {p} за день', storm: 'Экстренный выпуск: портфель {p} за день', ms: 3800 },
+  marks: ({ head, art }, mood) => ({
+    'data-place': 'live',
+    'data-ws': head ? mood : 'off',
+    'data-ws-art': art ? null : 'off',
+    'data-ws-crash': mood === 'storm' ? '' : null,
+  }),
+  shown(mood): void {
+    showEdition(face.cfg().head ? mood : null);
+    writeStrip(app.live);
+  },
+  left: removeEditions,
+});
+
+function splash(host: HTMLElement): void {
+  const logo = host.querySelector('.splash-logo');
+  if (logo) put(logo, html`<img class="jv-logo" src="img/wallst/crest.svg" alt="Jovimar">`);
+  if (host.querySelector('.ws-edition')) return;
+  host.querySelector('.splash-title')?.after(el(html`<div class="ws-edition">${T('Вечерний выпуск')}</div>`));
+}
+
+function scoreHtml(live: LiveView | null): Markup {
+  const line = face.active() && live ? deckLine(engine.assetRows(live)) : '';
+  return html`${line && html`<p class="ws-deck">${line}</p>`}`;
+}
+
+export const ws = {
+  ...face,
+  HEADS,
+  TAG_COLORS,
+  icon,
+  tag: (): string | null => (face.active() ? HEADS[face.mode()] : null),
+  state: () => ({ ...face.state(), reduced: false, back: document.querySelector('.ws-back') !== null }),
+  scoreHtml,
+  stripHtml: (): Markup => stripHtml(app.live),
+  updateStrip: writeStrip,
+  splash,
+};
+QZ.ws = ws;
+
+QZ.wsThumb = () =>
+  html`<span class="ws-thumb"><img src="img/wallst/exch-crowd.webp" alt=""><b>Jovimar</b><i>${T('Крах на бирже!')}</i></span>`;

@@ -1,0 +1,43 @@
+/** The skins that this account may wear, each with its picture. */
+import { app } from '../../app/app';
+import type { Skin } from '../../app/look/skins';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+
+function label({ id, season }: Skin): Part {
+  if (QZ.cond?.shownToUser(`theme:${id}`) === false)
+    return html`<span class="th-label">${icon('eyeOff')}${T('Скрыта от пользователей')}</span>`;
+  return season && html`<span class="th-label">${T('Сезонная')}</span>`;
+}
+
+function card(skin: Skin): Markup {
+  const worn = skin.id === app.skin().id;
+  return html`<button type="button" class="th-tile th-skin" data-th-skin="${skin.id}" aria-pressed="${String(worn)}">
+    <span class="th-picture" style="background:${skin.colors[0]}">${skin.thumb()}${label(skin)}${worn && html`<span class="th-check">${icon('check')}</span>`}</span>
+    <span class="setting-t"><b>${T(skin.name)}</b><small>${T(skin.desc)}</small></span></button>`;
+}
+
+function withheld(): Part {
+  const { id, name } = app.chosenSkin();
+  if (QZ.cond?.skinVisible(id) !== false) return null;
+  const text = T(
+    'Тема «{n}» сейчас недоступна, поэтому включена «Стандартная». Когда тема вернётся, она включится сама.',
+    {
+      n: T(name),
+    },
+  );
+  return html`<p class="warnbox">${icon('eyeOff')}${text}</p>`;
+}
+
+export function gallery(): Markup {
+  return html`<div class="th-gallery">${app.skinsShown().map(card)}</div>
+    <p class="hint">${T('Тема меняет оформление всего приложения. Светлая и тёмная — в «Настройках».')}</p>${withheld()}`;
+}
+
+export function wear(id: string): void {
+  if (app.chosenSkin().id === id && app.skin().id === id) return;
+  if (app.setSkin(id)) ui.haptic();
+}

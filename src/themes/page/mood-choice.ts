@@ -1,0 +1,43 @@
+/** The choice of the mood, as the themes page and the mood sheet both offer it. */
+import { app } from '../../app/app';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Mood } from '../mood/moods';
+import type { ThemeFace } from '../stage/theme';
+import { segments } from './controls';
+
+export type MoodTheme = ThemeFace & { icon(mood: string, key: string): Markup };
+
+/** The theme on screen, unless it has no mood. */
+export function moodTheme(): MoodTheme | null {
+  return app.mood() as MoodTheme | null;
+}
+
+export const isOwn = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';
+
+export function moodNow(theme: MoodTheme, key: string): Markup {
+  return html`<span class="kpi-icon wx">${theme.icon(theme.mode(), key)}</span>`;
+}
+
+const SOURCES = [
+  ['market', 'По рынку'],
+  ['fixed', 'Своё'],
+] as const;
+
+export const sourceChoice = (theme: MoodTheme): Markup => segments(theme, 'src', SOURCES, 'market');
+
+export function choose(theme: MoodTheme, choice: { src: string } | { fixed: Mood }): void {
+  Object.assign(theme.cfg(), choice);
+  app.save();
+  // A preview that still runs would hide what was chosen; ending it decides the mood and tells of it.
+  if (theme.state().preview) return theme.preview(null);
+  theme.recompute(true);
+  QZ.emit('weather');
+}
+
+export function startPreview(theme: MoodTheme, mood: Mood, ms: number): void {
+  theme.preview(mood, ms);
+  ui.toast(T('Предпросмотр: {w}', { w: T(theme.NAMES[mood]) }));
+}

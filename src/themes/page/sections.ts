@@ -1,0 +1,63 @@
+/** What each skin adds to the themes page. A new theme is a new row. Texts are phrases to translate. */
+import { T } from '../../foundation/i18n';
+import { type Control, themeSwitch, timeOfDay } from './controls';
+
+export interface Section {
+  controls: readonly Control[];
+  /** The title of the mood sheet. */
+  sheet?: string;
+  /** Nothing in it moves, so it has no choice of animation. */
+  still?: true;
+}
+
+const SECTIONS: Record<string, Section> = {
+  autumn: {
+    sheet: 'Погода на рынке',
+    controls: [
+      themeSwitch('leaves', 'Листопад', 'Листья падают и ложатся на панель вкладок, их можно сдуть пальцем', 3),
+      themeSwitch('weather', 'Погода', 'Солнце, тучи, дождь и гроза'),
+      timeOfDay('Время суток', () => T('День, закат и ночь со звёздами и луной — по часам вашего телефона.')),
+    ],
+  },
+  winter: {
+    sheet: 'Зима и рынок',
+    controls: [
+      themeSwitch(
+        'snow',
+        'Снегопад',
+        'Снежинки падают и ложатся на панель вкладок; нажмите на снежинку — она растает',
+        6,
+      ),
+      themeSwitch('weather', 'Погода', 'Солнце и луна, снегопад, обледенение и метель'),
+      themeSwitch('garland', 'Гирлянда', 'Зажигается, когда портфель растёт, и бежит огнями на сильном росте'),
+      themeSwitch('guests', 'Санта-Клаус', 'Пролетает в санях с подарками на сильном росте'),
+      timeOfDay('Время суток', () =>
+        T('Короткий зимний день, розовый закат и ночь со звёздами и луной — по часам вашего телефона.'),
+      ),
+    ],
+  },
+  spring: {
+    controls: [themeSwitch('fx', 'Лепестки сакуры', 'Лепестки летят по ветру; коснитесь экрана — подует ветер')],
+  },
+  summer: { controls: [themeSwitch('fx', 'Солнечные блики', 'Солнце с лучами и блики света над морем')] },
+  standard: {
+    sheet: 'Быки и медведи',
+    controls: [themeSwitch('mood', 'Быки и медведи', 'Рост — синий бык, падение — красный медведь')],
+  },
+  wallst: {
+    sheet: 'Газета и рынок',
+    still: true,
+    controls: [
+      themeSwitch(
+        'head',
+        'Заголовок на фоне',
+        'Обвал — экстренный выпуск о крахе, ралли — золотая эпоха, рост и падение — заголовок поменьше',
+      ),
+      themeSwitch('art', 'Гравюра на главной', 'Здание биржи, толпа у биржи на обвале, башня в лучах на ралли'),
+    ],
+  },
+};
+
+export function sectionOf(skin: string): Section {
+  return SECTIONS[skin] ?? { controls: [] };
+}

@@ -1,0 +1,78 @@
+/** The themes page: the gallery of skins, and the settings of the one on screen. */
+import { app } from '../../app/app';
+import { settingBlock, settingCard } from '../../app/kit/setting-rows';
+import { views } from '../../app/views';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { reducedWarning } from './controls';
+import { gallery, wear } from './gallery';
+import { MOOD_PRESSES, moodCard } from './mood-card';
+import { moodTheme } from './mood-choice';
+import { weatherSheet } from './mood-sheet';
+import { sectionOf } from './sections';
+import './themes.css';
+
+let shown: HTMLElement | null = null;
+
+function seasonCard(): Markup | null {
+  const layer = QZ.seasonFx;
+  const { id } = app.skin();
+  if (!layer?.IDS.some((season) => season === id)) return null;
+  const { on, reduced } = layer.state();
+  const note = html`<p class="hint">${T('Сезонная тема меняется сама: весна, лето, осень и зима — по решению команды Jovimar.')}</p>`;
+  const warning = on && reduced && html`<p class="hint">${reducedWarning()}</p>`;
+  return html`${sectionOf(id).controls.map((control) => control.markup(layer))}${settingBlock(html`${note}${warning}`)}`;
+}
+
+function drawSettings(): void {
+  if (!shown) return;
+  const { id, name } = app.skin();
+  const theme = moodTheme();
+  const rows = theme ? moodCard(theme, sectionOf(id)) : seasonCard();
+  const card = rows && settingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
+  ui.renew(ui.$('#th-settings', shown), html`${card}`);
+}
+
+function press({ target }: Event): void {
+  const button = target instanceof Element ? target.closest('button') : null;
+  const valueOf = (field: string): string | null => button?.getAttribute(`data-th-${field}`) ?? null;
+  const skin = valueOf('skin');
+  if (skin) return wear(skin);
+  const theme = moodTheme();
+  const tuned = theme ?? QZ.seasonFx;
+  for (const control of sectionOf(app.skin().id).controls) {
+    const value = valueOf(control.field);
+    if (value === null || !tuned) continue;
+    control.press(tuned, value);
+    app.save();
+  }
+  for (const [field, answer] of Object.entries(MOOD_PRESSES)) {
+    const value = valueOf(field);
+    if (value && theme) answer(theme, value);
+  }
+  drawSettings();
+}
+
+views['themes'] = {
+  render(host) {
+    shown = host;
+    const skins = settingCard({ title: T('Выберите тему') }, settingBlock(gallery()));
+    ui.html(
+      host,
+      html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,
+    );
+    drawSettings();
+    host.addEventListener('click', press);
+  },
+  // The card follows the mood, not every tick.
+  update() {},
+  destroy() {
+    shown?.removeEventListener('click', press);
+    shown = null;
+  },
+};
+
+QZ.on('weather', drawSettings);
+QZ.forms = Object.assign(QZ.forms ?? {}, { weatherSheet });

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { type Air, newPetal, stepGust, stepPetal } from './particles';
+
+const air = (gust: Air['gust']): Air => ({ width: 800, height: 600, gust, random: () => 0.5 });
+
+/** How far a gust at (400, 300) moves a petal beside where the wind alone would take it. */
+function blown(x: number): [number, number] {
+  const calm = { ...newPetal(air(null), 'anywhere'), x, y: 300 };
+  const pushed = { ...calm };
+  stepPetal(calm, air(null), 0.1, 0);
+  stepPetal(pushed, air({ x: 400, y: 300, strength: 1 }), 0.1, 0);
+  return [Math.sign(pushed.x - calm.x), Math.sign(pushed.y - calm.y)];
+}
+
+test('a touch pushes near petals away and up, leaves far ones, and dies down', () => {
+  expect([blown(300), blown(500), blown(560)]).toEqual([
+    [-1, -1],
+    [1, -1],
+    [0, 0],
+  ]);
+  const touched = air({ x: 0, y: 0, strength: 1 });
+  stepGust(touched, 0.6);
+  expect(touched.gust).not.toBeNull();
+  stepGust(touched, 0.03);
+  expect(touched.gust).toBeNull();
+});

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { engine } from '../../diary/engine';
+import { powerFactor, themeSettings } from './settings';
+
+const DEFAULTS = { leaves: true, power: 'normal' };
+
+test.each([
+  [undefined, DEFAULTS],
+  ['on', DEFAULTS],
+  [[], DEFAULTS],
+  [{ leaves: null, power: '' }, DEFAULTS],
+  [
+    { leaves: false, newer: 1 },
+    { leaves: false, power: 'normal', newer: 1 },
+  ],
+])('the stored record %o becomes %o', (stored, record) => {
+  const { settings } = engine.set(engine.newDb());
+  settings['autumn'] = stored;
+  expect(themeSettings('autumn', DEFAULTS)).toBe(settings['autumn']);
+  expect(settings['autumn']).toEqual(record);
+});
+
+test('an unknown power is the normal one', () => {
+  expect(['off', 'soft', 'constructor'].map((power) => powerFactor(power))).toEqual([0, 0.55, 1]);
+});

@@ -1,0 +1,122 @@
+/** A living theme draws only what somebody sees, and leaves nothing behind. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import type { ThemeFace } from '../../src/themes/stage/theme';
+import { open } from '../browser';
+import { LIVING, tune, wear } from './skins';
+
+declare const QZ: Required<Namespace>;
+/** Calls that drew on a theme's layer, and the themes' timers that have yet to ring. */
+declare const seen: { strokes: number; timers: Set<number> };
+
+/** Runs in the page. */
+function watch(): void {
+  const counted = { strokes: 0, timers: new Set<number>() };
+  const pen = CanvasRenderingContext2D.prototype;
+  const layers = new WeakSet<object>();
+  for (const name of ['clearRect', 'fillRect', 'drawImage'] as const) {
+    const real = pen[name];
+    pen[name] = function (this: CanvasRenderingContext2D, ...given: unknown[]) {
+      if (this.canvas.closest('.fx-layer')) layers.add(this);
+      if (layers.has(this)) counted.strokes++;
+      Reflect.apply(real, this, given);
+    };
+  }
+  // All themes set their timers in one place of the script; a preview of an odd length shows which.
+  const [set, clear, odd] = [window.setTimeout, window.clearTimeout, 987_654];
+  let place: string | undefined;
+  Object.assign(globalThis, {
+    seen: counted,
+    setTimeout(run: () => void, ms: number) {
+      const caller = new Error().stack?.split('\n')[2];
+      if (ms === odd) place = caller;
+      const id: number = set(() => (counted.timers.delete(id), run()), ms);
+      if (caller === place) counted.timers.add(id);
+      return id;
+    },
+    clearTimeout: (id: number) => (counted.timers.delete(id), clear(id)),
+  });
+  QZ.app.setSkin('wallst');
+  QZ.ws.preview('sun', odd);
+  if (counted.timers.size !== 1) throw new Error('the themes’ timers are not seen');
+}
+
+let page: Page;
+let close: () => Promise<void>;
+
+beforeAll(async () => {
+  page = await open({ width: 390, height: 600, globals: { QZ_LOW_GPU_FPS: 5 } }, (end) => (close = end));
+  await page.clock.install();
+  await page.evaluate(watch);
+});
+afterAll(() => close());
+
+async function strokesIn(ms: number, poke = true): Promise<number> {
+  await page.evaluate((kick) => {
+    seen.strokes = 0;
+    if (kick) QZ.emit('live', null);
+  }, poke);
+  await page.clock.runFor(ms);
+  return page.evaluate(() => seen.strokes);
+}
+
+const COVERS: Record<string, (on: boolean) => void> = {
+  'a sheet': (on) => void (on ? QZ.ui.sheet({ title: '' }) : QZ.onBack()),
+  'an overlay': (on) => void (QZ.app.overlay = on ? { close() {} } : null),
+  'the tray': (on) => QZ.ui.setHiddenWin(on),
+};
+
+const setPower = (power: string): Promise<void> =>
+  page.evaluate((chosen) => {
+    const theme = QZ.app.mood() as ThemeFace | null;
+    if (theme) theme.cfg().power = chosen;
+    theme?.apply();
+  }, power);
+
+const rootMarks = (): Promise<string[]> =>
+  page.evaluate(() => [...document.documentElement.getAttributeNames(), ...document.documentElement.style].toSorted());
+
+const PAINTED = LIVING.filter(({ draws }) => draws !== 'never');
+
+test.each(PAINTED)('$skin: nothing is drawn under a cover, whatever kicks, and it goes on after', async (living) => {
+  await wear(page, living);
+  for (const [n, [name, cover]] of Object.entries(COVERS).entries()) {
+    await page.evaluate(cover, true);
+    await tune(page, { fixed: n % 2 ? 'rain' : 'gold' });
+    expect(await strokesIn(1200), `under ${name}`).toBe(0);
+    await page.evaluate(cover, false);
+    expect(await strokesIn(1500, false), `after ${name}`).toBeGreaterThan(0);
+  }
+});
+
+test.each(PAINTED)('$skin: with motion off there is no loop, and a resize draws the picture again', async (living) => {
+  if (living.heaviest) await wear(page, living).then(() => setPower('off'));
+  else await page.emulateMedia({ reducedMotion: 'reduce' }).then(() => wear(page, living));
+  await expect.poll(() => strokesIn(1000, false)).toBe(0);
+  await page.evaluate(() => dispatchEvent(new Event('resize')));
+  expect(await page.evaluate(() => seen.strokes)).toBeGreaterThan(0);
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await setPower('normal');
+});
+
+test.each(LIVING.filter(({ draws }) => draws !== 'always'))('$skin: a settled mood costs no frame', async (living) => {
+  await wear(page, living);
+  await tune(page, { fixed: living.heaviest });
+  await page.clock.runFor(12_000);
+  expect([await strokesIn(2000), await page.evaluate(() => seen.timers.size)]).toEqual([0, 0]);
+});
+
+test.each(PAINTED)('$skin: a change of skin leaves no timer, no surface and no mark', async (living) => {
+  await page.evaluate(() => QZ.app.setSkin('wallst'));
+  const before = await rootMarks();
+  await wear(page, living);
+  await page.evaluate((mood) => (QZ.app.mood() as ThemeFace | null)?.preview(mood), living.heaviest);
+  await page.clock.runFor(500);
+  await page.evaluate(() => QZ.app.setSkin('wallst'));
+  const left = await page.evaluate(() => [
+    seen.timers.size,
+    document.querySelectorAll('.fx-layer:not(.ws-back)').length,
+  ]);
+  expect([left, await strokesIn(1000), await rootMarks()]).toEqual([[0, 0], 0, before]);
+});

@@ -1,0 +1,76 @@
+/** The themes page, and a theme's painter on its way. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { invest, LIVING } from './skins';
+
+declare const QZ: Required<Namespace>;
+
+const mark = (page: Page, name: string): Promise<string | null> => page.getAttribute('html', name);
+
+const fetched = (page: Page): Promise<string[]> =>
+  page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+
+test('a person picks a skin, previews a mood and keeps one; a new start wears it and fetches no other', async () => {
+  const page = await open({ path: '#themes', reducedMotion: true });
+  await page.click('[data-th-skin=standard]');
+  await page.click('[data-th-pick=storm]');
+  expect(await mark(page, 'data-market')).toBe('storm');
+  expect(await page.textContent('#th-settings')).toContain('Предпросмотр — через несколько секунд');
+  await page.click('[data-th-src=fixed]');
+  await page.click('[data-th-pick=rain]');
+  expect([await mark(page, 'data-market'), await page.locator('[data-th-sens]').count()]).toEqual(['rain', 0]);
+  await page.click('[data-th-mood]');
+  expect(await mark(page, 'data-market')).toBe('off');
+  await page.click('[data-th-mood]');
+  await page.click('[data-th-power=max]');
+
+  await page.evaluate(async () => {
+    QZ.app.go('overview');
+    await QZ.store.flush();
+  });
+  await page.reload();
+  await page.waitForSelector('#bull-fig');
+  expect(await page.evaluate(() => QZ.bull.state())).toMatchObject({ mode: 'rain', power: 1.6 });
+  const names = await fetched(page);
+  const others = LIVING.filter(({ skin }) => skin !== 'standard').flatMap(({ pictures }) => pictures ?? []);
+  expect(names.filter((name) => others.some((folder) => name.includes(`/img/${folder}/`)))).toEqual([]);
+  expect(names.filter((name) => /\/painter-.*\.js$/.test(name))).toHaveLength(1);
+
+  await page.evaluate(() => QZ.forms.weatherSheet?.());
+  await page.click('.sheet [data-th-src=market]');
+  expect(await page.textContent('.sheet [data-th-pick=storm]')).toContain('ниже −4%');
+});
+
+test('a painter that comes after its skin has gone draws nothing; one that failed is asked for again', async () => {
+  const page = await open({ skin: 'wallst', expected: /painter-/ });
+  const wear = (skin: string) => page.evaluate((id) => QZ.app.setSkin(id), skin);
+  await page.route('**/painter-*', (route) => route.abort(), { times: 1 });
+  await Promise.all([page.waitForEvent('console', (said) => said.text().startsWith('theme')), wear('standard')]);
+  expect([await mark(page, 'data-market'), await page.locator('.fx-layer').count()]).toEqual(['clouds', 0]);
+
+  const asked = page.waitForResponse('**/painter-*');
+  await page.evaluate(() => {
+    QZ.app.applyTheme();
+    QZ.app.setSkin('wallst');
+  });
+  await (await asked).finished();
+  expect(await page.locator('#bull-fig').count()).toBe(0);
+  await wear('standard');
+  await page.waitForSelector('#bull-fig');
+});
+
+test('the newspaper prints the day, and fetches an edition only when it is shown', async () => {
+  const page = await open({ skin: 'wallst', globals: { QZ_NO_MOOD_TOAST: false } });
+  const crowds = () => page.locator('.ws-ed.storm img[src]').count();
+  expect([await page.textContent('.ws-quotes'), await crowds()]).toEqual(['котировки загружаются…', 0]);
+  const told = await page.evaluate(() => {
+    QZ.emit('live', { ret: -0.05 });
+    return [document.documentElement.dataset['ws'], document.querySelector('#toast-root')?.textContent?.trim()];
+  });
+  expect([...told, await crowds()]).toEqual(['storm', 'Экстренный выпуск: портфель −5,00% за день', 1]);
+  await invest(page);
+  await expect.poll(() => page.locator('.ws-quotes b').allTextContents()).toEqual(['BTC', 'ETH', 'SOL']);
+  await page.waitForSelector('#kpi-total[data-tag] .ws-deck');
+});

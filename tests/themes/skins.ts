@@ -1,0 +1,70 @@
+/** The living skins, as the tests and the benchmark walk through them. A new theme is a new row. */
+import type { Page } from 'playwright-core';
+import type { Namespace } from '../../src/foundation/qz';
+import type { Mood } from '../../src/themes/mood/moods';
+import type { ThemeFace } from '../../src/themes/stage/theme';
+import type { Skin } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+export interface LivingSkin {
+  skin: Skin;
+  /** The mood that costs most; absent in a skin without moods. */
+  heaviest?: Mood;
+  /** "always": frames never end. "settles": none once the mood has arrived. "never": it has no painter. */
+  draws: 'always' | 'settles' | 'never';
+  /** The times of day that look different. */
+  times?: readonly string[];
+  /** Its panes are thin, so their text is measured too. */
+  thinPanes?: true;
+  /** Its own folder under img/. */
+  pictures?: string;
+}
+
+export const LIVING: readonly LivingSkin[] = [
+  { skin: 'standard', heaviest: 'storm', draws: 'settles', thinPanes: true, pictures: 'bb3d' },
+  { skin: 'wallst', heaviest: 'gold', draws: 'never', thinPanes: true, pictures: 'wallst' },
+  { skin: 'autumn', heaviest: 'gold', draws: 'always', times: ['day', 'night'] },
+  { skin: 'winter', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'wn3d' },
+  { skin: 'spring', draws: 'always' },
+  { skin: 'summer', draws: 'always' },
+];
+
+/** A few coins and some money, with their prices come. */
+export async function invest(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const d = QZ.util.today();
+    QZ.engine.addOp({ d, type: 'deposit', asset: 'USDT', qty: 17_159 });
+    for (const [id, qty] of Object.entries({ BTC: 0.9, ETH: 8, SOL: 60 })) {
+      const coin = { id, ticker: id, name: id, sym: `${id}USDT`, cat: 'Криптовалюта', color: '#F7931A' };
+      QZ.engine.get()?.assets.push({ ...coin, kind: 'market', createdAt: 0, archived: false });
+      QZ.engine.addOp({ d, type: 'buy', asset: id, qty, price: 100, fund: 'ext' });
+    }
+    QZ.app.afterDataChange();
+  });
+  await page.waitForFunction(() => QZ.app.prices['SOL'] && QZ.app.live);
+}
+
+/** Puts the skin on, and waits for its painter. */
+export async function wear(page: Page, { skin, draws }: LivingSkin, look = 'dark'): Promise<void> {
+  await page.evaluate(
+    ([skin, theme]) => {
+      Object.assign(QZ.engine.get()?.settings ?? {}, { theme });
+      // The seasonal skins are one choice, which shows the server's season.
+      if (QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
+      QZ.app.setSkin(skin);
+    },
+    [skin, look] as const,
+  );
+  if (draws !== 'never')
+    await page.waitForFunction(() => ((QZ.app.mood() as ThemeFace | null) ?? QZ.seasonFx).state().painted);
+}
+
+/** Writes settings of the theme on screen; `fixed` makes that mood the person's own. */
+export function tune(page: Page, settings: { fixed?: Mood | undefined; time?: string | undefined }): Promise<void> {
+  return page.evaluate(({ fixed, time }) => {
+    const theme = QZ.app.mood() as ThemeFace | null;
+    Object.assign(theme?.cfg() ?? {}, fixed && { src: 'fixed', fixed }, time && { time });
+    theme?.apply();
+  }, settings);
+}
