@@ -107,4 +107,5 @@ QZ.on('aux:changed', (name) => {
   tellChange();
   plan();
 });
-QZ.on('server:account', () => void fetchConditions(true));
+// A question under way belongs to the session before, and its answer is dropped.
+QZ.on('server:account', () => void Promise.resolve(fetching).then(() => fetchConditions(true)));

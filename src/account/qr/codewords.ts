@@ -1,0 +1,75 @@
+/** The bytes of a text as the codewords of a QR symbol: byte mode, level M, versions 1 to 10. */
+
+/** By version: check codewords of each block, then how many blocks hold how many data codewords, twice. */
+const BLOCKS = [
+  [10, 1, 16, 0, 0],
+  [16, 1, 28, 0, 0],
+  [26, 1, 44, 0, 0],
+  [18, 2, 32, 0, 0],
+  [24, 2, 43, 0, 0],
+  [16, 4, 27, 0, 0],
+  [18, 4, 31, 0, 0],
+  [22, 2, 38, 2, 39],
+  [22, 3, 36, 2, 37],
+  [26, 4, 43, 1, 44],
+] as const;
+const BYTE_MODE = '0100';
+const PADS = [0xec, 0x11];
+
+export function bitsOf(value: number, width: number): string {
+  return value.toString(2).padStart(width, '0');
+}
+
+/** In GF(256) under x⁸ + x⁴ + x³ + x² + 1. */
+function times(a: number, b: number): number {
+  let product = 0;
+  for (let bit = 7; bit >= 0; bit--) product = (product << 1) ^ ((product >> 7) * 0x11d) ^ (((b >> bit) & 1) * a);
+  return product;
+}
+
+/** (x − α⁰)(x − α¹)…, the highest power first and without its coefficient, which is 1. */
+function generator(degree: number): number[] {
+  let product = [1];
+  for (let i = 0, root = 1; i < degree; i++, root = times(root, 2)) {
+    const lower = product;
+    product = [...lower, 0].map((term, at) => term ^ times(lower[at - 1] ?? 0, root));
+  }
+  return product.slice(1);
+}
+
+function reedSolomon(block: readonly number[], divisor: readonly number[]): number[] {
+  return block.reduce<number[]>(
+    (rest, word) => divisor.map((term, at) => (rest[at + 1] ?? 0) ^ times(term, word ^ (rest[0] ?? 0))),
+    [],
+  );
+}
+
+/** The first of every block, then the second… The last block is never the shorter. */
+function interleaved(blocks: readonly number[][]): number[] {
+  return (blocks.at(-1) ?? []).flatMap((_, at) => blocks.flatMap((block) => block[at] ?? []));
+}
+
+/** Null when the bytes don't fit. */
+function dataWords(bytes: Uint8Array, version: number, capacity: number): number[] | null {
+  const bits =
+    BYTE_MODE + bitsOf(bytes.length, version < 10 ? 8 : 16) + Array.from(bytes, (byte) => bitsOf(byte, 8)).join('');
+  if (bits.length > capacity * 8) return null;
+  // Mode, count and bytes leave exactly four bits of the last codeword: the terminator.
+  const words = (`${bits}0000`.match(/.{8}/g) ?? []).map((word) => parseInt(word, 2));
+  return Array.from({ length: capacity }, (_, at) => words[at] ?? PADS[(at - words.length) % 2] ?? 0);
+}
+
+/** In the smallest version that holds them, in the order of their placing. */
+export function codewords(bytes: Uint8Array): { version: number; words: number[] } {
+  for (const [i, [checks, short, shortSize, long, longSize]] of BLOCKS.entries()) {
+    const data = dataWords(bytes, i + 1, short * shortSize + long * longSize);
+    if (!data) continue;
+    const blocks = Array.from({ length: short + long }, (_, at) => data.splice(0, at < short ? shortSize : longSize));
+    const divisor = generator(checks);
+    return {
+      version: i + 1,
+      words: [...interleaved(blocks), ...interleaved(blocks.map((block) => reedSolomon(block, divisor)))],
+    };
+  }
+  throw new Error('QR: the text is too long');
+}

@@ -1,0 +1,61 @@
+/** The settings' page of all that protects the app and the account. */
+import { settingColumns } from '../app/kit/setting-rows';
+import { QZ } from '../foundation/qz';
+import type { Markup } from '../foundation/text/markup';
+import { ui } from '../foundation/ui';
+import { signedIn } from './client/record';
+import { lockCard, lockPresses } from './security/app-lock';
+import { cardMarkup, secRedraw } from './security/cards';
+import { e2eSheet } from './security/e2e-sheet';
+import { copyProjectMail, officialCards, officialHandle } from './security/official';
+import { e2eCard, sec, totpCard } from './security/protection';
+import { endOne, endOthers, needSessions, sessionsCard, setTtl } from './security/sessions';
+import { openHandle, tgCard, tgLink, tgs, tgUnlink } from './security/telegram';
+import { totpOff, totpOn } from './security/totp-sheets';
+import { accountSheet } from './sheets/sign-in';
+import './security/security.css';
+
+/** By the name of a data attribute. */
+const PRESSES: Readonly<Record<string, (value: string) => unknown>> = {
+  ...lockPresses,
+  secacc: () => accountSheet(),
+  sectotpon: totpOn,
+  sectotpoff: totpOff,
+  sece2e: () => e2eSheet(!sec.data?.e2e),
+  sesend: endOne,
+  sesothers: endOthers,
+  sesttl: (days) => setTtl(Number(days)),
+  tgon: tgLink,
+  tgoff: tgUnlink,
+  tgopen: () => openHandle(tgs.data?.bot),
+  offopen(which) {
+    ui.haptic();
+    openHandle(officialHandle(which));
+  },
+  offcopy: copyProjectMail,
+};
+
+/** Also asks the server for what the cards still lack. */
+function securityPage(): Markup {
+  if (!signedIn()) return settingColumns(officialCards(), [lockCard, totpCard].map(cardMarkup));
+  sec.need();
+  tgs.need();
+  needSessions();
+  return settingColumns(
+    [...officialCards(), ...[lockCard, totpCard, tgCard].map(cardMarkup)],
+    [sessionsCard, e2eCard].map(cardMarkup),
+  );
+}
+
+function securityClick({ target }: MouseEvent): boolean {
+  for (const [name, answer] of Object.entries(PRESSES)) {
+    const pressed = target instanceof Element && target.closest<HTMLElement>(`[data-${name}]`);
+    if (!pressed) continue;
+    void answer(pressed.dataset[name] ?? '');
+    return true;
+  }
+  return false;
+}
+
+Object.assign(QZ, { securityPage, securityClick });
+QZ.on('server:account', secRedraw);

@@ -1,0 +1,81 @@
+/** The card of the code that opens the app. */
+import { settingBlock, settingRow } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { remark } from '../sheets/pieces';
+import { button, type Card, redrawCard, secRedraw } from './cards';
+
+type Lock = NonNullable<typeof QZ.lock>;
+
+const FINGER_NOTES = new Map([
+  ['ok', 'Вместо кода — отпечаток пальца (или лицо, если телефон умеет)'],
+  ['none', 'В телефоне не добавлен отпечаток: «Настройки» Android → «Безопасность»'],
+  ['old', 'Нужен Android 10 или новее'],
+]);
+
+function fingerRow(lock: Lock): Part {
+  const status = lock.bioStatus();
+  const title = T('Вход по отпечатку');
+  const note = T(FINGER_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
+  return (
+    status !== 'off' &&
+    settingRow({ key: 'bio', title, note }, status === 'ok' && ui.toggle(lock.bio(), 'secbio', title))
+  );
+}
+
+function delayBlock(lock: Lock): Part {
+  const delays = lock.AFTER.map(
+    (seconds) => [seconds, seconds ? T('{n} мин', { n: seconds / 60 }) : T('Сразу')] as const,
+  );
+  const note = remark(
+    T('Через сколько времени в фоне приложение снова спросит код. При запуске код спрашивается всегда.'),
+  );
+  return settingBlock(
+    html`<b class="sec-label">${T('Блокировать')}</b>${ui.seg(delays, lock.after(), 'secafter')}${note}`,
+    'lockafter',
+  );
+}
+
+function rows(): Part {
+  const { lock } = QZ;
+  if (!lock) return null;
+  const on = lock.on();
+  const title = T('Код для входа');
+  const note = on
+    ? T('Код из {n} цифр спрашивается при запуске и после паузы', { n: lock.digits() })
+    : T('Приложение откроется только после ввода кода из 4 или 6 цифр');
+  const change = button(html`data-secchange`, 'edit', T('Сменить'), 'sm');
+  return [
+    settingRow({ key: 'pin', title, note }, ui.toggle(on, 'secpin', title)),
+    on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(lock), delayBlock(lock)],
+    settingBlock(
+      remark(
+        T(
+          'Код хранится только на этом устройстве: в копию данных и в аккаунт он не попадает. Забыли код — его сбросит пароль аккаунта.',
+        ),
+      ),
+    ),
+  ];
+}
+
+export const lockCard: Card = { key: 'lock', title: 'Вход в приложение', rows };
+
+export const lockPresses = {
+  secpin(): void {
+    ui.haptic();
+    if (QZ.lock?.on()) QZ.lock.disable(secRedraw);
+    else QZ.lock?.setup(secRedraw);
+  },
+  secchange: (): unknown => QZ.lock?.change(secRedraw),
+  async secbio(): Promise<void> {
+    const wanted = !QZ.lock?.bio();
+    if (!(await QZ.lock?.setBio(wanted)) && wanted) ui.toast(T('Отпечаток не подтверждён'), 'err');
+    secRedraw();
+  },
+  secafter(seconds: string): void {
+    QZ.lock?.setAfter(Number(seconds));
+    redrawCard(lockCard);
+  },
+};

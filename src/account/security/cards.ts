@@ -1,0 +1,102 @@
+/** A card of the security page that shows what the server told of the account. It asks once and then remembers. */
+import { app } from '../../app/app';
+import { settingBlock, settingCard } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { errorText } from '../client/error-text';
+import type { ServerError } from '../failure';
+import { waiting, warning } from '../sheets/pieces';
+
+export interface Card {
+  key: string;
+  title: string;
+  rows(): Part;
+}
+
+export class Told<Data> {
+  data: Data | null = null;
+  error = '';
+  /** The question whose answer counts. */
+  private asking: Promise<Data> | null = null;
+
+  /** `lacking` is said of a server that doesn't know the path. */
+  constructor(
+    private readonly ask: () => Promise<Data>,
+    private readonly cards: readonly Card[],
+    private readonly lacking?: string,
+  ) {
+    QZ.on('server:account', () => Object.assign(this, { data: null, error: '', asking: null }));
+  }
+
+  need(): void {
+    if (!this.data && !this.asking) void this.load();
+  }
+
+  /** What is shown stays until the answer. A quiet question tells of no failure. */
+  async load(quiet = false): Promise<void> {
+    if (!quiet) this.error = '';
+    const asked = (this.asking = this.ask());
+    const outcome = await asked.then(
+      (data) => ({ data, error: '' }),
+      (error: ServerError) => (quiet ? {} : { error: this.explain(error) }),
+    );
+    if (this.asking !== asked) return;
+    Object.assign(this, outcome, { asking: null });
+    this.redraw();
+  }
+
+  change(changed: Partial<Data>): void {
+    this.data &&= { ...this.data, ...changed };
+    this.redraw();
+  }
+
+  private redraw(): void {
+    this.cards.forEach(redrawCard);
+  }
+
+  /** What stands in the card while there are no data. */
+  absent(): Markup {
+    return settingBlock(this.error ? warning(this.error) : waiting(T('Загрузка…')));
+  }
+
+  private explain(error: ServerError): string {
+    return this.lacking && error.status === 404 && !error.code ? T(this.lacking) : errorText(error);
+  }
+}
+
+export function cardMarkup({ key, title, rows }: Card): Markup {
+  return settingCard({ key, title: T(title) }, html`<div data-seccard="${key}">${rows()}</div>`);
+}
+
+export function redrawCard({ key, rows }: Card): void {
+  ui.renew(ui.$(`[data-seccard="${key}"]`), html`${rows()}`);
+}
+
+export function secRedraw(): void {
+  if (app.view === 'set-security') app.rerender();
+}
+
+/** A title with the word for its state, when that is on. */
+export function titled(title: string, state: string | false | undefined): Markup {
+  return html`${title}${state && html` <span class="badge sec-on">${state}</span>`}`;
+}
+
+/** `press` is its attribute: html`data-tgon`. */
+export function button(press: Markup, sign: string, text: string, cls = ''): Markup {
+  return html`<button type="button" class="btn ${cls}" ${press}>${icon(sign)}<span class="ell">${text}</span></button>`;
+}
+
+export function buttonRow(...buttons: readonly Markup[]): Markup {
+  return html`<div class="sec-buttons">${buttons}</div>`;
+}
+
+export function dotted(...parts: readonly (string | false | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+export function tellFailure(error: unknown): void {
+  ui.toast(errorText(error), 'err');
+}

@@ -1,0 +1,47 @@
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { setE2E } from '../session/protection';
+import { Form } from '../sheets/form';
+import { lead, passwordField, warning } from '../sheets/pieces';
+import { emptyPasswordProblem } from '../sheets/rules';
+import { sec } from './protection';
+
+async function turn(on: boolean, form: Form): Promise<void> {
+  const e2e = Boolean((await setE2E(on, form.value('pw'))).e2e);
+  form.sheet.close();
+  sec.change({ e2e });
+  ui.toast(
+    e2e ? T('Сквозное шифрование включено: копию открывает только ваш пароль') : T('Сквозное шифрование выключено'),
+    'ok',
+    3500,
+  );
+}
+
+export function e2eSheet(on: boolean): Form {
+  const told = on
+    ? [
+        lead(
+          T(
+            'Сервер забудет запасной ключ к копии ваших данных. Открыть копию сможет только ваш пароль — на ваших устройствах. Ни сервер, ни его владелец, ни тот, кто получит его диск, её не прочитают.',
+          ),
+        ),
+        warning(
+          T(
+            'Если забудете пароль, «Забыли пароль?» вернёт аккаунт, но не копию: она будет удалена, а новой копией станут данные на устройстве. Запомните пароль или сохраните его в менеджере паролей.',
+          ),
+          'lock',
+        ),
+      ]
+    : lead(
+        T(
+          'Сервер снова будет хранить запасной ключ к копии (зашифрованным): если вы забудете пароль, сброс по почте вернёт и аккаунт, и данные.',
+        ),
+      );
+  return new Form({
+    title: on ? T('Включить сквозное шифрование') : T('Выключить сквозное шифрование'),
+    button: { danger: !on, enter: true, icon: 'lock' },
+    label: () => (on ? T('Включить') : T('Выключить')),
+    body: () => [told, passwordField('pw', T('Пароль аккаунта'))],
+    press: (form) => form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => turn(on, form)),
+  });
+}

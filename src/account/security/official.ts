@@ -1,0 +1,93 @@
+/** Who may speak for the project: so that a swindler is known for one. */
+import { settingBlock, settingCard, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+
+import { store } from '../../foundation/store';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { longAgo } from '../../foundation/time/age';
+import { HOUR } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { copyText } from '../../foundation/ui/clipboard';
+import { enabled } from '../client/addresses';
+import { isHandle, official, TELEGRAM_HOST } from '../session/telegram';
+import { remark } from '../sheets/pieces';
+import { button, secRedraw } from './cards';
+
+const FILE = 'qz-official';
+/** Set by the build alone: no answer of a server changes them. */
+const build = globalThis as { QZ_TELEGRAM_CHANNEL?: unknown; QZ_TELEGRAM_BOT?: unknown };
+
+let askedAt = -Infinity;
+
+export function officialHandle(which: string): string | undefined {
+  const handle = which === 'bot' ? build.QZ_TELEGRAM_BOT : build.QZ_TELEGRAM_CHANNEL;
+  return isHandle(handle) ? handle : undefined;
+}
+
+function mailIn(record: { mail?: unknown } | null): string {
+  const mail = record?.mail;
+  return typeof mail === 'string' && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(mail) ? mail : '';
+}
+
+async function askMail(known: string): Promise<void> {
+  askedAt = Date.now();
+  const mail = await official().then(mailIn, () => known);
+  if (mail !== known && store.saveAux(FILE, { mail, at: Date.now() })) secRedraw();
+}
+
+function projectMail(): string {
+  const known = mailIn(store.loadAux(FILE));
+  if (enabled() && longAgo(askedAt, 6 * HOUR)) void askMail(known);
+  return known;
+}
+
+export async function copyProjectMail(): Promise<void> {
+  const mail = projectMail();
+  if (await copyText(mail)) ui.toast(T('Адрес скопирован'), 'ok');
+  else ui.toast(mail);
+}
+
+function contact(sign: string, title: string, name: string, about: string, control: Markup): Markup {
+  const note = html`<b class="sec-name">${name}</b>${about}`;
+  return settingRow({ lead: settingSign(sign), title, note }, control);
+}
+
+function opener(which: string): Markup {
+  return html`<button type="button" class="btn sm" data-offopen="${which}">${T('Открыть')}</button>`;
+}
+
+function contacts(): Part[] {
+  const [channel, bot, mail] = [officialHandle('channel'), officialHandle('bot'), projectMail()];
+  return [
+    channel &&
+      contact(
+        'news',
+        T('Канал в Telegram'),
+        `${TELEGRAM_HOST}/${channel}`,
+        T('новости, выпуски, техработы'),
+        opener('channel'),
+      ),
+    bot && contact('chat', T('Бот поддержки'), `@${bot}`, T('обращения и ответы команды'), opener('bot')),
+    mail && contact('mail', T('Почта проекта'), mail, '', button(html`data-offcopy`, 'copy', T('Копировать'), 'sm')),
+  ].filter(Boolean);
+}
+
+/** The warning, and the channels where there are any. */
+export function officialCards(): Part[] {
+  const rows = contacts();
+  const named = rows.length > 0;
+  const never = T(
+    'Команда Jovimar никогда не пишет первой в личные сообщения и не просит пароль, код входа, код из Telegram или почты, ключи API бирж, сид-фразу, а также перевести деньги или «подтвердить» кошелёк.',
+  );
+  const only = T(
+    'Мы пишем только из официальных каналов ниже. Кто просит такое от нашего имени — мошенник: не отвечайте и сообщите в бот поддержки.',
+  );
+  const noOthers = T(
+    'Других каналов, ботов и адресов у Jovimar нет. Сверяйте имя целиком: мошенники заводят похожие — с лишней буквой, подчёркиванием или цифрой.',
+  );
+  return [
+    html`<section class="card sec-scam" role="note" data-key="scam">${settingSign('shield')}
+      <div><b>${T('Осторожно, мошенники')}</b><p>${never}</p>${named && html`<p>${only}</p>`}</div></section>`,
+    named && settingCard({ key: 'official', title: T('Официальные каналы') }, [rows, settingBlock(remark(noOthers))]),
+  ];
+}

@@ -1,0 +1,58 @@
+/** The authenticator and the end-to-end mode: two cards over one answer of the server. */
+import { settingBlock, settingRow } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { html, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { enabled } from '../client/addresses';
+import { signedIn } from '../client/record';
+import { security } from '../session/changes';
+import { remark } from '../sheets/pieces';
+import { button, buttonRow, type Card, titled, Told } from './cards';
+
+function totpRows(): Part {
+  const title = T('Аутентификатор');
+  if (!enabled()) return settingBlock(remark(T('Нужен сервер приложения — в этой сборке он не настроен.')));
+  if (!signedIn())
+    return [
+      settingRow({ title, note: T('Войдите в аккаунт, чтобы защитить его кодом из приложения-аутентификатора.') }),
+      buttonRow(button(html`data-secacc`, 'user', T('Войти в аккаунт'))),
+    ];
+  const totp = sec.data?.totp;
+  if (!totp) return sec.absent();
+  const note = totp.on
+    ? T('Для входа в аккаунт нужен код из приложения-аутентификатора. Резервных кодов осталось: {n}.', {
+        n: totp.recoveryLeft ?? 0,
+      })
+    : T(
+        'Вход в аккаунт и смена пароля будут требовать код из Google Authenticator, Яндекс Ключа или другого приложения — даже если кто-то узнает пароль.',
+      );
+  const action = totp.on
+    ? button(html`data-sectotpoff`, 'shield', T('Отключить аутентификатор'), 'danger')
+    : button(html`data-sectotpon`, 'shield', T('Подключить аутентификатор'), 'primary');
+  return [settingRow({ title: titled(title, totp.on && T('включён')), note }), buttonRow(action)];
+}
+
+function e2eRows(): Part {
+  if (!sec.data) return !sec.error && sec.absent();
+  const on = sec.data.e2e;
+  if (typeof on !== 'boolean')
+    return settingBlock(remark(T('Сквозное шифрование копии появится, когда обновится сервер приложения.')));
+  const title = T('Сквозное шифрование копии');
+  const note = on
+    ? T(
+        'Копию данных в аккаунте открывает только ваш пароль: сервер не хранит ключ к ней и прочитать её не может. Забудете пароль — сброс по почте вернёт аккаунт, но не копию.',
+      )
+    : T(
+        'Сервер хранит запасной ключ к копии (тоже зашифрованным), чтобы «Забыли пароль?» вернул и данные. Включите — и ключ будет только у вас: копию не прочитает никто, даже владелец сервера.',
+      );
+  return [
+    settingRow({ title: titled(title, on && T('включено')), note }, ui.toggle(on, 'sece2e', title)),
+    settingBlock(
+      remark(T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.')),
+    ),
+  ];
+}
+
+export const totpCard: Card = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
+export const e2eCard: Card = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
+export const sec = new Told(security, [totpCard, e2eCard]);

@@ -1,0 +1,111 @@
+/** The devices on which the account is open, and how long an unused one stays so. */
+import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { codeOf } from '../failure';
+import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
+import { newSignIns, signInSeen } from '../session/recent';
+import { remark } from '../sheets/pieces';
+import { oauthName } from '../sheets/provider-list';
+import { button, type Card, dotted, tellFailure, titled, Told } from './cards';
+
+const LIFETIMES = new Map([
+  [7, '1 неделя'],
+  [30, '1 месяц'],
+  [90, '3 месяца'],
+  [180, '6 месяцев'],
+  [365, '1 год'],
+]);
+
+function ttlText(days: number): string {
+  return T(LIFETIMES.get(days) ?? '{n} дн.', { n: days });
+}
+
+function sessionRow({ id, current, platform, version, via, ip, created, lastUsed }: SessionEntry): Markup {
+  const { notice } = QZ;
+  const seen = current ? T('онлайн') : T('был активен {t}', { t: notice?.when(lastUsed) });
+  const row = {
+    lead: settingSign(/android|ios/.test(platform ?? '') ? 'phone' : 'globe', current),
+    title: titled(notice?.platformName(platform, version) ?? '', current && T('это устройство')),
+    note: html`${dotted(notice?.viaText(via), ip, seen)}<br>${T('Вход: {t}', { t: notice?.when(created) })}`,
+  };
+  return settingRow(
+    row,
+    !current && html`<button type="button" class="btn sm" data-sesend="${id}">${T('Завершить')}</button>`,
+  );
+}
+
+function rows(): Part {
+  if (!ses.data) return ses.absent();
+  const { sessions: list = [], ttl, ttls = [...LIFETIMES.keys()] } = ses.data;
+  const others = list.some(({ current }) => !current)
+    ? button(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
+    : remark(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
+  const choice = ui.seg(
+    ttls.map((days) => [days, ttlText(days)]),
+    ttl,
+    'sesttl',
+  );
+  const note = T(
+    'Устройство, которое столько времени не открывало приложение, выйдет из аккаунта само. О каждом входе по паролю или через Google, Яндекс ID, {p} приходит письмо на почту аккаунта.',
+    { p: oauthName('mailru') },
+  );
+  return [
+    list.map(sessionRow),
+    settingBlock(others),
+    settingBlock(html`<b class="sec-label">${T('Завершать сеансы, неактивные')}</b>${choice}${remark(note)}`, 'sesttl'),
+  ];
+}
+
+export const sessionsCard: Card = { key: 'sessions', title: 'Активные сеансы', rows };
+const ses = new Told(sessions, [sessionsCard], 'Список сеансов появится, когда обновится сервер приложения');
+
+/** Who comes here to look at a new sign-in must find it in the list. */
+export function needSessions(): void {
+  const listed = ses.data?.sessions;
+  if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void ses.load();
+  else ses.need();
+}
+
+export async function endOne(id: string): Promise<void> {
+  const text = T(
+    'Устройство выйдет из аккаунта; чтобы войти снова, ему понадобится код из письма. Если это были не вы, смените пароль.',
+  );
+  if (!(await ui.confirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
+  try {
+    await endSession(id);
+    ui.toast(T('Сеанс завершён'), 'ok');
+  } catch (error) {
+    if (codeOf(error) !== 'no_session') return tellFailure(error);
+    signInSeen(id);
+  }
+  if (ses.data) await ses.load();
+}
+
+export async function endOthers(): Promise<void> {
+  const text = T(
+    'Все остальные устройства выйдут из аккаунта; чтобы войти снова, им понадобится код из письма. Это устройство останется в аккаунте.',
+  );
+  if (!(await ui.confirm(T('Завершить все другие сеансы?'), text, T('Завершить'), true))) return;
+  await endOtherSessions().then(({ ended = 0 }) => {
+    ui.toast(T('Завершено сеансов: {n}', { n: ended }), 'ok');
+    return ses.load();
+  }, tellFailure);
+}
+
+/** Shown at once, and taken back when the server refuses. */
+export async function setTtl(days: number): Promise<void> {
+  const before = ses.data?.ttl;
+  ses.change({ ttl: days });
+  try {
+    const { ended = 0 } = await setSessionTtl(days);
+    const chosen = T('Неактивные сеансы завершатся через: {t}', { t: ttlText(days) });
+    ui.toast(dotted(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
+    if (ended > 0) await ses.load();
+  } catch (error) {
+    tellFailure(error);
+    ses.change({ ttl: before });
+  }
+}

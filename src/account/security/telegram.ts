@@ -1,0 +1,110 @@
+/** The account's link to the support's bot, through which codes and reports of sign-ins come too. */
+import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { openLink } from '../../foundation/network/open-link';
+import { html, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
+import { Form } from '../sheets/form';
+import { lead, passwordField, remark, steps, waiting } from '../sheets/pieces';
+import { emptyPasswordProblem } from '../sheets/rules';
+import { button, buttonRow, type Card, dotted, tellFailure, titled, Told } from './cards';
+
+const POLL_MS = 2500;
+
+function rows(): Part {
+  if (!tgs.data) return tgs.absent();
+  const { available, linked, bot: b, username, name } = tgs.data;
+  if (!available) return settingBlock(remark(T('Бот поддержки в Telegram сейчас недоступен.')));
+  const sign = settingSign('send', linked);
+  if (!linked) {
+    const note = T(
+      'Привяжите Telegram — коды входа с нового устройства и уведомления о новых входах будут приходить в бот @{b}, а не только на почту. Код придёт, даже если письмо задержится.',
+      { b },
+    );
+    return [
+      settingRow({ lead: sign, title: T('Вход через бота Telegram'), note }),
+      buttonRow(button(html`data-tgon`, 'send', T('Привязать Telegram'), 'primary')),
+    ];
+  }
+  const note = dotted(
+    username ? `@${username}` : name,
+    T('Коды входа с нового устройства и уведомления о новых входах приходят в Telegram и на почту.'),
+  );
+  return [
+    settingRow({ lead: sign, title: titled(T('Бот @{b}', { b }), T('привязан')), note }),
+    buttonRow(
+      button(html`data-tgopen`, 'send', T('Открыть бота')),
+      button(html`data-tgoff`, 'close', T('Отвязать'), 'danger'),
+    ),
+  ];
+}
+
+export const tgCard: Card = { key: 'tg', title: 'Telegram', rows };
+export const tgs = new Told(telegram, [tgCard], 'Привязка Telegram появится, когда обновится сервер приложения');
+
+export function openHandle(handle: string | undefined): void {
+  if (handle) openLink(`https://${TELEGRAM_HOST}/${handle}`);
+}
+
+export async function tgUnlink(): Promise<void> {
+  const text = T(
+    'Коды входа и уведомления о новых входах будут приходить только на почту. Привязать снова можно в любой момент.',
+  );
+  if (!(await ui.confirm(T('Отвязать Telegram?'), text, T('Отвязать'), true))) return;
+  await telegramUnlink().then(() => {
+    ui.toast(T('Telegram отвязан'));
+    return tgs.load();
+  }, tellFailure);
+}
+
+async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
+  const end = performance.now() + seconds * 1000;
+  do {
+    await new Promise((go) => setTimeout(go, POLL_MS));
+    if (sheet.closed || performance.now() > end) return;
+    await tgs.load(true);
+  } while (!tgs.data?.linked);
+  sheet.close();
+  ui.toast(T('Telegram привязан: коды входа придут и туда'), 'ok', 3500);
+}
+
+function waitStep(): Part {
+  return [
+    steps(
+      T('Откроется Telegram с ботом поддержки Jovimar.'),
+      T('Нажмите «Запустить» (Start), затем ✅ «Привязать» — бот привяжет этот Telegram к аккаунту.'),
+      T('Вернитесь сюда: привязка появится сама.'),
+    ),
+    waiting(T('Жду подтверждения из Telegram…')),
+    remark(T('Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.')),
+  ];
+}
+
+export function tgLink(): Form {
+  let link: string | null = null;
+
+  async function begin(form: Form): Promise<void> {
+    const { url, ttl } = await telegramLink(form.value('pw'));
+    if (form.sheet.closed) return;
+    openLink((link = url));
+    void awaitLink(form, ttl || 600);
+  }
+
+  return new Form({
+    title: T('Привязать Telegram'),
+    label({ busy }) {
+      if (busy) return T('Проверяю…');
+      return link ? T('Открыть Telegram') : T('Далее');
+    },
+    body: () =>
+      link
+        ? waitStep()
+        : [
+            lead(T('Подтвердите паролем аккаунта, что это вы: в привязанный Telegram будут приходить коды входа.')),
+            passwordField('pw', T('Пароль')),
+          ],
+    press: (form) =>
+      link ? openLink(link) : form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => begin(form)),
+  });
+}

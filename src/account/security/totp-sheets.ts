@@ -1,0 +1,129 @@
+/** Turning the authenticator on and off. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { html, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { copyText } from '../../foundation/ui/clipboard';
+import { qr } from '../qr';
+import { totpDisable, totpEnable, totpSetup } from '../session/protection';
+import { Form } from '../sheets/form';
+import { digitsField, lead, passwordField, steps, totpField } from '../sheets/pieces';
+import { emptyPasswordProblem } from '../sheets/rules';
+import { button } from './cards';
+import { sec } from './protection';
+
+const KEEP_THEM =
+  'Сохраните резервные коды — каждый срабатывает один раз, если телефона с аутентификатором не будет под рукой. Больше их не покажем.';
+
+interface Offer {
+  secret: string;
+  uri: string;
+}
+
+/** A link too long for a QR code leaves the key, to be typed. */
+function picture(uri: string): Part {
+  try {
+    return qr.svg(uri, { size: 200 });
+  } catch {
+    return null;
+  }
+}
+
+function scanStep({ secret, uri }: Offer): Part {
+  const onPhone = native.available && !native.desktop && uri.startsWith('otpauth://');
+  const key = secret.replace(/\s/g, '').replace(/.{4}(?=.)/g, '$& ');
+  return [
+    steps(
+      T('Установите приложение-аутентификатор: Google Authenticator, Яндекс Ключ, Microsoft Authenticator или другое.'),
+      onPhone
+        ? T(
+            'Добавьте аккаунт: отсканируйте QR-код с другого устройства, нажмите «Открыть в аутентификаторе» на этом телефоне или введите ключ вручную.',
+          )
+        : T('Добавьте аккаунт: отсканируйте QR-код телефоном или введите ключ вручную.'),
+      T('Введите 6 цифр, которые покажет приложение.'),
+    ),
+    html`<div class="sec-scan">${picture(uri)}<div class="field"><span class="field-l">${T('Ключ')}</span>
+      <code class="sec-key">${key}</code>${button(html`data-au="key"`, 'copy', T('Копировать'), 'sm')}</div></div>`,
+    onPhone && button(html`data-au="open"`, 'shield', T('Открыть в аутентификаторе')),
+    digitsField('code', T('Код из приложения'), 6),
+  ];
+}
+
+function doneStep(codes: readonly string[]): Part {
+  return [
+    html`<p class="sec-done">${icon('check')}${T('Аутентификатор подключён')}</p>`,
+    lead(T(KEEP_THEM)),
+    html`<div class="sec-codes">${codes.map((code) => html`<code>${code}</code>`)}</div>`,
+    button(html`data-au="codes"`, 'copy', T('Скопировать коды')),
+  ];
+}
+
+async function copy(text: string, done: string, ms?: number): Promise<void> {
+  if (await copyText(text)) ui.toast(done, 'ok', ms);
+}
+
+export function totpOn(): Form {
+  let offer: Offer | null = null;
+  let codes: string[] | null = null;
+
+  async function setUp(form: Form): Promise<void> {
+    offer = await totpSetup(form.value('pw'));
+    // A phone's keyboard would cover the picture.
+    if (ui.finePointer()) form.next();
+  }
+
+  async function enable(form: Form): Promise<void> {
+    const { totp, recovery = [] } = await totpEnable(form.value('code'));
+    codes = recovery;
+    sec.change({ totp });
+    // They are told only once, also to a person who closed the sheet meanwhile.
+    if (form.sheet.closed) void ui.alert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
+  }
+
+  return new Form({
+    title: T('Подключить аутентификатор'),
+    label({ busy }) {
+      if (busy) return T('Проверяю…');
+      if (codes) return T('Готово');
+      return offer ? T('Подключить') : T('Далее');
+    },
+    body() {
+      if (codes) return doneStep(codes);
+      return offer
+        ? scanStep(offer)
+        : [lead(T('Подтвердите паролем аккаунта, что это вы.')), passwordField('pw', T('Пароль'))];
+    },
+    press(form) {
+      if (codes) return form.sheet.close();
+      if (!offer) return form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => setUp(form));
+      return (
+        form.refuses(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
+        form.run(() => enable(form))
+      );
+    },
+    submitting: ['code'],
+    clicks: {
+      open: () => native.sync('openUrl', offer?.uri),
+      key: () => copy(offer?.secret.replace(/\s/g, '') ?? '', T('Ключ скопирован')),
+      codes: () => copy(codes?.join('\n') ?? '', T('Резервные коды скопированы — сохраните их в надёжном месте'), 4000),
+    },
+  });
+}
+
+async function disable(form: Form): Promise<void> {
+  const { totp } = await totpDisable(form.value('totp').trim());
+  form.sheet.close();
+  sec.change({ totp });
+  ui.toast(T('Аутентификатор отключён'));
+}
+
+export function totpOff(): Form {
+  return new Form({
+    title: T('Отключить аутентификатор'),
+    button: { danger: true },
+    label: () => T('Отключить'),
+    body: () => totpField('', T('Введите код из приложения-аутентификатора или резервный код.')),
+    press: (form) => form.value('totp').trim() && form.run(() => disable(form)),
+  });
+}

@@ -1,0 +1,84 @@
+/** Another address and another password for the signed-in account. */
+import { T } from '../../foundation/i18n';
+import { html, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { user } from '../client/record';
+import { codeOf } from '../failure';
+import { changeMail, changePassword } from '../session/changes';
+import { Form } from './form';
+import { askLetter } from './letter';
+import { aside, codeField, lead, mailField, newPasswordFields, passwordField, remark } from './pieces';
+import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem } from './rules';
+
+function addressStep(): Part {
+  const mail = user()?.mail;
+  return [
+    mail && aside('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
+    lead(T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.')),
+    mailField(T('Новая почта')),
+  ];
+}
+
+export function mailSheet(): Sheet {
+  let sent = false;
+  const ask = (form: Form): Promise<void> => askLetter(form, 'change', () => (sent = true));
+  return new Form({
+    title: T('Почта аккаунта'),
+    label({ busy }) {
+      if (sent) return busy ? T('Проверяю пароль…') : T('Сменить почту');
+      return busy ? T('Отправляю код…') : T('Получить код');
+    },
+    body: (form) =>
+      sent ? [codeField(form.value('mail').trim()), passwordField('pw', T('Пароль аккаунта'))] : addressStep(),
+    async press(form) {
+      const [mail, code, password] = [form.value('mail').trim(), form.value('code'), form.value('pw')];
+      if (!sent) {
+        const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
+        if (!form.refuses(mailProblem(mail) || same)) await ask(form);
+      } else if (!form.refuses(codeProblem(code) || emptyPasswordProblem(password)))
+        await form.run(async () => {
+          await changeMail(mail, code, password);
+          form.sheet.close();
+          ui.toast(T('Почта аккаунта: {m}', { m: mail }), 'ok');
+        });
+    },
+    clicks: {
+      resend: ask,
+      other(form) {
+        sent = false;
+        form.fill('code', '');
+        form.next('mail');
+      },
+    },
+  }).sheet;
+}
+
+function changeProblem(current: string, next: string, again: string): string {
+  if (!current) return T('Введите текущий пароль');
+  return (
+    newPasswordProblem(next, again, user()?.mail) || (next === current ? T('Новый пароль совпадает со старым') : '')
+  );
+}
+
+export function changePasswordSheet(): Sheet {
+  return new Form({
+    title: T('Сменить пароль'),
+    label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Сменить пароль')),
+    body: ({ shown }) => [
+      passwordField('current', T('Текущий пароль'), { shown }),
+      newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
+      remark(T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.')),
+    ],
+    explain: (error) => codeOf(error) === 'bad_password' && T('Текущий пароль неверный'),
+    async press(form) {
+      const [current, next] = [form.value('current'), form.value('pw')];
+      if (form.refuses(changeProblem(current, next, form.value('pw2')))) return;
+      await form.run(async () => {
+        await changePassword(current, next);
+        form.sheet.close();
+        ui.toast(T('Пароль изменён'), 'ok');
+      });
+    },
+  }).sheet;
+}

@@ -1,0 +1,54 @@
+import { T } from '../../foundation/i18n';
+import type { Part } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { featuresNow } from '../client/features';
+import { deleteAccount } from '../session/changes';
+import { afterAccount } from './after';
+import { Form } from './form';
+import { heading, lead, passwordField, steps } from './pieces';
+import { emptyPasswordProblem } from './rules';
+
+function course(days: number): Part {
+  return [
+    heading(T('Как проходит удаление')),
+    steps(
+      T('Сразу: аккаунт выходит на всех устройствах, вход в него закрыт до восстановления.'),
+      T('{n} дней аккаунт ждёт: всё на сервере сохраняется, на почту придёт письмо с датой удаления.', { n: days }),
+      T('Передумали — просто войдите в аккаунт за эти дни: приложение предложит его восстановить со всеми данными.'),
+      T(
+        'После этого срока аккаунт, копии данных, профиль, посты и ответы удаляются навсегда — вернуть их будет нельзя.',
+      ),
+    ),
+  ];
+}
+
+async function remove(form: Form, done?: () => void): Promise<void> {
+  const { deleteAt } = await deleteAccount(form.value('pw'));
+  form.sheet.close();
+  done?.();
+  const d = deleteAt && fmtDate(deleteAt.slice(0, 10));
+  if (d) ui.toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
+  else ui.toast(T('Аккаунт удалён'), 'ok');
+  afterAccount();
+}
+
+export function deleteAccountSheet(done?: () => void): Sheet {
+  const days = featuresNow()?.accountGrace ?? 0;
+  return new Form({
+    title: T('Удалить аккаунт?'),
+    button: { danger: true },
+    label: () => T('Удалить аккаунт'),
+    body: () => [
+      lead(
+        T(
+          'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом телефоне останутся.',
+        ),
+      ),
+      days > 0 && course(days),
+      passwordField('pw', T('Пароль')),
+    ],
+    press: (form) => form.refuses(emptyPasswordProblem(form.value('pw'))) || form.run(() => remove(form, done)),
+  }).sheet;
+}

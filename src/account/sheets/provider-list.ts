@@ -1,0 +1,27 @@
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { Providers } from '../client/features';
+
+// As written: a letter for a sign.
+const YANDEX_MARK = 'Я';
+
+export const OAUTH: readonly (readonly [id: string, name: string, mark: string])[] = [
+  ['google', 'Google', 'G'],
+  ['yandex', 'Яндекс ID', YANDEX_MARK],
+  ['mailru', 'Mail.ru', '@'],
+];
+
+export function oauthName(provider: string): string {
+  const name = OAUTH.find(([id]) => id === provider)?.[1];
+  return name ? T(name) : provider;
+}
+
+export function oauthButtons(providers: Providers | null | undefined): Markup {
+  const buttons = OAUTH.filter(([id]) => providers?.[id]).map(
+    ([id, name, mark]) =>
+      html`<button type="button" class="btn" data-au="provider" data-provider="${id}" aria-label="${T('Войти через {p}', { p: T(name) })}"><i>${mark}</i><span class="ell">${T(name)}</span></button>`,
+  );
+  if (buttons.length === 0) return html``;
+  return html`<div class="field"><span class="field-l">${T('Быстрый вход')}</span><div class="au-quick">${buttons}</div></div>
+    <p class="au-or hint">${T('или по почте и паролю')}</p>`;
+}

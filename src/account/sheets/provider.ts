@@ -1,0 +1,175 @@
+/** Signing in through a provider: its page opens in the browser, and this sheet waits for the code that it gives. */
+import { isRecord } from '../../foundation/helpers';
+import { rich, T } from '../../foundation/i18n';
+import { openLink } from '../../foundation/network/open-link';
+import { QZ } from '../../foundation/qz';
+import { html, type Part } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { codeOf, failure, type ServerError } from '../failure';
+import { server } from '../server';
+import { oauthBegin, oauthCancel, oauthFinish, oauthRegister, oauthUnlock } from '../session/providers';
+import { isSession } from '../session/sign-in';
+import { type Sequel, signedIn } from './after';
+import { Form } from './form';
+import {
+  actions,
+  aside,
+  digitsField,
+  heading,
+  lead,
+  newPasswordFields,
+  passwordField,
+  remark,
+  smallButton,
+  totpField,
+} from './pieces';
+import { oauthName } from './provider-list';
+import { resetSheet } from './reset';
+import { emptyPasswordProblem, newPasswordProblem, totpProblem } from './rules';
+
+interface ProviderOptions extends Pick<Sequel, 'done'> {
+  /** Came in a link while no sheet waited: the sign-in under way is finished with it. */
+  resumeCode?: string;
+}
+
+interface Visit extends Sequel {
+  /** The provider's name. */
+  p: string;
+  step: 'wait' | 'totp' | 'unlock' | 'new';
+  /** Of the provider's page. */
+  url: string | null;
+  mail: string;
+}
+
+function body({ p, step, url, mail }: Visit, { shown }: Form): Part {
+  const named = { p, m: html`<b>${mail}</b>` };
+  switch (step) {
+    case 'wait':
+      return [
+        heading(T('Подтвердите вход в браузере')),
+        lead(
+          T(
+            'Открылась страница {p}: войдите там и разрешите доступ к почте. Вход в Jovimar завершится сам — или введите код, который покажет страница.',
+            { p },
+          ),
+        ),
+        digitsField('page', T('Код со страницы'), 8),
+        actions(smallButton('again', T('Открыть страницу ещё раз'), !url)),
+        remark(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
+      ];
+    case 'totp':
+      return totpField();
+    case 'unlock':
+      return [
+        heading(T('Введите пароль аккаунта')),
+        lead(
+          rich(
+            '{p} подтвердил вход в аккаунт {m}. Копия его данных защищена сквозным шифрованием — сервер не хранит ключ к ней. Пароль аккаунта откроет её на этом устройстве.',
+            named,
+          ),
+        ),
+        passwordField('pw', T('Пароль'), { shown, eye: true }),
+        actions(smallButton('forgot', T('Забыли пароль?'))),
+      ];
+    case 'new':
+      return [
+        heading(T('Создайте аккаунт')),
+        lead(
+          rich(
+            '{p} подтвердил почту {m}. Аккаунта Jovimar с ней ещё нет — придумайте пароль, и он будет создан. Код из письма не нужен.',
+            named,
+          ),
+        ),
+        newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
+        aside(
+          'lock',
+          T('Пароль шифрует копию ваших данных в аккаунте и нужен для входа по почте. Входить можно и через {p}.', {
+            p,
+          }),
+        ),
+      ];
+  }
+}
+
+function turn(visit: Visit, form: Form, step: Visit['step'], mail?: unknown): void {
+  visit.step = step;
+  visit.mail = typeof mail === 'string' ? mail : '';
+  form.next();
+}
+
+async function finish(visit: Visit, form: Form): Promise<void> {
+  try {
+    const outcome = await oauthFinish(form.value('page'), visit.step === 'totp' ? form.value('totp').trim() : null);
+    if (isSession(outcome)) await signedIn(outcome, 'login', visit.p, visit, form.sheet);
+    else if (form.sheet.closed) await oauthCancel();
+    else if (outcome.pending) form.refuses(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
+    else turn(visit, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
+  } catch (error) {
+    if (codeOf(error) !== 'no_account') throw error;
+    const said = (error as ServerError).body;
+    turn(visit, form, 'new', isRecord(said) && said['email']);
+  }
+}
+
+function problem({ step, mail }: Visit, form: Form): string {
+  if (step === 'unlock') return emptyPasswordProblem(form.value('pw'));
+  if (step === 'new') return newPasswordProblem(form.value('pw'), form.value('pw2'), mail);
+  if (step === 'totp') return totpProblem(form.value('totp'));
+  return form.value('page').replace(/\D/g, '').length === 8 ? '' : T('Введите 8 цифр со страницы входа');
+}
+
+async function send(visit: Visit, form: Form): Promise<void> {
+  const { step, mail } = visit;
+  if (step === 'unlock') return signedIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
+  if (step !== 'new') return finish(visit, form);
+  return signedIn(await oauthRegister(form.value('page'), form.value('pw')), 'register', mail, visit, form.sheet);
+}
+
+async function begin(provider: string, visit: Visit, form: Form): Promise<void> {
+  const { url } = await oauthBegin(provider);
+  if (!/^https?:\/\//i.test(url)) throw failure('oauth_off', T('Этот способ входа пока не настроен на сервере'));
+  visit.url = url;
+  if (!form.sheet.closed) openLink(url);
+}
+
+function label({ step, url }: Visit, { busy }: Form): string {
+  if (busy && url) return T('Проверяю…');
+  return step === 'new' ? T('Создать аккаунт') : T('Войти');
+}
+
+export function oauthSheet(provider: string, { done, resumeCode }: ProviderOptions = {}, parent?: Sheet): Sheet {
+  const visit: Visit = { done, parent, p: oauthName(provider), step: 'wait', url: null, mail: '' };
+  const arrived = (code: unknown): void => {
+    opened.fill('page', String(code));
+    if (visit.step === 'wait') opened.press();
+  };
+  const opened = new Form({
+    title: T('Вход через {p}', { p: visit.p }),
+    label: (form) => label(visit, form),
+    body: (form) => body(visit, form),
+    press: (form) => form.refuses(problem(visit, form)) || form.run(() => send(visit, form)),
+    submitting: ['page', 'totp'],
+    explain: (error) =>
+      visit.step === 'new' &&
+      (error as ServerError).status === 404 &&
+      codeOf(error) !== 'no_account' &&
+      T('Сервер пока не создаёт аккаунт таким способом — зарегистрируйтесь по почте и паролю'),
+    clicks: {
+      again: () => visit.url && openLink(visit.url),
+      forgot(form) {
+        form.sheet.close();
+        resetSheet({ email: visit.mail, done, parent });
+      },
+    },
+    onClose() {
+      QZ.off('server:oauth', arrived);
+      server.oauthWaiting = false;
+      void oauthCancel();
+    },
+  });
+  server.oauthWaiting = true;
+  QZ.on('server:oauth', arrived);
+  if (resumeCode) arrived(resumeCode);
+  else void opened.run(() => begin(provider, visit, opened));
+  return opened.sheet;
+}

@@ -1,0 +1,88 @@
+/** A new password for a forgotten one, by a code from a letter. It signs the person in. */
+import { T } from '../../foundation/i18n';
+import type { Part } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { isSession, resetPassword } from '../session/sign-in';
+import { type Sequel, signedIn } from './after';
+import { Form } from './form';
+import { askLetter } from './letter';
+import { codeField, lead, mailField, newPasswordFields, remark, totpField, warning } from './pieces';
+import { codeProblem, mailProblem, newPasswordProblem } from './rules';
+
+interface Reset extends Sequel {
+  sent?: boolean;
+  needTotp?: boolean;
+  /** The person has been warned that the account's copy will be lost: the next press agrees. */
+  dropCopy?: boolean;
+}
+
+function body({ sent, needTotp, dropCopy }: Reset, form: Form): Part {
+  if (!sent)
+    return [
+      lead(T('Введите почту аккаунта. Придёт код — с ним вы зададите новый пароль, а данные в аккаунте останутся.')),
+      mailField(T('Почта')),
+    ];
+  return [
+    codeField(
+      form.value('mail').trim(),
+      'Если почта {m} привязана к аккаунту, на неё пришёл код. Он действует 10 минут.',
+    ),
+    newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), form.shown),
+    needTotp && totpField('', T('Аккаунт защищён аутентификатором: без его кода пароль не сменить.')),
+    dropCopy &&
+      warning(
+        T(
+          'У аккаунта включено сквозное шифрование: ключ к копии данных был только у старого пароля, и сервер её открыть не может. С новым паролем копия в аккаунте будет удалена, а новой копией станут данные на этом устройстве. Вспомнили пароль — просто войдите с ним.',
+        ),
+        'lock',
+      ),
+    remark(T('На других устройствах нужно будет войти заново.')),
+  ];
+}
+
+function label({ sent, dropCopy }: Reset, { busy }: Form): string {
+  if (!sent) return busy ? T('Отправляю код…') : T('Получить код');
+  if (busy) return T('Меняю пароль…');
+  return dropCopy ? T('Удалить копию и сменить пароль') : T('Сменить пароль и войти');
+}
+
+async function change(reset: Reset, form: Form): Promise<void> {
+  const totp = reset.needTotp ? form.value('totp').trim() : '';
+  const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, reset);
+  if (isSession(outcome)) return signedIn(outcome, 'reset', '', reset, form.sheet);
+  if (outcome.totpRequired) {
+    reset.needTotp = true;
+    form.next('totp');
+    if (totp) form.refuses(T('Неверный код аутентификатора'));
+  } else {
+    reset.dropCopy = true;
+    form.draw();
+    form.sheet.body.querySelector('.warnbox')?.scrollIntoView({ block: 'center' });
+  }
+}
+
+export function resetSheet({ email = '', ...sequel }: Sequel & { email?: string } = {}): Sheet {
+  const reset: Reset = sequel;
+  const ask = (form: Form): Promise<void> => askLetter(form, 'reset', () => (reset.sent = true));
+  const opened = new Form({
+    title: T('Новый пароль'),
+    label: (form) => label(reset, form),
+    body: (form) => body(reset, form),
+    press(form) {
+      if (!reset.sent) return form.refuses(mailProblem(form.value('mail').trim())) || ask(form);
+      const problem = codeProblem(form.value('code')) || newPasswordProblem(form.value('pw'), form.value('pw2'));
+      return form.refuses(problem) || form.run(() => change(reset, form));
+    },
+    clicks: {
+      resend: ask,
+      // What was learnt of one account, and agreed for it, doesn't hold for another.
+      other(form) {
+        Object.assign(reset, { sent: false, needTotp: false, dropCopy: false });
+        form.fill('code', '');
+        form.next('mail');
+      },
+    },
+  });
+  opened.fill('mail', email);
+  return opened.sheet;
+}

@@ -1,0 +1,60 @@
+/** What an address and a new password must be like. Each rule answers its first objection, or the empty text. */
+import { T } from '../../foundation/i18n';
+
+const PART = String.raw`[^\s@<>"',;:()[\]\\]`;
+const MAIL = new RegExp(`^${PART}{1,64}@${PART}+\\.${PART}{2,}$`);
+// As written: passwords that people choose.
+const WEAK = new Set([
+  '12345678',
+  '123456789',
+  '1234567890',
+  '87654321',
+  '11111111',
+  '00000000',
+  'qwertyui',
+  'qwerty123',
+  'йцукенгш',
+  'password',
+  'password1',
+  'пароль123',
+  'iloveyou',
+  'abcd1234',
+  'jovimar',
+]);
+
+export function mailProblem(mail: string): string {
+  return MAIL.test(mail) ? '' : T('Введите адрес электронной почты');
+}
+
+export function passwordProblem(password: string, login = ''): string {
+  const lower = password.toLowerCase();
+  if (password.length < 8) return T('Пароль — не короче 8 знаков');
+  if (WEAK.has(lower) || new Set(password).size === 1) return T('Этот пароль слишком простой');
+  return login.length >= 4 && lower.includes(login.toLowerCase()) ? T('Пароль не должен повторять адрес почты') : '';
+}
+
+/** A new password and its repetition, for the account of that address. */
+export function newPasswordProblem(password: string, again: string, mail = ''): string {
+  return passwordProblem(password, mail.split('@')[0]) || (password === again ? '' : T('Пароли не совпадают'));
+}
+
+export function loginProblem(login: string): string {
+  if (!/^[a-zа-яё][\wа-яё.-]{2,23}$/i.test(login))
+    return T('Логин: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква');
+  const mixed = /[a-z]/i.test(login) && /[а-яё]/i.test(login);
+  return mixed ? T('В логине буквы одного алфавита: только латиница или только кириллица') : '';
+}
+
+export function emptyPasswordProblem(password: string): string {
+  return password ? '' : T('Введите пароль');
+}
+
+export function codeProblem(code: string): string {
+  return /^\d{6}$/.test(code) ? '' : T('Введите 6 цифр из письма');
+}
+
+/** The authenticator's six digits, or a recovery code. */
+export function totpProblem(code: string): string {
+  const fits = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
+  return fits ? '' : T('Введите 6 цифр аутентификатора или резервный код');
+}

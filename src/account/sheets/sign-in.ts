@@ -1,0 +1,213 @@
+/** The way into an account: signing in and signing up. */
+import { app } from '../../app/app';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Part } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { features, oauthProviders, type Providers } from '../client/features';
+import { user } from '../client/record';
+import { codeOf } from '../failure';
+import { isSession, login, register, type Step } from '../session/sign-in';
+import { type Sequel, signedIn } from './after';
+import { Form } from './form';
+import { askLetter } from './letter';
+import {
+  actions,
+  aside,
+  codeField,
+  heading,
+  lead,
+  mailField,
+  newPasswordFields,
+  passwordField,
+  totpField,
+  warning,
+} from './pieces';
+import { oauthSheet } from './provider';
+import { oauthButtons } from './provider-list';
+import { resetSheet } from './reset';
+import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './rules';
+
+export interface AuthOptions extends Pick<Sequel, 'done'> {
+  mode?: 'login' | 'register';
+  /** Why an account is needed. */
+  reason?: string;
+}
+
+interface Entry extends AuthOptions {
+  step: 'form' | 'code' | 'totp';
+  /** Where the server says that the code went. */
+  to: string;
+  /** The server can send letters. */
+  mailOn: boolean;
+  oauth: Providers | null;
+  /** The person wants back an account that waits for its deletion. */
+  restore: boolean;
+}
+
+const mailOf = (form: Form): string => form.value('mail').trim();
+
+function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: Form): Part {
+  const tabs = ui.seg(
+    [
+      ['login', T('Вход')],
+      ['register', T('Регистрация')],
+    ],
+    mode,
+    'mode',
+  );
+  const head = [reason && aside('info', reason), tabs, oauthButtons(oauth)];
+  if (mode === 'login')
+    return [
+      head,
+      lead(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
+      mailField(T('Почта'), 'username'),
+      passwordField('pw', T('Пароль'), { shown, eye: true }),
+      mailOn && actions(html`<button type="button" class="mini" data-au="forgot">${T('Забыли пароль?')}</button>`),
+    ];
+  return [
+    head,
+    lead(
+      T(
+        'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом телефоне войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».',
+      ),
+    ),
+    !mailOn && warning(T('Регистрация временно недоступна: на сервере не настроена отправка писем.')),
+    mailField(T('Почта')),
+    newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
+    aside(
+      'mail',
+      T('На почту придёт код подтверждения. Забудете пароль — восстановите его кодом из письма, данные останутся.'),
+    ),
+  ];
+}
+
+function body(entry: Entry, form: Form): Part {
+  if (entry.step === 'form') return formStep(entry, form);
+  if (entry.step === 'totp') return totpField();
+  if (entry.mode === 'register') return [heading(T('Подтвердите почту')), codeField(mailOf(form))];
+  return [
+    heading(T('Вход с нового устройства')),
+    codeField(
+      entry.to || mailOf(form),
+      'Это устройство входит в аккаунт впервые. Мы отправили код на {m} — так никто не войдёт, даже узнав пароль.',
+    ),
+  ];
+}
+
+function label({ mode, step }: Entry, { busy }: Form): string {
+  if (busy) return mode === 'register' && step === 'form' ? T('Отправляю код…') : T('Проверяю…');
+  if (mode === 'login') return T('Войти');
+  return step === 'form' ? T('Получить код') : T('Подтвердить');
+}
+
+function wantsItBack({ deleteAt = '' }: Step): Promise<boolean> {
+  const text = T(
+    'Этот аккаунт удалён и исчезнет навсегда {d}. Восстановить его со всеми данными, постами и профилем?',
+    { d: fmtDate(deleteAt.slice(0, 10)) },
+  );
+  return ui.confirm(T('Аккаунт удаляется'), text, T('Восстановить'));
+}
+
+function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAfter }: Step, resent: boolean): void {
+  entry.step = totpRequired ? 'totp' : 'code';
+  entry.to = email;
+  form.fill(entry.step, '');
+  form.next(entry.step);
+  if (totpRequired) return;
+  form.countDown(retryAfter);
+  if (resent) ui.toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
+}
+
+async function signIn(entry: Entry, form: Form, code = '', totp = ''): Promise<void> {
+  const outcome = await login(mailOf(form), form.value('pw'), code, totp, entry.restore);
+  if (isSession(outcome)) return signedIn(outcome, 'login', mailOf(form), entry, form.sheet);
+  if (!outcome.deleting) return takeStep(entry, form, outcome, entry.step === 'code' && !code);
+  if (!(await wantsItBack(outcome))) return;
+  entry.restore = true;
+  return signIn(entry, form, code, totp);
+}
+
+async function signUp(entry: Entry, form: Form): Promise<void> {
+  const session = await register(mailOf(form), form.value('pw'), form.value('code')).catch((error: unknown) => {
+    if (codeOf(error) === 'mail_taken') entry.step = 'form';
+    throw error;
+  });
+  await signedIn(session, 'register', mailOf(form), entry, form.sheet);
+}
+
+/** The first request, and the one for another letter. */
+function begin(entry: Entry, form: Form): Promise<void> {
+  form.fill('code', '');
+  if (entry.mode === 'login') return form.run(() => signIn(entry, form));
+  return askLetter(form, 'register', () => (entry.step = 'code'));
+}
+
+async function press(entry: Entry, form: Form): Promise<void> {
+  const [password, code, totp] = [form.value('pw'), form.value('code'), form.value('totp').trim()];
+  const known = entry.mode === 'login';
+  if (entry.step === 'totp') {
+    if (!form.refuses(totpProblem(totp))) await form.run(() => signIn(entry, form, code, totp));
+  } else if (entry.step === 'code') {
+    if (!form.refuses(codeProblem(code)))
+      await form.run(() => (known ? signIn(entry, form, code) : signUp(entry, form)));
+  } else {
+    const weak = known ? emptyPasswordProblem(password) : newPasswordProblem(password, form.value('pw2'), mailOf(form));
+    if (!form.refuses(mailProblem(mailOf(form)) || weak)) await begin(entry, form);
+  }
+}
+
+/** Whoever has something to keep most likely has no account yet. */
+export function authSheet(options: AuthOptions = {}): Sheet {
+  const { done, mode = (QZ.cloud?.isEmpty() ?? true) ? 'login' : 'register' } = options;
+  const entry: Entry = {
+    ...options,
+    mode,
+    step: 'form',
+    to: '',
+    mailOn: true,
+    oauth: oauthProviders(),
+    restore: false,
+  };
+  const opened = new Form({
+    title: T('Аккаунт'),
+    label: (form) => label(entry, form),
+    body: (form) => body(entry, form),
+    press: (form) => press(entry, form),
+    blocked: () => entry.mode === 'register' && entry.step === 'form' && !entry.mailOn,
+    submitting: ['code', 'totp'],
+    clicks: {
+      mode(form, { dataset }) {
+        entry.mode = dataset['mode'] === 'register' ? 'register' : 'login';
+        form.refuses('');
+      },
+      forgot: (form) => resetSheet({ email: mailOf(form), done, parent: form.sheet }),
+      provider: (form, { dataset }) => oauthSheet(dataset['provider'] ?? '', { done }, form.sheet),
+      resend: (form) => begin(entry, form),
+      other(form) {
+        entry.step = 'form';
+        form.next('mail');
+      },
+    },
+  });
+  void features().then(({ mail, oauth = null }) => {
+    Object.assign(entry, { mailOn: mail, oauth });
+    opened.draw();
+  });
+  return opened.sheet;
+}
+
+export function signInSheet(done?: AuthOptions['done']): Sheet {
+  return authSheet({ done });
+}
+
+export function accountManage(): void {
+  app.go('set-account', { dir: 1 });
+}
+
+/** For whatever needs an account: the way in, or the account's page for one who is in. */
+export function accountSheet(options?: AuthOptions): Sheet | undefined {
+  return user() ? void accountManage() : authSheet(options);
+}
