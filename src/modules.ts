@@ -44,7 +44,10 @@ import type { ticks } from './market/ticks';
 import type { tv } from './market/tv';
 import type { yahoo } from './market/yahoo';
 import type { chartTrade } from './trading/chartTrade';
+import type { bot } from './trading/bot';
+import type { liqbot } from './trading/liqbot';
 import type { paper } from './trading/paper';
+import type { replayKit } from './trading/replay';
 import type { cond } from './settings/cond';
 import type { GROUPS } from './settings/frame/groups';
 import type { notice } from './settings/notice';
@@ -112,7 +115,7 @@ export interface Modules {
   mkHalving: typeof mkHalving;
   // app
   app: typeof app;
-  vc: typeof vc & Partial<typeof chartWidgets>;
+  vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayKit>;
   /** The screens by id; see `View`. */
   views: typeof views;
   // charts
@@ -144,6 +147,8 @@ export interface Modules {
   wallet: object;
   apiLinks: { start(): void; onResume(): void };
   // trading
+  liqbot: typeof liqbot;
+  bot: typeof bot;
   paper: typeof paper;
   chartTrade: typeof chartTrade;
   // workspace

@@ -6,6 +6,7 @@ import { DAY, SECOND } from '../../foundation/time/durations';
 import type { EventOptions, LoadedEvents } from '../../market/chartEvents';
 import { bubbles, dots } from '../../market/events/buckets';
 import { type EventSeries, missing } from '../../market/events/events';
+import { countBefore } from '../model/points';
 import type { Candle } from '../model/types';
 import { studyParams } from './study-params';
 import type { EventId, EventRequest, StudyHost, Tracked, ValueOf } from './types';
@@ -62,7 +63,7 @@ export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: re
     host.chart.render();
   };
   void QZ.chartEvents
-    .load(host.key, first.t, last.t + candleLength(host), options)
+    .load(host.key, first.t, host.chart.data?.playback?.until ?? last.t + candleLength(host), options)
     .then(take, () => take(failure(options)));
 }
 
@@ -78,10 +79,8 @@ export function trackEvents(host: StudyHost, id: EventId, points: readonly Candl
       const from = Math.max(0, at.length - 1);
       const candles = points.slice(from);
       const since = candles[0]?.t ?? Infinity;
-      const series = {
-        ...missing('unavailable'),
-        events: events.slice(events.findLastIndex(({ t }) => t < since) + 1),
-      };
+      const known = countBefore(events, host.chart.data?.playback?.forming ?? Infinity);
+      const series = { ...missing('unavailable'), events: events.slice(countBefore(events, since), known) };
       bucket(series, candles).forEach((cell, index) => (at[from + index] = cell));
     };
 

@@ -30,7 +30,8 @@ export function values(host: StudyHost, points: readonly Candle[]): ReadonlyMap<
     cache = host.cache = emptyCache(host, points, drawn, sig);
 
   const last = points.at(-1);
-  const end = [points.length, last?.t, last?.o, last?.h, last?.l, last?.c, last?.v].join();
+  const forming = host.chart.data?.playback?.forming;
+  const end = [points.length, last?.t, last?.o, last?.h, last?.l, last?.c, last?.v, forming].join();
   if (cache.end !== end) {
     for (const tracked of cache.tracked) tracked.update();
     Object.assign(cache, { end, length: points.length });

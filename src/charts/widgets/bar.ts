@@ -10,7 +10,7 @@ import { marksOn } from './notes/marks';
 import { tfLabel } from './timeframes';
 import './bar.css';
 
-function drawn(lines: string, filled = ''): Markup {
+export function drawn(lines: string, filled = ''): Markup {
   const shapes = html`<path d="${lines}"/>${filled && html`<path fill="currentColor" d="${filled}"/>`}`;
   return html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true">${shapes}</svg>`;
 }

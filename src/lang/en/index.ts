@@ -4,6 +4,7 @@ import account from './account';
 import alerts from './alerts';
 import analytics from './analytics';
 import app from './app';
+import bots from './bots';
 import charts from './charts';
 import common from './common';
 import currencies from './currencies';
@@ -32,6 +33,7 @@ for (const area of [
   alerts,
   analytics,
   app,
+  bots,
   charts,
   common,
   currencies,

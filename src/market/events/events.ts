@@ -41,7 +41,7 @@ export interface EventSeries {
   sources?: string[];
   failedSources?: string[];
   message?: string;
-  /** Since when, and for how many days, the server keeps its trades. */
+  /** Since when, and for how many days, the server keeps such events; null while it has none. */
   since?: number | null;
   keepDays?: number | null;
 }

@@ -122,7 +122,7 @@ function forcedSide(side: string): string | null {
   return side === 'long' ? 'sell' : side === 'short' ? 'buy' : null;
 }
 
-type Part = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete'> & { bars?: true };
+type Part = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
 
 /** Sums by time are enough for a chart. */
 async function inBars(wish: LiquidationWish, coin: string, exchanges: string): Promise<Part> {
@@ -148,6 +148,7 @@ async function inBars(wish: LiquidationWish, coin: string, exchanges: string): P
     from,
     to: Math.min(wish.to, Date.now()),
     bars: true,
+    ...('since' in answer && { since: numberOrNull(answer.since) }),
   };
 }
 

@@ -10,13 +10,13 @@ import { isTradingView } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
 import { ticks } from '../../../market/ticks';
-import type { Instrument } from '../../../market/types';
+import type { Candles, Instrument } from '../../../market/types';
 import { withOlder } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
 import { dailyPrices } from './daily-prices';
 import { recall, remember } from './memory';
 import { closedAt, corrected, liesIn } from './running-candle';
-import { firstMoment, openingView } from './spans';
+import { firstMoment, openingView, stretchEnd } from './spans';
 import type { Stage } from './types';
 
 /** No more candles than these aren't worth showing ahead of the source's. */
@@ -55,7 +55,7 @@ export class History {
   }
 
   /** What the device has at once, then the source's. */
-  begin(): void {
+  begin(): Promise<void> {
     const { stage, inst, tf } = this;
     const archived = stage.replay || stage.source.venue ? [] : candles.rangeCached(inst, tf, this.start());
     const atHand = archived.length > TOO_FEW || stage.replay ? archived : (recall(this.name, this.bar) ?? []);
@@ -63,7 +63,7 @@ export class History {
     if (atHand.length > TOO_FEW) this.draw(atHand);
     else if (!stage.replay) this.put([], {});
     stage.foot(T('Загрузка…'));
-    void this.load();
+    return this.load();
   }
 
   end(): void {
@@ -74,7 +74,7 @@ export class History {
 
   private start(): number {
     this.wholeDays = this.stage.countsFromMidnight();
-    return firstMoment(this.tf, Math.min(Date.now(), this.stage.replay?.t ?? Infinity), this.wholeDays);
+    return firstMoment(this.tf, Math.min(Date.now(), this.stage.replay?.moment ?? Infinity), this.wholeDays);
   }
 
   /** After a sleep or a failure; the view stays. */
@@ -95,8 +95,9 @@ export class History {
     const onFirst = (first: readonly Candle[]): void => {
       if (this.request === request && first.length > 1 && this.drawn === 'nothing' && !stage.replay) this.draw(first);
     };
-    const outcome = await candles.fg(candles.range(inst, tf, this.start(), null, { onFirst })).then(
-      (answer) => () => this.take(answer),
+    const end = stage.replay && stretchEnd(tf, stage.replay.moment);
+    const outcome = await candles.fg(candles.range(inst, tf, this.start(), end, { onFirst })).then(
+      (answer) => () => this.take(answer, end),
       (error: unknown) => () => this.fail(error),
     );
     if (this.request !== request) return;
@@ -105,9 +106,10 @@ export class History {
     outcome();
   }
 
-  private take(answer: readonly Candle[]): void {
-    if (answer.length === 0) return this.fail(null);
-    if (this.stage.replay) this.stage.replay.cut([...answer]);
+  private take(answer: Candles, end: number | null): void {
+    // A replay would jump over the holes of a partial answer.
+    if (this.stage.replay) this.stage.replay.cut(answer.partial ? [] : answer, end ?? Infinity);
+    else if (answer.length === 0) return this.fail(null);
     else {
       this.draw(answer);
       remember(this.name, this.stage.chart.points());
@@ -118,11 +120,12 @@ export class History {
   /** Without an error the source has answered, but with nothing. */
   private fail(error: unknown): void {
     const { stage } = this;
+    if (stage.replay) return this.take([], null);
     if (this.drawn === 'candles') return stage.foot(`${stage.source.label()} · ${T('из архива на устройстве')}`);
     if (this.tf === '1s')
       return stage.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
     if (error === null) return this.drawn === 'days' ? undefined : stage.foot(T('Нет данных'));
-    const days = stage.replay ? [] : dailyPrices(stage.opts.assetId);
+    const days = dailyPrices(stage.opts.assetId);
     if (days.length === 0) return stage.foot(T('Нет данных: {e}', { e: util.reasonOf(error) }), 'offerWidget');
     this.put(days, { keepView: this.drawn === 'days' }, DAY);
     this.drawn = 'days';
@@ -154,6 +157,8 @@ export class History {
 
   async older({ t }: Candle): Promise<Candle[]> {
     const { inst, tf, bar } = this;
+    // A replay shows its former candles until these have come.
+    if (this.stage.replay && this.loading) return [];
     if (this.drawn === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
     return candles.direct(inst, tf, t - OLDER_PIECE * bar, t, { loose: isTradingView(inst) && bar < DAY });
   }

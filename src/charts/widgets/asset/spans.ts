@@ -8,6 +8,7 @@ import { TF_VIEW } from '../timeframes';
 
 /** With fewer of its bars than this share, a span was mostly outside trading hours. */
 const SPARSE = 0.35;
+const STRETCH = 500;
 
 /** A little more than is shown before `end`. `wholeDays`: an indicator counts from midnight UTC. */
 export function firstMoment(tf: ChartTimeframe, end: number, wholeDays: boolean): number {
@@ -15,6 +16,12 @@ export function firstMoment(tf: ChartTimeframe, end: number, wholeDays: boolean)
   if (cal) return CAL_FROM;
   const from = end - ms * clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700);
   return wholeDays && !live && ms < DAY ? align(from, '1D') : from;
+}
+
+/** Where the next candles of a replay end; null at the present. Years of minutes would be millions of them. */
+export function stretchEnd(tf: ChartTimeframe, from: number): number | null {
+  const end = align(from + STRETCH * TF[tf].ms, tf);
+  return end < Date.now() ? end : null;
 }
 
 export function openingView(tf: ChartTimeframe, candles: readonly Candle[]): ViewOptions {

@@ -1,5 +1,6 @@
 import type { Namespace } from '../../../foundation/qz';
 import type { Markup } from '../../../foundation/text/markup';
+import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import type { Instrument } from '../../../market/types';
 import type { Candle, Chart, ChartOptions, Format, Mark, PriceType, RefLine } from '../../model/types';
 import type { AveragePrice } from '../notes/assets';
@@ -59,19 +60,38 @@ export interface AssetChartOptions {
   /** The trading window asks for the account's panel, and for its deposit field; without these a sheet opens. */
   onTradeAccount?(widget: AssetChart): void;
   onTradeFund?(widget: AssetChart): void;
+  /** A replay or the pick of its bar began or ended, its deposit changed, or it refused other candles. */
+  onReplay?(widget: AssetChart): void;
+  /** Whether the trading window stays when a replay ends. */
+  trade?(): boolean;
 }
 
 /** History played again. While a chart has one, no live price reaches its candles. */
 export interface Replay {
-  /** The moment that it has come to; a load reaches back before it. */
+  /** The time of its trades: when the last bar shown opened. */
   readonly t: number;
+  /** Exactly how far it has come; a load takes a stretch around that. */
+  readonly moment: number;
+  /** Of the candles shown: the chart's own may be another while those load. */
+  readonly tf: ChartTimeframe;
   readonly acct: TradeAccount;
   /** The price to trade at. */
   price(): number | null;
-  /** Gets what a load brings, in place of the chart. */
-  cut(candles: Candle[]): void;
+  /** Gets what a load brings, in place of the chart: nothing after a failure. `loadedTo` is infinite for the present. */
+  cut(candles: readonly Candle[], loadedTo: number): void;
   /** The line under the chart. */
   footText(): string;
+}
+
+/** Starts, steers and ends the replays of one chart. */
+export interface ReplayPlayer {
+  /** Asks for the bar to start after. */
+  start(): void;
+  at(moment: number, bars: readonly Candle[]): void;
+  /** "pick", "cancel", "rand", "play", "step", "flat" or "exit". */
+  action(name: string): void;
+  exit(): void;
+  refresh(): void;
 }
 
 /** What a higher floor adds to an asset chart, as demo trading does. */

@@ -1,0 +1,51 @@
+/** What the forms of both bots are made of. Labels come translated, the labels of choices as Russian phrases. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import './fields.css';
+
+/** As one types it: with the language's decimal mark and without groups. */
+export function typed(value: number, decimals = 8, trim = true): string {
+  return util.num(value, decimals, { trim }).replace(util.latin() ? /,/g : /\s/g, '');
+}
+
+export function field(label: string, control: Part, note?: Part): Markup {
+  return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="bot-note">${note}</p>`}</div>`;
+}
+
+export function numberInput(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
+  const after = unit && html`<span class="unit">${unit}</span>`;
+  return html`<label class="in"><input class="num" name="${name}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${label}">${after}</label>`;
+}
+
+export function numberField(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
+  return field(label, numberInput(name, label, value, unit, placeholder));
+}
+
+export function dayInput(name: string, label: string, day: string): Markup {
+  return html`<div class="in"><input type="date" name="${name}" value="${day}" max="${util.today()}" aria-label="${label}">${icon('calendar')}</div>`;
+}
+
+export function choice(items: readonly (readonly [string | number, string])[], active: unknown, attr: string): Markup {
+  return ui.seg(
+    items.map(([value, label]) => [value, T(label)]),
+    active,
+    attr,
+  );
+}
+
+export function busyLine(text: string): Markup {
+  return html`<p class="bot-busy" role="status"><i class="spinner"></i><span>${text}</span></p>`;
+}
+
+/** Draws a form in place. Its fields show what is stored, but for the one being typed in, unless that is `settled`. */
+export function drawForm(root: HTMLElement, markup: Markup, settled?: EventTarget | null): void {
+  ui.renew(root, markup);
+  for (const input of ui.$$<HTMLInputElement>('input[name]', root)) {
+    const typing = input === document.activeElement && (input !== settled || input.type === 'date');
+    if (!typing) input.value = input.defaultValue;
+  }
+  for (const option of ui.$$<HTMLOptionElement>('option', root)) option.selected = option.defaultSelected;
+}

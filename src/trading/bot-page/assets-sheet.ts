@@ -1,0 +1,73 @@
+/** The coins of one category and their weights. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { onPress } from '../../views/markets/kit/visit';
+import { numberInput, typed } from '../bot-forms/fields';
+import { amountOr } from '../bot-forms/stored';
+import { weighted } from '../rebalance/settings';
+import type { Category, Weighted } from '../rebalance/types';
+import { typedCoin } from './frame';
+
+function body(assets: readonly Weighted[]): Markup {
+  const rows = assets.map(({ ticker, w }, index) => {
+    const remove = html`<button type="button" class="icon-btn sm" data-remove="${index}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('trash')}</button>`;
+    return html`<li><div><b class="ell">${ticker}</b></div>${numberInput(`w${index}`, ticker, typed(w), '%')}${remove}</li>`;
+  });
+  const list =
+    rows.length > 0 ? html`<ul class="bot-targets">${rows}</ul>` : html`<p class="sub">${T('Активов пока нет')}</p>`;
+  const hint = T('Тикер, например SOL');
+  const adding = html`<div class="bot-beside bot-coin"><div class="in"><input name="ticker" placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div><button type="button" class="btn" data-add>${T('Добавить')}</button></div>`;
+  const note = T(
+    'Веса внутри категории: бот покупает и продаёт её активы в этих долях. Цены — дневные свечи MEXC к USDT.',
+  );
+  return html`<div class="bot-form">${list}${adding}<p class="bot-note">${note}</p></div>`;
+}
+
+/** Works on a copy, which `onSave` gets. */
+export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => void): void {
+  const assets = util.deepCopy(category.assets);
+  const sheet = ui.sheet({
+    title: T('Активы: {c}', { c: T(category.name) }),
+    body: body(assets),
+    buttons: [{ text: T('Сохранить'), cls: 'primary', onClick: keep }],
+  });
+  const input = (name: string) => ui.$<HTMLInputElement>(`[name="${name}"]`, sheet.body);
+
+  function takeWeights(): void {
+    for (const [index, asset] of assets.entries()) asset.w = amountOr(util.parseNum(input(`w${index}`)?.value), 0);
+  }
+
+  function change(edit: () => void): void {
+    takeWeights();
+    edit();
+    put(sheet.body, body(assets));
+  }
+
+  function add(): void {
+    const ticker = typedCoin(input('ticker')?.value ?? '');
+    if (!ticker) return;
+    const entry = weighted(ticker, Math.round(100 / (assets.length + 1)));
+    if (assets.some((one) => one.ticker === ticker || one.sym === entry.sym))
+      return void ui.toast(T('Уже есть'), 'err');
+    change(() => assets.push(entry));
+    input('ticker')?.focus();
+  }
+
+  function keep(): void {
+    takeWeights();
+    onSave(assets.filter(({ w }) => w > 0));
+    sheet.close();
+  }
+
+  onPress(sheet.body, { add, remove: (index) => change(() => assets.splice(Number(index), 1)) });
+  sheet.body.addEventListener('keydown', (event) => {
+    // Enter would save the sheet without the coin that was just typed.
+    if (event.key !== 'Enter' || event.target !== input('ticker') || !input('ticker')?.value) return;
+    event.preventDefault();
+    event.stopPropagation();
+    add();
+  });
+}

@@ -1,0 +1,132 @@
+/** The tab of the rebalancing bot: its strategy, and what the last run made of it. */
+import { save } from '../../app/save';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { onPress, type Presses, type Visit } from '../../views/markets/kit/visit';
+import { drawForm } from '../bot-forms/fields';
+import { type Outcome, run, type Sweep, symbolsToLoad, THRESHOLDS } from '../rebalance/run';
+import { conf, fromPortfolio, tickerOf, USUAL_THRESHOLD } from '../rebalance/settings';
+import { takingPart } from '../rebalance/simulate';
+import type { RebalanceSettings } from '../rebalance/types';
+import { assetsSheet } from './assets-sheet';
+import { intro, page } from './frame';
+import { chartData, resHtml, sweepHtml } from './result-card';
+import { readField, stratHtml, wrongSum } from './strategy-card';
+
+/** It outlives the page, unlike a sweep. `all`: every trade is listed. */
+let last: { result: Outcome['result']; all: boolean } | null = null;
+
+export class CategoriesTab {
+  private busy = '';
+  private sweep: Sweep | null = null;
+  private newestRun = 0;
+  /** The result that the chart shows, and where. */
+  private plotted: { result: object; place: HTMLElement } | null = null;
+
+  constructor(
+    private readonly visit: Visit,
+    private readonly root: HTMLElement,
+  ) {
+    onPress(root, this.presses());
+    root.addEventListener('change', ({ target }) => {
+      if (!(target instanceof HTMLInputElement)) return;
+      readField(target, conf());
+      save();
+      this.draw(target);
+    });
+    this.draw();
+  }
+
+  private draw(settled?: EventTarget): void {
+    if (this.visit.over) return;
+    const cfg = conf();
+    const about = T(
+      'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
+    );
+    const strategy = html`<div class="win">${intro('bot', T('Торговый бот'), about)}${stratHtml(cfg, this.busy !== '')}</div>`;
+    const result = html`<div class="win">${resHtml(last?.result ?? null, this.busy, last?.all ?? false)}</div>`;
+    const sweep = this.sweep && html`<div class="win">${sweepHtml(this.sweep, cfg)}</div>`;
+    drawForm(
+      this.root,
+      page(html`<div class="bot-columns">${strategy}<div class="mk-page">${result}${sweep}</div></div>`),
+      settled,
+    );
+    this.plot();
+    ui.fitAll(this.root);
+  }
+
+  private plot(): void {
+    const [place, result] = [ui.$('.bot-chart .chart', this.root), last?.result];
+    if (!place || !result || 'err' in result) return;
+    if (this.plotted?.place === place && this.plotted.result === result) return;
+    this.plotted = { place, result };
+    this.visit.chart(place, { kind: 'lines' }).set(chartData(result), { fitAll: true });
+  }
+
+  /** What doesn't go together, as every candle of daily ones, is set right at the next reading. */
+  private set(changes: Partial<Record<keyof RebalanceSettings, unknown>>): void {
+    Object.assign(conf(), changes);
+    conf();
+    save();
+    this.draw();
+  }
+
+  private async run(sweeping = false): Promise<void> {
+    // A finger presses a button without leaving the field that it typed in.
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
+    const cfg = conf();
+    const { mode } = cfg;
+    if (wrongSum(cfg) !== null) return void ui.toast(T('Сумма целей должна быть 100%'), 'err');
+    if (takingPart(cfg.cats).length === 0)
+      return void ui.toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
+    const mine = ++this.newestRun;
+    this.busy = T('Загружаю историю цен: {n}', { n: symbolsToLoad(cfg).map(tickerOf).join(', ') });
+    if (sweeping) this.sweep = null;
+    this.draw();
+
+    const { result, sweep } = await run(cfg, sweeping ? THRESHOLDS[mode] : undefined);
+    if (this.visit.over || mine !== this.newestRun) return;
+    last = { result, all: false };
+    this.busy = '';
+    if (sweep && conf().mode === mode) this.sweep = sweep;
+    this.draw();
+    const news = ui.$(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
+    news?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
+  }
+
+  private editAssets(index: number): void {
+    const category = conf().cats[index];
+    if (!category) return;
+    assetsSheet(category, (assets) =>
+      this.set({
+        cats: conf().cats.map((cat, i) => (i === index && cat.name === category.name ? { ...cat, assets } : cat)),
+      }),
+    );
+  }
+
+  private presses(): Presses {
+    return {
+      mode: (mode) => {
+        if (mode !== conf().mode) this.sweep = null;
+        this.set({ mode, threshold: USUAL_THRESHOLD[mode === 'rel' ? mode : 'pp'] });
+      },
+      freq: (freq) => this.set({ freq }),
+      tf: (tf) => this.set({ tf }),
+      quick: (days) => this.set({ from: util.addDays(util.today(), -Number(days)), to: '' }),
+      assets: (index) => this.editAssets(Number(index)),
+      portfolio: () => this.set(fromPortfolio()),
+      run: () => this.run(),
+      sweep: () => this.run(true),
+      thr: (threshold) => {
+        this.set({ threshold });
+        void this.run();
+      },
+      all: () => {
+        if (last) last.all = !last.all;
+        this.draw();
+      },
+    };
+  }
+}

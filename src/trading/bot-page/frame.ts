@@ -1,0 +1,41 @@
+/** What both tabs of the page begin with. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { choices } from '../../views/markets/kit/pieces';
+import { choice } from '../../views/markets/kit/visit';
+import './page.css';
+
+export const tab = choice(
+  'botTab',
+  [
+    ['cats', 'По категориям'],
+    ['liq', 'Ликвидации'],
+  ],
+  'cats',
+);
+
+export function intro(sign: string, title: string, text: string, more?: Part): Markup {
+  const head = html`<h2 class="title">${title} <span class="badge">β</span></h2>`;
+  return html`<section class="card bot-intro">${icon(sign)}<div>${head}<p>${text}</p>${more}</div></section>`;
+}
+
+export function page(content: Markup): Markup {
+  return html`<div class="bot-page"><div class="bot-tabs">${choices(tab, 'bottab')}</div>${content}</div>`;
+}
+
+export function locked(): Markup {
+  const text = T(
+    'Бот держит категории портфеля у целевых долей: продаёт то, что выросло выше цели, деньги уходят в валютный фонд, и покупает то, что отстало. Сейчас это симулятор: стратегию можно проверить на исторических данных, прежде чем доверить ей деньги.',
+  );
+  const closed = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p><p class="bot-note">${T('Пока он открыт только команде проекта.')}</p>`;
+  return html`<div class="win">${intro('bot', T('Торговый бот'), text, closed)}</div>`;
+}
+
+/** "btc/usdt" is BTC. */
+export function typedCoin(text: string): string {
+  return text
+    .toUpperCase()
+    .replace(/[^A-Z0-9]/g, '')
+    .replace(/USDT$/, '');
+}

@@ -1,0 +1,93 @@
+/** The door to the liquidation bot: a coin is chosen, and its chart opens with the bot on it. */
+import { save } from '../../app/save';
+import { vc } from '../../app/vc';
+import { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { serverOn } from '../../market/asking/own-server';
+import { liq } from '../../market/liq';
+import type { Summary } from '../../market/liquidations/types';
+import { absent, card, noConnection } from '../../views/markets/kit/pieces';
+import { onPress, type Visit } from '../../views/markets/kit/visit';
+import { choice } from '../bot-forms/fields';
+import { settings } from '../liqbot/settings';
+import { intro, page, typedCoin } from './frame';
+
+const CANDLES = [
+  ['1m', '1 мин'],
+  ['5m', '5 мин'],
+  ['15m', '15 мин'],
+  ['1h', '1 час'],
+] as const;
+const COINS_SHOWN = 12;
+/** The chart's sheet or tab has come to rest by then. */
+const BOT_AFTER_MS = 500;
+
+export function openLiq(text: string, tf: string): void {
+  const name = typedCoin(text);
+  if (!name) return;
+  const q = { src: 'binance', sym: `${name}USDT`, name };
+  const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf }, { tf: true });
+  if (!inTab) vc.quoteSheet({ ...q, tf });
+  setTimeout(() => QZ.liqbot?.open(inTab ? QZ.term?.activeWidget() : AssetChart.last), BOT_AFTER_MS);
+}
+
+const timeframe = (): string => CANDLES.find(([code]) => code === settings().tf)?.[0] ?? '5m';
+
+function leaders({ top = [] }: Summary): Markup {
+  const coins = top.slice(0, COINS_SHOWN);
+  if (coins.length === 0) return absent(T('Нет данных о ликвидациях'), 'zap');
+  const most = Math.max(1, ...coins.map(({ usd }) => usd));
+  const part = (usd: number): Markup => html`<i style="width:${((usd / most) * 100).toFixed(1)}%"></i>`;
+  const rows = coins.map(({ sym, n, long, short, usd }) => {
+    const name = html`<span><span class="row-t">${sym}</span><span class="row-s ell">${T('{n} ликвидаций', { n: util.num(n, 0) })}</span></span>`;
+    return html`<button type="button" class="row bot-leader" data-coin="${sym}">${liq.coinIcon(sym)}${name}<span class="bot-sides">${part(long)}${part(short)}</span><b class="row-r num">${liq.usd(usd)}</b>${icon('chevR')}</button>`;
+  });
+  return html`<div class="rows">${rows}</div>`;
+}
+
+function markup(list: Markup): Markup {
+  const about = T(
+    'Бот входит в позицию, когда индикатор ликвидаций даёт сигнал: в свече ликвидировано много лонгов или шортов. Выберите монету — откроется её график с ботом: проверьте его на истории, в симуляторе торговли или в демотрейдинге. Плечо, направление, стоп-лосс, тейк-профит и депозит задаются вручную, а «Подобрать» найдёт настройки под защитный, нейтральный или агрессивный риск.',
+  );
+  const hint = T('Монета, например BTC');
+  const search = html`<div class="bot-form bot-coin">${choice(CANDLES, timeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
+    <button type="button" class="btn primary" data-open>${T('Открыть график')}</button></div>`;
+  const door = html`<div class="win">${intro('zap', T('Бот ликвидаций'), about)}${card(T('Монета'), null, search)}</div>`;
+  return page(
+    html`<div class="bot-columns">${door}<div class="win">${card(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
+  );
+}
+
+export function liqTab(visit: Visit, root: HTMLElement): void {
+  let list = serverOn()
+    ? absent(T('Загрузка…'))
+    : absent(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+  const draw = (): boolean => visit.over || ui.renew(root, markup(list));
+  const typed = (): string => ui.$<HTMLInputElement>('input', root)?.value.trim() ?? '';
+  onPress(root, {
+    tf: (tf) => {
+      Object.assign(settings(), { tf });
+      save();
+      draw();
+    },
+    coin: (coin) => openLiq(coin, timeframe()),
+    open: () => (typed() ? openLiq(typed(), timeframe()) : ui.toast(T('Введите монету'), 'err')),
+  });
+  root.addEventListener('keydown', ({ key, target }) => {
+    if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(typed(), timeframe());
+  });
+  draw();
+  if (!serverOn()) return;
+  void liq
+    .summary(['h=24'])
+    .then(leaders, noConnection)
+    .then((answer) => {
+      list = answer;
+      return draw();
+    });
+}

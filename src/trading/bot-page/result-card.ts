@@ -1,0 +1,119 @@
+/** What a run of the rebalancing bot found, and what other thresholds would have. */
+import type { ChartData, Value } from '../../charts/model/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { absent, card, cells, signed, warning } from '../../views/markets/kit/pieces';
+import { laterTrades, type Outcome, type RunResult, type Sweep } from '../rebalance/run';
+import { tickerOf } from '../rebalance/settings';
+import type { Figures } from '../rebalance/stats';
+import { TF } from '../rebalance/timeframes';
+import type { Series, Strategy } from '../rebalance/types';
+
+const TRADES_SHOWN = 15;
+const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
+
+const whole = (dollars: number): string => util.money(dollars, 'USD', { dec: 0 });
+const share = (fraction: number | null): string => util.pct(fraction, 1);
+
+function when({ tf }: RunResult, t: number): string {
+  if (tf === '1D') return util.fmtDate(util.isoDate(new Date(t)), 'num');
+  return `${util.fmtDate(util.isoAt(t), 'num')} ${util.fmtTime(t, false)}`;
+}
+
+/** Where bitcoin has no close, its line has a gap. */
+export function chartData({ sim, btc, tf }: RunResult): ChartData<Value> {
+  const points = (series: Series): Value[] => {
+    const byTime = new Map(series);
+    return sim.equity.map(([t]) => ({ t, v: byTime.get(t) ?? null }));
+  };
+  const series = [
+    { name: T('Бот'), color: COLOURS.bot, area: true, points: points(sim.equity) },
+    { name: T('Купил и держу'), color: COLOURS.hold, width: 2, points: points(sim.hold) },
+    ...(btc ? [{ name: 'Bitcoin', color: COLOURS.bitcoin, width: 2, points: points(btc) }] : []),
+  ];
+  return { series, fmt: whole, lastBadge: false, tfMs: TF[tf].ms, intraday: tf !== '1D' };
+}
+
+function verdict({ s, h }: RunResult): Markup {
+  const ahead = s.ret >= h.ret;
+  const p = util.num(Math.abs(s.ret - h.ret) * 100, 1);
+  const text = ahead
+    ? T('Стратегия обогнала «купил и держу» на {p} п.п.', { p })
+    : T('Стратегия отстала от «купил и держу» на {p} п.п.', { p });
+  return html`<p class="bot-verdict ${ahead ? 'pos' : 'neg'}">${icon(ahead ? 'trendUp' : 'trendDown')}<span>${text}</span></p>`;
+}
+
+function figures({ sim, s }: RunResult): Part {
+  return cells([
+    [T('Итог'), html`<b class="${util.signClass(s.ret)}">${whole(sim.final)}</b>`],
+    [T('Доходность'), signed(share(s.ret))],
+    [T('Годовых'), signed(share(s.cagr))],
+    [T('Макс. просадка'), html`<b class="neg">${share(s.maxDd)}</b>`],
+    [T('Сделок'), String(laterTrades(sim).length)],
+    [T('Комиссии'), whole(sim.fees)],
+    [T('Волатильность (год.)'), share(s.vol)],
+    [T('Шарп'), util.num(s.sharpe)],
+  ]);
+}
+
+function rival(name: string, of: Figures | null): Part {
+  return (
+    of &&
+    html`<li><span>${name}</span>${signed(share(of.ret))}<small class="num">${T('просадка {d}', { d: share(of.maxDd) })}</small></li>`
+  );
+}
+
+function tradesHtml(result: RunResult, all: boolean): Markup {
+  const trades = laterTrades(result.sim).toReversed();
+  if (trades.length === 0)
+    return html`<p class="bot-note">${T('Порог ни разу не превышен — бот только купил в начале.')}</p>`;
+  const rows = (all ? trades : trades.slice(0, TRADES_SHOWN)).map(({ side, sym, cat, t, price, usd }) => {
+    const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${tickerOf(sym)}`;
+    const details = [T(cat), when(result, t), util.usd(price)].join(' · ');
+    return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${whole(usd)}</b></div>`;
+  });
+  const label = all ? T('Свернуть') : T('Все сделки ({n})', { n: trades.length });
+  const more =
+    trades.length > TRADES_SHOWN && html`<button type="button" class="btn sm bot-more" data-all>${label}</button>`;
+  return html`<div class="rows">${rows}</div>${more}`;
+}
+
+export function resHtml(result: Outcome['result'] | null, busy: string, all: boolean): Markup {
+  const title = T('Результат');
+  if (busy) return card(title, null, absent(busy));
+  if (!result)
+    return card(
+      title,
+      null,
+      absent(T('Настройте стратегию и запустите симуляцию — бот прогонит её по истории цен день за днём.'), 'line'),
+    );
+  if ('err' in result) return card(title, null, warning(result.err));
+  const span = html`<span class="bot-note num">${when(result, result.from)} — ${when(result, result.to)}</span>`;
+  const rivals = html`<ul class="bot-rivals">${rival(T('Купил и держу'), result.h)}${rival(T('Только Bitcoin'), result.b)}</ul>`;
+  const note = result.note && html`<p class="bot-note">${result.note}</p>`;
+  const content = [
+    verdict(result),
+    figures(result),
+    rivals,
+    html`<div class="bot-chart"><div class="chart"></div></div>`,
+    note,
+  ];
+  return html`${card(title, span, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, all))}`;
+}
+
+export function sweepHtml({ rows, hold }: Sweep, { mode, threshold }: Strategy): Markup {
+  const line = (name: string, ret: number, dd: number, n: number): Markup =>
+    html`<span>${name}</span>${signed(share(ret))}<span class="num">${share(dd)}</span><span class="num">${n}</span>`;
+  const head = ['Порог', 'Доходность', 'Просадка', 'Сделок'].map((label) => html`<span>${T(label)}</span>`);
+  const tried = rows.map(({ thr, ret, dd, n, best }) => {
+    const name = mode === 'rel' ? `${thr}%` : `${thr} ${T('п.п.')}`;
+    return html`<button type="button" class="row ${best && 'best'}" data-thr="${thr}" aria-pressed="${String(thr === threshold)}">${line(name, ret, dd, n)}</button>`;
+  });
+  const note = T(
+    'Лучший порог на прошлом не обещает того же в будущем: смотрите, держится ли преимущество на соседних порогах и на разных периодах.',
+  );
+  const table = html`<div class="rows"><div class="row bot-heads">${head}</div>${tried}<div class="row">${line(T('Купил и держу'), hold.ret, hold.maxDd, 0)}</div></div>`;
+  return card(T('Подбор порога'), null, [table, html`<p class="bot-note">${note}</p>`], 'bot-sweep');
+}

@@ -1,0 +1,116 @@
+/** The form of the rebalancing strategy, and how its fields reach the settings. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { isCalendarDay } from '../../foundation/time/days';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { card, warning } from '../../views/markets/kit/pieces';
+import { choice, dayInput, field, numberField, numberInput, typed } from '../bot-forms/fields';
+import { period, presets } from '../rebalance/period';
+import { laterStartText } from '../rebalance/run';
+import { LIMITS } from '../rebalance/settings';
+import type { Category, RebalanceSettings } from '../rebalance/types';
+
+const MODES = [
+  ['pp', 'п.п. портфеля'],
+  ['rel', '% от цели'],
+] as const;
+const CANDLES = [
+  ['5m', '5 мин'],
+  ['15m', '15 мин'],
+  ['30m', '30 мин'],
+  ['1h', '1 час'],
+  ['4h', '4 часа'],
+  ['1D', '1 день'],
+] as const;
+const CHECKS = [
+  ['bar', 'Каждая свеча'],
+  ['D', 'Раз в день'],
+  ['W', 'Раз в неделю'],
+  ['M', 'Раз в месяц'],
+] as const;
+const EXAMPLES = {
+  rel: 'Например, 20%: категория с целью 25% продаётся выше 30% и докупается ниже 20%.',
+  pp: 'Например, 5 п.п.: категория с целью 25% продаётся выше 30% и докупается ниже 20%.',
+};
+
+/** In per cent; null when the targets make a whole. */
+export function wrongSum({ cats, fund }: RebalanceSettings): number | null {
+  const total = util.sum([...cats, fund], ({ target }) => target) * 100;
+  return Math.abs(total - 100) > 0.05 + 1e-9 ? total : null;
+}
+
+/** What is no value for its field leaves the stored one. A category's target is named by its place. */
+export function readField({ name, value }: HTMLInputElement, cfg: RebalanceSettings): void {
+  const number = util.parseNum(value);
+  if (name === 'from') cfg.from = isCalendarDay(value) ? value : cfg.from;
+  else if (name === 'to') cfg.to = isCalendarDay(value) ? value : '';
+  else if (!Number.isFinite(number)) return;
+  else if (name === 'threshold' || name === 'capital' || name === 'fee')
+    cfg[name] = util.clamp(number, LIMITS[name][0], LIMITS[name][1]);
+  else {
+    const aim = name === 'fund' ? cfg.fund : cfg.cats[Number(name)];
+    if (aim) aim.target = util.clamp(number, 0, 100) / 100;
+  }
+}
+
+function targetRow(name: string, aim: { name: string; target: number }, under: Part): Markup {
+  const input = numberInput(name, T(aim.name), typed(aim.target * 100, 1, false), '%');
+  return html`<li><div><b class="ell">${T(aim.name)}</b>${under}</div>${input}</li>`;
+}
+
+function assetsButton({ assets }: Category, index: number): Markup {
+  const list = assets.map(({ ticker, w }) => `${ticker} ${util.num(w, 0)}%`).join(' · ');
+  return html`<button type="button" data-assets="${index}"><span class="ell">${list || T('нет активов — добавить')}</span>${icon('edit')}</button>`;
+}
+
+function targets(cfg: RebalanceSettings): Markup {
+  const rows = cfg.cats.map((cat, index) => targetRow(String(index), cat, assetsButton(cat, index)));
+  const fund = targetRow('fund', cfg.fund, html`<small>${T('фонд')}</small>`);
+  const total = wrongSum(cfg);
+  const wrong = total !== null && warning(T('Сумма целей {s}% — должна быть 100%', { s: util.num(total, 1) }));
+  return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
+}
+
+function threshold({ mode, threshold: value }: RebalanceSettings): Markup {
+  const label = T('Порог отклонения');
+  const input = numberInput('threshold', label, typed(value, 1, false), mode === 'rel' ? '%' : T('п.п.'));
+  return field(label, html`<div class="bot-beside">${choice(MODES, mode, 'mode')}${input}</div>`, T(EXAMPLES[mode]));
+}
+
+function history(cfg: RebalanceSettings): Markup {
+  const quick = presets(cfg);
+  const chips = ui.chips(
+    quick.map(({ days, label }) => [days, T(label)]),
+    quick.find(({ on }) => on)?.days,
+    'quick',
+  );
+  const { from, cut } = period(cfg);
+  const notes = [
+    !cfg.to && T('Конец периода не выбран — по сегодняшний день.'),
+    cut && laterStartText(util.isoDate(new Date(from))),
+  ];
+  const dates = html`<div class="two">${dayInput('from', T('С'), cfg.from)}${dayInput('to', T('По'), cfg.to)}</div>`;
+  return field(T('Период истории'), [dates, chips], notes.filter(Boolean).join(' '));
+}
+
+export function stratHtml(cfg: RebalanceSettings, busy: boolean): Markup {
+  const off = busy && html`disabled`;
+  const kept = T('Внутри дня сервер хранит свечи 5–30 минут за 7 дней, 1–4 часа — за 400 дней; дневные — всю историю.');
+  const money = [
+    numberField('capital', T('Капитал, $'), typed(cfg.capital)),
+    numberField('fee', T('Комиссия, %'), typed(cfg.fee)),
+  ];
+  const parts = [
+    targets(cfg),
+    threshold(cfg),
+    field(T('Свечи'), choice(CANDLES, cfg.tf, 'tf'), kept),
+    field(T('Проверка'), choice(CHECKS.slice(cfg.tf === '1D' ? 1 : 0), cfg.freq, 'freq')),
+    html`<div class="two">${money}</div>`,
+    history(cfg),
+    html`<div class="bot-actions"><button type="button" class="btn primary" data-run ${off}>${icon('play')}${T('Запустить')}</button><button type="button" class="btn" data-sweep ${off}>${T('Подобрать порог')}</button></div>`,
+  ];
+  const reset = html`<button type="button" class="link" data-portfolio>${T('Из портфеля')}${icon('refresh')}</button>`;
+  return card(T('Стратегия'), reset, html`<div class="bot-form">${parts}</div>`);
+}

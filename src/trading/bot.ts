@@ -1,0 +1,49 @@
+/** The face of the rebalancing bot (`rebalance/`), and the page of both bots (`bot-page/`). */
+import { app } from '../app/app';
+import { QZ } from '../foundation/qz';
+import { html } from '../foundation/text/markup';
+import { ui } from '../foundation/ui';
+import { marketView, onPress } from '../views/markets/kit/visit';
+import { CategoriesTab } from './bot-page/categories-tab';
+import { locked, tab } from './bot-page/frame';
+import { liqTab, openLiq } from './bot-page/liquidations-tab';
+import { period, presets } from './rebalance/period';
+import { prices } from './rebalance/prices';
+import { conf, fromPortfolio } from './rebalance/settings';
+import { simulate } from './rebalance/simulate';
+import { stats } from './rebalance/stats';
+import { days, steps } from './rebalance/steps';
+import { TF } from './rebalance/timeframes';
+
+function allowed(): boolean {
+  return Boolean(QZ.server?.isAdmin?.() || QZ.cond?.feature('bot').open);
+}
+
+export const bot = {
+  TF,
+  conf,
+  fromPortfolio,
+  simulate,
+  stats,
+  prices,
+  days,
+  steps,
+  period,
+  presets: () => presets(conf()),
+  allowed,
+  openLiq,
+};
+QZ.bot = bot;
+
+marketView('bot', (visit) => {
+  const root = ui.el(html`<div></div>`);
+  visit.host.append(root);
+  if (!allowed()) return ui.html(root, locked());
+  onPress(root, {
+    bottab: (code) => {
+      tab.choose(code);
+      app.rerender();
+    },
+  });
+  return tab.now() === 'liq' ? liqTab(visit, root) : new CategoriesTab(visit, root);
+});

@@ -1,0 +1,55 @@
+/** The face of the liquidation bot. The work is in `liqbot/`. */
+import { AssetChart } from '../charts/widgets/asset/asset-chart';
+import { QZ } from '../foundation/qz';
+import { backtest } from './liqbot/engine/backtest';
+import { grid, RISK } from './liqbot/engine/grid';
+import { optimize } from './liqbot/engine/pick';
+import { quantile, signal } from './liqbot/engine/signal';
+import { candles, coinOf, history, MAX_BARS, span } from './liqbot/history';
+import { enter } from './liqbot/orders';
+import { Panel } from './liqbot/panel/panel';
+import { DEFAULTS, LEVS, settings, TFS } from './liqbot/settings';
+
+const opened = new Map<AssetChart, Panel>();
+
+/** A chart has one panel: asked again, it shows that. */
+function open(widget: AssetChart | null | undefined): Panel | null {
+  if (!widget || widget.chart.dead) return null;
+  const known = opened.get(widget);
+  known?.show();
+  const panel = known ?? new Panel(widget, () => opened.delete(widget));
+  opened.set(widget, panel);
+  return panel;
+}
+
+const panels = (): Panel[] => [...opened.values()];
+
+/** Without a chart, those of all. */
+function close(widget?: AssetChart | null): void {
+  for (const panel of panels()) if (!widget || panel.widget === widget) panel.destroy();
+}
+
+export const liqbot = {
+  DEFAULTS,
+  LEVS,
+  TFS,
+  RISK,
+  MAX_BARS,
+  settings,
+  signal,
+  quantile,
+  backtest,
+  grid,
+  optimize,
+  span,
+  candles,
+  history,
+  enter,
+  coinOf,
+  open,
+  close,
+  panels,
+};
+QZ.liqbot = liqbot;
+
+AssetChart.guests.push((widget) => ({ destroy: () => close(widget) }));

@@ -1,0 +1,112 @@
+/** The strategy of a level of risk that did best on a history. */
+import { clamp } from '../../../foundation/helpers';
+import type { Candle } from '../../../market/types';
+import { backtest, settle } from './backtest';
+import { type Base, grid, RISK, riskOf } from './grid';
+import { termsOf } from './terms';
+import { entriesOf, type Entry, stopsFirst, type Trip, tripsOf } from './trips';
+import type { Liquidated, Strategy, TestFigures, TestResult } from './types';
+
+const SLICE_MS = 30;
+
+export interface Picked {
+  /** Null when no strategy made enough trades. */
+  cfg: (Base & Strategy) | null;
+  res: TestResult | null;
+  tried: number;
+  /** Those that stayed within the level's drawdown. */
+  fits: number;
+  minTrades: number;
+}
+
+type Progress = (done: number, total: number) => void;
+type Tried = TestFigures & { strategy: Strategy };
+
+/** Neighbours in the grid share their signals, and most of them their exits: each is found once. */
+function tester(pts: readonly Candle[], liq: readonly Liquidated[], base: Base): (strategy: Strategy) => TestFigures {
+  let rule = '';
+  let entries: Entry[] = [];
+  const known = new Map<string, Trip[]>();
+  return (strategy) => {
+    const { thr, dir, logic, sl, tp, bars, lev } = strategy;
+    if (rule !== `${thr} ${dir} ${logic}`) {
+      rule = `${thr} ${dir} ${logic}`;
+      entries = entriesOf(pts.length, liq, strategy);
+      known.clear();
+    }
+    const terms = termsOf({ ...base, ...strategy });
+    const exits = `${stopsFirst(terms) ? sl : `${lev}×`} ${tp} ${bars}`;
+    const trips = known.get(exits) ?? tripsOf(pts, entries, terms);
+    known.set(exits, trips);
+    return settle(trips, terms);
+  };
+}
+
+const earnsMore = (a: Tried, b: Tried): boolean => a.ret > b.ret || (a.ret === b.ret && a.pf > b.pf);
+const fallsLess = (a: Tried, b: Tried): boolean => a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
+
+/** Pauses after every strategy, telling how far it has come. */
+function* search(
+  pts: readonly Candle[],
+  liq: readonly Liquidated[],
+  level: string,
+  base: Base,
+): Generator<[done: number, total: number], Picked> {
+  const risk = riskOf(level);
+  const strategies = grid(liq, risk, base);
+  const minTrades = clamp(Math.floor(pts.length / 400), 3, 10);
+  const test = tester(pts, liq, base);
+  let best: Tried | null = null;
+  let calmest: Tried | null = null;
+  let fits = 0;
+  for (const [index, strategy] of strategies.entries()) {
+    const tried = { ...test(strategy), strategy };
+    if (tried.n >= minTrades) {
+      if (!calmest || fallsLess(tried, calmest)) calmest = tried;
+      if (tried.maxDd <= RISK[risk].maxDd) {
+        fits++;
+        if (!best || earnsMore(tried, best)) best = tried;
+      }
+    }
+    yield [index + 1, strategies.length];
+  }
+  const winner = best ?? calmest;
+  const cfg = winner && { ...base, ...winner.strategy, risk };
+  return { cfg, res: cfg && backtest(pts, liq, cfg), tried: strategies.length, fits, minTrades };
+}
+
+async function inSlices(steps: ReturnType<typeof search>, progress: Progress): Promise<Picked> {
+  for (let began = performance.now(); ;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+    const [done, total] = step.value;
+    if (done < total && performance.now() - began < SLICE_MS) continue;
+    progress(done, total);
+    if (done < total) await new Promise((next) => setTimeout(next));
+    began = performance.now();
+  }
+}
+
+/** With `progress` it works in slices, between which the page answers; what that throws ends the work. */
+export function optimize(pts: readonly Candle[], liq: readonly Liquidated[], risk: string, base: Base): Picked;
+export function optimize(
+  pts: readonly Candle[],
+  liq: readonly Liquidated[],
+  risk: string,
+  base: Base,
+  progress: Progress,
+): Promise<Picked>;
+export function optimize(
+  pts: readonly Candle[],
+  liq: readonly Liquidated[],
+  risk: string,
+  base: Base,
+  progress?: Progress,
+): Picked | Promise<Picked> {
+  const steps = search(pts, liq, risk, base);
+  if (progress) return inSlices(steps, progress);
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}

@@ -1,0 +1,117 @@
+/** The candles of a run with their liquidations. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { tfLabel } from '../../charts/widgets/timeframes';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { isCalendarDay } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { align, type ChartTimeframe, endOf, lengthOf } from '../../market/bars/timeframes';
+import { cut, joinWindows, type Range } from '../../market/bars/windows';
+import { candles as market } from '../../market/candles';
+import { chartEvents } from '../../market/chartEvents';
+import { ex } from '../../market/ex';
+import type { Candle, Candles, Instrument } from '../../market/types';
+import type { BotHistory, BotSettings, Liquidated } from './engine/types';
+
+export const MAX_BARS = 30_000;
+const FEWEST_BARS = 30;
+const CANDLES_A_WINDOW = 2000;
+/** Well under the buckets that one answer of the server holds. */
+const CANDLES_A_PIECE = 10_000;
+
+/** As much of a chart as a history needs. */
+export interface Charted {
+  source: { own: Instrument };
+  state: { tf: ChartTimeframe };
+}
+
+type Wish = Pick<BotSettings, 'days'> & Partial<Pick<BotSettings, 'tf' | 'from' | 'to' | 'scope'>>;
+
+export function coinOf({ source: { own } }: Pick<AssetChart, 'source'>): string {
+  return ex.baseOf(own.src, own.sym).toUpperCase();
+}
+
+function datesOf({ days, from, to }: Wish, now: number): Range {
+  if (days > 0) return { from: now - days * DAY, to: now };
+  if (!isCalendarDay(from) || !isCalendarDay(to)) throw new Error(T('Укажите даты начала и конца'));
+  const range = { from: util.dayStartMs(from), to: Math.min(now, util.dayEndMs(to)) };
+  if (range.to <= range.from) throw new Error(T('Конец раньше начала'));
+  return range;
+}
+
+export function span(widget: Charted, wish: Wish, now = Date.now()): Range & { tf: ChartTimeframe; ms: number } {
+  const tf = wish.tf || widget.state.tf;
+  const ms = lengthOf(tf);
+  if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
+  const { from, to } = datesOf(wish, now);
+  if (from < now - 366 * DAY) {
+    const d = util.fmtDate(util.isoAt(now - 365 * DAY), 'short');
+    throw new Error(T('Сервер хранит ликвидации год — выберите даты не раньше {d}', { d }));
+  }
+  if ((to - from) / ms > MAX_BARS) {
+    const values = { tf: tfLabel(tf), n: util.num(MAX_BARS, 0) };
+    throw new Error(
+      T('Слишком длинный период для {tf}: больше {n} свечей. Выберите таймфрейм крупнее или даты короче.', values),
+    );
+  }
+  return { tf, from, to, ms };
+}
+
+async function averaged(pair: string, tf: ChartTimeframe, range: Range): Promise<Candles> {
+  const ask = async ({ from, to }: Range): Promise<Candles> => {
+    const rows = (await QZ.server?.avgCandles(pair, tf, from, to)) ?? [];
+    return rows.map(([t, o, h, l, c, v]) => ({ t, o, h, l, c, v })).filter(({ o }) => o > 0);
+  };
+  return joinWindows(range, cut(range, CANDLES_A_WINDOW * lengthOf(tf)), 2, ask, () => false);
+}
+
+/** The server's average; where that fails or is short, what the chart itself would show. */
+export async function candles(
+  { source: { own } }: Charted,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+): Promise<Candles> {
+  const pair = QZ.server?.enabled() && ex.aggregateSymbol(own.src, own.sym);
+  const served = pair ? await averaged(pair, tf, { from: align(from, tf), to }).catch(() => []) : [];
+  return served.length >= FEWEST_BARS ? served : market.range(own, tf, from, endOf(align(to - 1, tf), tf));
+}
+
+/** `since`: from when the server has recorded; infinite while it has nothing. */
+async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
+  const ms = lengthOf(tf);
+  const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), endOf(pts.at(-1)?.t ?? 0, tf)) + 1];
+  const wish = { min: 0, tf: Math.min(ms, DAY), scope };
+  const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: wish });
+  if (series?.state !== 'partial') throw new Error(T('Нет данных о ликвидациях для этой монеты'));
+  if (!series.archiveComplete) throw new Error(T('Нет данных'));
+  const liq = chartEvents
+    .dots(series, pts, ms)
+    .map((dots) => dots && { l: dots.long?.usd ?? 0, s: dots.short?.usd ?? 0 });
+  return { liq, source: series.source, since: series.since === null ? Infinity : (series.since ?? 0) };
+}
+
+/** Only the time whose liquidations are known: before that, quiet candles would pass for a calm market. */
+export async function history(widget: Charted, asked: Wish | number): Promise<BotHistory> {
+  const wish: Wish = typeof asked === 'number' ? { days: asked } : { ...asked };
+  const { tf, from, to, ms } = span(widget, wish);
+  const loaded = await candles(widget, tf, from, to);
+  if (loaded.partial) throw new Error(T('Нет данных'));
+  const all = loaded.filter(({ t, o }) => t >= from - ms && t < to && o > 0);
+  if (all.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
+
+  const scope = wish.scope === 'venue' ? 'venue' : 'all';
+  let liq: Liquidated[] = [];
+  let [since, source] = [0, ''];
+  for (const piece of cut({ from: 0, to: all.length }, CANDLES_A_PIECE)) {
+    const found = await liquidationsOf(widget.source.own.key, all.slice(piece.from, piece.to), tf, scope);
+    liq = liq.concat(found.liq);
+    ({ since, source } = found);
+  }
+
+  const pts = all.filter(({ t }) => t >= since);
+  if (since >= to) throw new Error(T('Нет данных о ликвидациях'));
+  if (pts.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
+  return { pts, liq: liq.slice(-pts.length), from: pts[0]?.t ?? 0, to: pts.at(-1)?.t ?? 0, tf, source };
+}

@@ -1,0 +1,94 @@
+/** The bot on the demo account: it sums the liquidations of the running candle as the server tells them. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { lengthOf } from '../../market/bars/timeframes';
+import { liq } from '../../market/liq';
+import type { Feed } from '../../market/liquidations/types';
+import { timing } from '../../views/markets/kit/visit';
+import { demo } from '../demo/accounts';
+import { livePrice } from '../demo/prices';
+import { signal } from './engine/signal';
+import { termsOf } from './engine/terms';
+import { coinOf } from './history';
+import { dollars, enter, leave, type Reporter } from './orders';
+import { settings } from './settings';
+
+export class LiveBot {
+  /** The line that the panel shows. */
+  state = T('Бот ждёт сигнал');
+  private readonly length: number;
+  /** The id of the newest liquidation seen; null before the first answer. */
+  private last: number | null = null;
+  private candle = { t: 0, l: 0, s: 0, fired: false };
+  /** When the bot opened the position that it holds. */
+  private openAt: number | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private stopped = false;
+
+  constructor(
+    private readonly widget: AssetChart,
+    private readonly reporter: Reporter,
+  ) {
+    const { dep, thr, tf } = settings();
+    this.length = lengthOf(tf || widget.state.tf);
+    if (!demo().funded()) demo().fund(dep);
+    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: dollars(thr) }));
+    widget.setTrade(true);
+    void this.poll();
+  }
+
+  stop(): void {
+    this.stopped = true;
+    clearTimeout(this.timer);
+  }
+
+  private async poll(): Promise<void> {
+    const after = this.last === null ? [] : [`after=${this.last}`];
+    let behind = false;
+    try {
+      const answer = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
+      if (this.stopped) return;
+      behind = this.count(answer);
+      if (!behind) this.act();
+    } catch (error) {
+      if (this.stopped) return;
+      this.state = T('Нет связи с сервером: {e}', { e: reasonOf(error) });
+    }
+    this.timer = setTimeout(() => void this.poll(), behind ? 0 : timing('QZ_LIQBOT_MS', 5000));
+    this.reporter.draw();
+  }
+
+  /** What happened before the start doesn't count. Answers whether the server has more at once. */
+  private count({ items, last, more, gap }: Feed): boolean {
+    const t = Math.floor(Date.now() / this.length) * this.length;
+    if (this.candle.t !== t) this.candle = { t, l: 0, s: 0, fired: false };
+    const seen = this.last;
+    const fresh = seen === null ? [] : items.filter(({ id }) => id > seen);
+    for (const { at, side, usd } of fresh) if (at >= t && usd > 0) this.candle[side === 'long' ? 'l' : 's'] += usd;
+
+    // The cursor follows the whole record: left at this coin's last event, it would fall too far behind in a quiet hour.
+    const behind = Boolean(more && !gap) && fresh.length > 0;
+    this.last = Math.max(behind ? 0 : last, ...items.map(({ id }) => id));
+    return behind;
+  }
+
+  private act(): void {
+    const { widget, candle } = this;
+    const { say } = this.reporter;
+    const [account, key, cfg, now] = [demo(), widget.paperKey(), settings(), Date.now()];
+    const price = (!widget.replay && widget.tradePrice()) || livePrice(key);
+    const due = this.openAt !== null && now - this.openAt >= termsOf(cfg).bars * this.length;
+    if (due && price) leave(account, key, price, now, say);
+    if (!account.position(key)) {
+      this.openAt = null;
+      const side = !candle.fired && signal(candle, cfg);
+      if (side && price) {
+        candle.fired = true;
+        if (enter(account, widget, side, price, now, cfg, say).ok) this.openAt = now;
+      }
+    }
+    const sums = { l: dollars(candle.l), s: dollars(candle.s), t: dollars(cfg.thr) };
+    this.state = this.last ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums) : T('Нет данных о ликвидациях');
+  }
+}

@@ -1,0 +1,68 @@
+/** What the bot does on a paper account: it enters, and it leaves when the time is up. The account does the rest. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { T } from '../../foundation/i18n';
+import { util } from '../../foundation/util';
+import type { Account } from '../account/account';
+import { LEVERAGES, significant, signOf } from '../account/record';
+import type { Result } from '../account/types';
+import { livePrice } from '../demo/prices';
+import { termsOf } from './engine/terms';
+import type { BotSettings, Side } from './engine/types';
+
+type Log = (text: string) => void;
+
+/** Whom a running bot tells. */
+export interface Reporter {
+  say: Log;
+  draw(): void;
+}
+
+export const sideWord = (side: Side): string => (side === 'buy' ? T('лонг') : T('шорт'));
+
+/** Dollars with cents where they matter. */
+export function dollars(value: number, sign = false): string {
+  return util.money(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
+}
+
+export function enter(
+  account: Account,
+  widget: Pick<AssetChart, 'paperKey' | 'tradeCtx'>,
+  side: Side,
+  price: number,
+  t: number,
+  settings: Partial<BotSettings>,
+  log: Log,
+): Result {
+  const key = widget.paperKey();
+  const { leverage, size, stop, take } = termsOf(settings);
+  const lev = LEVERAGES.findLast((allowed) => allowed <= Math.round(leverage)) ?? 1;
+  // The mode is the whole account's: a change would move the liquidation price of the person's own positions.
+  account.setMargin(lev, account.positions().length === 0 ? 'isolated' : null);
+
+  const priceOf = (other: string) => (other === key ? price : livePrice(other));
+  const qty = significant((account.free(priceOf) * size * lev) / price, 6);
+  const level = (away: number): number => away && significant(price * (1 + signOf(side) * away), 10);
+  const title = widget.tradeCtx().title();
+  const result = account.place({
+    key,
+    title,
+    side,
+    type: 'market',
+    qty,
+    mkt: price,
+    t,
+    tp: level(take),
+    sl: level(-stop),
+    priceOf,
+  });
+  log(
+    result.ok
+      ? T('Вход: {s} {q} по {p}', { s: sideWord(side), q: util.fmtQty(qty), p: util.fmtPrice(price) })
+      : T('Вход не выполнен: {e}', { e: result.error }),
+  );
+  return result;
+}
+
+export function leave(account: Account, key: string, price: number, t: number, log: Log): void {
+  if (account.close(key, price, t)) log(T('Выход по времени: {p}', { p: util.fmtPrice(price) }));
+}

@@ -1,0 +1,62 @@
+/** The sheet with every trade of a test. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import { signed } from '../../../views/markets/kit/pieces';
+import { onPress } from '../../../views/markets/kit/visit';
+import type { TestResult, TestTrade } from '../engine/types';
+import { dollars } from '../orders';
+import { momentText, REASONS, sideName } from './results';
+
+const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => boolean])[] = [
+  ['Все', () => true],
+  ['Прибыльные', ({ pnl }) => pnl > 0],
+  ['Убыточные', ({ pnl }) => pnl <= 0],
+];
+
+function entry(trade: TestTrade, number: number, after: number | undefined): Markup {
+  const { pnl, margin } = trade;
+  const facts = [
+    [T('Вход · {t}', { t: momentText(trade.t0) }), util.fmtPrice(trade.entry)],
+    [T('Выход · {t}', { t: momentText(trade.t1) }), util.fmtPrice(trade.exit)],
+    [T('Комиссия'), dollars(trade.fee)],
+    [T('Депозит после'), dollars(after ?? NaN)],
+  ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
+  const result = signed(`${dollars(pnl, true)}${margin > 0 ? ` · ${util.pct(pnl / margin, 1)}` : ''}`);
+  return html`<li><p><span class="num">#${number}</span><b>${sideName(trade)}</b><span>${T(REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
+}
+
+export function allTrades({ trades, equity }: TestResult): void {
+  let [filter, newestFirst] = [0, true];
+  const { body } = ui.sheet({ title: `${T('Сделки бота')} · ${trades.length}`, cls: 'lb-all', body: html`` });
+  const draw = (): void => {
+    const filters = FILTERS.map(
+      ([label, holds], index) => [index, `${T(label)} · ${trades.filter(holds).length}`] as const,
+    );
+    const listed = trades.flatMap((trade, i) =>
+      FILTERS[filter]?.[1](trade) ? [entry(trade, i + 1, equity[i + 1]?.[1])] : [],
+    );
+    const order = newestFirst ? [icon('sortDesc'), T('Сначала новые')] : [icon('sortAsc'), T('Сначала старые')];
+    const list =
+      listed.length > 0
+        ? html`<ul>${newestFirst ? listed.toReversed() : listed}</ul>`
+        : html`<p class="bot-note">${T('Таких сделок нет')}</p>`;
+    ui.html(
+      body,
+      html`<div class="bot-form">${ui.seg(filters, filter, 'filter')}</div><button type="button" class="link" data-order>${order}</button>${list}`,
+    );
+  };
+  onPress(body, {
+    filter: (index) => {
+      filter = Number(index);
+      draw();
+    },
+    order: () => {
+      newestFirst = !newestFirst;
+      draw();
+    },
+  });
+  draw();
+}

@@ -1,0 +1,160 @@
+/** The panel's form, and how its fields reach the settings. */
+import { toolOk, toolSeen } from '../../../app/pages/gates';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { isCalendarDay } from '../../../foundation/time/days';
+import { util } from '../../../foundation/util';
+import { warning } from '../../../views/markets/kit/pieces';
+import { busyLine, choice, dayInput, field, numberField, typed } from '../../bot-forms/fields';
+import { amountOf } from '../../bot-forms/stored';
+import type { Bot } from '../bot';
+import { RISK } from '../engine/grid';
+import type { BotSettings, Mode } from '../engine/types';
+import { LEVS, NUMBERS, settings, TFS } from '../settings';
+import { drawdownText, resHtml } from './results';
+
+const LOG_SHOWN = 8;
+
+const MODES = [
+  ['test', 'Тест на истории'],
+  ['sim', 'Симулятор'],
+  ['demo', 'Демотрейдинг'],
+] as const;
+const ABOUT: Record<Mode, string> = {
+  test: 'Прогон по истории графика за выбранный период: сделки появятся на графике.',
+  sim: 'Выберите бар, с которого пойдёт симулятор: бот торгует счётом сессии, пока появляются бары.',
+  demo: 'Бот следит за ликвидациями в реальном времени и торгует демо-счётом.',
+};
+const DIRECTIONS = [
+  ['long', 'Лонг'],
+  ['short', 'Шорт'],
+  ['both', 'Лонг / шорт'],
+] as const;
+const LOGICS = [
+  ['revert', 'На разворот'],
+  ['follow', 'По импульсу'],
+] as const;
+const DAYS = [
+  [1, '1 день'],
+  [3, '3 дня'],
+  [7, '7 дней'],
+  [30, '30 дней'],
+  [0, 'Свои даты'],
+] as const;
+
+/** Stores what a field holds; false, and nothing changes, when that is no value for it. */
+export function readField({ name, value }: HTMLInputElement | HTMLSelectElement, cfg: BotSettings): boolean {
+  if (name === 'from' || name === 'to') {
+    cfg[name] = isCalendarDay(value) ? value : '';
+    return true;
+  }
+  const key = NUMBERS.find((one) => one === name);
+  const none = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
+  const amount = none ? 0 : amountOf(util.parseNum(value));
+  if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
+  cfg[key] = amount;
+  return true;
+}
+
+function button(action: string, label: string, cls: string, disabled = false): Markup {
+  return html`<button type="button" class="btn ${cls}" data-lb="${action}" ${disabled && html`disabled`}>${label}</button>`;
+}
+
+function pickText({ picked }: Bot): Part {
+  if (!picked) return null;
+  const { risk, tried, fits, stats } = picked;
+  const values = {
+    l: T(RISK[risk].name),
+    n: tried,
+    f: fits,
+    r: util.pct(stats.ret, 1),
+    d: drawdownText(stats),
+    k: stats.n,
+  };
+  const text = T(
+    '{l}: проверено {n} вариантов, подходит {f}. Лучший — {r} за период, просадка {d}, сделок {k}.',
+    values,
+  );
+  const none = T('В рамки просадки уровня не уложился ни один — взят вариант с самой малой просадкой.');
+  return html`<p class="lb-picked">${text} ${fits === 0 && html`<span class="neg">${none}</span>`}</p>`;
+}
+
+function autoPick(bot: Bot, { risk }: BotSettings): Markup {
+  const levels = Object.entries(RISK).map(([code, { name }]) => [code, name] as const);
+  const limit = T('Макс. просадка уровня — {d}', { d: util.pct(RISK[risk].maxDd, 0, false) });
+  const start = button('auto', T('Подобрать'), 'sm', bot.busy !== '');
+  const row = html`<div class="lb-auto">${start}<span class="bot-note">${limit}</span></div>`;
+  return field(T('Автоподбор стратегии'), [choice(levels, risk, 'lbrisk'), row, html`<div>${pickText(bot)}</div>`]);
+}
+
+function numbers(cfg: BotSettings): Markup {
+  const orNone = (value: number): string => (value ? typed(value) : '');
+  const options = [...new Set([...LEVS, cfg.lev])].map(
+    (lev) => html`<option value="${lev}" ${lev === cfg.lev && html`selected`}>${lev}×</option>`,
+  );
+  const leverage = html`<div class="in"><select name="lev" aria-label="${T('Плечо')}">${options}</select>${icon('chevD')}</div>`;
+  const fields = [
+    numberField('dep', T('Депозит'), typed(cfg.dep, 0), '$'),
+    field(T('Плечо'), leverage),
+    numberField('size', T('Позиция от депозита'), typed(cfg.size), '%'),
+    numberField('thr', T('Сигнал: ликвидаций в свече от'), orNone(Math.round(cfg.thr)), '$'),
+    numberField('sl', T('Стоп-лосс'), orNone(cfg.sl), '%', T('нет')),
+    numberField('tp', T('Тейк-профит'), orNone(cfg.tp), '%', T('нет')),
+    numberField('bars', T('Выход через, свечей'), typed(cfg.bars)),
+    numberField('fee', T('Комиссия'), typed(cfg.fee), '%'),
+  ];
+  return html`<div class="two">${fields}</div>`;
+}
+
+function period({ days, from, to }: BotSettings): Markup {
+  const dates = [field(T('С'), dayInput('from', T('С'), from)), field(T('По'), dayInput('to', T('По'), to))];
+  return field(T('История'), [choice(DAYS, days, 'lbdays'), days === 0 && html`<div class="two">${dates}</div>`]);
+}
+
+function actions({ sim, live, busy, res }: Bot, mode: Mode): Markup {
+  const waits = busy !== '';
+  const stop = (action: string): Markup => button(action, T('Остановить бота'), 'danger');
+  const main = {
+    test: button('run', T('Запустить тест'), 'primary', waits),
+    sim: sim ? stop('simstop') : button('sim', T('Запустить в симуляторе'), 'primary', waits),
+    demo: live ? stop('livestop') : button('live', T('Запустить бота'), 'primary', waits),
+  };
+  return html`<div class="bot-actions">${main[mode]}${res && button('clear', T('Убрать сделки с графика'), 'plain')}</div>`;
+}
+
+export function running(text: string): Markup {
+  return html`<p class="lb-status" role="status"><i class="dot net-on"></i><span>${text}</span></p>`;
+}
+
+function status({ busy, err, live, sim, log }: Bot): Markup {
+  const lines = log
+    .slice(0, LOG_SHOWN)
+    .map(({ at, text }) => html`<li><time class="num">${util.fmtTime(at, false)}</time><span>${text}</span></li>`);
+  const parts = [
+    busy && busyLine(busy),
+    err && warning(err),
+    live && running(live.state),
+    sim && running(T('Бот торгует в симуляторе')),
+    lines.length > 0 && html`<ul class="lb-log">${lines}</ul>`,
+  ];
+  return html`<div class="lb-state">${parts}</div>`;
+}
+
+export function form(bot: Bot): Markup {
+  const cfg = settings();
+  const mode = cfg.mode === 'test' || toolOk(cfg.mode) ? cfg.mode : 'test';
+  const modes = MODES.filter(([code]) => code === 'test' || toolSeen(code));
+  const parts = [
+    html`<div class="field">${choice(modes, mode, 'lbmode')}<p class="bot-note">${T(ABOUT[mode])}</p></div>`,
+    autoPick(bot, cfg),
+    field(T('Сделка'), [choice(DIRECTIONS, cfg.dir, 'lbdir'), choice(LOGICS, cfg.logic, 'lblogic')]),
+    numbers(cfg),
+    field(T('Таймфрейм'), choice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
+    html`<div>${mode !== 'demo' && period(cfg)}</div>`,
+    actions(bot, mode),
+    status(bot),
+    bot.res && resHtml(bot.res),
+  ];
+  return html`<div class="bot-form">${parts}</div>`;
+}

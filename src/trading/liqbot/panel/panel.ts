@@ -1,0 +1,172 @@
+/** The liquidation bot's face on one chart: a box over it, or on a narrow screen a sheet. */
+import { toolTry } from '../../../app/pages/gates';
+import { save } from '../../../app/save';
+import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
+import { toolButton } from '../../../charts/widgets/bar';
+import { tfLabel } from '../../../charts/widgets/timeframes';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { util } from '../../../foundation/util';
+import { onPress, type Presses } from '../../../views/markets/kit/visit';
+import { drawForm } from '../../bot-forms/fields';
+import { Bot } from '../bot';
+import type { BotSettings } from '../engine/types';
+import { coinOf } from '../history';
+import { settings } from '../settings';
+import { allTrades } from './all-trades';
+import { dragByHead } from './drag';
+import { form, readField, running } from './form';
+import { marks } from './marks';
+import './panel.css';
+
+const NARROW = 760;
+
+export class Panel {
+  readonly bot: Bot;
+  private min = false;
+  private sheet: Sheet | null = null;
+  private readonly narrow = (innerWidth || 1200) < NARROW;
+  private readonly el = ui.el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
+  private readonly layer = ui.el(html`<div class="lb-marks"></div>`);
+  /** Brings back a sheet that was closed to see the chart. */
+  private readonly opener = ui.el(toolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
+  private readonly drawMarks = (): void => void ui.html(this.layer, marks(this.widget, this.bot.res));
+
+  constructor(
+    readonly widget: AssetChart,
+    private readonly onGone: () => void,
+  ) {
+    const { chart, host } = widget;
+    this.bot = new Bot(widget, () => this.draw());
+    chart.el.append(this.layer);
+    (chart.frameHooks ??= []).push(this.drawMarks);
+    onPress(this.el, this.presses());
+    this.el.addEventListener('change', ({ target }) => this.onChange(target));
+    if (this.narrow) {
+      this.opener.addEventListener('click', () => this.show());
+      chart.el.append(this.opener);
+    } else {
+      host.classList.add('lb-host');
+      host.append(this.el);
+      dragByHead(this.el, host);
+    }
+    this.show();
+  }
+
+  private title(): string {
+    return `${T('Бот ликвидаций')} · ${coinOf(this.widget)}`;
+  }
+
+  show(): void {
+    if (this.narrow && (!this.sheet || this.sheet.closed))
+      this.sheet = ui.sheet({ title: this.title(), body: this.el });
+    this.draw();
+  }
+
+  private head(): Markup {
+    const buttons = [
+      toolButton('lbmin', T('Свернуть'), icon(this.min ? 'chevD' : 'chevU')),
+      toolButton('lbclose', T('Закрыть'), icon('close')),
+    ];
+    const tf = tfLabel(settings().tf || this.widget.state.tf);
+    return html`<header class="lb-head">${icon('bot')}<h2 class="ell">${this.title()}</h2><span class="badge">${tf}</span>${buttons}</header>`;
+  }
+
+  draw(settled?: EventTarget): void {
+    const body = this.min ? this.bot.live && running(T('Бот работает')) : form(this.bot);
+    drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, settled);
+    ui.fitAll(this.el);
+  }
+
+  private onChange(field: EventTarget | null): void {
+    if (!(field instanceof HTMLInputElement || field instanceof HTMLSelectElement)) return;
+    if (readField(field, settings())) this.edited();
+    this.draw(field);
+  }
+
+  /** The settings are no longer those of the last pick. */
+  private edited(): void {
+    this.bot.picked = null;
+    save();
+  }
+
+  /** A finger presses a button without leaving the field that it typed in. */
+  private read(): void {
+    for (const input of ui.$$<HTMLInputElement>('input', this.el))
+      if (input.value !== input.defaultValue) this.onChange(input);
+  }
+
+  /** Unknown words among the changes become their defaults at the next reading. */
+  private set(changes: Partial<Record<keyof BotSettings, string | number>>, staysPicked = false): void {
+    Object.assign(settings(), changes);
+    if (staysPicked) save();
+    else this.edited();
+    this.draw();
+  }
+
+  /** What a start brings lies under the form. */
+  private async start(work: () => Promise<void>): Promise<void> {
+    this.read();
+    const done = work();
+    ui.$('.lb-state', this.el)?.scrollIntoView({ block: 'nearest' });
+    await done;
+    const { err, res } = this.bot;
+    const news = ui.$(res && !err ? '.lb-result .mk-cells' : '.lb-state', this.el);
+    news?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  }
+
+  private act(action: string): void {
+    const { bot } = this;
+    if (action === 'run') void this.start(() => bot.run());
+    else if (action === 'auto') void this.start(() => bot.auto());
+    else if (action === 'sim') void this.start(() => bot.startSim());
+    else if (action === 'live') void this.start(() => bot.startLive());
+    else if (action === 'all' && bot.res) allTrades(bot.res);
+    else if (action === 'clear') bot.show(null);
+    else if (action === 'simstop') bot.stopSim();
+    else if (action === 'livestop') {
+      bot.stopLive();
+      bot.say(T('Бот остановлен'));
+    }
+    this.draw();
+  }
+
+  private presses(): Presses {
+    return {
+      lb: (action) => this.act(action),
+      lbclose: () => this.destroy(),
+      lbmin: () => {
+        this.min = !this.min;
+        this.draw();
+      },
+      lbmode: (mode) => (mode === 'test' || toolTry(mode)) && this.set({ mode }, true),
+      lbrisk: (risk) => this.set({ risk }, true),
+      lbdir: (dir) => this.set({ dir }),
+      lblogic: (logic) => this.set({ logic }),
+      lbdays: (days) => {
+        const { from, to } = settings();
+        const own = days === '0' && { from: from || util.addDays(util.today(), -7), to: to || util.today() };
+        this.bot.hist = null;
+        this.set({ days: Number(days), ...own }, true);
+      },
+      lbtf: (tf) => {
+        this.bot.hist = null;
+        this.widget.setTf(tf);
+        this.set({ tf });
+      },
+    };
+  }
+
+  destroy(): void {
+    const { chart, host } = this.widget;
+    this.bot.destroy();
+    chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawMarks);
+    for (const part of [this.layer, this.opener, this.el]) part.remove();
+    host.classList.remove('lb-host');
+    this.sheet?.close();
+    this.onGone();
+  }
+}

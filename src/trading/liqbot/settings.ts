@@ -1,0 +1,57 @@
+/** The liquidation bot's settings: one record in the diary's settings for every panel and chart. */
+import { engine } from '../../diary/engine';
+import { isRecord } from '../../foundation/helpers';
+import { isCalendarDay } from '../../foundation/time/days';
+import { amountOr, wordOf } from '../bot-forms/stored';
+import { riskOf } from './engine/grid';
+import type { BotSettings } from './engine/types';
+
+export const LEVS = [1, 2, 3, 5, 10, 20, 25, 50] as const;
+
+export const TFS = [
+  ['1m', '1м'],
+  ['5m', '5м'],
+  ['15m', '15м'],
+  ['1h', '1ч'],
+  ['4h', '4ч'],
+] as const;
+
+export const DEFAULTS: Readonly<BotSettings> = {
+  dep: 1000,
+  lev: 5,
+  size: 20,
+  dir: 'both',
+  logic: 'revert',
+  thr: 0,
+  sl: 1,
+  tp: 2,
+  bars: 60,
+  fee: 0.05,
+  risk: 'neutral',
+  mode: 'test',
+  days: 7,
+  tf: '',
+  from: '',
+  to: '',
+};
+
+export const NUMBERS = ['dep', 'lev', 'size', 'thr', 'sl', 'tp', 'bars', 'fee', 'days'] as const;
+
+/** The stored record itself; whatever is missing or unreadable in it has become its default. */
+export function settings(): BotSettings {
+  const all = engine.get()?.settings;
+  const stored = isRecord(all?.['liqBot']) ? all['liqBot'] : {};
+  if (all) all['liqBot'] = stored;
+  const sound: BotSettings = {
+    ...DEFAULTS,
+    dir: wordOf(stored['dir'], ['long', 'short'], 'both'),
+    logic: wordOf(stored['logic'], ['follow'], 'revert'),
+    risk: riskOf(stored['risk']),
+    mode: wordOf(stored['mode'], ['sim', 'demo'], 'test'),
+    tf: TFS.find(([code]) => code === stored['tf'])?.[0] ?? '',
+  };
+  for (const name of NUMBERS) sound[name] = amountOr(stored[name], DEFAULTS[name]);
+  for (const name of ['from', 'to'] as const) if (isCalendarDay(stored[name])) sound[name] = stored[name];
+  sound.dep ||= DEFAULTS.dep;
+  return Object.assign(stored, sound);
+}

@@ -1,0 +1,73 @@
+/** The bot in a replay: it signals when a bar closes and enters at the next open, as the test on history does. */
+import type { Candle } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { Replay } from '../../charts/widgets/asset/types';
+import { T } from '../../foundation/i18n';
+import { type ChartTimeframe, lengthOf } from '../../market/bars/timeframes';
+import { signal } from './engine/signal';
+import { termsOf } from './engine/terms';
+import type { BotHistory, Liquidated, Side } from './engine/types';
+import { enter, leave, type Reporter, sideWord } from './orders';
+import { settings } from './settings';
+
+export class SimulatorBot {
+  private readonly tf: ChartTimeframe;
+  private readonly byOpen: Map<number, Liquidated | undefined>;
+  private replay: Replay | null = null;
+  private pending: Side | null = null;
+  /** For how many ms of finished bars the bot's own position has stood; null without one. */
+  private held: number | null = null;
+
+  constructor(
+    private readonly widget: AssetChart,
+    { pts, liq, tf }: BotHistory,
+    private readonly reporter: Reporter,
+  ) {
+    this.tf = tf;
+    this.byOpen = new Map(pts.map(({ t }, index) => [t, liq[index]]));
+    widget.onReplayOpen = (bar) => this.onOpen(bar);
+    widget.onReplayBar = (bar) => this.onClose(bar);
+  }
+
+  stop(): void {
+    this.widget.onReplayOpen = this.widget.onReplayBar = null;
+  }
+
+  /** A new replay knows nothing of the last one's signal and entry. */
+  private current(): Replay | null {
+    if (this.replay !== this.widget.replay) this.pending = this.held = null;
+    return (this.replay = this.widget.replay);
+  }
+
+  private onOpen({ o, t }: Candle): void {
+    const { widget, reporter } = this;
+    const account = this.current()?.acct;
+    const side = this.pending;
+    this.pending = null;
+    if (!account || !side || account.position(widget.paperKey())) return;
+    if (enter(account, widget, side, o, t, settings(), reporter.say).ok) this.held = 0;
+    reporter.draw();
+  }
+
+  private onClose({ c, t }: Candle): void {
+    const replay = this.current();
+    if (!replay) return;
+    const { say } = this.reporter;
+    const [account, key, cfg] = [replay.acct, this.widget.paperKey(), settings()];
+    const { deposit, leverage, bars } = termsOf(cfg);
+    if (!account.funded()) {
+      account.fund(deposit);
+      account.setMargin(Math.floor(leverage), 'isolated');
+    }
+    if (this.held !== null) {
+      this.held += lengthOf(replay.tf);
+      if (this.held >= bars * lengthOf(this.tf)) leave(account, key, c, t, say);
+    }
+    if (!account.position(key)) {
+      this.held = null;
+      this.pending = replay.tf === this.tf ? signal(this.byOpen.get(t), cfg) : null;
+      if (this.pending) say(T('Сигнал: {s} — вход на открытии следующего бара', { s: sideWord(this.pending) }));
+    }
+    this.reporter.draw();
+  }
+}

@@ -1,0 +1,49 @@
+/** Which stretch of history a run takes. */
+import { addDays, dayEndMs, dayStartMs, today } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { CAL_FROM } from '../../market/bars/timeframes';
+import { TF } from './timeframes';
+import type { RebalanceSettings } from './types';
+
+type Chosen = Pick<RebalanceSettings, 'tf' | 'from' | 'to'>;
+
+export interface Period {
+  from: number;
+  to: number;
+  /** It begins later than chosen: the server keeps no older candles. */
+  cut: boolean;
+}
+
+export function period(chosen: Chosen, now = Date.now()): Period {
+  const { ms, keep } = TF[chosen.tf];
+  const to = chosen.to ? Math.min(now, dayEndMs(chosen.to) - 1) : now;
+  const wished = Math.max(CAL_FROM, chosen.from ? dayStartMs(chosen.from) : to - 365 * DAY);
+  const cut = keep > 0 && wished < now - keep * DAY;
+  const from = cut ? now - keep * DAY + MINUTE : wished;
+  return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut };
+}
+
+/** By the days that the server keeps. */
+const QUICK = {
+  7: [
+    [1, '1 день'],
+    [3, '3 дня'],
+    [7, '7 дней'],
+  ],
+  400: [
+    [7, '7 дней'],
+    [30, '30 дней'],
+    [90, '90 дней'],
+    [365, '1 год'],
+  ],
+  0: [
+    [90, '90 дней'],
+    [365, '1 год'],
+    [730, '2 года'],
+    [1460, '4 года'],
+  ],
+} as const;
+
+export function presets({ tf, from, to }: Chosen): { days: number; label: string; on: boolean }[] {
+  return QUICK[TF[tf].keep].map(([days, label]) => ({ days, label, on: !to && from === addDays(today(), -days) }));
+}

@@ -1,0 +1,53 @@
+/** Past closes from the app's server. */
+import { byTime } from '../../foundation/lists';
+import { QZ } from '../../foundation/qz';
+import { cut } from '../../market/bars/windows';
+import { type BotTimeframe, TF, timeframeOf } from './timeframes';
+import type { Closes, Series } from './types';
+
+const PAGE = 4900;
+const LIMIT = 5000;
+const PERIODS_KEPT = 4;
+
+/** By period, the one used last at the end; within it by pair. */
+const memory = new Map<string, Map<string, Series>>();
+
+/** A period whose last candle is still open isn't kept. */
+function remembered(tf: BotTimeframe, from: number, to: number): Map<string, Series> {
+  const name = `${tf}|${from}|${to}`;
+  const known = memory.get(name) ?? new Map<string, Series>();
+  memory.delete(name);
+  if (to + TF[tf].ms < Date.now()) memory.set(name, known);
+  for (const old of [...memory.keys()].slice(0, -PERIODS_KEPT)) memory.delete(old);
+  return known;
+}
+
+async function load(sym: string, tf: BotTimeframe, from: number, to: number): Promise<Series> {
+  const found: { t: number; close: number }[] = [];
+  for (const page of cut({ from, to }, PAGE * TF[tf].ms)) {
+    const rows = await QZ.server?.candles(sym, tf, page.from, page.to < to ? page.to - 1 : to, LIMIT);
+    for (const [t, , , , close] of rows ?? []) if (t >= from && t <= to && close > 0) found.push({ t, close });
+  }
+  // Of two rows of one candle the first counts.
+  return byTime(found.toReversed()).map(({ t, close }) => [t, close]);
+}
+
+/** `bad`: the pairs without any close, or with a page that failed. Never fails. */
+export async function prices(
+  symbols: readonly string[],
+  from: number,
+  to: number,
+  code: string,
+): Promise<{ px: Closes; bad: string[] }> {
+  const tf = timeframeOf(code);
+  const known = remembered(tf, from, to);
+  const px: Record<string, Series> = Object.create(null);
+  await Promise.all(
+    symbols.map(async (sym) => {
+      const closes = known.get(sym) ?? (await load(sym, tf, from, to).catch(() => null));
+      if (closes) known.set(sym, closes);
+      if (closes?.length) px[sym] = closes;
+    }),
+  );
+  return { px, bad: symbols.filter((sym) => !px[sym]) };
+}

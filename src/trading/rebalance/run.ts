@@ -1,0 +1,111 @@
+/** A strategy on real history, beside buying and holding and beside bitcoin alone. */
+import { deepCopy } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { fmtDate } from '../../foundation/time/date-text';
+import { DAY } from '../../foundation/time/durations';
+import { type Period, period } from './period';
+import { prices } from './prices';
+import { simulate, takingPart } from './simulate';
+import { type Figures, stats } from './stats';
+import { byStep, dayOf, days, momentOf, steps as candleSteps } from './steps';
+import type { BotTimeframe } from './timeframes';
+import type { Closes, RebalanceSettings, Series, Simulation, Step, Strategy, Trade } from './types';
+
+const BITCOIN = 'BTCUSDT';
+const FEWEST_STEPS = 30;
+
+export const THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 3, 5, 7, 10, 15, 20] } as const;
+
+export interface RunResult {
+  sim: Simulation;
+  /** Of the bot, of buying and holding, and of bitcoin. */
+  s: Figures;
+  h: Figures;
+  b: Figures | null;
+  btc: Series | null;
+  from: number;
+  to: number;
+  tf: BotTimeframe;
+  note: string;
+}
+
+export interface Sweep {
+  rows: { thr: number; ret: number; dd: number; n: number; best: boolean }[];
+  hold: Figures;
+}
+
+export interface Outcome {
+  result: RunResult | { err: string };
+  sweep?: Sweep;
+}
+
+function ownSymbols({ cats }: Strategy): string[] {
+  return [...new Set(takingPart(cats).flatMap(({ assets }) => assets.map(({ sym }) => sym)))];
+}
+
+export const symbolsToLoad = (strategy: Strategy): string[] => [...new Set([...ownSymbols(strategy), BITCOIN])];
+
+export const laterTrades = ({ trades }: Simulation): Trade[] => trades.filter(({ start }) => !start);
+
+export function laterStartText(day: string): string {
+  return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(day) });
+}
+
+function noteOf(px: Closes, symbols: readonly string[], span: Period, day: string): string {
+  const youngest = Math.max(...symbols.map((sym) => px[sym]?.[0]?.[0] ?? 0));
+  const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: fmtDate(day) });
+  return [youngest > span.from + 7 * DAY && late, span.cut && laterStartText(day)].filter(Boolean).join(' ');
+}
+
+function bitcoinAlone(closes: ReadonlyMap<Step, number>, steps: readonly Step[], capital: number): Series | null {
+  const first = closes.get(steps[0] ?? '');
+  if (!first) return null;
+  return steps.flatMap((step): Series => {
+    const close = closes.get(step);
+    return close ? [[momentOf(step), (capital * close) / first]] : [];
+  });
+}
+
+function sweepRows(thresholds: readonly number[], tried: (threshold: number) => Simulation): Sweep['rows'] {
+  const rows = thresholds.map((thr) => {
+    const sim = tried(thr);
+    const figures = stats(sim.equity);
+    return { thr, ret: figures?.ret ?? 0, dd: figures?.maxDd ?? 0, n: laterTrades(sim).length, best: false };
+  });
+  const [best] = rows.toSorted((a, b) => b.ret - a.ret);
+  if (best) best.best = true;
+  return rows;
+}
+
+/** What is typed into the settings while the prices load is for the next run. */
+export async function run(settings: RebalanceSettings, thresholds?: readonly number[]): Promise<Outcome> {
+  const strategy = deepCopy(settings);
+  const { tf } = strategy;
+  const symbols = ownSymbols(strategy);
+  const span = period(strategy);
+  const { px, bad } = await prices(symbolsToLoad(strategy), span.from, span.to, tf);
+  const missing = bad.filter((sym) => symbols.includes(sym)).join(', ');
+  if (missing) {
+    const err = T('Нет истории цен: {s}. Проверьте тикеры (пары MEXC к USDT) или связь с сервером.', { s: missing });
+    return { result: { err } };
+  }
+
+  const daily = tf === '1D';
+  const steps = (daily ? days : candleSteps)(px, symbols);
+  const sim = simulate(strategy, px, steps);
+  const [s, h] = [stats(sim.equity), stats(sim.hold)];
+  if (steps.length < FEWEST_STEPS || !s || !h) {
+    const err = daily
+      ? T('Общей истории у этих активов меньше месяца — симуляция не имеет смысла.')
+      : T('Слишком мало общих свечей у этих активов за период — выберите период длиннее или свечи короче.');
+    return { result: { err } };
+  }
+
+  const [first = 0, last = 0] = [steps[0], steps.at(-1)];
+  const btc = bitcoinAlone(byStep(px[BITCOIN], daily), steps, sim.capital);
+  const note = noteOf(px, symbols, span, dayOf(first));
+  const result = { sim, s, h, b: btc && stats(btc), btc, from: momentOf(first), to: momentOf(last), tf, note };
+  if (!thresholds) return { result };
+  const rows = sweepRows(thresholds, (threshold) => simulate({ ...strategy, threshold }, px, steps));
+  return { result, sweep: { rows, hold: h } };
+}

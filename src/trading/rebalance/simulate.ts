@@ -1,0 +1,149 @@
+/** Keeping categories at their targets, played on past closes. */
+import { sum } from '../../foundation/lists';
+import { addDays, parseIso } from '../../foundation/time/days';
+import { byStep, dayOf, momentOf } from './steps';
+import type { Category, Closes, Series, Simulation, Step, Strategy, Trade } from './types';
+
+/** Dollars: no trade is as small as the first, and no category is bought up by as little as the second. */
+const LEAST_TRADE = 0.01;
+const LEAST_PURCHASE = 1;
+
+/** One entry of one category: a coin that stands in two of them is held twice. */
+interface Holding {
+  sym: string;
+  cat: string;
+  /** Of its category. */
+  share: number;
+  closes: ReadonlyMap<Step, number>;
+  units: number;
+}
+
+interface Basket {
+  name: string;
+  target: number;
+  holdings: Holding[];
+}
+
+export function takingPart(cats: readonly Category[]): Category[] {
+  return cats.filter(({ target, assets }) => target > 0 && assets.length > 0);
+}
+
+/** A step checks when this differs from that of the step before. */
+function roundOf(step: Step, freq: Strategy['freq']): Step {
+  if (freq === 'bar') return step;
+  const day = dayOf(step);
+  if (freq === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
+  return freq === 'M' ? day.slice(0, 7) : day;
+}
+
+class Portfolio {
+  fees = 0;
+  readonly trades: Trade[] = [];
+
+  constructor(
+    readonly baskets: readonly Basket[],
+    public cash: number,
+    private readonly rate: number,
+    public step: Step,
+  ) {}
+
+  private priceOf({ closes }: Holding): number {
+    return closes.get(this.step) ?? 0;
+  }
+
+  worth(holdings: readonly Holding[]): number {
+    return sum(holdings, (holding) => holding.units * this.priceOf(holding));
+  }
+
+  total(): number {
+    return this.cash + sum(this.baskets, ({ holdings }) => this.worth(holdings));
+  }
+
+  private trade(side: Trade['side'], holding: Holding, amount: number): void {
+    const price = this.priceOf(holding);
+    if (!(price > 0 && amount > LEAST_TRADE)) return;
+    const sold = Math.min(holding.units, amount / price);
+    const usd = side === 'buy' ? amount : sold * price;
+    const fee = usd * this.rate;
+    holding.units += side === 'buy' ? (usd - fee) / price : -sold;
+    this.cash += side === 'buy' ? -usd : usd - fee;
+    this.fees += fee;
+    this.trades.push({
+      t: momentOf(this.step),
+      d: dayOf(this.step),
+      side,
+      sym: holding.sym,
+      cat: holding.cat,
+      usd,
+      price,
+    });
+  }
+
+  buy({ holdings }: Basket, amount: number): void {
+    for (const holding of holdings) this.trade('buy', holding, amount * holding.share);
+  }
+
+  sell({ holdings }: Basket, amount: number): void {
+    const worth = this.worth(holdings);
+    for (const holding of holdings) this.trade('sell', holding, (amount * this.worth([holding])) / worth);
+  }
+}
+
+/** Sales first; then the categories that lag most are served first, from what the fund has above its own target. */
+function rebalance(portfolio: Portfolio, { threshold, mode, fund }: Strategy): void {
+  const band = Math.max(0, threshold / 100);
+  const measured = (total: number) =>
+    portfolio.baskets.map((basket) => {
+      const worth = portfolio.worth(basket.holdings);
+      const off = mode === 'rel' ? worth / total / basket.target - 1 : worth / total - basket.target;
+      return { basket, off, over: worth - basket.target * total };
+    });
+
+  for (const { basket, off, over } of measured(portfolio.total())) if (off > band) portfolio.sell(basket, over);
+
+  const total = portfolio.total();
+  const reserve = Math.max(0, fund?.target ?? 0) * total;
+  const lagging = measured(total).filter(({ off }) => off < -band);
+  for (const { basket, over } of lagging.toSorted((a, b) => a.off - b.off)) {
+    const amount = Math.min(-over, portfolio.cash - reserve);
+    if (amount > LEAST_PURCHASE) portfolio.buy(basket, amount);
+  }
+}
+
+export function simulate(strategy: Strategy, closes: Closes, steps: readonly Step[]): Simulation {
+  const [first = 0] = steps;
+  const capital = strategy.capital || 10_000;
+  const baskets = takingPart(strategy.cats).map(({ name, target, assets }) => {
+    const weights = sum(assets, ({ w }) => w) || 1;
+    const holdings = assets.map(({ sym, w }) => {
+      return { sym, cat: name, share: w / weights, closes: byStep(closes[sym], typeof first === 'string'), units: 0 };
+    });
+    return { name, target, holdings };
+  });
+
+  const portfolio = new Portfolio(baskets, capital, Math.max(0, strategy.fee / 100), first);
+  for (const basket of baskets) portfolio.buy(basket, capital * basket.target);
+  for (const trade of portfolio.trades) trade.start = true;
+  const untouched = baskets.flatMap(({ holdings }) => holdings.map((holding) => ({ ...holding })));
+  const firstCash = portfolio.cash;
+
+  const equity: Series = [];
+  const hold: Series = [];
+  let round = roundOf(first, strategy.freq);
+  for (const step of steps) {
+    const before = round;
+    portfolio.step = step;
+    round = roundOf(step, strategy.freq);
+    if (round !== before) rebalance(portfolio, strategy);
+    const moment = momentOf(step);
+    equity.push([moment, portfolio.total()]);
+    hold.push([moment, firstCash + portfolio.worth(untouched)]);
+  }
+
+  const final = portfolio.total();
+  const alloc: Simulation['alloc'] = Object.create(null);
+  for (const { name, holdings } of baskets) alloc[name] = portfolio.worth(holdings) / final;
+  if (strategy.fund) alloc[strategy.fund.name] = portfolio.cash / final;
+  const { trades, fees } = portfolio;
+  return { equity, hold, trades, fees, final, holdFinal: hold.at(-1)?.[1] ?? final, alloc, capital };
+}

@@ -1,0 +1,49 @@
+import { sum } from '../../foundation/lists';
+import { DAY } from '../../foundation/time/durations';
+import type { Series } from './types';
+
+const YEAR = 365 * DAY;
+
+/** Fractions. */
+export interface Figures {
+  ret: number;
+  /** A year's return; null for less than a week. */
+  cagr: number | null;
+  /** 0 or below. */
+  maxDd: number;
+  vol: number;
+  sharpe: number;
+  years: number;
+}
+
+/** What a series of values tells; null for fewer than two. */
+export function stats(series: Series): Figures | null {
+  const [first, ...later] = series;
+  if (!first || later.length === 0) return null;
+  const returns: number[] = [];
+  const gaps: number[] = [];
+  let [time, value] = first;
+  let [peak, maxDd] = [value, 0];
+  for (const [t, v] of later) {
+    returns.push(v / value - 1);
+    gaps.push(t - time);
+    [time, value] = [t, v];
+    peak = Math.max(peak, v);
+    maxDd = Math.min(maxDd, v / peak - 1);
+  }
+
+  const mean = sum(returns) / returns.length;
+  const spread = Math.sqrt(sum(returns, (one) => (one - mean) ** 2) / Math.max(1, returns.length - 1));
+  const step = gaps.toSorted((a, b) => a - b)[gaps.length >> 1] || DAY;
+  const yearly = Math.sqrt(YEAR / step);
+  const years = Math.max(step, time - first[0]) / YEAR;
+  const growth = value / first[1];
+  return {
+    ret: growth - 1,
+    cagr: years >= 1 / 52 ? growth ** (1 / years) - 1 : null,
+    maxDd,
+    vol: spread * yearly,
+    sharpe: spread > 0 ? (mean / spread) * yearly : 0,
+    years,
+  };
+}

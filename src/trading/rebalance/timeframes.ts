@@ -1,0 +1,17 @@
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+
+/** `keep`: the days of such candles that the app's server has; 0 is all of them. */
+export const TF = {
+  '5m': { ms: 5 * MINUTE, keep: 7 },
+  '15m': { ms: 15 * MINUTE, keep: 7 },
+  '30m': { ms: 30 * MINUTE, keep: 7 },
+  '1h': { ms: HOUR, keep: 400 },
+  '4h': { ms: 4 * HOUR, keep: 400 },
+  '1D': { ms: DAY, keep: 0 },
+} as const;
+
+export type BotTimeframe = keyof typeof TF;
+
+export function timeframeOf(code: unknown): BotTimeframe {
+  return typeof code === 'string' && Object.hasOwn(TF, code) ? (code as BotTimeframe) : '1D';
+}

@@ -1,0 +1,29 @@
+/** Of several charts with a replay, the keys reach the one that was started or pressed last. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+
+let focused: AssetChart | null = null;
+
+export function focusKeys(widget: AssetChart): void {
+  focused = widget;
+}
+
+export function releaseKeys(widget: AssetChart): void {
+  if (focused === widget) focused = null;
+}
+
+function actionOf({ key, shiftKey }: KeyboardEvent, { chart, replay }: AssetChart): string | null {
+  if (key === 'Escape') return chart.picking && 'cancel';
+  if (!replay || !shiftKey) return null;
+  return key === 'ArrowRight' ? 'step' : key === 'ArrowDown' ? 'play' : null;
+}
+
+export function onReplayKey(event: KeyboardEvent): void {
+  const { target } = event;
+  if (!focused?.host.isConnected) return;
+  if (target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))) return;
+  const action = actionOf(event, focused);
+  if (!action) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  focused.replayAction(action);
+}

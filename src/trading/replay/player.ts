@@ -1,0 +1,207 @@
+/** What a chart does about replays: the pick of a bar, the start, the exit, and who is told. */
+import { toolSeen, toolTry } from '../../app/pages/gates';
+import { indexOfMoment } from '../../charts/model/points';
+import type { Candle } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { Guest, ReplayPlayer } from '../../charts/widgets/asset/types';
+import { ICON_REPLAY, onPresses, toolButton } from '../../charts/widgets/bar';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { Account } from '../account/account';
+import { session as newAccount } from '../demo/accounts';
+import { ReplayBar, speedMenu } from './bar';
+import { focusKeys, releaseKeys } from './keys';
+import { Session, toastFill } from './session';
+import { copyBar, Tape } from './tape';
+
+const FEWEST_BARS = 5;
+const FIRST_SPEED = 1000;
+
+/** A new start has the deposit and the margin of the one before, and none of its trades. */
+function accountAfter(old: Account | undefined): Account {
+  if (!old?.funded()) return old ?? newAccount();
+  const account = newAccount(Math.max(0, old.d.start));
+  account.setMargin(old.lev(), old.mode());
+  return account;
+}
+
+function tellResult(session: Session): void {
+  const { trades } = session.acct.totals();
+  if (trades === 0) return;
+  const { pnl, pnlPct } = session.acct.summary(() => session.price());
+  const figures = { v: util.money(pnl, 'USD', { sign: true }), p: util.pct(pnlPct), n: trades };
+  ui.toast(T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), pnl >= 0 ? 'ok' : '', 7000);
+}
+
+export class Player implements ReplayPlayer, Guest {
+  readonly buttons: Guest['buttons'];
+  private session: Session | null = null;
+  private bar: ReplayBar | null = null;
+  /** What the trading window and the host were last told of. */
+  private told = { replaying: false, state: '' };
+  private readonly life = new AbortController();
+
+  constructor(private readonly widget: AssetChart) {
+    const { host, opts } = widget;
+    const { signal } = this.life;
+    widget.player = this;
+    if (opts.fullscreen && toolSeen('sim'))
+      this.buttons = toolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
+    onPresses(host, signal, {
+      areplay: () => {
+        ui.haptic();
+        if (this.active) this.exit();
+        else if (toolTry('sim')) this.start();
+      },
+      rp: (action) => {
+        ui.haptic();
+        this.action(action);
+      },
+      rpspeed: (_, button) => this.session && speedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
+    });
+    host.addEventListener('pointerdown', () => this.active && focusKeys(widget), { signal, capture: true });
+  }
+
+  private get active(): boolean {
+    return this.session !== null || this.widget.chart.picking !== null;
+  }
+
+  start(): void {
+    if (this.widget.chart.dead) return;
+    if (this.widget.chart.points().length < FEWEST_BARS) return void ui.toast(T('Нет данных'), 'err');
+    focusKeys(this.widget);
+    this.pick();
+  }
+
+  private pick(): void {
+    const { chart } = this.widget;
+    const view = chart.vp && { ...chart.vp };
+    chart.pickBar((index) => this.at(chart.points()[index]?.t ?? 0, chart.points()));
+    if (this.session) {
+      this.session.play(false);
+      this.session.tape.addOlder(chart.points());
+      this.session.show({ keepView: true });
+      chart.vp = view;
+    }
+    this.refresh();
+  }
+
+  at(moment: number, bars: readonly Candle[]): void {
+    const { widget, session: old } = this;
+    const idx = Math.max(0, indexOfMoment(bars, moment));
+    if (idx >= bars.length - 1) {
+      ui.toast(T('После этого бара нет истории — выберите бар левее'), 'err');
+      return this.pick();
+    }
+    // While other candles are on their way, those shown are still the old replay's.
+    const tape = new Tape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf);
+    const loadedTo = old?.supply.loadedTo ?? Infinity;
+    if (old) tape.addNewer(old.tape.all);
+    old?.end();
+    widget.chart.cancelPick();
+    widget.replay = this.session = new Session(
+      widget,
+      tape,
+      accountAfter(old?.acct),
+      old?.speed ?? FIRST_SPEED,
+      loadedTo,
+    );
+    widget.pauseFeeds();
+    focusKeys(widget);
+    this.session.show();
+    if (old) widget.ct?.fresh();
+  }
+
+  private random(): void {
+    const bars = this.session?.tape.all ?? this.widget.chart.points();
+    const bar = bars[Math.floor(bars.length * (0.15 + Math.random() * 0.65))];
+    if (bar && bars.length >= FEWEST_BARS) this.at(bar.t, bars);
+  }
+
+  private flat(session: Session): void {
+    const fill = session.acct.close(this.widget.paperKey(), session.price(), session.t);
+    if (fill) toastFill(fill);
+    else ui.toast(T('Открытых позиций нет'));
+  }
+
+  private setSpeed(speed: number): void {
+    if (!this.session) return;
+    this.session.speed = speed || FIRST_SPEED;
+    this.session.play(this.session.playing);
+  }
+
+  action(name: string): void {
+    const { session, widget } = this;
+    if (widget.chart.dead) return;
+    if (name === 'pick') this.pick();
+    else if (name === 'rand') this.random();
+    else if (name === 'exit') this.exit();
+    else if (name === 'cancel') {
+      widget.chart.cancelPick();
+      session?.show();
+    } else if (name === 'play') session?.play(!session.playing);
+    else if (name === 'flat' && session) this.flat(session);
+    else if (name === 'step') {
+      session?.play(false);
+      session?.step();
+    }
+    this.refresh();
+  }
+
+  private drop(): void {
+    this.session?.end();
+    this.widget.replay = this.session = null;
+    releaseKeys(this.widget);
+  }
+
+  exit(): void {
+    const { widget, session } = this;
+    widget.chart.cancelPick();
+    if (session) tellResult(session);
+    this.drop();
+    this.refresh();
+    if (session) widget.load();
+    else widget.refreshLines();
+  }
+
+  refresh(): void {
+    const { widget, session } = this;
+    if (widget.chart.dead) return;
+    const picking = widget.chart.picking !== null;
+    const state = `${session ? 'r' : ''}${picking ? 'p' : ''}${session?.acct.d.start ?? ''}`;
+    if (state !== this.told.state) this.tell(state);
+    if (this.active) (this.bar ??= new ReplayBar(widget)).draw(session);
+    else {
+      this.bar?.remove();
+      this.bar = null;
+    }
+    if (session) widget.footSource();
+  }
+
+  private tell(state: string): void {
+    const { widget } = this;
+    const { host, opts, ct } = widget;
+    const replaying = this.session !== null;
+    const turned = replaying !== this.told.replaying;
+    this.told = { replaying, state };
+    host.classList.toggle('replaying', replaying);
+    ui.$('[data-areplay]', host)?.setAttribute('aria-pressed', String(this.active));
+    if (turned) {
+      ct?.fresh();
+      widget.setTrade(opts.trade?.() ?? false);
+    } else ct?.refresh();
+    setTimeout(() => widget.chart.dead || opts.onReplay?.(widget));
+  }
+
+  onLive(): void {
+    if (this.session) this.refresh();
+  }
+
+  destroy(): void {
+    this.life.abort();
+    this.drop();
+    this.bar?.remove();
+    this.widget.host.classList.remove('replaying');
+  }
+}

@@ -1,0 +1,226 @@
+/** One replay on one chart: its tape, its account, and the loop that plays the one to the other. */
+import { attempt } from '../../app/attempt';
+import { fmtCrossTime } from '../../charts/model/time-texts';
+import type { Candle, ViewOptions } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { Venue } from '../../charts/widgets/asset/source';
+import type { Replay } from '../../charts/widgets/asset/types';
+import { tfLabel } from '../../charts/widgets/timeframes';
+import { T } from '../../foundation/i18n';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import { type ChartTimeframe, endOf, lengthOf } from '../../market/bars/timeframes';
+import type { Account } from '../account/account';
+import { fillText } from '../account/texts';
+import type { Fill } from '../account/types';
+import { Supply } from './supply';
+import { copyBar, type Move, type Tape } from './tape';
+import { travel } from './travel';
+
+/** Play time of one bar, in ms. */
+export const SPEEDS = [3000, 1000, 500, 300, 100] as const;
+const BARS_IN_VIEW = 150;
+const SHORTEST_TICK = 16;
+const PLAYING_LIVE_MS = 30;
+const WAIT_MS = 400;
+const HOST_TOLD_EVERY = 250;
+
+export function toastFill(fill: Fill): void {
+  ui.toast(fillText(fill), fill.pnl > 0 ? 'ok' : fill.liq ? 'err' : '', 3000);
+}
+
+export class Session implements Replay {
+  playing = false;
+  supply: Supply;
+  private venue: Venue | null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private toldAt = 0;
+  private readonly ownLiveMs: number | undefined;
+
+  constructor(
+    private readonly widget: AssetChart,
+    readonly tape: Tape,
+    readonly acct: Account,
+    public speed: number,
+    loadedTo: number,
+  ) {
+    this.ownLiveMs = widget.chart.opts.liveMs;
+    this.venue = widget.source.venue;
+    this.supply = this.newSupply(loadedTo);
+  }
+
+  get t(): number {
+    return this.tape.t;
+  }
+
+  get moment(): number {
+    return this.tape.moment;
+  }
+
+  get tf(): ChartTimeframe {
+    return this.tape.tf;
+  }
+
+  price(): number {
+    return this.tape.price;
+  }
+
+  private newSupply(loadedTo: number): Supply {
+    const supply = new Supply(this.tape, this.widget.inst, loadedTo, () => this.widget.footSource());
+    supply.stock(this.speed);
+    return supply;
+  }
+
+  private clock(): { tfMs: number; intraday: boolean; seconds: boolean } {
+    const tfMs = lengthOf(this.tf);
+    return { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
+  }
+
+  footText(): string {
+    const { intraday, seconds } = this.clock();
+    const { subOk, subTf } = this.supply;
+    const inside = subOk && subTf && T('внутри бара — {tf}', { tf: tfLabel(subTf) });
+    const parts = [T('Симулятор торговли'), fmtCrossTime(this.t, intraday, seconds), tfLabel(this.tf), inside];
+    return parts.filter(Boolean).join(' · ');
+  }
+
+  /** Up to the moment; while a bar is being picked, all that is loaded. */
+  show(view?: ViewOptions): void {
+    const { widget, tape } = this;
+    const { chart, fmt } = widget;
+    const points = chart.picking ? tape.all.map(copyBar) : tape.shown();
+    const from = tape.all[Math.max(0, tape.idx - BARS_IN_VIEW)]?.t ?? 0;
+    chart.set(
+      { points, ...this.clock(), fmt, priceAxis: true, refLines: widget.refLines() },
+      view ?? { range: { from } },
+    );
+    this.markForming();
+    widget.replayUi();
+  }
+
+  private markForming(): void {
+    const { data, picking } = this.widget.chart;
+    const until = endOf(this.tape.all.at(-1)?.t ?? 0, this.tf);
+    if (data) data.playback = { forming: (!picking && this.tape.anim?.bar.t) || null, until };
+  }
+
+  cut(candles: readonly Candle[], loadedTo: number): void {
+    const { widget, tape } = this;
+    if (widget.state.tf === tape.tf && widget.inst.key === this.supply.inst.key) {
+      // The same candles again: only older ones are news.
+      tape.addOlder(widget.chart.points());
+      if (candles.some(({ t }) => t === tape.all[0]?.t)) tape.addOlder(candles);
+      return this.show({ keepView: true });
+    }
+    if (!tape.recut(candles, widget.state.tf)) return this.turnBack();
+    this.supply.drop();
+    this.venue = widget.source.venue;
+    this.supply = this.newSupply(loadedTo);
+    this.show();
+  }
+
+  private turnBack(): void {
+    const { widget } = this;
+    ui.toast(T('Нет данных'), 'err');
+    widget.setTf(this.tf);
+    if (widget.inst.key !== this.supply.inst.key) widget.setVenue(this.venue);
+    widget.opts.onReplay?.(widget);
+  }
+
+  private readonly move: Move = (from, to, t) => {
+    for (const fill of travel(this.acct, this.widget.paperKey(), from, to, t)) toastFill(fill);
+  };
+
+  /** Opens the next bar unless one is forming. False when none is at hand; where none will come, the play ends. */
+  private ready(): boolean {
+    const { tape, widget, supply } = this;
+    const { next } = tape;
+    if (tape.anim) return true;
+    const { failed } = supply;
+    supply.stock(this.speed);
+    if (!next) {
+      if (supply.loadedTo === Infinity) ui.toast(T('Симулятор дошёл до последнего бара'));
+      else if (failed) ui.toast(T('Нет данных'), 'err');
+      if (supply.loadedTo === Infinity || failed) this.play(false);
+      return false;
+    }
+    tape.open(next, this.move);
+    this.drawLast();
+    attempt('replay open', () => widget.onReplayOpen?.(copyBar(next), tape.idx + 1));
+    return true;
+  }
+
+  private drawLast(): void {
+    const { anim, all, idx } = this.tape;
+    const bar = anim?.bar ?? all[idx];
+    this.markForming();
+    this.widget.chart.updateLast(bar && copyBar(bar));
+  }
+
+  /** One tick, or all that the bar has left. */
+  private form(toItsEnd: boolean): void {
+    const { tape, widget } = this;
+    const { next } = tape;
+    if (!next) return;
+    let ended: boolean;
+    do ended = tape.advance(this.supply.lowerOf(next), this.speed, this.move);
+    while (toItsEnd && tape.anim);
+    this.drawLast();
+    if (ended) attempt('replay bar', () => widget.onReplayBar?.(copyBar(next), tape.idx));
+    widget.replayUi();
+    widget.ct?.refresh();
+  }
+
+  step(): boolean {
+    if (this.widget.chart.picking || !this.ready()) return false;
+    this.form(true);
+    this.supply.stock(this.speed);
+    this.tellHost(0);
+    return true;
+  }
+
+  private tellHost(rest: number): void {
+    if (performance.now() - this.toldAt < rest) return;
+    this.toldAt = performance.now();
+    this.widget.opts.onTrade?.(this.widget);
+  }
+
+  private run(): void {
+    let wait = WAIT_MS;
+    if (!document.hidden && this.ready()) {
+      const { anim } = this.tape;
+      this.form(false);
+      this.tellHost(HOST_TOLD_EVERY);
+      wait = Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1));
+    }
+    if (this.playing) this.runIn(wait);
+  }
+
+  private runIn(ms: number): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.run(), ms);
+  }
+
+  play(on: boolean): void {
+    const { chart } = this.widget;
+    this.pause();
+    if (on && !chart.picking) {
+      this.playing = true;
+      chart.opts.liveMs = PLAYING_LIVE_MS;
+      this.supply.stock(this.speed);
+      this.runIn(PLAYING_LIVE_MS);
+    }
+    this.widget.replayUi();
+  }
+
+  private pause(): void {
+    clearTimeout(this.timer);
+    this.playing = false;
+    this.widget.chart.opts.liveMs = this.ownLiveMs;
+  }
+
+  end(): void {
+    this.pause();
+    this.supply.drop();
+  }
+}

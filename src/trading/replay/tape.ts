@@ -1,0 +1,158 @@
+/** History and the place in it that a replay has come to. It knows no chart, clock or account. */
+import { countBefore } from '../../charts/model/points';
+import type { Candle } from '../../charts/model/types';
+import { clamp } from '../../foundation/helpers';
+import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
+import { barPath, barTicks, type Tick } from './path';
+
+/** Of play time. */
+const TICK_MS = 45;
+/** What happens at a bar's close still belongs to that bar. */
+const WITHIN_BAR = 0.999;
+
+interface Forming {
+  /** As it will end, and as far as it has come. */
+  whole: Candle;
+  bar: Candle;
+  /** Its path begins then: at its open, or later when another timeframe had played a part of it. */
+  since: number;
+  /** Empty until it first moves. */
+  path: number[];
+  ticks: Tick[];
+  /** How many of the ticks are done. */
+  k: number;
+}
+
+/** The price has gone from one to the other; `t` is a time for what that filled. */
+export type Move = (from: number, to: number, t: number) => void;
+
+export function copyBar({ t, o, h, l, c, v }: Candle): Candle {
+  return { t, o, h, l, c, v: v ?? null };
+}
+
+function widen(bar: Candle, { h, l }: Pick<Candle, 'h' | 'l'>): void {
+  bar.h = Math.max(bar.h, h);
+  bar.l = Math.min(bar.l, l);
+}
+
+export class Tape {
+  anim: Forming | null = null;
+  /** When the last bar shown opened; a longer timeframe doesn't set it back. */
+  t: number;
+  /** All that happened before it is shown, and nothing after. */
+  moment: number;
+  price: number;
+
+  /** `idx`: the last finished bar. */
+  constructor(
+    public all: Candle[],
+    public idx: number,
+    public tf: ChartTimeframe,
+  ) {
+    this.t = all[idx]?.t ?? 0;
+    this.moment = endOf(this.t, tf);
+    this.price = all[idx]?.c ?? 0;
+  }
+
+  /** The bar that is forming or comes next. */
+  get next(): Candle | undefined {
+    return this.all[this.idx + 1];
+  }
+
+  shown(): Candle[] {
+    return [...this.all.slice(0, this.idx + 1), ...(this.anim ? [this.anim.bar] : [])].map(copyBar);
+  }
+
+  /** Takes those that lie before its first bar. */
+  addOlder(bars: readonly Candle[]): void {
+    const older = bars.slice(0, countBefore(bars, this.all[0]?.t ?? 0));
+    this.all = [...older.map(copyBar), ...this.all];
+    this.idx += older.length;
+  }
+
+  addNewer(bars: readonly Candle[]): void {
+    const last = this.all.at(-1)?.t ?? 0;
+    this.all.push(...bars.filter(({ t }) => t > last).map(copyBar));
+  }
+
+  /** A market may have jumped since the last close: the open is a move of its own, without a way there. */
+  open(whole: Candle, move: Move): void {
+    const { t, o, v } = whole;
+    this.anim = {
+      whole,
+      bar: { t, o, h: o, l: o, c: o, v: v == null ? null : 0 },
+      since: t,
+      path: [],
+      ticks: [],
+      k: 0,
+    };
+    this.t = Math.max(this.t, t);
+    this.moment = Math.max(this.moment, t);
+    this.price = o;
+    move(o, o, t);
+  }
+
+  /** What is left of a bar that was partly played: to its close, by the extremes that are still to come. */
+  private restOf({ whole, bar, since }: Forming, lower: readonly Candle[] | null): number[] {
+    const rest = { t: since, o: bar.c, c: whole.c, h: Math.max(bar.c, whole.c), l: Math.min(bar.c, whole.c) };
+    const played = countBefore(lower ?? [], since);
+    const ahead = lower?.slice(played);
+    for (const one of lower?.slice(0, Math.max(0, played - 1)) ?? []) widen(bar, one);
+    for (const one of ahead ?? []) widen(rest, { h: Math.min(one.h, whole.h), l: Math.max(one.l, whole.l) });
+    if (!lower) widen(rest, { h: whole.h > bar.h ? whole.h : rest.h, l: whole.l < bar.l ? whole.l : rest.l });
+    return barPath(rest, ahead);
+  }
+
+  /**
+   * One tick of the forming bar; true when that has ended it. The speed only cuts the path into ticks: every price of it
+   * is told, and at the same time of the history.
+   */
+  advance(lower: readonly Candle[] | null, speed: number, move: Move): boolean {
+    const { anim } = this;
+    if (!anim) return false;
+    const { whole, bar, since } = anim;
+    if (anim.path.length === 0) {
+      anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
+      anim.ticks = barTicks(anim.path, Math.max(2, Math.round(speed / TICK_MS)));
+    }
+    const end = endOf(whole.t, this.tf);
+    const first = (anim.ticks[anim.k - 1]?.last ?? 0) + 1;
+    const last = anim.ticks[anim.k++]?.last ?? 0;
+    for (let index = first; index <= last; index++) {
+      const [from, to] = [this.price, anim.path[index] ?? this.price];
+      const elapsed = ((end - since) * index) / (anim.path.length - 1);
+      this.moment = Math.max(this.moment, since + Math.floor(elapsed));
+      this.price = bar.c = to;
+      widen(bar, { h: to, l: to });
+      move(from, to, since + Math.floor(elapsed * WITHIN_BAR));
+    }
+    bar.v = this.volumeBy(whole);
+    if (anim.k < anim.ticks.length) return false;
+    this.idx++;
+    this.anim = null;
+    return true;
+  }
+
+  private volumeBy({ t, v }: Candle): number | null {
+    return v == null ? null : v * clamp((this.moment - t) / (endOf(t, this.tf) - t), 0, 1);
+  }
+
+  /** The same moment and price among other candles; false, and nothing changes, when they don't reach back to it. */
+  recut(bars: readonly Candle[], tf: ChartTimeframe): boolean {
+    const { moment, price } = this;
+    const begun = countBefore(bars, moment);
+    const latest = bars[begun - 1];
+    if (!latest) return false;
+    const [seen, seenTf] = [this.shown(), this.tf];
+    const ended = endOf(latest.t, tf) <= moment;
+    Object.assign(this, { all: bars.map(copyBar), idx: begun - (ended ? 1 : 2), tf, anim: null });
+    this.t = Math.max(this.t, latest.t);
+    if (ended) return true;
+
+    const { t, o } = latest;
+    const bar = { t, o, h: Math.max(o, price), l: Math.min(o, price), c: price, v: this.volumeBy(latest) };
+    for (const one of seen) if (one.t >= t && endOf(one.t, seenTf) <= endOf(t, tf)) widen(bar, one);
+    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], ticks: [], k: 0 };
+    return true;
+  }
+}
