@@ -1,8 +1,14 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { net, type AnswerError } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
 import { server } from '../server';
+import { setSession } from './record';
 
 const MAIN = 'https://main.example';
+const FORMER = 'https://former.example';
+const IDA = { token: 'first', user: { id: 'ida', kind: 'account' }, key: 'key', sync: {} };
 const asked = vi.spyOn(net, 'requestJson');
 
 function refusal(more: Partial<AnswerError>): Error {
@@ -13,7 +19,8 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('QZ_SERVER_BASE', `${MAIN}//`);
   asked.mockReset();
-  server.baseOk(MAIN);
+  server.resetHealth();
+  server.signOut();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -23,7 +30,9 @@ afterEach(() => {
 test('a build without a server sends nothing and says so', async () => {
   vi.stubGlobal('QZ_SERVER_BASE', '');
   expect(server.enabled()).toBe(false);
-  await expect(server.request('GET', '/health')).rejects.toThrow('Сервер приложения пока не подключён');
+  for (const send of [server.request, server.authed])
+    expect(await send('GET', '/me').catch(server.errorText)).toBe('Сервер приложения пока не подключён');
+  expect([await server.ping(), await server.probe(), server.connected()]).toEqual([false, null, false]);
   expect(asked).not.toHaveBeenCalled();
 });
 
@@ -68,4 +77,95 @@ test('candles come as numbers, a volume that is none as null', async () => {
     [2, 2, 3, 1, 2, 7],
   ]);
   expect(asked.mock.lastCall?.[1]).toBe(`${MAIN}/v1/candles?s=BTCUSDT&tf=1h&from=10&limit=1000`);
+});
+
+test('a silent address costs one short wait, and rests ever longer', async () => {
+  vi.stubGlobal('QZ_SERVER_OLD_BASE', FORMER);
+  asked.mockImplementation(async (_, url = '') =>
+    url.startsWith(MAIN) ? Promise.reject(refusal({ status: 503 })) : {},
+  );
+  await server.request('GET', '/x');
+  await server.request('GET', '/y');
+  expect(asked.mock.calls.map(([, url, , , limit]) => [url, limit])).toEqual([
+    [`${MAIN}/v1/x`, 8000],
+    [`${FORMER}/v1/x`, 15_000],
+    [`${FORMER}/v1/y`, 8000],
+  ]);
+  for (const seconds of [30, 60, 120, 240, 300, 300]) {
+    vi.advanceTimersByTime(seconds * 1000 - 1);
+    expect(server.liveBases()).toEqual([FORMER]);
+    vi.advanceTimersByTime(1);
+    expect(server.liveBases()).toEqual([FORMER, MAIN]);
+    server.baseFailed(MAIN);
+  }
+});
+
+test('a probe takes the first address that says anything; a ping trusts a fresh answer', async () => {
+  vi.stubGlobal('QZ_SERVER_OLD_BASE', FORMER);
+  asked.mockImplementation((_, url = '') => Promise.reject(refusal(url.startsWith(MAIN) ? {} : { status: 404 })));
+  expect(await Promise.all([server.probe(), server.probe()])).toEqual([FORMER, FORMER]);
+  expect([await server.ping(), server.liveBases(), asked.mock.calls.length]).toEqual([true, [FORMER], 2]);
+  asked.mockRejectedValue(refusal({}));
+  expect([await server.ping(true), server.connected()]).toEqual([false, false]);
+});
+
+test.each([
+  [false, '/me', {}, {}],
+  [true, '/auth/login', {}, {}],
+  [false, '/auth/login', { code: 'unauthorized' }, {}],
+  [true, '/me', { code: 'bad_password' }, {}],
+  [true, '/auth/signout', { code: 'unauthorized' }, { token: 'another' }],
+])('signed in after a 401: %s (%s, %j, %j)', async (stays, path, said, options) => {
+  setSession(IDA);
+  asked.mockRejectedValue(refusal({ status: 401, ...said }));
+  await expect(server.request('POST', path, {}, options)).rejects.toThrow('refused');
+  expect(server.signedIn()).toBe(stays);
+});
+
+test('what answers a session that has ended touches nothing of the next one', async () => {
+  for (const late of [async () => ({ user: IDA.user }), () => Promise.reject(refusal({ status: 401 }))]) {
+    setSession(IDA);
+    asked.mockImplementationOnce(late);
+    const answer = server.me();
+    setSession({ ...IDA, token: 'second', user: { id: 'max', kind: 'account' } });
+    await expect(answer).rejects.toMatchObject({ code: 'cancelled' });
+    expect(server.user()?.id).toBe('max');
+  }
+});
+
+test.each([true, false])('a session that another tab ended is never written back (told of it: %s)', (told) => {
+  setSession(IDA);
+  store.saveAux('qz-account', { sync: {} });
+  if (told) QZ.emit('aux:changed', 'qz-account');
+  server.saveAccount();
+  expect([server.signedIn(), store.loadAux('qz-account')]).toEqual([false, { sync: {} }]);
+});
+
+test.each([
+  [{ code: 'too_soon' }, 'Не так часто — попробуйте через 60 сек'],
+  [{ code: 'locked', retryAfter: 5400 }, 'Слишком много неверных паролей — попробуйте через 2 ч'],
+  [{ code: 'maintenance', body: { text: 'До обеда' } }, 'На сервере технические работы: До обеда'],
+  [{ code: 'level_required', body: { need: 30 } }, 'Этот стикер откроется с рейтингом 30'],
+  [{ code: 'constructor', status: 400 }, 'refused'],
+  [{ code: 'new', status: 502 }, 'Сервер приложения временно недоступен'],
+  [{}, 'Нет связи с сервером приложения'],
+])('%j in the person’s words', (said, text) => {
+  expect(server.errorText(refusal(said))).toBe(text);
+});
+
+test('nothing that others wrote steers a path or a picture’s address', async () => {
+  asked.mockResolvedValue({});
+  await server.feed('news', null, 'all');
+  await server.comments('ideas', '../x', 'a&b c');
+  await expect(server.like('news', '1')).rejects.toMatchObject({ code: 'register_required' });
+  expect(asked.mock.calls.map(([, url]) => url)).toEqual([
+    `${MAIN}/v1/voice/news`,
+    `${MAIN}/v1/voice/ideas/..%2Fx/comments?cursor=a%26b%20c`,
+  ]);
+  expect(['/v1/media/a_1', '/v1/media/../me', `${FORMER}/v1/media/a`].map(server.mediaUrl)).toEqual([
+    `${MAIN}/v1/media/a_1`,
+    null,
+    null,
+  ]);
+  expect(server.imageUrl('http://news.example/a.jpg')).toBeNull();
 });

@@ -1,0 +1,100 @@
+import { createHmac, pbkdf2Sync } from 'node:crypto';
+import { gunzipSync } from 'node:zlib';
+import { gcm } from '@noble/ciphers/aes.js';
+import { afterEach, expect, test, vi } from 'vitest';
+import { utf8Decode, utf8Encode } from '../../foundation/bytes';
+import { errorText } from '../client/error-text';
+import { b64url, fromB64url, hex, random, sign, stretch } from './cipher';
+import { keys, newDataKey, newKeySet, unwrap, wrap } from './password';
+import { open, seal } from './seal';
+
+const SALT = 'q83vEjRWeJCrze8SNFZ4_-';
+const KEY = newDataKey();
+const base64 = (...parts: Iterable<number>[]): string =>
+  Buffer.from(parts.flatMap((part) => [...part])).toString('base64');
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ['passwd', 'salt', 1, '55ac046e56e3089fec1691c22544b605f94185216dde0465e68b9d57c20dacbc'],
+  ['Password', 'NaCl', 80_000, '4ddcd8f60b98be21830cee5ef22701f9641a4418d04c0414aeff08876b34ab56'],
+])('PBKDF2 of %s is that of RFC 7914', async (password, salt, rounds, expected) => {
+  expect(hex(await stretch(utf8Encode(password), utf8Encode(salt), rounds))).toBe(expected);
+});
+
+test.each([
+  ['Hi There', new Uint8Array(20).fill(0x0b), 'b0344c61d8db38535ca8afceaf0bf12b881dc200c9833da726e9376c2e32cff7'],
+  [
+    'what do ya want for nothing?',
+    utf8Encode('Jefe'),
+    '5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843',
+  ],
+])('HMAC of "%s" is that of RFC 4231', async (message, key, expected) => {
+  expect(hex(await sign(key, utf8Encode(message)))).toBe(expected);
+});
+
+test('a password gives the keys that every existing account was made with, however its letters are composed', async () => {
+  const master = pbkdf2Sync('пароль-й', Buffer.from(SALT, 'base64url'), 100_000, 32, 'sha256');
+  const labelled = (label: string): string => createHmac('sha256', master).update(label).digest('hex');
+  const { auth, data } = await keys('пароль-и\u0306', SALT, 100_000);
+  expect([auth, hex(data)]).toEqual([labelled('jovimar/auth-key/v01'), labelled('jovimar/data-key/v01')]);
+});
+
+test.each([99_999, 10_000_001, 600_000.5, '600000', undefined])('a server can’t ask for %s rounds', async (rounds) => {
+  await expect(keys('password', SALT, rounds as number)).rejects.toMatchObject({ code: 'bad_key' });
+});
+
+test('the wrapped key is plain AES-GCM, and opens with its own key only', async () => {
+  const [passwordKey, dataKey] = [random(32), random(32)];
+  const wrapped = await wrap(passwordKey, dataKey);
+  const bytes = fromB64url(wrapped);
+  expect(wrapped).toMatch(/^[\w-]{80}$/);
+  expect(gcm(passwordKey, bytes.slice(0, 12)).decrypt(bytes.slice(12))).toEqual(dataKey);
+  const iv = random(12);
+  const theirs = b64url(Uint8Array.from([...iv, ...gcm(passwordKey, iv).encrypt(dataKey)]));
+  expect(await unwrap(passwordKey, theirs)).toEqual(dataKey);
+  await expect(unwrap(random(32), theirs)).rejects.toMatchObject({ code: 'decrypt' });
+});
+
+test.each([
+  [0, {}],
+  [1, { note: 'Дневник \ud800 '.repeat(5000) }],
+])('a blob with the flags %i is read by another implementation', async (flags, value) => {
+  const blob = await seal(KEY, value);
+  const bytes = Buffer.from(blob, 'base64');
+  const inner = gcm(fromB64url(KEY), bytes.subarray(2, 14)).decrypt(bytes.subarray(14));
+  expect([bytes[0], bytes[1]]).toEqual([1, flags]);
+  expect(JSON.parse(utf8Decode(flags ? gunzipSync(inner) : inner))).toEqual(value);
+  expect(await open(KEY, blob)).toEqual(value);
+  expect(await seal(KEY, value)).not.toBe(blob);
+});
+
+test('whatever is wrong with a blob, it fails as "decrypt"', async () => {
+  const iv = random(12);
+  const box = (text: string) => gcm(fromB64url(KEY), iv).encrypt(utf8Encode(text));
+  expect(await open(KEY, base64([1, 0], iv, box('[7]')))).toEqual([7]);
+  for (const blob of [
+    base64([2, 0], iv, box('[7]')),
+    base64([1, 1], iv, box('[7]')),
+    base64([1, 0], iv, box('[7')),
+    base64(
+      [1, 0],
+      iv,
+      box('[7]').map((byte, at) => (at === 1 ? byte ^ 1 : byte)),
+    ),
+    await seal(newDataKey(), [7]),
+    '',
+    null as never,
+  ])
+    await expect(open(KEY, blob)).rejects.toMatchObject({ code: 'decrypt' });
+});
+
+test('a platform without a compressor seals plainly; one without cryptography says so', async () => {
+  vi.stubGlobal('CompressionStream', undefined);
+  const value = 'a'.repeat(1000);
+  const blob = await seal(KEY, value);
+  expect(await open(KEY, blob)).toBe(value);
+  vi.stubGlobal('crypto', {});
+  for (const work of [() => newKeySet('password', KEY), () => seal(KEY, 1), () => open(KEY, blob)])
+    expect(await work().catch(errorText)).toBe('Шифрование недоступно на этом устройстве');
+});

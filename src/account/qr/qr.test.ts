@@ -1,0 +1,62 @@
+import jsQR from 'jsqr';
+import QRCode, { type QRCodeMaskPattern } from 'qrcode';
+import { expect, test } from 'vitest';
+import { utf8Encode } from '../../foundation/bytes';
+import { qr } from '../qr';
+import { codewords } from './codewords';
+import { penalty } from './penalty';
+import { MASKS, symbol } from './symbol';
+
+/** The most bytes of each version. */
+const CAPACITIES = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213];
+const LINK = 'otpauth://totp/Jovimar:ida%40mail.example?secret=JBSWY3DPEHPK3PXP&issuer=Jovimar';
+const ofLength = (length: number): string => LINK.repeat(3).slice(0, length);
+const TEXTS = [
+  'Дневник 📈',
+  ...CAPACITIES.flatMap((most) => [most, most + 1])
+    .slice(0, -1)
+    .map(ofLength),
+];
+
+/** As a camera would see the drawing. */
+function scanned(svg: string): string | undefined {
+  const zoom = 3;
+  const side = Number(/viewBox="0 0 (\d+)/.exec(svg)?.[1]) * zoom;
+  const pixels = new Uint8ClampedArray(side * side * 4).fill(255);
+  for (const [, x, y] of svg.matchAll(/M(\d+) (\d+)h1v1h-1z/g)) {
+    for (let line = 0; line < zoom; line++) {
+      const at = ((Number(y) * zoom + line) * side + Number(x) * zoom) * 4;
+      pixels.fill(0, at, at + zoom * 4);
+    }
+  }
+  return jsQR(pixels, side, side)?.data;
+}
+
+test('a reader gets every text back from the drawing', () => {
+  for (const text of ['', ...TEXTS]) expect(scanned(String(qr.svg(text)))).toBe(text);
+});
+
+test('every version under every mask is the symbol that another encoder makes', () => {
+  for (const data of TEXTS.map(utf8Encode)) {
+    const { version, words } = codewords(data);
+    for (const mask of MASKS.keys()) {
+      const theirs = QRCode.create([{ data, mode: 'byte' }], {
+        errorCorrectionLevel: 'M',
+        maskPattern: mask as QRCodeMaskPattern,
+      });
+      expect(symbol(version, words, mask).flat().join('')).toBe(theirs.modules.data.join(''));
+    }
+  }
+});
+
+test('the penalty counts runs, patches, false finders and the balance', () => {
+  const square = (line: string) => [...line].map(() => [...line].map(Number));
+  expect(penalty(square('11111'))).toBe(10 * 3 + 16 * 3 + 100);
+  // Eleven even columns; five pairs of like neighbours; 5 of 11 dark.
+  expect(penalty(square('10111010000'))).toBe(11 * 9 + 5 * 10 * 3 + 11 * 40);
+});
+
+test('what can’t be carried whole is refused', () => {
+  expect(() => qr.matrix(ofLength(214))).toThrow('QR: the text is too long');
+  expect(() => qr.matrix('\ud800')).toThrow(URIError);
+});

@@ -1,0 +1,172 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { setSession } from '../client/record';
+import { b64url, fromB64url } from '../keys/cipher';
+import { keys, newDataKey, wrap } from '../keys/password';
+import { server } from '../server';
+
+const MAIL = 'ida@mail.example';
+const PASSWORD = 'long enough';
+const SALT = { salt: 'A'.repeat(22), iter: 100_000 };
+const user = { id: 'ida', kind: 'account', mail: MAIL };
+const key = newDataKey();
+const { data: passwordKey } = await keys(PASSWORD, SALT.salt, SALT.iter);
+const SESSION = { token: 'new', user, keyPw: await wrap(passwordKey, fromB64url(key)) };
+
+let answers: Record<string, unknown>;
+let sent: { path: string; as?: string; body: Record<string, unknown> }[];
+const last = (path: string) => sent.findLast((one) => one.path === path);
+const signIn = (): void => setSession({ token: 'old', user, key, sync: { rev: 7 } });
+
+vi.stubGlobal('QZ_SERVER_BASE', 'https://server.example');
+vi.spyOn(net, 'requestJson').mockImplementation(async (_, url = '', headers = {}, body = '') => {
+  const path = new URL(url).pathname.slice('/v1'.length);
+  sent.push({ path, as: headers['Authorization'], body: JSON.parse(body || '{}') });
+  if (answers[path] instanceof Error) throw answers[path];
+  return answers[path] ?? {};
+});
+
+beforeEach(() => {
+  localStorage.clear();
+  server.signOut();
+  answers = { '/auth/prelogin': SALT, '/auth/login': SESSION, '/auth/oauth/begin': { flow: 'f/1', secret: 's' } };
+  sent = [];
+});
+afterEach(() => vi.useRealTimers());
+
+test('a confirmed device is known again after a sign-out, for that address only', async () => {
+  answers['/auth/login'] = { ...SESSION, deviceKey: 'trusted' };
+  await server.login(MAIL, PASSWORD, '123456');
+  expect(server.account().key).toBe(key);
+  for (const [name, deviceKey] of [
+    [' IDA@mail.example ', 'trusted'],
+    ['max@mail.example', undefined],
+  ] as const) {
+    server.signOut();
+    await server.login(name, PASSWORD);
+    expect(last('/auth/login')?.body['deviceKey']).toBe(deviceKey);
+  }
+  expect(JSON.stringify([sent, { ...localStorage }])).not.toContain(PASSWORD);
+});
+
+test('an account of the oldest kind signs in by its name, with its password key for a data key', async () => {
+  answers['/auth/login'] = { token: 'new', user };
+  await server.login('@ida', PASSWORD);
+  expect([last('/auth/login')?.body['login'], server.account().key]).toEqual(['@ida', b64url(passwordKey)]);
+});
+
+test.each([{}, { token: 'new' }, { ...SESSION, keyPw: 'A'.repeat(80) }, { ...SESSION, codeRequired: true }])(
+  'a sign-in answered with %j leaves the session as it was',
+  async (answer) => {
+    signIn();
+    answers['/auth/login'] = answer;
+    const outcome = await server.login(MAIL, PASSWORD).catch(() => null);
+    expect([outcome?.token, server.account().token]).toEqual([undefined, 'old']);
+  },
+);
+
+test.each([
+  [SESSION, { rev: 7 }],
+  [{ ...SESSION, user: { ...user, id: 'max' } }, {}],
+  [{ token: 'new', user }, {}],
+])(
+  'signing in anew ends the old session, and keeps the copy’s state only for the same account and key',
+  async (answer, sync) => {
+    signIn();
+    answers['/auth/login'] = answer;
+    await server.login(MAIL, PASSWORD);
+    expect([server.account().sync, last('/auth/signout')?.as]).toEqual([sync, 'Bearer old']);
+  },
+);
+
+test.each([{ e2e: true }, { e2e: false }])(
+  'a reset that gets no key (%j) drops the copy only when told to',
+  async (kept) => {
+    Object.assign(answers, { '/auth/reset/key': kept, '/auth/reset': SESSION });
+    expect(await server.resetPassword(MAIL, '123456', PASSWORD)).toEqual({ e2eLoss: true });
+    expect(last('/auth/reset')).toBeUndefined();
+    await server.resetPassword(MAIL, '123456', PASSWORD, null, { dropCopy: true });
+    expect(server.account().key).toHaveLength(43);
+    expect(JSON.stringify(sent)).not.toContain(server.account().key);
+  },
+);
+
+test.each([true, false])('a new address takes the data key along unless end-to-end is on (%s)', async (e2e) => {
+  signIn();
+  answers['/account/security'] = { e2e };
+  await server.changeMail('new@mail.example', '123456', PASSWORD);
+  expect(JSON.stringify(sent).includes(key)).toBe(!e2e);
+});
+
+test('a sign-out that the server didn’t hear of is one all the same, and says so', async () => {
+  signIn();
+  answers['/auth/signout'] = new Error('silent');
+  expect([await server.logout(true), server.signedIn()]).toEqual([false, false]);
+});
+
+test('a provider’s session of an end-to-end account waits for the password, and ends when nobody gives it', async () => {
+  answers['/auth/oauth/finish'] = { ...SESSION, e2e: true };
+  await server.oauthBegin('google');
+  expect(await server.oauthFinish('1234 5678')).toEqual({ passwordRequired: true, mail: MAIL });
+  expect(last('/auth/oauth/finish')?.body['code']).toBe('12345678');
+  await expect(server.oauthUnlock('wrong')).rejects.toMatchObject({ code: 'bad_password' });
+  const unlocking = server.oauthUnlock(PASSWORD);
+  await server.oauthCancel();
+  await expect(unlocking).rejects.toMatchObject({ code: 'expired' });
+  expect([server.signedIn(), last('/auth/signout')?.as]).toEqual([false, 'Bearer new']);
+});
+
+test('a link counts only with eight digits, for the flow under way, for a quarter of an hour', async () => {
+  vi.useFakeTimers();
+  await server.oauthBegin('google');
+  const oauthSheet = vi.fn();
+  QZ.forms = { oauthSheet };
+  const links = [
+    'flow=f%2F1&code=1234567',
+    'flow=other&code=12345678',
+    'flow=%&code=12345678',
+    'flow=f%2F1&code=12345678',
+  ];
+  const taken = () => links.map((query) => server.oauthLink(`jovimar://oauth?${query}`));
+  expect(taken()).toEqual([false, false, false, true]);
+  expect(oauthSheet.mock.calls).toEqual([['google', { resumeCode: '12345678' }]]);
+  vi.advanceTimersByTime(15 * 60_000);
+  expect(taken()).not.toContain(true);
+});
+
+test('three sign-ins are asked about at a time, and an answered one never again', async () => {
+  const shown = () =>
+    server
+      .newSignIns()
+      .map(({ id }) => id)
+      .join('');
+  answers['/me'] = { recent: [null, ...[...'abcde'].map((id) => ({ id }))] };
+  signIn();
+  await server.checkSignIns(true);
+  server.signInSeen('b');
+  await server.checkSignIns();
+  expect(shown()).toBe('ac');
+  server.signOut();
+  signIn();
+  expect(shown()).toBe('');
+  await server.checkSignIns(true);
+  expect(shown()).toBe('acd');
+});
+
+test('a bot’s name or link of another form is never used', async () => {
+  signIn();
+  answers['/account/telegram'] = { available: true, bot: '../evil' };
+  expect(await server.telegram()).toEqual({ available: false, linked: false });
+  const url = `https://t.me/some_bot?start=L${'a'.repeat(32)}`;
+  for (const offered of [url, url.slice(0, -1), `${url}&x`, url.replace('t.me', 'tame')]) {
+    answers['/account/telegram/link'] = { url: offered };
+    expect(
+      await server.telegramLink(PASSWORD).then(
+        () => true,
+        () => false,
+      ),
+    ).toBe(offered === url);
+  }
+});
