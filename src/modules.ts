@@ -12,8 +12,13 @@ import type { Sheet } from './foundation/ui/sheets/sheets';
 import type { store } from './foundation/store';
 import type { ui } from './foundation/ui';
 import type { util } from './foundation/util';
+import type { entryForms } from './account/entry';
+import type { qr } from './account/qr';
 import type { server } from './account/server';
-import type { CloudCopy } from './account/types';
+import type { cloud } from './account/cloud';
+import type { cloudForms } from './account/cloud-sheets/forms';
+import type { lock } from './account/lock';
+import type { messages, supportForms } from './account/support';
 import type { alerts } from './alerts/alerts';
 import type { alertForms } from './alerts/sheets/alerts-sheet';
 import type * as asked from './app/neighbours';
@@ -48,6 +53,9 @@ import type { bot } from './trading/bot';
 import type { liqbot } from './trading/liqbot';
 import type { paper } from './trading/paper';
 import type { replayKit } from './trading/replay';
+import type { columns } from './workspace/columns';
+import type { term } from './workspace/term';
+import type { watchlist } from './workspace/watchlist';
 import type { cond } from './settings/cond';
 import type { GROUPS } from './settings/frame/groups';
 import type { notice } from './settings/notice';
@@ -60,6 +68,7 @@ import type { Drag } from './views/operations/tile-drag';
 import type { setup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';
 import type { tour } from './views/tour/tour';
+import type { profile } from './community/profile';
 import type { STK } from './community/stickers/table';
 import type { card } from './themes/card';
 import type { bull } from './themes/bulls/bull';
@@ -122,7 +131,12 @@ export interface Modules {
   charts: typeof charts;
   chartkit: typeof chartkit;
   // forms
-  forms: asked.Forms & Partial<DiaryForms & typeof cardForms> & Partial<typeof alertForms> & Partial<typeof fileForms>;
+  forms: asked.Forms &
+    Partial<typeof cloudForms & typeof supportForms> &
+    Partial<DiaryForms & typeof cardForms> &
+    Partial<typeof alertForms> &
+    Partial<typeof fileForms> &
+    Partial<typeof entryForms>;
   // views
   setup: typeof setup;
   staking: typeof staking;
@@ -135,9 +149,10 @@ export interface Modules {
   // alerts
   alerts: typeof alerts;
   // account
-  server: typeof server & { outbox?(): unknown[]; flush?(): Promise<unknown> };
-  cloud: CloudCopy;
-  lock: asked.Lock;
+  server: typeof server & Partial<typeof messages>;
+  cloud: typeof cloud;
+  qr: typeof qr;
+  lock: typeof lock;
   /** The settings' page of security, and whether a press was one of its own. */
   securityPage: () => Markup;
   securityClick: (event: MouseEvent) => boolean;
@@ -152,8 +167,9 @@ export interface Modules {
   paper: typeof paper;
   chartTrade: typeof chartTrade;
   // workspace
-  term: asked.Workspace;
-  watchlist: { instruments(): { src: string; sym: string }[] };
+  term: typeof term;
+  watchlist: typeof watchlist;
+  columns: typeof columns;
   // settings
   settingsGroups: typeof GROUPS;
   cond: typeof cond;
@@ -162,7 +178,7 @@ export interface Modules {
   whatsNew: typeof whatsNew;
   // community
   STK: typeof STK;
-  profile: asked.Profiles;
+  profile: typeof profile & Partial<asked.Profiles>;
   // excel
   zip: typeof zip;
   xlsx: typeof xlsx;

@@ -8,31 +8,10 @@ import type { QuoteItem } from '../market/types';
 
 /** Sheets of several areas: each adds its own. */
 export interface Forms {
-  accountSheet?(): void;
-  /** `done` follows a sign-in or a sign-up, once the account's copy has come or gone. */
-  authSheet?(how: { mode: 'login'; done?: () => void }): void;
-  /** The providers that sign in: id and name. */
-  OAUTH?: readonly (readonly [id: string, name: string, ...more: unknown[]])[];
-  /** The body of the account's page in the settings; `click` calls `done` after a sign-out. */
-  account?: { html(me: unknown): Markup; click(event: MouseEvent, done: () => void): boolean };
-  oauthSheet?(provider: string, how: { resumeCode: string }): void;
-  oauthName?(provider: string): string;
-  supportForm?(): void;
-  donateSheet?(): void;
   weatherSheet?(): void;
   categoriesEditor?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
-}
-
-export interface Lock {
-  start(): void;
-  isLocked(): boolean;
-  /** A code is set; the fingerprint opens it too. */
-  on?(): boolean;
-  bio?(): boolean;
-  paused(): void;
-  resumed(): void;
 }
 
 export interface User {
@@ -42,25 +21,8 @@ export interface User {
 }
 
 export interface Profiles {
-  avatar(id: string | null | undefined, name: string, size: number): Markup;
   nameHtml(name: string, user: User, cls?: string): Markup;
   mine(): void;
-}
-
-export interface Workspace {
-  mount(): void;
-  /** A chart tab covers the diary's page. */
-  isOn(): boolean;
-  back(): boolean;
-  home(): void;
-  /** All data were deleted: the tabs go too. */
-  reset?(): void;
-  /** Whether it opened the asset as a tab. */
-  take?(id: string, context?: { cat?: string }): boolean;
-  takeQuote(item: QuoteItem): boolean;
-  /** The window is wide enough for it. */
-  enabled(): boolean;
-  open(chart: { a?: string; q?: QuoteItem; tf?: string }, how?: { newTab?: boolean; tf?: boolean }): void;
 }
 
 /** Portfolios filled from an exchange account or a wallet. */

@@ -63,7 +63,7 @@ test('what lies on top closes first, down to the page', async () => {
 });
 
 test('under the lock only its own sheets close', () => {
-  QZ.lock = { isLocked: () => true, start() {}, paused() {}, resumed() {} };
+  QZ.lock = { isLocked: () => true } as typeof QZ.lock;
   state.view = 'assets';
   sheet('diary');
   expect(onBack()).toBe(false);
@@ -76,15 +76,7 @@ test('under the lock only its own sheets close', () => {
 
 test('the setup and a chart tab keep the page where it is', () => {
   state.view = 'assets';
-  QZ.term = {
-    isOn: () => true,
-    back: () => true,
-    home() {},
-    mount() {},
-    takeQuote: () => false,
-    enabled: () => true,
-    open() {},
-  };
+  Object.assign(QZ, { term: { back: () => true } });
   expect([onBack(), state.view]).toEqual([true, 'assets']);
   Object.assign(QZ, { setup: { isOpen: () => true, back: () => true } });
   expect([onBack(), state.view]).toEqual([true, 'assets']);

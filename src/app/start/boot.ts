@@ -74,7 +74,7 @@ function startServices(splash: Splash): void {
     () => QZ.server?.flush?.(),
     () => QZ.server?.watch(),
     takeLink,
-    () => QZ.cloud?.check?.(),
+    () => QZ.cloud?.check(),
     shownNow.noteSkin,
     shownNow.noteFeatures,
     () => QZ.cond?.start(),

@@ -1,3 +1,4 @@
+import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { newDb } from '../document/document';
 import { losesContent } from './form';
@@ -7,11 +8,14 @@ import { set } from './open';
 export function openStored(): void {
   const doc = store.load();
   const partly = doc !== null && losesContent(doc);
+  // What is missing now wasn't deleted: the account's copy must keep it.
+  if (doc === null || partly) QZ.cloud?.begunAnew();
   try {
     set(doc ?? newDb());
   } catch (error) {
     console.error('db open', error);
     store.keepDamaged();
+    QZ.cloud?.begunAnew();
     set(newDb());
     return;
   }

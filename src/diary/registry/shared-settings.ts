@@ -15,7 +15,11 @@ export const OWN = [
 
 const STAYING: ReadonlySet<string> = new Set([...OWN, ...DOCUMENT_FLAGS]);
 
-function ofApp(settings: Settings): Partial<Settings> {
+export function ofPortfolio(settings: Partial<Settings>): Partial<Settings> {
+  return Object.fromEntries(Object.entries(settings).filter(([key]) => STAYING.has(key)));
+}
+
+export function ofApp(settings: Partial<Settings>): Partial<Settings> {
   return Object.fromEntries(Object.entries(settings).filter(([key]) => !STAYING.has(key)));
 }
 

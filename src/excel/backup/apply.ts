@@ -68,7 +68,10 @@ export async function applyBackup(
   if (!store.leads()) await new Promise<void>(whenLeading);
   if (!guard()) return false;
   const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
-  const restoring = pf.restoreSet(toRestore(checkedCopy(given), cloud), { replace: cloud, preserveCurrent: live });
+  const copy = checkedCopy(given);
+  // Nobody would notice that a portfolio stayed out, and the next upload would take it from every device.
+  if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
+  const restoring = pf.restoreSet(toRestore(copy, cloud), { replace: cloud, preserveCurrent: live });
   // The copy is open while it is still being written, and a tick may come meanwhile.
   if (engine.get() !== before.doc) forgetLive();
   const doc = await restoring;

@@ -1,4 +1,5 @@
-import { type BackupObject, backupObject, unreadPortfolios } from '../../account/cloud/backup-object';
+import { backupObject, unreadPortfolios } from '../../account/cloud/backup-object';
+import type { BackupObject } from '../../account/merge/copy';
 import { updateStatus } from '../../app/frame/status';
 import { rerender } from '../../app/pages/go';
 import { save } from '../../app/save';

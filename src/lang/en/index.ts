@@ -6,6 +6,7 @@ import analytics from './analytics';
 import app from './app';
 import bots from './bots';
 import charts from './charts';
+import cloud from './cloud';
 import common from './common';
 import currencies from './currencies';
 import diary from './diary';
@@ -19,13 +20,16 @@ import market from './market';
 import markets from './markets';
 import paper from './paper';
 import portfolios from './portfolios';
+import security from './security';
 import settings from './settings';
 import setup from './setup';
+import signIn from './sign-in';
 import staking from './staking';
 import themes from './themes';
 import themesPage from './themes-page';
 import tradeCard from './trade-card';
 import views from './views';
+import workspace from './workspace';
 import weather from './weather';
 
 for (const area of [
@@ -35,6 +39,7 @@ for (const area of [
   app,
   bots,
   charts,
+  cloud,
   common,
   currencies,
   diary,
@@ -48,13 +53,16 @@ for (const area of [
   markets,
   paper,
   portfolios,
+  security,
   settings,
   setup,
+  signIn,
   staking,
   themes,
   themesPage,
   tradeCard,
   views,
+  workspace,
   weather,
 ])
   i18n.add('en', area);

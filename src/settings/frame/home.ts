@@ -14,7 +14,7 @@ import { SUMMARIES, syncText } from './summaries';
 import './home.css';
 
 function syncChip(): Markup {
-  const { conflict, newer, error } = QZ.cloud?.status?.() ?? {};
+  const { conflict, newer, error } = QZ.cloud?.status() ?? {};
   if (conflict || newer) return html`<span class="set-sync warn">${T('Копия изменилась на другом устройстве')}</span>`;
   if (error) return html`<span class="set-sync neg">${T('Не сохранилось: {e}', { e: error })}</span>`;
   return html`<span class="set-sync">${syncText()}</span>`;

@@ -12,7 +12,7 @@ import { dotted, rateText, sourceName } from '../texts';
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
 export function syncText(): string {
-  const savedAt = QZ.cloud?.status?.().savedAt;
+  const savedAt = QZ.cloud?.status().savedAt;
   return savedAt ? T('Синхронизировано {t}', { t: util.relTime(savedAt) }) : T('Синхронизация включена');
 }
 
@@ -47,10 +47,10 @@ function portfolio({ portfolioName }: Settings): string {
 }
 
 function security(): string {
-  const locked = QZ.lock?.on?.();
+  const locked = QZ.lock?.on();
   return dotted(
     locked ? T('Код включён') : T('Код не задан'),
-    locked && QZ.lock?.bio?.() && T('отпечаток'),
+    locked && QZ.lock?.bio() && T('отпечаток'),
     signedIn() && T('аутентификатор'),
   );
 }

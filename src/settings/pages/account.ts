@@ -1,4 +1,5 @@
 /** The frames of the two pages whose bodies and presses are the account's own. */
+import type { AccountState } from '../../account/session/recent';
 import { app } from '../../app/app';
 import { quietly } from '../../app/bounded-wait';
 import { QZ } from '../../foundation/qz';
@@ -7,7 +8,7 @@ import { signedIn } from '../frame/groups';
 import { redraw, type SettingsPage } from '../frame/page';
 
 /** What the server said of this account last. */
-let accMe: unknown = null;
+let accMe: AccountState | null = null;
 /** Grows with every change of the account: an answer about the one before isn't shown. */
 let changes = 0;
 
@@ -34,7 +35,7 @@ export const account: SettingsPage = {
     html`<div class="setting-cols"><div class="win"><section class="card settings" id="acc-page">${signedIn() && QZ.forms?.account?.html(accMe)}</section></div></div>`,
   opened() {
     if (!signedIn()) return;
-    quietly(Promise.resolve(QZ.cloud?.check?.()));
+    quietly(Promise.resolve(QZ.cloud?.check()));
     quietly(askAbout());
   },
   takes: (event) => QZ.forms?.account?.click(event, leave) ?? false,

@@ -33,7 +33,7 @@ function beginAnew(): Promise<boolean> {
   app.live = null;
   store.clearAux(WORKSPACE);
   inOrder('wipe', [
-    () => QZ.term?.reset?.(),
+    () => QZ.term?.reset(),
     () => QZ.apiui?.forgetUnused?.(),
     app.applySettings,
     app.renderShell,
@@ -47,7 +47,7 @@ function beginAnew(): Promise<boolean> {
 async function wipeDevice(): Promise<boolean> {
   const ids = pf.list().map(({ id }) => id);
   // First: the copy must never take what follows for a change to pass on.
-  QZ.cloud?.begunAnew?.();
+  QZ.cloud?.begunAnew();
   // What the host's job has reported would come into the new diary's history.
   QZ.alerts?.pullNative();
   pf.wipeAll();

@@ -3,8 +3,9 @@ import type { Sheet } from './sheets';
 /** The open sheets, the oldest first. */
 const stack: Sheet[] = [];
 
+/** What lies under the lock screen is inert, and no key reaches it. */
 export function topSheet(): Sheet | null {
-  return stack.at(-1) ?? null;
+  return stack.findLast((sheet) => !sheet.el.inert) ?? null;
 }
 
 export function openSheets(): readonly Sheet[] {

@@ -1,0 +1,26 @@
+/** The cloud copy's own work on a diary of ten years, beside writing that diary as JSON. */
+import type { Copy } from '../src/account/merge/copy';
+import { fingerprint } from '../src/account/merge/fingerprint';
+import { merge } from '../src/account/merge/merge';
+import { longHistory } from './history';
+import { measure, measured } from './measure';
+
+const db = longHistory();
+const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }))];
+const file = JSON.stringify({ db: { ...db, ops: twice } });
+
+/** Each side has deleted, edited and added an operation of its own. */
+function changed(side: number): Copy {
+  const copy = JSON.parse(file) as Copy;
+  const { ops } = copy.db;
+  const [deleted, edited] = ops.splice(side * 1000, 2);
+  if (deleted && edited) ops.push({ ...edited, note: 'edited' }, { ...deleted, id: `added-${side}` });
+  return copy;
+}
+
+const [base, local, remote] = [JSON.parse(file) as Copy, changed(1), changed(2)];
+
+await measure(`a diary of ${base.db.ops.length} operations as JSON`, () => JSON.stringify(local));
+const asJson = measured.at(-1)?.usual ?? 0;
+await measure('its fingerprint', () => fingerprint(local), { limit: 6 * asJson });
+await measure('a merge of two changed copies of it', () => merge(base, local, remote), { limit: 8 * asJson });

@@ -1,0 +1,142 @@
+/** The account's page in the settings: who is signed in, how the copy stands, and the ways out. */
+import { settingBlock, settingLink, settingRow, settingSign } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { type User, user } from '../client/record';
+import { sync } from '../cloud/channel';
+import { logout } from '../session/changes';
+import type { AccountState } from '../session/recent';
+import { afterAccount } from '../sheets/after';
+import { changePasswordSheet, mailSheet } from '../sheets/changes';
+import { deleteAccountSheet } from '../sheets/deletion';
+import { cloudChoice } from './choice';
+import { stamp } from './words';
+
+type Me = AccountState | null | undefined;
+
+const action = (name: string): Markup => html`data-acc="${name}"`;
+
+function syncWords(me: Me): [text: string, tone?: 'muted' | 'neg'] {
+  const { busy, conflict, newer, error, skipped, rev, savedAt, dirty } = sync.status();
+  if (busy) return [T('Сохраняю…'), 'muted'];
+  if (conflict) return [T('Копия в аккаунте изменилась на другом устройстве'), 'neg'];
+  if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
+  if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
+  if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];
+  const since = savedAt ? util.relTime(savedAt) : me?.backup && stamp(me.backup.at);
+  if (!since) return [T('Синхронизация включена'), 'muted'];
+  return [T('Синхронизировано {t}', { t: since }) + (savedAt && dirty ? ` · ${T('есть новые изменения')}` : '')];
+}
+
+function syncLine(me: Me): Markup {
+  const [text, tone] = syncWords(me);
+  return html`<span class="sync-line ${tone}">${text}</span>`;
+}
+
+function profileRow(who: User): Markup {
+  const { nick, mail = '', avatar, role, created } = who;
+  const photo = QZ.profile?.avatar(avatar, nick || mail, 44) ?? html`<span class="ava">${icon('user')}</span>`;
+  const name = nick ? (QZ.profile?.nameHtml?.(nick, who) ?? nick) : mail;
+  const joined = Date.parse(created ?? '');
+  const since = Number.isFinite(joined) && T('с {d}', { d: util.fmtDate(util.isoAt(joined)) });
+  const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');
+  const title = html`${name}${role === 'admin' && html` <span class="badge">${T('команда')}</span>`}`;
+  return settingLink({ lead: photo, title, note }, action('profile'));
+}
+
+function syncRows(me: Me): Part {
+  const { conflict, newer, errorCode } = sync.status();
+  const help = html`<button type="button" class="icon-btn" ${action('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
+  const choice = html`<button type="button" class="btn primary" ${action('choice')}>${T('Выбрать, какие данные оставить')}</button>`;
+  return [
+    settingRow({ lead: settingSign('cloud', true), title: T('Синхронизация'), note: syncLine(me) }, help),
+    (conflict || newer || errorCode === 'decrypt') && html`<div class="sync-choice">${choice}</div>`,
+  ];
+}
+
+function link(name: string, sign: string, title: string, note: string): Markup {
+  return settingLink({ lead: settingSign(sign), title, note }, action(name));
+}
+
+function page(me: Me): Markup {
+  const who = user();
+  if (!who) return html``;
+  const mailNote = who.mail ? T('Почта для входа — сменить') : T('Чтобы задать новый пароль, если забудете');
+  const devices = me?.sessions
+    ? T('Устройств со входом: {n}', { n: me.sessions })
+    : T('Если телефон потерян или чужой');
+  const ways = html`<div class="acc-ways"><button type="button" class="btn" ${action('logout')}>${icon('logout')}${T('Выйти')}</button>
+    <button type="button" class="btn danger" ${action('delete')}>${T('Удалить аккаунт')}</button></div>`;
+  return html`${[
+    profileRow(who),
+    syncRows(me),
+    link('mail', 'mail', who.mail || T('Привязать почту'), mailNote),
+    link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново')),
+    link('everywhere', 'phone', T('Выйти на всех устройствах'), devices),
+    settingBlock(ways),
+  ]}`;
+}
+
+export function syncHelp(): void {
+  const what = T(
+    'Все портфели, операции и настройки автоматически синхронизируются между устройствами при подключении к интернету. При разных изменениях можно выбрать версию. В аккаунте хранятся три последние копии.',
+  );
+  const key = user()?.mail
+    ? T(
+        'Копия шифруется на телефоне; запасной ключ к ней хранится на сервере, чтобы данные вернулись после сброса пароля по почте.',
+      )
+    : T('Копия шифруется на телефоне ключом, который открывается только вашим паролем: сервер её прочитать не может.');
+  ui.sheet({
+    title: T('Синхронизация'),
+    body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${key}</p></div>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
+  });
+}
+
+function agreesToLeave(everywhere: boolean): Promise<boolean> {
+  if (everywhere) {
+    const text = T('Вход закончится везде, в том числе здесь. Данные на телефонах останутся.');
+    return ui.confirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true);
+  }
+  const text = T('Данные на этом телефоне останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.');
+  return ui.confirm(T('Выйти из аккаунта?'), text, T('Выйти'));
+}
+
+/** It ends signed out, whatever the server answers. The page redraws meanwhile, so the veil holds off a second press. */
+async function leave(everywhere: boolean, done: () => void): Promise<void> {
+  if (!(await agreesToLeave(everywhere))) return;
+  ui.loading(true);
+  const heard = await sync
+    .flush()
+    .then(() => logout(everywhere))
+    .finally(() => ui.loading(false));
+  if (!everywhere) ui.toast(T('Вы вышли из аккаунта'));
+  else if (heard) ui.toast(T('Вы вышли на всех устройствах'));
+  else ui.toast(T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался'), 'err', 6000);
+  afterAccount();
+  done();
+}
+
+const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
+  ['synchelp', syncHelp],
+  ['choice', cloudChoice],
+  ['password', changePasswordSheet],
+  ['mail', mailSheet],
+  ['profile', () => QZ.profile?.mine?.()],
+  ['delete', deleteAccountSheet],
+  ['logout', (done) => leave(false, done)],
+  ['everywhere', (done) => leave(true, done)],
+]);
+
+/** Whether the press was one of the page's own. `done` follows a sign-out or a deletion. */
+function click({ target }: MouseEvent, done: () => void): boolean {
+  const act = ACTIONS.get((target as Element).closest<HTMLElement>('[data-acc]')?.dataset['acc']);
+  act?.(done);
+  return act !== undefined;
+}
+
+export const account = { syncLine, html: page, click };

@@ -1,0 +1,107 @@
+/** The account's copy and this device's data differ, and only the person can say which is to stay. */
+import { settingRow, settingSign } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { diaryNow } from '../cloud/backup-object';
+import { sync } from '../cloud/channel';
+import { cloudErrorText } from '../cloud/error-text';
+import { ports } from '../cloud/ports';
+import { type Copy, counts } from '../merge/copy';
+import { factsOf } from '../sync/errors';
+import { metaOf } from '../sync/state';
+import { download } from '../sync/transfer';
+import { entriesText, errorLine, stamp, waitLine } from './words';
+
+/** What the person is looking at: the account's revision, and whether its copy can be taken. */
+interface Shown {
+  rev: number;
+  usable: boolean;
+}
+
+function holdings(copy: Copy): string {
+  const held = counts(copy);
+  return entriesText(held) + (held.portfolios > 1 ? ` · ${T('портфелей: {n}', { n: held.portfolios })}` : '');
+}
+
+function sides(lead: Markup, inAccount: string): Markup {
+  return html`${lead}<div class="copy-rows">${settingRow({ lead: settingSign('cloud'), title: T('В аккаунте'), note: inAccount })}${settingRow({ lead: settingSign('phone'), title: T('На этом устройстве'), note: holdings(diaryNow()) })}</div>`;
+}
+
+/** A copy that is gone or doesn't open can't be taken, but the device's data can still be published. */
+async function look(): Promise<[Markup, Shown | null]> {
+  try {
+    const { obj, rev, at } = await download(ports);
+    const lead = T(
+      'На устройстве и в аккаунте есть разные изменения. Выберите версию для всех устройств. Перед заменой обе версии сохранятся здесь в зашифрованных копиях.',
+    );
+    const made = T('копия от {t}', { t: stamp(at) });
+    return [sides(html`<p class="sub">${lead}</p>`, `${made} · ${holdings(obj)}`), { rev, usable: true }];
+  } catch (error) {
+    const { code, body } = factsOf(error);
+    const { rev, at } = metaOf(body);
+    if (code === 'decrypt')
+      return [sides(errorLine(error), T('копия от {t}', { t: stamp(at) })), { rev, usable: false }];
+    if (code !== 'not_found') return [errorLine(error), null];
+    const lead = T('Копии в аккаунте больше нет. Опубликуйте данные устройства, чтобы синхронизация продолжилась.');
+    return [sides(html`<p class="sub">${lead}</p>`, T('В аккаунте пока нет копий')), { rev: 0, usable: false }];
+  }
+}
+
+export function cloudChoice(): Sheet {
+  const identity = ports.account.identity();
+  let shown: Shown | null = null;
+
+  const take = () => void choose((rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
+  const publish = () => void choose((rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
+  const sheet = ui.sheet({
+    title: T('Какие данные оставить?'),
+    body: waitLine(T('Загружаю копию из аккаунта…')),
+    stack: true,
+    buttons: [
+      { id: 'cloud-take', text: T('Использовать данные аккаунта'), cls: 'primary', onClick: take },
+      { id: 'cloud-publish', text: T('Опубликовать данные устройства'), onClick: publish },
+    ],
+  });
+
+  function offer(now: Shown | null): void {
+    for (const button of ui.$$<HTMLButtonElement>('button', sheet.foot)) {
+      button.disabled = !now || (button.id === 'cloud-take' && !now.usable);
+    }
+  }
+
+  /** It never shows or acts on a copy of a session that has ended. */
+  function isOver(): boolean {
+    if (!identity || ports.account.identity() !== identity) sheet.close();
+    return sheet.closed;
+  }
+
+  async function load(): Promise<void> {
+    if (isOver()) return;
+    offer((shown = null));
+    const [body, found] = await look();
+    if (isOver()) return;
+    put(sheet.body, body);
+    offer((shown = found));
+  }
+
+  async function choose(act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
+    if (isOver() || !shown) return;
+    offer(null);
+    try {
+      // Nothing comes back while another tab still leads.
+      if (!(await act(shown.rev))) return offer(shown);
+      sheet.close();
+      ui.toast(done, 'ok');
+    } catch (error) {
+      if (sheet.closed) return;
+      ui.toast(cloudErrorText(error), 'err');
+      if (['conflict', 'local_changed', 'not_found'].includes(factsOf(error).code ?? '')) await load();
+      else offer(shown);
+    }
+  }
+
+  void load();
+  return sheet;
+}

@@ -1,0 +1,84 @@
+/** The two ways back: the copies that this device kept before a replacement, and the revisions that the account keeps. */
+import { settingLink, settingSign } from '../../app/kit/setting-rows';
+import { utf8Encode } from '../../foundation/bytes';
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { type BackupMeta, backupVersions } from '../client/backup-paths';
+import { sync } from '../cloud/channel';
+import { cloudErrorText } from '../cloud/error-text';
+import { ports } from '../cloud/ports';
+import { type Recovery, recoveryList, recoveryObject } from '../sync/recovery';
+import { entriesText, errorLine, sizeText, stamp, waitLine } from './words';
+
+/** A sheet whose rows come later; `press` is given the `data-copy` of a row. */
+function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
+  const sheet = ui.sheet({ title, body: waitLine(T('Загружаю список копий…')) });
+  void body.catch(errorLine).then((markup) => sheet.closed || put(sheet.body, markup));
+  sheet.body.addEventListener('click', ({ target }) => {
+    const copy = (target as Element).closest<HTMLElement>('[data-copy]')?.dataset['copy'];
+    if (copy !== undefined) void press(copy, sheet);
+  });
+  return sheet;
+}
+
+function recoveryRow({ id, at, source, counts }: Recovery): Markup {
+  const title = source === 'local' ? T('Данные устройства') : T('Данные аккаунта');
+  const note = `${stamp(at)} · ${entriesText(counts)}`;
+  return settingLink({ lead: settingSign('download'), title, note }, html`data-copy="${id}"`);
+}
+
+async function saveRecovery(id: string): Promise<void> {
+  const copy = await recoveryObject(ports, id).catch((error: unknown) => ui.toast(cloudErrorText(error), 'err'));
+  if (!copy) return;
+  try {
+    const name = `Jovimar-recovery-${Date.now()}.json`;
+    const { ok } = await store.saveFile(name, 'application/json', utf8Encode(JSON.stringify(copy)));
+    if (ok) ui.toast(T('Резервная копия сохранена'), 'ok');
+  } catch (error) {
+    ui.toast(reasonOf(error), 'err');
+  }
+}
+
+export function cloudRecoveries(): Sheet {
+  const lead = T(
+    'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».',
+  );
+  const body = (list: Recovery[]): Markup =>
+    html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryRow)}</div>`;
+  return listSheet(T('Копии перед заменой'), recoveryList(ports).then(body), saveRecovery);
+}
+
+/** The first row stands for whatever is newest when it is pressed. */
+function revisionRow({ rev, at, size }: BackupMeta, place: number): Markup {
+  const title = place === 0 ? T('Последняя копия') : T('Предыдущая копия');
+  const row = { lead: settingSign('cloud', place === 0), title, note: `${stamp(at)} · ${sizeText(size)}` };
+  return settingLink(row, html`data-copy="${place > 0 && rev}"`);
+}
+
+function revisions(list: BackupMeta[]): Markup {
+  if (list.length === 0) return html`<div class="empty"><p>${T('В аккаунте пока нет копий')}</p></div>`;
+  return html`<p class="sub">${T('Данные на этом телефоне будут заменены выбранной копией.')}</p><div class="copy-rows">${list.map(revisionRow)}</div>`;
+}
+
+async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
+  const warning = T('Все данные на этом телефоне будут заменены копией из аккаунта.');
+  if (!(await ui.confirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
+  ui.loading(true);
+  try {
+    if (!(await sync.restore(rev ? Number(rev) : undefined))) return;
+    sheet.close();
+    ui.toast(T('Данные восстановлены из аккаунта'), 'ok');
+  } catch (error) {
+    ui.toast(cloudErrorText(error), 'err');
+  } finally {
+    ui.loading(false);
+  }
+}
+
+export function cloudRestore(): Sheet {
+  return listSheet(T('Восстановить из аккаунта'), backupVersions().then(revisions), restoreRevision);
+}

@@ -1,0 +1,30 @@
+/** How a copy is described. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { util } from '../../foundation/util';
+import { cloudErrorText } from '../cloud/error-text';
+import type { Counts } from '../merge/copy';
+
+const KB = 1024;
+const MB = KB * KB;
+
+export function stamp(ms: number | null | undefined): string {
+  return ms ? `${util.fmtDate(util.isoAt(ms))} ${util.fmtTime(ms, false)}` : '—';
+}
+
+export function sizeText(bytes: number): string {
+  return bytes > MB ? `${util.num(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
+}
+
+export function entriesText({ days, ops }: Counts): string {
+  return T('дней: {n}, операций: {o}', { n: days, o: ops });
+}
+
+export function waitLine(text: string): Markup {
+  return html`<p class="copy-wait sub" role="status"><i class="spinner"></i>${text}</p>`;
+}
+
+export function errorLine(error: unknown): Markup {
+  return html`<p class="warnbox" role="alert">${icon('info')}${cloudErrorText(error)}</p>`;
+}

@@ -1,0 +1,57 @@
+/** The account's encrypted copy of the diary. The rules are in `merge/` and `sync/`; `cloud/` joins them to the app. */
+import { whenLeading } from '../diary/portfolios/switch';
+import { QZ } from '../foundation/qz';
+import { cloudForms } from './cloud-sheets/forms';
+import { backupObject, diaryNow } from './cloud/backup-object';
+import { check, start, stop, sync } from './cloud/channel';
+import { enabled, ports } from './cloud/ports';
+import { watchBackups } from './cloud/stream';
+import { type Copy, counts, isEmpty } from './merge/copy';
+import { fingerprint } from './merge/fingerprint';
+import { merge } from './merge/merge';
+import { server } from './server';
+import { recoveryList, recoveryObject } from './sync/recovery';
+import type { Meta } from './sync/state';
+import { SETTLE, type SignInResult } from './sync/synchroniser';
+import { download, type Uploaded, type UploadOptions } from './sync/transfer';
+
+/** The live channel runs afterwards, however the first copy fares. */
+async function afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+  await new Promise<void>(whenLeading);
+  return sync.afterSignIn(backup).finally(start);
+}
+
+function upload(options?: UploadOptions): Promise<Uploaded | undefined> {
+  start();
+  return sync.upload(options);
+}
+
+export const cloud = {
+  SETTLE,
+  backupObject,
+  counts,
+  isEmpty: (copy: Copy = diaryNow()): boolean => isEmpty(copy),
+  fingerprint,
+  merge,
+  enabled,
+  status: sync.status.bind(sync),
+  changed: sync.changed.bind(sync),
+  settle: sync.settle.bind(sync),
+  begunAnew: sync.begunAnew.bind(sync),
+  flush: sync.flush.bind(sync),
+  restore: sync.restore.bind(sync),
+  keepLocal: sync.keepLocal.bind(sync),
+  check,
+  upload,
+  download: (rev?: number) => download(ports, rev),
+  base: async (rev?: number): Promise<Copy | null> => (await sync.session.base.read(rev))?.obj ?? null,
+  recoveryList: () => recoveryList(ports),
+  recoveryObject: (id: string) => recoveryObject(ports, id),
+  afterSignIn,
+  start,
+  stop,
+};
+
+QZ.cloud = cloud;
+Object.assign(server, { watchBackups });
+QZ.forms = Object.assign(QZ.forms ?? {}, cloudForms);

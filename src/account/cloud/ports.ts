@@ -1,0 +1,113 @@
+/** The synchroniser's world in the running app. */
+import { get } from '../../diary/opening/open';
+import { pf } from '../../diary/pf';
+import { putPortfolioAside } from '../../diary/registry/files';
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { settled } from '../../foundation/storage/shelf';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { pullBackup, pushBackup } from '../client/backup-paths';
+import { account, saveAccount, signedIn, user } from '../client/record';
+import { failure } from '../failure';
+import { open, seal } from '../keys/seal';
+import { sharedByAll } from '../merge/merge';
+import { me } from '../session/recent';
+import type { AccountPort, ClockPort, DiaryPort, PagePort, Ports, ServerPort } from '../sync/ports';
+import { stateOf } from '../sync/state';
+import { backupObject, diaryNow, unreadPortfolios } from './backup-object';
+import { cloudErrorText } from './error-text';
+import { hasLocalData } from './local-data';
+
+const LONGEST_BUSY = 4000;
+const build = globalThis as { QZ_CLOUD_DELAY_MS?: unknown; QZ_CLOUD_RETRY_MS?: unknown };
+
+export function enabled(): boolean {
+  return signedIn() && Boolean(account().key);
+}
+
+const accountPort: AccountPort = {
+  identity: () => (enabled() ? [user()?.id, account().token, account().key].join(':') : ''),
+  userId: () => user()?.id || 'account',
+  leads: () => store.leads() && get() !== null,
+  state: () => stateOf(account()),
+  save: saveAccount,
+};
+
+const server: ServerPort = {
+  latest: async () => (await me()).backup,
+  push: pushBackup,
+  pull: pullBackup,
+  seal: (value) => seal(account().key ?? '', value),
+  open: (data) => open(account().key ?? '', data),
+  errorText: cloudErrorText,
+};
+
+const diary: DiaryPort = {
+  view: diaryNow,
+  copy: backupObject,
+  listed: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
+  hasData: () => hasLocalData(diaryNow()) || pf.count() > 1,
+  async written() {
+    // Also what the app changed without asking for a save.
+    store.save(0, true);
+    return store.tryFlush() && settled();
+  },
+  async replace(copy, how) {
+    try {
+      // A file that can't be read is in no recovery copy.
+      const aside = unreadPortfolios(diaryNow()).every(({ id }) => putPortfolioAside(id));
+      if (!aside || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
+      await QZ.forms.applyBackup(sharedByAll(copy), { cloud: true, ...how });
+    } catch (error) {
+      throw failure('not_applied', reasonOf(error));
+    }
+  },
+};
+
+const clock: ClockPort = {
+  now: () => Date.now(),
+  after(ms, run) {
+    const timer = setTimeout(run, ms);
+    return () => clearTimeout(timer);
+  },
+  whenIdle(run) {
+    if (typeof requestIdleCallback === 'undefined') return clock.after(0, run);
+    const asked = requestIdleCallback(run, { timeout: LONGEST_BUSY });
+    return () => cancelIdleCallback(asked);
+  },
+};
+
+function calm(): boolean {
+  if (typeof document === 'undefined') return true;
+  const typing = document.activeElement?.matches('input, textarea, select');
+  const dragging = QZ.opsDrag?.() ?? ui.$('.dragging');
+  return !(typing || dragging || ui.sheetOpen() || QZ.setup?.isOpen() || QZ.lock?.isLocked());
+}
+
+/** The session and the revision of the last choice that opened by itself: none does twice. */
+let offered = '';
+
+function offerChoice(): void {
+  const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
+  const conflict = waiting();
+  // Behind the splash nobody would see it.
+  if (!conflict || !calm() || ui.$('#splash')) return;
+  const offer = `${accountPort.identity()} ${conflict.rev}`;
+  if (offer === offered) return;
+  offered = offer;
+  setTimeout(() => waiting() && QZ.forms?.cloudChoice?.());
+}
+
+const page: PagePort = { calm, tell: () => QZ.emit('cloud'), offerChoice };
+
+export const ports: Ports = {
+  account: accountPort,
+  server,
+  diary,
+  shelf: store,
+  clock,
+  page,
+  delays: () => ({ pass: Number(build.QZ_CLOUD_DELAY_MS ?? 1500), retry: Number(build.QZ_CLOUD_RETRY_MS ?? 5000) }),
+};

@@ -1,0 +1,29 @@
+/** The app closed behind a PIN. Only its hash is kept, and only on this device. */
+import { QZ } from '../foundation/qz';
+import { paused, resumed, start } from './lock/away';
+import { bioStatus, setBio } from './lock/finger';
+import { change, disable, setup } from './lock/pin-sheets';
+import { AFTER, after, bio, on, pinLength, setAfter, verify } from './lock/record';
+import { isLocked, lockNow } from './lock/screen';
+
+export const lock = {
+  AFTER,
+  on,
+  bio,
+  digits: pinLength,
+  after,
+  setAfter,
+  verify,
+  bioStatus,
+  setBio,
+  isLocked,
+  lockNow,
+  setup,
+  change,
+  disable,
+  start,
+  paused,
+  resumed,
+};
+
+QZ.lock = lock;

@@ -1,0 +1,39 @@
+/** The fingerprint prompt of the Android app. */
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { amend, bio, on } from './record';
+
+/** "none": no finger is enrolled; "nohw": no sensor; "old": the system is; "off": this host has no prompt. */
+export type BioStatus = 'ok' | 'none' | 'nohw' | 'old' | 'off';
+
+/** On some phones the prompt pauses the app, and the return comes a moment after its answer. */
+const AFTERMATH = 1500;
+
+let asking = false;
+let endedAt = -Infinity;
+
+export function bioStatus(): BioStatus {
+  if (native.desktop || !native.has('bioStatus')) return 'off';
+  return (native.sync('bioStatus') || 'nohw') as BioStatus;
+}
+
+export const fingerOpens = (): boolean => bio() && bioStatus() === 'ok';
+export const isAsking = (): boolean => asking;
+/** Whether a return to the app is only the end of the prompt. */
+export const justAsked = (): boolean => asking || performance.now() - endedAt < AFTERMATH;
+
+export async function askFinger(line = T('Приложите палец к сканеру')): Promise<boolean> {
+  if (asking) return false;
+  asking = true;
+  const { status } = await native.call('bioAuth', T('Вход в Jovimar'), line, T('Ввести код'));
+  asking = false;
+  endedAt = performance.now();
+  return status === 1;
+}
+
+/** Answers whether the setting now stands as asked. */
+export async function setBio(wanted: boolean): Promise<boolean> {
+  if (!wanted) return amend({ bio: false });
+  if (!on() || bioStatus() !== 'ok') return false;
+  return (await askFinger(T('Подтвердите, чтобы входить по отпечатку'))) && amend({ bio: true });
+}

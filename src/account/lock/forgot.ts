@@ -1,0 +1,81 @@
+/** A forgotten PIN is removed by the password of the account that the device is signed in to. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { errorText } from '../client/error-text';
+import { user } from '../client/record';
+import { isSession, login } from '../session/sign-in';
+import { totpField } from '../sheets/pieces';
+import { removePin } from './record';
+
+function tellNoAccount(): void {
+  const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
+  const wayOut =
+    native.available && !native.desktop
+      ? T(
+          'Остаётся очистить данные приложения: «Настройки» Android → «Приложения» → Jovimar → «Хранилище» → «Очистить данные». Записи дневника пропадут, если у вас нет резервной копии.',
+        )
+      : T('Остаётся удалить данные приложения и восстановить дневник из резервной копии.');
+  ui.sheet({
+    title: T('Забыли код?'),
+    overLock: true,
+    body: html`<div class="form"><p class="sub">${why}</p><p class="sub">${wayOut}</p></div>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
+  });
+}
+
+function resetForm(mail: string): Markup {
+  const [before, rest] = T('Введите пароль аккаунта {m} — код входа будет отключён, данные останутся.').split('{m}');
+  return html`<div class="form lock-reset"><p class="sub">${before}<b>${mail}</b>${rest}</p>
+    <label class="field"><span class="field-l">${T('Пароль')}</span>
+      <span class="in"><input type="password" autocomplete="current-password" maxlength="128"></span></label>
+    <div data-totp></div><div data-trouble role="alert"></div></div>`;
+}
+
+function askForAuthenticator(sheet: Sheet): void {
+  const place = ui.$('[data-totp]', sheet.body);
+  if (place && !place.firstChild) put(place, totpField());
+  ui.$('[data-totp] input', sheet.body)?.focus();
+}
+
+/** True when the PIN is gone, a text when something stands in the way, false when the person has more to type. */
+async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
+  const [password, totp] = ui.$$<HTMLInputElement>('input', sheet.body).map(({ value }) => value);
+  if (!password) return false;
+  const outcome = await login(mail, password, null, totp?.trim());
+  if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
+  if (outcome.deleting) return T('Аккаунт удаляется — войдите в «Аккаунте», чтобы восстановить его.');
+  if (!outcome.totpRequired)
+    return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
+  askForAuthenticator(sheet);
+  return false;
+}
+
+export function forgot(unlock: () => void): void {
+  const mail = user()?.mail;
+  if (!mail) return tellNoAccount();
+
+  const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
+    button.disabled = true;
+    const outcome = await tryReset(sheet, mail).catch(errorText);
+    button.disabled = false;
+    const trouble = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
+    ui.html(ui.$('[data-trouble]', sheet.body), html`${trouble}`);
+    if (outcome !== true) return;
+    sheet.close();
+    ui.toast(T('Код входа отключён — задайте новый в «Настройки» → «Безопасность»'), 'ok', 4500);
+    unlock();
+  };
+  ui.sheet({
+    title: T('Сбросить код'),
+    overLock: true,
+    body: resetForm(mail),
+    buttons: [
+      { text: T('Сбросить код'), cls: 'primary', icon: 'lock', onClick: (sheet, button) => void reset(sheet, button) },
+    ],
+    onOpen: (sheet) => ui.$('input', sheet.body)?.focus(),
+  });
+}

@@ -1,0 +1,105 @@
+/** Dots, a line for messages and twelve keys: the lock screen and the PIN's sheets share them. */
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import './lock.css';
+
+export interface KeypadOptions {
+  length: number;
+  /** The keypad is busy until this completes. The digits stay until its owner clears them. */
+  onPin(pin: string): unknown;
+  /** With it there is a key for the fingerprint. */
+  onFinger?: (() => unknown) | false;
+}
+
+/** The last dot is seen lit before anything answers. */
+const LAST_DOT = 90;
+
+const digitKey = (digit: number): Markup => html`<button type="button" data-pin="${digit}">${digit}</button>`;
+const signKey = (key: string, sign: string, label: string): Markup =>
+  html`<button type="button" class="sign" data-pin="${key}" aria-label="${label}">${icon(sign)}</button>`;
+
+export class Keypad {
+  /** Its owner takes no PIN for now. */
+  shut = false;
+  private busy = false;
+  private pin = '';
+  private readonly pad: HTMLElement;
+
+  constructor(
+    host: Element,
+    private readonly options: KeypadOptions,
+  ) {
+    const dots = Array.from({ length: options.length }, () => html`<i></i>`);
+    const finger = options.onFinger ? signKey('finger', 'finger', T('Отпечаток пальца')) : html`<span></span>`;
+    const keys = [
+      [1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey),
+      finger,
+      digitKey(0),
+      signKey('Backspace', 'back', T('Стереть')),
+    ];
+    this.pad = ui.el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
+      <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
+    put(host, html``);
+    host.append(this.pad);
+    this.pad.addEventListener('click', ({ target }) => {
+      const key = (target as Element).closest<HTMLElement>('[data-pin]')?.dataset['pin'];
+      if (key) this.press(key);
+    });
+  }
+
+  /** Digits and Backspace of a keyboard, unless they are typed into a field. Answers whether it took the key. */
+  takes(event: KeyboardEvent): boolean {
+    const inField = event.target instanceof Element && event.target.matches('input, textarea, select');
+    if (inField || event.ctrlKey || event.metaKey || !/^(?:\d|Backspace)$/.test(event.key)) return false;
+    event.preventDefault();
+    this.press(event.key);
+    return true;
+  }
+
+  private press(key: string): void {
+    const { length, onFinger } = this.options;
+    if (this.busy || this.shut) return;
+    if (key === 'finger') return void (onFinger && onFinger());
+    if (key === 'Backspace') return this.show(this.pin.slice(0, -1));
+    if (this.pin.length === length) return;
+    ui.haptic();
+    this.show(this.pin + key);
+    if (this.pin.length < length) return;
+    this.busy = true;
+    setTimeout(() => void this.hand(), LAST_DOT);
+  }
+
+  private async hand(): Promise<void> {
+    try {
+      if (this.pad.isConnected) await this.options.onPin(this.pin);
+    } catch (error) {
+      this.refuse(reasonOf(error));
+    }
+    this.busy = false;
+  }
+
+  private show(pin: string): void {
+    this.pin = pin;
+    ui.$$('.pin-dots i', this.pad).forEach((dot, place) => dot.classList.toggle('on', place < pin.length));
+  }
+
+  clear(): void {
+    this.show('');
+  }
+
+  /** Every message of a keypad tells of something that went wrong. */
+  say(text: string): void {
+    ui.text(ui.$('.pin-say', this.pad), text);
+  }
+
+  refuse(text: string): void {
+    this.clear();
+    this.say(text);
+    ui.haptic();
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    ui.$('.pin-dots', this.pad)?.animate({ translate: ['0', '-10px', '8px', '-6px', '3px', '0'] }, 320);
+  }
+}

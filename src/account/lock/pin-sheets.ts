@@ -1,0 +1,103 @@
+/** Setting, changing and removing the PIN. Wrong tries here start no wait: the app is open already. */
+import { T } from '../../foundation/i18n';
+import { html, type Part, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { askFinger, fingerOpens } from './finger';
+import { Keypad, type KeypadOptions } from './keypad';
+import { isTooSimple, on, pinLength, removePin, savePin, verify } from './record';
+
+type Done = (() => void) | undefined;
+
+/** A sheet that shows one keypad after another. */
+class PinSheet {
+  readonly sheet: Sheet;
+  private keypad: Keypad | undefined;
+
+  constructor(
+    title: string,
+    private readonly done: Done,
+  ) {
+    const onKey = (event: KeyboardEvent): void => {
+      if (this.sheet.closed) removeEventListener('keydown', onKey, true);
+      else if (this.keypad?.takes(event)) event.stopPropagation();
+    };
+    addEventListener('keydown', onKey, true);
+    this.sheet = ui.sheet({ title, cls: 'pin-sheet', onClose: () => removeEventListener('keydown', onKey, true) });
+  }
+
+  private step(status: string, options: KeypadOptions, beside?: Part): void {
+    const { body } = this.sheet;
+    put(
+      body,
+      html`<p class="pin-status" role="status">${status}</p><div class="pin-beside">${beside}</div><div></div>`,
+    );
+    this.keypad = new Keypad(body.lastElementChild ?? body, {
+      ...options,
+      onPin: (pin) => this.sheet.closed || options.onPin(pin),
+    });
+  }
+
+  /** `written` is the storage's answer. */
+  finish(written: boolean, success: string, tone?: 'ok'): void {
+    const unchanged = on()
+      ? T('Не удалось сохранить на устройстве — код остался прежним')
+      : T('Не удалось сохранить на устройстве — код не включён');
+    this.sheet.close();
+    ui.toast(written ? success : unchanged, written ? tone : 'err');
+    if (written) this.done?.();
+  }
+
+  askCurrent(then: () => void, byFinger = false): void {
+    const go = (): unknown => this.sheet.closed || then();
+    this.step(T('Введите текущий код'), {
+      length: pinLength(),
+      onPin: async (pin) => ((await verify(pin)) ? go() : this.keypad?.refuse(T('Неверный код'))),
+      onFinger: byFinger && (async () => (await askFinger()) && go()),
+    });
+  }
+
+  askNew(success: string, length = 4): void {
+    const lengths = ui.seg(
+      [
+        [4, T('4 цифры')],
+        [6, T('6 цифр')],
+      ],
+      length,
+      'len',
+    );
+    const onPin = (pin: string): void =>
+      isTooSimple(pin) ? this.keypad?.refuse(T('Слишком простой код — выберите другой')) : this.askAgain(success, pin);
+    this.step(T('Придумайте код из {n} цифр', { n: length }), { length, onPin }, lengths);
+    for (const button of ui.$$('[data-len]', this.sheet.body)) {
+      button.addEventListener('click', () => this.askNew(success, Number(button.dataset['len'])));
+    }
+  }
+
+  private askAgain(success: string, first: string): void {
+    const onPin = async (pin: string): Promise<void> => {
+      if (pin === first) return this.finish(await savePin(pin), success, 'ok');
+      this.askNew(success, first.length);
+      this.keypad?.refuse(T('Коды не совпали — задайте ещё раз'));
+    };
+    this.step(T('Повторите код'), { length: first.length, onPin });
+  }
+}
+
+export function setup(done?: Done): Sheet {
+  const steps = new PinSheet(T('Код для входа'), done);
+  steps.askNew(T('Код для входа включён'));
+  return steps.sheet;
+}
+
+export function change(done?: Done): Sheet {
+  const steps = new PinSheet(T('Сменить код'), done);
+  steps.askCurrent(() => steps.askNew(T('Код изменён')));
+  return steps.sheet;
+}
+
+export function disable(done?: Done): Sheet {
+  const steps = new PinSheet(T('Отключить код'), done);
+  steps.askCurrent(() => steps.finish(removePin(), T('Код для входа отключён')), fingerOpens());
+  return steps.sheet;
+}

@@ -1,0 +1,83 @@
+/** The lock screen: it covers the whole app until the PIN, a finger or the account's password opens it. */
+import { logo } from '../../app/look/logo';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { coverPage } from './cover';
+import { askFinger, fingerOpens } from './finger';
+import { forgot } from './forgot';
+import { Keypad } from './keypad';
+import { countWrongPin, forgetWrongPins, on, pinLength, verify, waitLeft } from './record';
+
+const FINGER_IN = 350;
+const FADE = 220;
+
+let shown: LockScreen | null = null;
+
+class LockScreen {
+  private readonly element =
+    ui.el(html`<div class="lock-screen" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="lock-title">
+    ${logo('lock-logo')}<h1 class="title" id="lock-title">${T('Введите код')}</h1><div class="lock-pad"></div>
+    <button type="button" class="link">${T('Забыли код?')}</button></div>`);
+  private readonly keypad = new Keypad(ui.$('.lock-pad', this.element) ?? this.element, {
+    length: pinLength(),
+    onPin: (pin) => this.tryPin(pin),
+    onFinger: fingerOpens() && (() => this.tryFinger()),
+  });
+  private readonly uncover: () => void;
+  private ticker: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    ui.closePop();
+    document.body.append(this.element);
+    this.uncover = coverPage((event) => this.keypad.takes(event));
+    this.element.focus();
+    ui.$('.link', this.element)?.addEventListener('click', () => forgot(() => this.unlock()));
+    this.showWait();
+    if (fingerOpens()) setTimeout(() => void this.tryFinger(), FINGER_IN);
+  }
+
+  /** Answers whether a wait runs; it counts itself down then. */
+  private showWait(): boolean {
+    const left = waitLeft();
+    clearTimeout(this.ticker);
+    this.keypad.shut = left > 0;
+    this.element.classList.toggle('waiting', left > 0);
+    this.keypad.say(left > 0 ? T('Слишком много попыток. Подождите {n} сек', { n: Math.ceil(left / 1000) }) : '');
+    if (left > 0) this.ticker = setTimeout(() => this.showWait(), Math.min(left, 1000));
+    return left > 0;
+  }
+
+  private async tryPin(pin: string): Promise<void> {
+    if (this.showWait()) return this.keypad.clear();
+    if (await verify(pin)) return this.unlock();
+    countWrongPin();
+    this.keypad.refuse(T('Неверный код'));
+    if (waitLeft() > 0) this.showWait();
+  }
+
+  private async tryFinger(): Promise<void> {
+    if (shown === this && waitLeft() === 0 && (await askFinger())) this.unlock();
+  }
+
+  private unlock(): void {
+    if (shown !== this) return;
+    shown = null;
+    forgetWrongPins();
+    clearTimeout(this.ticker);
+    while (ui.$('.sheet.over-lock:not([inert])') && ui.closeTopSheet());
+    this.uncover();
+    this.element.inert = true;
+    setTimeout(() => this.element.remove(), FADE);
+    QZ.emit('lock:open');
+  }
+}
+
+export function isLocked(): boolean {
+  return shown !== null;
+}
+
+export function lockNow(): void {
+  if (on() && typeof document !== 'undefined') shown ??= new LockScreen();
+}

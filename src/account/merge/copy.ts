@@ -1,0 +1,73 @@
+/** The whole diary as one record. A backup file, the account's copy and a recovery copy all hold this. */
+import { FIRST } from '../../diary/registry/registry';
+import type { Diary } from '../../diary/types';
+import { isRecord } from '../../foundation/helpers';
+
+export interface Portfolio {
+  id: string;
+  name: string;
+  db: Diary;
+}
+
+export interface Copy {
+  /** The portfolio that is open. */
+  db: Diary;
+  /** The others, in the registry's order; missing when there are none. */
+  portfolios?: Portfolio[];
+}
+
+export interface BackupObject extends Copy {
+  app: string;
+  version?: string;
+  exportedAt: string;
+}
+
+export interface Counts {
+  days: number;
+  /** Without notes. */
+  ops: number;
+  portfolios: number;
+}
+
+/** A record of a copy: it may come from another version of the app, so nothing in it is taken for granted. */
+export type Loose = Record<string, unknown>;
+
+export interface Entry {
+  id: string;
+  name?: unknown;
+  db: Loose;
+}
+
+export const recordOr = (value: unknown): Loose => (isRecord(value) ? value : {});
+export const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** An entry without a document of its own is the document itself. */
+function entryOf(given: Loose): Entry {
+  const db = recordOr(given['db'] ?? given);
+  return { id: String(given['id'] ?? db['pfId'] ?? FIRST), name: given['name'], db };
+}
+
+/** Every portfolio of a copy, the open one first. */
+export function entriesOf(copy: Partial<Copy> | null | undefined): Entry[] {
+  const open = copy?.db ? [entryOf({ db: copy.db })] : [];
+  return [...open, ...listOr(copy?.portfolios).filter(isRecord).map(entryOf)];
+}
+
+export function counts(copy: Copy): Counts {
+  const entries = entriesOf(copy);
+  const total = { days: 0, ops: 0, portfolios: entries.length };
+  for (const { db } of entries) {
+    total.days += listOr(db['days']).length;
+    total.ops += listOr(db['ops']).filter((op) => recordOr(op)['type'] !== 'note').length;
+  }
+  return total;
+}
+
+export function isEmpty(copy: Copy): boolean {
+  const { days, ops } = counts(copy);
+  return days + ops === 0;
+}
+
+export function without(record: unknown, keys: readonly string[]): Loose {
+  return Object.fromEntries(Object.entries(recordOr(record)).filter(([key]) => !keys.includes(key)));
+}

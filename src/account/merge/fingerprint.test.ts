@@ -1,0 +1,70 @@
+import * as fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { digest, same } from './canonical';
+import { counts, isEmpty } from './copy';
+import { fingerprint } from './fingerprint';
+import { copyOf, doc, op } from './fixture';
+
+/** The text itself, written the slow way. */
+function canonical(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonical).join()}]`;
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
+  const sorted = Object.entries(value).toSorted(([a], [b]) => (a < b ? -1 : 1));
+  return `{${sorted.map(([key, inner]) => `${JSON.stringify(key)}:${canonical(inner)}`).join()}}`;
+}
+
+function hashed(text: string): string {
+  let hash = 2_166_136_261n;
+  for (let i = 0; i < text.length; i++) hash = ((hash ^ BigInt(text.charCodeAt(i))) * 16_777_619n) % 2n ** 32n;
+  return `${text.length}:${hash.toString(36)}`;
+}
+
+test('the walk hashes exactly the canonical text, and sameness is its equality', () => {
+  expect(hashed('abc')).toBe('3:7aigaz');
+  const awkward = JSON.parse('{"9":1,"10":[1e21,0.1],"__proto__":{"a":"\\ud800\\n\\"😀"},"Я":null}');
+  const value = fc.jsonValue({ stringUnit: 'binary' }).map((one) => JSON.parse(JSON.stringify(one)) as unknown);
+  fc.assert(
+    fc.property(value, value, (a, b) => {
+      expect(digest(a)).toBe(hashed(canonical(a)));
+      expect(same(a, JSON.parse(canonical(a)))).toBe(true);
+      expect(same(a, b)).toBe(canonical(a) === canonical(b));
+    }),
+    {
+      examples: [
+        [awkward, {}],
+        [{ a: 1 }, { a: 1, b: 1 }],
+        [[], {}],
+      ],
+    },
+  );
+  expect(digest({ a: undefined, b: 1 })).toBe(digest({ b: 1 }));
+});
+
+const main = (more = {}) => doc('main', { ops: [op('a')], ...more });
+const sum = (more = {}) => doc('sum', { settings: { pfKind: 'sum' }, sum: { members: ['main'], created: 1, ...more } });
+const usual = fingerprint(copyOf(main(), doc('p1'), sum()));
+
+test.each([
+  ['another portfolio is open', copyOf(sum(), doc('p1'), main()), true],
+  ['a tick and a save', copyOf(main({ live: { ts: 5 }, updatedAt: 9, lastBackup: 9 }), doc('p1'), sum()), true],
+  ['rates of the moment', copyOf(main({ settings: { fxBest: {}, fxLive: {}, server: {} } }), doc('p1'), sum()), true],
+  [
+    'a closed portfolio’s old alerts',
+    copyOf(main(), doc('p1', { alerts: [{}], settings: { lang: 'de' } }), sum()),
+    true,
+  ],
+  ['a sum was added up again', copyOf(main(), doc('p1'), sum({ built: 7, info: [{}], missing: ['x'] })), true],
+  ['a sum’s members', copyOf(main(), doc('p1'), sum({ members: ['p1'] })), false],
+  ['an alert', copyOf(main({ alerts: [{ id: 'r' }] }), doc('p1'), sum()), false],
+  ['a setting', copyOf(main({ settings: { lang: 'de' } }), doc('p1'), sum()), false],
+  ['a closed portfolio’s name', copyOf(main(), doc('p1', { settings: { portfolioName: 'B' } }), sum()), false],
+  ['a closed portfolio’s operation', copyOf(main(), doc('p1', { ops: [op('b')] }), sum()), false],
+])('the fingerprint after: %s', (_, copy, stays) => {
+  expect(fingerprint(copy) === usual).toBe(stays);
+});
+
+test('notes are no history, and an entry may be a bare document', () => {
+  expect(isEmpty(copyOf(doc('main', { ops: [op('n', { type: 'note' })] })))).toBe(true);
+  const bare = { db: doc('p1', { days: [{ d: '2026-03-01' }] }), portfolios: [main() as never] };
+  expect(counts(bare)).toEqual({ days: 1, ops: 1, portfolios: 2 });
+});

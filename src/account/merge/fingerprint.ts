@@ -1,0 +1,30 @@
+/** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
+import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
+import { digest } from './canonical';
+import { type Copy, entriesOf, type Entry, type Loose, recordOr, without } from './copy';
+
+/** This device's own, or the rates of the moment. */
+export const VOLATILE = ['server', 'fxBest', 'fxBestErr', 'fxCbr', 'fxLive', 'fxErr'];
+/** They change with every tick or save. */
+export const STAMPS = ['live', 'updatedAt', 'lastBackup'];
+
+/** What belongs to this portfolio alone. Of a sum, how its last adding-up went is each device's own. */
+export function stripped({ id, db }: Entry): Loose {
+  const { members, created } = recordOr(db['sum']);
+  return {
+    ...without(db, [...STAMPS, 'alerts', 'alertLog']),
+    settings: ofPortfolio(recordOr(db['settings'])),
+    sum: db['sum'] ? { members, created } : undefined,
+    pfId: id,
+  };
+}
+
+export function byId(copy: Copy): Entry[] {
+  return entriesOf(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
+}
+
+export function fingerprint(copy: Copy): string {
+  const { settings, alerts, alertLog } = recordOr(copy.db);
+  const shared = without(ofApp(recordOr(settings)), VOLATILE);
+  return digest([byId(copy).map(stripped), shared, alerts ?? [], alertLog ?? []]);
+}

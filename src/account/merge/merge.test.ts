@@ -1,0 +1,201 @@
+import { describe, expect, test } from 'vitest';
+import { entriesOf } from './copy';
+import { fingerprint } from './fingerprint';
+import { copyOf, doc, op } from './fixture';
+import { merge } from './merge';
+
+type Part = Record<string, unknown>;
+
+const [a, b, c] = [op('a'), op('b'), op('c')];
+const closed = (d: string, fx = 1) => ({ d, src: 'auto', fx });
+const report = (d: string) => ({ d, src: 'excel', usd: 5 });
+const sol = { id: 'SOL', cat: 'X' };
+const bought = op('s', { type: 'buy', asset: 'SOL' });
+const paper = (fill: number, move: number, cash: number) => ({ cash, fills: [{ at: fill }], moves: [{ at: move }] });
+const ids = (...names: string[]) => names.map((id) => ({ id }));
+const gone = (name: string, t: number) => ({ name, d: '2026-03-02', t });
+const plans = (text: string): Part => ({ subPlans: JSON.parse(text) });
+const set = (settings: Part): Part => ({ settings });
+
+/** What both agreed on, this device's, the other side's, and what comes of them. */
+const CASES: Record<string, [Part, Part, Part, Part]> = {
+  'additions of both, this device’s first': [{ ops: [a] }, { ops: [a, c] }, { ops: [a, b] }, { ops: [a, c, b] }],
+  'deletions of both': [{ ops: [a, b, c] }, { ops: [a, b] }, { ops: [b, c] }, { ops: [b] }],
+  'an operation edited on both is never mixed': [
+    { ops: [a] },
+    { ops: [{ ...a, qty: 2 }] },
+    { ops: [{ ...a, note: 'x' }] },
+    { ops: [{ ...a, qty: 2 }] },
+  ],
+  'an edit outlives a deletion': [
+    { ops: [a, b] },
+    { ops: [{ ...a, qty: 2 }] },
+    { ops: [{ ...b, qty: 3 }] },
+    {
+      ops: [
+        { ...a, qty: 2 },
+        { ...b, qty: 3 },
+      ],
+    },
+  ],
+  'a record without a key stays only here': [{}, { ops: [{ qty: 1 }] }, { ops: [{ qty: 2 }] }, { ops: [{ qty: 1 }] }],
+  'days in order, this device’s close, and a report before any close': [
+    {},
+    { days: [closed('2026-03-02', 7), closed('2026-03-03')] },
+    { days: [closed('2026-03-01'), closed('2026-03-02', 8), report('2026-03-03')] },
+    { days: [closed('2026-03-01'), closed('2026-03-02', 7), report('2026-03-03')] },
+  ],
+  'the alerts’ history, newest first': [
+    {},
+    {
+      alertLog: [
+        { id: 'x', t: 1 },
+        { t: 0, alert: 'r' },
+      ],
+    },
+    {
+      alertLog: [
+        { id: 'y', t: 2 },
+        { t: 0, alert: 'r' },
+      ],
+    },
+    {
+      alertLog: [
+        { id: 'y', t: 2 },
+        { id: 'x', t: 1 },
+        { t: 0, alert: 'r' },
+      ],
+    },
+  ],
+  'settings two levels down': [
+    set({ fiats: { RUB: { bank: 1 }, KZT: { src: 'cbr' } } }),
+    set({ fiats: { RUB: { bank: 2 }, KZT: { src: 'cbr' } } }),
+    set({ fiats: { RUB: { bank: 3, manual: 9 }, KZT: { src: 'manual' } }, fxBest: { t: 1 }, lang: 'de' }),
+    set({ fiats: { RUB: { bank: 2, manual: 9 }, KZT: { src: 'manual' } }, lang: 'de' }),
+  ],
+  'the demo account that was used last, whole': [
+    set({ paper: paper(1, 1, 1) }),
+    set({ paper: paper(5, 1, 2) }),
+    set({ paper: paper(1, 6, 3) }),
+    set({ paper: paper(1, 6, 3) }),
+  ],
+  'the demo account on a tie': [
+    {},
+    set({ paper: paper(5, 1, 2) }),
+    set({ paper: paper(1, 5, 3) }),
+    set({ paper: paper(5, 1, 2) }),
+  ],
+  'drawings by id, also where the last one went with its key': [
+    set({ chartDraw: { BTC: ids('1'), ETH: ids('2'), SOL: ids('6') } }),
+    set({ chartDraw: { BTC: ids('1', '3'), SOL: ids('6') } }),
+    set({ chartDraw: { BTC: ids('1', '4'), ETH: ids('2', '5') } }),
+    set({ chartDraw: { BTC: ids('1', '3', '4'), ETH: ids('5') } }),
+  ],
+  'corrections of the inflow by id': [
+    {},
+    { inflowEdits: { items: { a: 1 }, extra: ids('1') } },
+    { inflowEdits: { items: { b: 2 }, extra: ids('2') } },
+    { inflowEdits: { items: { a: 1, b: 2 }, extra: ids('1', '2') } },
+  ],
+  'the baseline whole': [
+    { baseline: { d: '1', q: { A: 1 } } },
+    { baseline: { d: '2', q: { A: 2 } } },
+    { baseline: { d: '3', q: { A: 1, B: 1 } } },
+    { baseline: { d: '2', q: { A: 2 } } },
+  ],
+  'deleted categories of both, in the order in which they went': [
+    {},
+    { formerCats: [gone('X', 5)] },
+    { formerCats: [gone('Y', 2)] },
+    { formerCats: [gone('Y', 2), gone('X', 5)] },
+  ],
+  'an asset that a new operation names': [
+    { assets: [sol] },
+    { assets: [] },
+    { assets: [sol], ops: [bought] },
+    { assets: [sol], ops: [bought] },
+  ],
+  'an asset that a new stake names': [
+    { assets: [sol] },
+    { assets: [sol], stakes: [{ id: 'k', asset: 'SOL' }] },
+    {},
+    { assets: [sol], stakes: [{ id: 'k', asset: 'SOL' }] },
+  ],
+  'an asset deleted with its operations, though its logo was looked for': [
+    { assets: [sol], ops: [bought] },
+    { assets: [{ ...sol, logoTried: 1 }], ops: [bought] },
+    {},
+    {},
+  ],
+  'the person’s edit of an asset before the app’s note': [
+    { assets: [sol] },
+    { assets: [{ ...sol, logoTried: 1 }] },
+    { assets: [{ ...sol, cat: 'Y' }] },
+    { assets: [{ ...sol, cat: 'Y' }] },
+  ],
+  'a purchase into a category that was renamed meanwhile': [
+    { categories: [{ name: 'X' }] },
+    { categories: [{ name: 'X' }], assets: [sol], ops: [{ ...bought, cat: 'X' }] },
+    { categories: [{ name: 'Z' }], catAlias: { X: 'Y', Y: 'Z' } },
+    {
+      categories: [{ name: 'Z' }],
+      catAlias: { X: 'Y', Y: 'Z' },
+      assets: [{ ...sol, cat: 'Z' }],
+      ops: [{ ...bought, cat: 'Z' }],
+    },
+  ],
+  'categories with the names of an object’s own parts': [
+    {},
+    plans('{"__proto__":{"A":1}}'),
+    plans('{"__proto__":{"B":1},"constructor":{"C":1}}'),
+    plans('{"__proto__":{"A":1,"B":1},"constructor":{"C":1}}'),
+  ],
+};
+
+test.each(Object.entries(CASES))('%s', (_, parts) => {
+  const [base, local, remote, wanted] = parts.map((part) => copyOf(doc('main', part)));
+  const given = JSON.stringify([base, local, remote]);
+  expect(JSON.parse(JSON.stringify(merge(base, local, remote).db))).toEqual(JSON.parse(JSON.stringify(wanted?.db)));
+  expect(JSON.stringify([base, local, remote])).toBe(given);
+});
+
+describe('portfolios', () => {
+  const [x, y] = [(more = {}) => doc('x', { ops: [a], ...more }), (more = {}) => doc('y', { ops: [a], ...more })];
+
+  test('each merges with itself and the shared part with the shared part, whichever is open', () => {
+    const merged = merge(
+      copyOf(x(), y()),
+      copyOf(x({ ops: [a, b], alerts: ids('1'), settings: { theme: 'light' } }), y()),
+      copyOf(y({ ops: [a, c], alerts: ids('2'), settings: { lang: 'de', portfolioName: 'Y' } }), x()),
+    );
+    const open = x({ ops: [a, b], alerts: ids('1', '2'), settings: { theme: 'light', lang: 'de' } });
+    expect(merged.db).toEqual(open);
+    expect(fingerprint(merged)).toBe(fingerprint(copyOf(open, y({ ops: [a, c], settings: { portfolioName: 'Y' } }))));
+  });
+
+  test.each([
+    [
+      'was only open there',
+      { live: { ts: 1 }, updatedAt: 5, alerts: ids('1'), settings: { lang: 'de', repair150: true } },
+      ['x'],
+    ],
+    ['had a day closed by the app', { days: [closed('2026-03-02')] }, ['x']],
+    ['got an operation', { ops: [a, b] }, ['x', 'y']],
+    ['got a report', { days: [report('2026-03-02')] }, ['x', 'y']],
+    ['was renamed', { settings: { portfolioName: 'New' } }, ['x', 'y']],
+  ])('one that was deleted on one side, and on the other %s', (_, change, left) => {
+    const [base, deleted, kept] = [copyOf(x(), y()), copyOf(x()), copyOf(y(change), x())];
+    for (const merged of [merge(base, deleted, kept), merge(base, kept, deleted)]) {
+      expect(
+        entriesOf(merged)
+          .map(({ id }) => id)
+          .toSorted(),
+      ).toEqual(left);
+    }
+  });
+
+  test('when each side deleted the other’s last one, this device keeps its own', () => {
+    expect(merge(copyOf(x(), y()), copyOf(x()), copyOf(y())).db).toEqual(x());
+    expect(merge(null, null, null)).toEqual({ exportedAt: expect.any(String), db: {} });
+  });
+});

@@ -1,0 +1,56 @@
+/** Puts together what this device and the account changed since the copy that both last agreed on. */
+import { FIRST } from '../../diary/registry/registry';
+import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
+import { same } from './canonical';
+import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, recordOr, without } from './copy';
+import { mergeDocuments } from './document';
+import { type ListRule, mergeLists } from './rules';
+import { userData } from './user-data';
+
+type Side = Partial<Copy> | null | undefined;
+
+const PORTFOLIOS: ListRule<Entry> = {
+  keyOf: ({ id }) => id,
+  both: (base, local, remote): Entry => ({
+    id: local.id,
+    name: local.name ?? remote.name,
+    db: mergeDocuments(base?.db, local.db, remote.db),
+  }),
+  untouched: (base, now) => same(userData(base), userData(now)),
+};
+
+/** The app's settings and the alerts travel with whichever portfolio is open. */
+function sharedPart(side: Side): Loose {
+  const { settings, alerts, alertLog } = recordOr(side?.db);
+  return { settings: settings && ofApp(recordOr(settings)), alerts, alertLog };
+}
+
+function withShared(db: Loose, shared: Loose): Loose {
+  const settings = { ...ofPortfolio(recordOr(db['settings'])), ...recordOr(shared['settings']) };
+  return { ...db, ...shared, ...(shared['settings'] !== undefined && { settings }) };
+}
+
+/** The result shares records with the three that it is made of. */
+export function merge(base: Side, local: Side, remote: Side): BackupObject {
+  const mine = entriesOf(local);
+  // Each side may have deleted what the other kept; a diary without any portfolio can't be opened.
+  const [open = mine[0], ...others] = mergeLists(entriesOf(base), mine, entriesOf(remote), PORTFOLIOS);
+  const db = withShared(open?.db ?? {}, mergeDocuments(sharedPart(base), sharedPart(local), sharedPart(remote)));
+  if (open && open.id !== (db['pfId'] ?? FIRST)) db['pfId'] = open.id;
+  return {
+    ...without(local, ['portfolios']),
+    exportedAt: new Date().toISOString(),
+    db,
+    ...(others.length > 0 && { portfolios: others }),
+  } as unknown as BackupObject;
+}
+
+/** Every portfolio gets exactly the open one's shared part, so no setting that was removed comes back with an old file. */
+export function sharedByAll(copy: Copy): Copy {
+  const shared = sharedPart(copy);
+  const [, ...others] = entriesOf(copy);
+  return {
+    db: copy.db,
+    portfolios: others.map((one) => ({ ...one, db: withShared(one.db, shared) })),
+  } as unknown as Copy;
+}

@@ -1,0 +1,59 @@
+/** An entry made on one device may name what the other has deleted or renamed meanwhile. */
+import { own } from './canonical';
+import { listOr, type Loose, recordOr } from './copy';
+import { field } from './rules';
+
+const idOf = field('id');
+const CATEGORY_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'];
+const MOST_RENAMINGS = 10;
+
+function naming(doc: Loose, id: string): unknown[] {
+  return [...listOr(doc['ops']), ...listOr(doc['stakes'])].filter((record) => {
+    const { asset, toAsset, fund, stable, parts } = recordOr(record);
+    return [asset, toAsset, fund, stable, ...Object.keys(recordOr(parts))].includes(id);
+  });
+}
+
+/** What the deleting side's own records name, it has deleted knowingly. */
+function stillNeeded(merged: Loose, holder: Loose, deleter: Loose): unknown[] {
+  const kept = new Set(listOr(merged['assets']).map(idOf));
+  return listOr(holder['assets']).filter((asset) => {
+    const id = idOf(asset);
+    if (id === undefined || kept.has(id)) return false;
+    const known = new Set(naming(deleter, id).map(idOf));
+    return naming(merged, id).some((record) => !known.has(idOf(record)));
+  });
+}
+
+/** An asset that an operation or a stake names stays. */
+export function withNamedAssets(merged: Loose, local: Loose, remote: Loose): Loose {
+  const needed = [...stillNeeded(merged, local, remote), ...stillNeeded(merged, remote, local)];
+  return needed.length > 0 ? { ...merged, assets: [...listOr(merged['assets']), ...needed] } : merged;
+}
+
+/** From each name that no category has any more to the name that it has now. */
+function newNames(doc: Loose): Map<unknown, unknown> {
+  const aliases = recordOr(doc['catAlias']);
+  const names = new Set<unknown>([...listOr(doc['categories']), ...listOr(doc['formerCats'])].map(field('name')));
+  const renamed = new Map<unknown, unknown>();
+  for (const former of Object.keys(aliases)) {
+    let name: unknown = former;
+    for (let step = 0; step < MOST_RENAMINGS && !names.has(name); step++) name = own(aliases, String(name));
+    if (name !== former && names.has(name)) renamed.set(former, name);
+  }
+  return renamed;
+}
+
+/** Units bought into a category's former name would lie in no category at all. */
+export function underNewNames(merged: Loose): Loose {
+  const renamed = newNames(merged);
+  if (renamed.size === 0) return merged;
+  const follow = (given: unknown): unknown => {
+    const record = recordOr(given);
+    const stale = CATEGORY_FIELDS.filter((key) => renamed.has(record[key]));
+    return stale.length > 0
+      ? { ...record, ...Object.fromEntries(stale.map((key) => [key, renamed.get(record[key])])) }
+      : given;
+  };
+  return { ...merged, ops: listOr(merged['ops']).map(follow), assets: listOr(merged['assets']).map(follow) };
+}

@@ -1,0 +1,102 @@
+/**
+ * The three-way rules. Each is given what both sides last agreed on, this device's value and the other side's;
+ * `undefined` is a value that isn't there. Where both changed the same thing, this device's stays.
+ */
+import { isRecord } from '../../foundation/helpers';
+import { own, same } from './canonical';
+import { listOr, type Loose, recordOr } from './copy';
+
+export type Rule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
+
+/** The side that changed it; `both` decides when each did, and differently. */
+export function changedSide(both: Rule = (_, local) => local): Rule {
+  return (base, local, remote) => {
+    if (same(local, remote)) return local;
+    if (same(base, local)) return remote;
+    return same(base, remote) ? local : both(base, local, remote);
+  };
+}
+
+export const whole = changedSide();
+export const mine: Rule = (_, local, remote) => (local === undefined ? remote : local);
+
+/** What one side deleted goes, unless the other changed it. */
+export function orDeleted(rule: Rule): Rule {
+  return (base, local, remote) => {
+    if (local !== undefined && remote !== undefined) return rule(base, local, remote);
+    const left = mine(base, local, remote);
+    return same(base, left) ? undefined : left;
+  };
+}
+
+/** Key by key. The rules are asked about keys that one side lacks too. */
+export function mergeKeys(base: unknown, local: unknown, remote: unknown, ruleOf: (key: string) => Rule): Loose {
+  const [b, l, r] = [recordOr(base), recordOr(local), recordOr(remote)];
+  const keys = [...new Set([...Object.keys(l), ...Object.keys(r)])];
+  const merged = keys.map((key) => [key, ruleOf(key)(own(b, key), own(l, key), own(r, key))] as const);
+  return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
+}
+
+/** Records that both changed are merged key by key, so many levels down. */
+export function nested(depth: number): Rule {
+  if (depth === 0) return whole;
+  const inner = orDeleted(nested(depth - 1));
+  return changedSide((base, local, remote) =>
+    isRecord(local) && isRecord(remote) ? mergeKeys(base, local, remote, () => inner) : local,
+  );
+}
+
+export interface ListRule<Item> {
+  keyOf(item: Item): string | undefined;
+  /** For a record that both sides hold. */
+  both: Rule<Item>;
+  /** Whether a record that the other side deleted is as it was. */
+  untouched(base: Item, now: Item): boolean;
+}
+
+/** This device's records in their order, then the other side's additions. A record without a key stays only here. */
+export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], rule: ListRule<Item>): Item[] {
+  const indexOf = (items: Item[]): Map<string | undefined, Item> => {
+    const index = new Map<string | undefined, Item>();
+    for (const item of items) index.set(rule.keyOf(item), item);
+    index.delete(undefined);
+    return index;
+  };
+  const [agreed, theirs] = [indexOf(base), indexOf(remote)];
+  const isDeleted = (key: string | undefined, item: Item): boolean => {
+    const before = agreed.get(key);
+    return before !== undefined && rule.untouched(before, item);
+  };
+
+  const merged: Item[] = [];
+  const met = new Set<string | undefined>([undefined]);
+  for (const item of local) {
+    const key = rule.keyOf(item);
+    const other = theirs.get(key);
+    met.add(key);
+    if (other !== undefined) merged.push(rule.both(agreed.get(key), item, other) as Item);
+    else if (!isDeleted(key, item)) merged.push(item);
+  }
+  for (const item of remote) {
+    const key = rule.keyOf(item);
+    if (!met.has(key) && !isDeleted(key, item)) merged.push(item);
+  }
+  return merged;
+}
+
+export function field(name: string): ListRule<unknown>['keyOf'] {
+  return (item) => {
+    const key = recordOr(item)[name];
+    return key == null || key === '' ? undefined : String(key);
+  };
+}
+
+type Lists = (base: unknown, local: unknown, remote: unknown) => unknown[];
+
+/** A list of whole records, each known by its key. */
+export function listBy(keyOf: ListRule<unknown>['keyOf'], more: Partial<ListRule<unknown>> = {}): Lists {
+  const rule = { keyOf, both: whole, untouched: same, ...more };
+  return (base, local, remote) => mergeLists(listOr(base), listOr(local), listOr(remote), rule);
+}
+
+export const listById = listBy(field('id'));

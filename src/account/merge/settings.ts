@@ -1,0 +1,32 @@
+/** The merge of two devices' settings. */
+import { listOr, type Loose, recordOr } from './copy';
+import { changedSide, listById, mergeKeys, mine, nested, orDeleted, type Rule } from './rules';
+
+function lastTraded(paper: unknown): number {
+  const newest = (list: string): number => Number(recordOr(listOr(recordOr(paper)[list])[0])['at']) || 0;
+  return Math.max(newest('fills'), newest('moves'));
+}
+
+/** Its cash, positions and orders belong together and are never mixed. */
+const demoAccount = changedSide((_, local, remote) => (lastTraded(remote) > lastTraded(local) ? remote : local));
+
+/** An instrument's key goes with its last drawing, so a missing list is an empty one. */
+const drawingsOfOne = changedSide((base, local, remote) => {
+  const drawings = listById(base, local, remote);
+  return drawings.length > 0 ? drawings : undefined;
+});
+const drawings = changedSide((base, local, remote) => mergeKeys(base, local, remote, () => drawingsOfOne));
+
+const RULES = new Map<string, Rule>([
+  ['server', mine],
+  ['fxBest', mine],
+  ['fxBestErr', mine],
+  ['fxCbr', mine],
+  ['paper', orDeleted(demoAccount)],
+  ['chartDraw', orDeleted(drawings)],
+]);
+const usual = orDeleted(nested(2));
+
+export function mergeSettings(base: unknown, local: unknown, remote: unknown): Loose {
+  return mergeKeys(base, local, remote, (key) => RULES.get(key) ?? usual);
+}

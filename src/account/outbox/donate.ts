@@ -1,0 +1,73 @@
+/** The project's receiving addresses. The build names them: neither a server's answer nor a message can. */
+import { T } from '../../foundation/i18n';
+import { coin as coinPicture, icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { copyText } from '../../foundation/ui/clipboard';
+import './outbox.css';
+
+/** What a person compares before sending. */
+const ENDS = 6;
+const { QZ_DONATE: given } = globalThis as { QZ_DONATE?: Partial<Record<'eth' | 'ton' | 'trx' | 'sol', string>> };
+
+/** One wallet serves the first two networks. */
+export const DONATE = [
+  { id: 'bnb', coin: 'BNB', net: 'BNB Smart Chain (BEP20)', color: '#F3BA2F', addr: given?.eth ?? '' },
+  { id: 'eth', coin: 'ETH', net: 'Ethereum (ERC20)', color: '#8A92B2', addr: given?.eth ?? '' },
+  { id: 'ton', coin: 'TON', net: 'TON', color: '#0098EA', addr: given?.ton ?? '' },
+  { id: 'trx', coin: 'TRX', net: 'TRON (TRC20)', color: '#EB0029', addr: given?.trx ?? '' },
+  { id: 'sol', coin: 'SOL', net: 'Solana', color: '#14F195', addr: given?.sol ?? '' },
+] as const;
+
+type Donation = (typeof DONATE)[number];
+
+const WARNINGS = [
+  'Наши адреса — только здесь, в приложении. Адресам из писем, чатов и комментариев не верьте.',
+  'Мы никогда не пишем первыми, не просим перевести деньги «для проверки», «на разблокировку» или «за выигрыш».',
+  'Никому не сообщайте seed-фразу, приватный ключ, пароль и коды из писем — ни «поддержке», ни «администрации».',
+  'Перед отправкой сверьте первые и последние 6 знаков адреса и выберите ту же сеть: перевод в другой сети пропадёт.',
+];
+
+function addressRow({ id, coin, net, color, addr }: Donation): Markup {
+  const picture = coinPicture({ id: coin, ticker: coin, sym: `${coin}USDT`, kind: 'market', color });
+  return html`<li>${picture}<b class="stretch">${coin} · ${net}</b>
+    <button type="button" class="btn sm" data-donate="${id}">${icon('copy')}${T('Копировать')}</button>
+    <code><b>${addr.slice(0, ENDS)}</b>${addr.slice(ENDS, -ENDS)}<b>${addr.slice(-ENDS)}</b></code></li>`;
+}
+
+function addresses(): Part {
+  const rows = DONATE.filter(({ addr }) => addr).map(addressRow);
+  if (rows.length === 0)
+    return html`<p class="hint">${T('В этой сборке приложения адресов для пожертвований нет.')}</p>`;
+  const shared = T(
+    'Адреса BNB и ETH совпадают: это один кошелёк в двух сетях. Отправляйте только эту монету в её сети.',
+  );
+  return html`<div class="field"><span class="field-l">${T('Криптовалюта')}</span><ul class="donate-list">${rows}</ul></div>
+    ${given?.eth && html`<p class="hint">${shared}</p>`}`;
+}
+
+async function copyAddress({ coin, addr }: Donation): Promise<void> {
+  ui.haptic();
+  if (await copyText(addr)) ui.toast(T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }), 'ok');
+  else ui.toast(addr);
+}
+
+export function donateSheet(): void {
+  const why = T(
+    'Приложение бесплатное и без рекламы. Пожертвование поможет оплачивать сервер и развивать новости, «Ruzer» и новые биржи.',
+  );
+  const warnings = WARNINGS.map((text) => html`<li>${T(text)}</li>`);
+  const sheet = ui.sheet({
+    title: T('Пожертвование'),
+    body: html`<div class="form">
+      <div class="donate-note">${icon('heart')}<b>${T('Спасибо, что пользуетесь Jovimar')}</b><p>${why}</p></div>
+      <div class="donate-note">${icon('shield')}<b>${T('Осторожно, мошенники')}</b><ul>${warnings}</ul></div>
+      ${addresses()}</div>`,
+    buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-donate]')?.dataset['donate'];
+    const donation = DONATE.find((one) => one.id === id);
+    if (donation) void copyAddress(donation);
+  });
+}

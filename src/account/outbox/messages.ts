@@ -1,0 +1,49 @@
+/** The kinds of message, and what one may tell of the device. */
+import { state } from '../../app/state';
+import { get } from '../../diary/opening/open';
+import { i18n } from '../../foundation/i18n';
+import { type Message, type Picture, queue } from './outbox';
+
+export const MOST_PICTURES = 4;
+
+/** Never an amount, and nothing of what the portfolio holds. */
+export function diagnostics(): object {
+  const doc = get();
+  const { platform, release, model } = state.info;
+  return {
+    app: 'Jovimar',
+    version: state.version,
+    platform: platform || 'web',
+    release,
+    model,
+    lang: i18n.lang,
+    theme: doc?.settings.theme,
+    days: doc?.days.length,
+    ops: doc?.ops.length,
+    assets: doc?.assets.length,
+    alerts: doc?.alerts.length,
+    online: state.online,
+    lastError: state.lastErr ?? null,
+  };
+}
+
+export function support(
+  topic: string,
+  text: string,
+  contact?: string | null,
+  withFacts = false,
+  pictures: readonly Picture[] = [],
+): Promise<Message> {
+  const images = pictures.length > 0 ? pictures.slice(0, MOST_PICTURES) : undefined;
+  return queue('support', {
+    topic,
+    text,
+    contact: contact || null,
+    diagnostics: withFacts ? diagnostics() : null,
+    images,
+  });
+}
+
+export function idea(title: string, text: string): Promise<Message> {
+  return queue('idea', { title, text });
+}

@@ -1,0 +1,126 @@
+/** Messages to the support wait on the device until the server has taken them. No account is needed. */
+import { isRecord, reasonOf, uid } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { enabled } from '../client/addresses';
+import { request } from '../client/requests';
+import type { ServerError } from '../failure';
+
+export interface Picture {
+  /** A JPEG in base64. */
+  data: string;
+  w: number;
+  h: number;
+}
+
+export interface Payload {
+  topic?: string;
+  title?: string;
+  text: string;
+  contact?: string | null;
+  diagnostics?: object | null;
+  images?: Picture[];
+}
+
+export interface Message {
+  /** The server knows a message by it when it comes twice. */
+  id: string;
+  kind: string;
+  payload: Payload;
+  /** Its pictures lie among the big records: in the list they would take the diary's room. */
+  pictured?: boolean;
+  createdAt: number;
+  tries: number;
+  status: 'waiting' | 'error';
+  error?: string;
+}
+
+const FILE = 'qz-outbox';
+const picturesOf = (id: string): string => `${FILE}-${id}`;
+
+let flushing: Promise<number> | null = null;
+
+/** The oldest first. Read anew each time: another tab may have written or sent one. */
+export function outbox(kind?: string): Message[] {
+  const stored = store.loadAux(FILE);
+  const all: Message[] = Array.isArray(stored) ? stored.filter((one) => isRecord(one) && isRecord(one['payload'])) : [];
+  return kind ? all.filter((one) => one.kind === kind) : all;
+}
+
+export function drop(id: string): void {
+  const left = outbox().filter((one) => one.id !== id);
+  if (store.saveAux(FILE, left)) void store.clearBig(picturesOf(id));
+}
+
+function withoutPictures(message: Message): Message {
+  const text = `${message.payload.text}\n\n[${T('фото не приложились')}]`;
+  return { ...message, pictured: false, payload: { ...message.payload, images: undefined, text } };
+}
+
+async function withPictures(message: Message): Promise<Message> {
+  if (!message.pictured) return message;
+  const images = await store.loadBig<Picture[]>(picturesOf(message.id));
+  return images ? { ...message, payload: { ...message.payload, images } } : withoutPictures(message);
+}
+
+async function post(message: Message): Promise<void> {
+  const { id, kind, createdAt, payload } = message;
+  const body = { clientId: id, createdAt: new Date(createdAt).toISOString(), ...payload };
+  const answer = await request('POST', kind === 'idea' ? '/voice/ideas' : '/support/tickets', body);
+  drop(id);
+  QZ.emit('server:sent', { message, answer });
+}
+
+/** Pictures that the server refuses aren't tried again: the text goes on without them. */
+function noteFailure(message: Message, error: ServerError): void {
+  const refused = error.status === 413 || error.status === 429 || error.code?.includes('image');
+  const kept = refused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
+  const failed: Message = { ...kept, tries: message.tries + 1, status: 'error', error: reasonOf(error) };
+  const list = outbox().map((one) => (one.id === message.id ? failed : one));
+  if (store.saveAux(FILE, list) && kept !== message) void store.clearBig(picturesOf(message.id));
+}
+
+/** Each message is tried once, also one that was written meanwhile. */
+async function sendAll(): Promise<number> {
+  const tried = new Set<string>();
+  const next = (): Message | undefined => (store.leads() ? outbox().find(({ id }) => !tried.has(id)) : undefined);
+  let sent = 0;
+  for (let message = next(); message; message = next()) {
+    tried.add(message.id);
+    try {
+      await post(await withPictures(message));
+      sent++;
+    } catch (error) {
+      noteFailure(message, error as ServerError);
+    }
+  }
+  return sent;
+}
+
+/** Answers how many this flush sent: 0 when another one is at work. */
+export async function flush(): Promise<number> {
+  if (flushing || !enabled() || outbox().length === 0) return 0;
+  return (flushing = sendAll().finally(() => (flushing = null)));
+}
+
+/** Whether a message has left, once the flush that is at work has ended. */
+export async function delivered({ id }: Message): Promise<boolean> {
+  await flushing;
+  return !outbox().some((one) => one.id === id);
+}
+
+/** Completes when the message is kept. One that finds no room is sent at once, and fails when that does. */
+export async function queue(kind: string, given: Payload): Promise<Message> {
+  const { images = [], ...payload } = given;
+  const pictured = images.length > 0;
+  const message: Message = { id: uid(), kind, payload, pictured, createdAt: Date.now(), tries: 0, status: 'waiting' };
+  const roomForPictures = !pictured || (await store.saveBig(picturesOf(message.id), images));
+  if (roomForPictures && store.saveAux(FILE, [...outbox(), message])) void flush();
+  else await post({ ...message, payload: given }).finally(() => store.clearBig(picturesOf(message.id)));
+  return message;
+}
+
+QZ.on('aux:changed', (name) => {
+  if (name === FILE && outbox().some(({ tries }) => tries === 0)) void flush();
+});

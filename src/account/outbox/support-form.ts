@@ -1,0 +1,116 @@
+/** Writing to the support: a question, a fault or an idea, with up to four pictures. */
+import { rerender } from '../../app/pages/go';
+import { state } from '../../app/state';
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { openLink } from '../../foundation/network/open-link';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { keepFocus } from '../../foundation/ui/focus';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { enabled } from '../client/addresses';
+import { errorText } from '../client/error-text';
+import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
+import { MOST_PICTURES, support } from './messages';
+import { delivered, drop, type Message, queue } from './outbox';
+import { type Draft, supportMarkup } from './support-markup';
+import './outbox.css';
+
+const LARGEST_FILE = 25 * 1024 * 1024;
+const LONGEST_SIDE = 1600;
+const LARGEST_KB = 700;
+const LONGEST_TITLE = 80;
+
+/** The support's bot, once the server has named it. */
+let bot: string | undefined;
+
+const botLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?start=support`;
+
+async function askForBot(): Promise<boolean> {
+  const link = String((await supportTelegram().catch(() => null))?.url);
+  const name = /\/(\w+)\?/.exec(link)?.[1];
+  if (isHandle(name) && link === botLink(name)) bot = name;
+  return bot !== undefined;
+}
+
+/** A failure ends the batch; the pictures before it stay. */
+async function addPictures({ pictures }: Draft): Promise<void> {
+  try {
+    const files = await store.openFiles('image/*', true);
+    for (const { bytes } of files.slice(0, MOST_PICTURES - pictures.length)) {
+      ui.loading(true);
+      if (bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
+      const picture = await QZ.profile?.fitJpeg(bytes, LONGEST_SIDE, LARGEST_KB).catch(() => null);
+      if (!picture) throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
+      if (pictures.length < MOST_PICTURES) pictures.push(picture);
+    }
+  } catch (error) {
+    ui.toast(reasonOf(error), 'err');
+  } finally {
+    ui.loading(false);
+  }
+}
+
+function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Message> {
+  const words = text.trim();
+  if (topic !== 'idea' || pictures.length > 0) return support(topic, words, contact.trim(), withFacts, pictures);
+  const title = (words.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
+  return queue('idea', { topic, title, text: words, contact: contact || null });
+}
+
+async function send(draft: Draft, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+  if (draft.text.trim().length < 3) return ui.toast(T('Напишите сообщение'), 'err');
+  button.disabled = true;
+  const message = await hand(draft).catch((error: unknown) => ui.toast(errorText(error), 'err'));
+  button.disabled = false;
+  if (!message) return;
+  sheet.close();
+  const sent = await delivered(message);
+  ui.toast(
+    sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'),
+    'ok',
+    3600,
+  );
+  if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
+}
+
+export function supportForm(topic = 'question'): void {
+  const draft: Draft = { topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
+  const sheet = ui.sheet({
+    title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
+    body: supportMarkup(draft, bot),
+    buttons: [
+      { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(draft, self, button) },
+    ],
+  });
+
+  function redraw(): void {
+    if (sheet.closed) return;
+    const refocus = keepFocus('.support');
+    put(sheet.body, supportMarkup(draft, bot));
+    refocus();
+  }
+
+  async function press(button: HTMLElement): Promise<void> {
+    const { topic: chosen, unpin, drop: waiting } = button.dataset;
+    if ('bot' in button.dataset && bot) return openLink(botLink(bot));
+    if ('facts' in button.dataset) return void (draft.withFacts = ui.flip(button));
+    if ('pick' in button.dataset) await addPictures(draft);
+    if (chosen) draft.topic = chosen;
+    if (unpin) draft.pictures.splice(Number(unpin), 1);
+    if (waiting) drop(waiting);
+    redraw();
+  }
+
+  sheet.body.addEventListener('input', ({ target }) => {
+    const { name, value } = target as HTMLInputElement;
+    if (name === 'text' || name === 'contact') draft[name] = value;
+  });
+  sheet.body.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button');
+    if (button) void press(button);
+  });
+  if (!bot && enabled()) void askForBot().then((known) => known && redraw());
+}

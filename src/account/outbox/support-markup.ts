@@ -1,0 +1,80 @@
+/** The support form as it looks. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { enabled } from '../client/addresses';
+import { MOST_PICTURES } from './messages';
+import { type Message, outbox, type Picture } from './outbox';
+
+export interface Draft {
+  topic: string;
+  text: string;
+  contact: string;
+  withFacts: boolean;
+  pictures: Picture[];
+}
+
+const TOPICS = new Map([
+  ['bug', 'Ошибка'],
+  ['question', 'Вопрос'],
+  ['idea', 'Идея'],
+  ['other', 'Другое'],
+]);
+const PROMPTS = new Map([
+  ['bug', 'Что случилось и что вы делали перед этим…'],
+  ['idea', 'Что добавить или изменить в приложении…'],
+]);
+const PREVIEW = 120;
+
+function label(name: string, remark?: string): Markup {
+  return html`<span class="field-l">${name}${remark && html`<small class="hint">${remark}</small>`}</span>`;
+}
+
+function botOffer(bot: string): Markup {
+  const note = T('Бот поддержки @{b}: ответ придёт прямо в Telegram. Или напишите здесь — ответ придёт в приложение.', {
+    b: bot,
+  });
+  return html`<div class="support-bot"><button type="button" class="btn" data-bot>${icon('send')}${T('Написать в Telegram')}</button><p class="hint">${note}</p></div>`;
+}
+
+function pictureTiles(pictures: readonly Picture[]): Markup {
+  const tiles = pictures.map(
+    ({ data }, place) =>
+      html`<span><img alt="" src="data:image/jpeg;base64,${data}"><button type="button" data-unpin="${place}" aria-label="${T('Убрать')}">${icon('close')}</button></span>`,
+  );
+  const add = html`<button type="button" data-pick>${icon('image')}${T('Добавить')}</button>`;
+  return html`<div class="support-pics">${tiles}${pictures.length < MOST_PICTURES && add}</div>`;
+}
+
+function waitingRow({ id, kind, payload, createdAt }: Message): Markup {
+  const topic = payload.topic ?? kind;
+  return html`<li>${icon(topic === 'idea' ? 'bulb' : 'chat')}<span class="stretch"><b>${T(TOPICS.get(topic) ?? 'Сообщение')}</b>
+    <small>${String(payload.text).slice(0, PREVIEW)} · ${util.relTime(createdAt)}</small></span>
+    <button type="button" class="icon-btn" data-drop="${id}" aria-label="${T('Удалить')}">${icon('trash')}</button></li>`;
+}
+
+function waiting(): Part {
+  const rows = outbox().map(waitingRow);
+  return (
+    rows.length > 0 &&
+    html`<div class="field">${label(T('Ждут отправки'))}<ul class="support-waiting">${rows}</ul></div>`
+  );
+}
+
+export function supportMarkup({ topic, text, contact, withFacts, pictures }: Draft, bot: string | undefined): Markup {
+  const topics = [...TOPICS].map(([key, name]) => [key, T(name)] as const);
+  const facts = T('Приложить сведения об устройстве');
+  const factsNote = T('Версия, Android, язык, число дней и операций. Суммы и состав портфеля не передаются.');
+  const noServer = T(
+    'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
+  );
+  return html`<div class="form support">${bot && topic !== 'idea' && botOffer(bot)}
+    <div class="field">${label(T('Тема'))}${ui.chips(topics, topic, 'topic')}</div>
+    <label class="field">${label(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
+    <label class="field">${label(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
+    <div class="field">${label(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>
+    <div class="set"><span><b>${facts}</b><small>${factsNote}</small></span>${ui.toggle(withFacts, 'facts', facts)}</div>
+    ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waiting()}</div>`;
+}

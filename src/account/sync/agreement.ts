@@ -1,0 +1,55 @@
+/** The two ends of a job: both sides hold the same revision, or the person must choose. */
+import { counts, type Copy, isEmpty, listOr } from '../merge/copy';
+import { CloudError } from './errors';
+import type { Job, Session } from './session';
+import { type Meta, metaOf, type SyncState } from './state';
+
+/** A revision of the account's copy, opened. */
+export interface Revision extends Meta {
+  /** `uploads` holds, for each device, the mark of its last upload that this copy grew out of. */
+  obj: Copy & { uploads?: unknown };
+  hash: string;
+}
+
+/** Before an agreement: what the file lacked after a restart would count as deleted, and leave the account too. */
+export async function onDisk(job: Job): Promise<void> {
+  if (!(await job.wait(job.session.ports.diary.written()))) throw new CloudError('not_written');
+}
+
+/** The diary's file must hold all of the revision, or what the person made of it since. */
+export async function agree(job: Job, { rev, at, size, obj, hash }: Revision, but: SyncState = {}): Promise<void> {
+  const { session } = job;
+  session.merges = 0;
+  session.rest = { failures: 0, until: 0 };
+  session.local.takeStandIns(obj, hash);
+  const dirty = session.local.freshHash() !== hash;
+  session.update({
+    rev,
+    at,
+    size,
+    hash,
+    dirty,
+    savedAt: session.ports.clock.now(),
+    hasHistory: !isEmpty(obj),
+    portfolios: counts(obj).portfolios,
+    marks: listOr(obj.uploads).map(String),
+    sent: [],
+    legacy: false,
+    unrelated: false,
+    error: null,
+    errorCode: null,
+    conflict: null,
+    newer: null,
+    skipped: null,
+    ...but,
+  });
+  if (job.state.dirty) session.schedule();
+  await job.wait(session.base.keep({ rev, hash, obj }));
+}
+
+export function markConflict(session: Session, account: unknown): void {
+  const conflict = metaOf(account);
+  const dirty = session.local.freshHash() !== session.state.hash;
+  session.update({ conflict, newer: conflict, dirty, error: null, errorCode: null });
+  session.ports.page.offerChoice();
+}

@@ -1,0 +1,50 @@
+/** What the person decides: the account's copy takes this device's place, or the other way round. */
+import { entriesOf } from '../merge/copy';
+import { agree, markConflict } from './agreement';
+import { CloudError, factsOf } from './errors';
+import { keepRecovery } from './recovery';
+import { replaceAsChosen } from './replace';
+import type { Job } from './session';
+import { metaOf } from './state';
+import { download, type Downloaded, type Uploaded, uploadStep } from './transfer';
+
+/** `rev` is a kept revision, the latest when missing; `expected` the one that the person was shown. */
+export async function restore(job: Job, rev?: number, expected?: number): Promise<Downloaded> {
+  const { session } = job;
+  const before = session.local.prints();
+  const agreed = metaOf(job.state);
+  const remote = await job.wait(download(session.ports, rev));
+  if (expected !== undefined && remote.rev !== expected) {
+    markConflict(session, remote);
+    throw new CloudError('conflict', metaOf(remote));
+  }
+  await replaceAsChosen(job, remote, before);
+
+  // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
+  const partly = entriesOf(session.ports.diary.view()).length < entriesOf(remote.obj).length;
+  const conflict = { rev: Math.max(agreed.rev, remote.rev), at: agreed.at ?? remote.at, size: 0 };
+  const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
+  await agree(job, remote, rev !== undefined || partly ? undecided : {});
+  return remote;
+}
+
+/** Null for one that doesn't open: it is of no use to anybody, and must not stand in the way. */
+async function copyToReplace(job: Job, rev: number): Promise<Downloaded | null> {
+  try {
+    return rev === 0 ? null : await job.wait(download(job.session.ports, rev));
+  } catch (error) {
+    if (factsOf(error).code === 'decrypt') return null;
+    throw error;
+  }
+}
+
+/** Only while the account still stands at the revision that the person was shown. */
+export async function keepLocal(job: Job, expected?: number): Promise<Uploaded | undefined> {
+  const { local } = job.session;
+  const { conflict, newer, rev } = job.state;
+  const over = expected ?? (conflict ?? newer)?.rev ?? rev ?? 0;
+  const remote = await copyToReplace(job, over);
+  if (remote) local.takeStandIns(remote.obj, remote.hash);
+  await keepRecovery(job, local.copy(), remote, true);
+  return uploadStep(job, { force: true, resolve: true, throw: true, baseRev: over });
+}

@@ -1,0 +1,27 @@
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import type { ServerError } from '../failure';
+
+const MESSAGES = {
+  conflict: () => T('Копия в аккаунте изменилась на другом устройстве'),
+  cancelled: () => T('Сессия завершена — войдите снова'),
+  decrypt: () => T('Неверный формат резервной копии'),
+  local_changed: () => T('Данные на устройстве изменились во время загрузки. Повторите выбор.'),
+  recovery_failed: () => T('Не удалось сохранить копии перед заменой. Освободите место на устройстве.'),
+  not_found: () => T('Запись удалена или скрыта'),
+  not_written: () => T('Не удалось сохранить портфель'),
+};
+
+/** A failure that this device found by itself. `body` names the account's revision, as in the server's refusals. */
+export class CloudError extends Error {
+  constructor(
+    readonly code: keyof typeof MESSAGES,
+    readonly body?: unknown,
+  ) {
+    super(MESSAGES[code]());
+  }
+}
+
+export function factsOf(error: unknown): Partial<ServerError> {
+  return isRecord(error) ? error : {};
+}

@@ -1,0 +1,46 @@
+/** What follows a job that failed. */
+import { MINUTE } from '../../foundation/time/durations';
+import { recordOr } from '../merge/copy';
+import { markConflict } from './agreement';
+import { factsOf } from './errors';
+import type { Job } from './session';
+
+const MOST_MERGES = 3;
+const MERGE_IN = 150;
+const TOO_SOON = 3100;
+const LONGEST_REST = 5 * MINUTE;
+/** The same try would end the same way, and each moves the whole diary. */
+const LASTING = new Set<unknown>(['too_large', 'no_space', 'decrypt', 'recovery_failed', 'not_applied']);
+/** A sign-out or a choice follows elsewhere. */
+const SILENT = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
+
+/** After a refused upload: whether a pass may try to merge. Counts that try. */
+export async function mayMerge(job: Job): Promise<boolean> {
+  const { session } = job;
+  if (session.merges >= MOST_MERGES || !(await session.base.exists()) || !job.alive()) return false;
+  session.merges++;
+  return true;
+}
+
+function tryLater({ session }: Job, error: unknown): void {
+  const { server, clock, delays } = session.ports;
+  const { code = null } = factsOf(error);
+  session.update({ error: server.errorText(error), errorCode: code });
+  if (LASTING.has(code)) {
+    const failures = session.rest.failures + 1;
+    session.rest = { failures, until: clock.now() + Math.min(LONGEST_REST, delays().retry * 2 ** failures) };
+  }
+  session.schedule(delays().retry);
+}
+
+export async function afterFailure(job: Job, error: unknown): Promise<void> {
+  if (!job.alive()) return;
+  const { session } = job;
+  const { code, status, retryAfter, body } = factsOf(error);
+  if (code === 'conflict') {
+    if (await mayMerge(job)) session.schedule(MERGE_IN);
+    else if (job.alive()) markConflict(session, body);
+  } else if (code === 'too_soon') {
+    session.schedule(Math.max(TOO_SOON, 1000 * (Number(retryAfter ?? recordOr(body)['retryAfter']) || 0)));
+  } else if (!SILENT.has(code) && !SILENT.has(status)) tryLater(job, error);
+}

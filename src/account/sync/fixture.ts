@@ -1,0 +1,208 @@
+/** An account and its devices without a browser or a server. Time is Vitest's. */
+import { vi } from 'vitest';
+import type { Diary } from '../../diary/types';
+import { deepCopy } from '../../foundation/helpers';
+import { failure } from '../failure';
+import { type Copy, entriesOf, isEmpty } from '../merge/copy';
+import { copyOf, doc, op } from '../merge/fixture';
+import { sharedByAll } from '../merge/merge';
+import type { Ports } from './ports';
+import { type Meta, stateOf } from './state';
+import { Synchroniser } from './synchroniser';
+
+const KEPT = 3;
+const ONE_WAY = 200;
+
+const travel = (): Promise<void> => new Promise((done) => setTimeout(done, ONE_WAY));
+export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+
+export class Account {
+  revisions: (Meta & { data: string })[] = [];
+  /** Tries to upload, taken or not. */
+  uploads = 0;
+  refusal: string | null = null;
+  private last = 0;
+
+  get latest(): Meta | undefined {
+    return this.revisions.at(-1);
+  }
+
+  get copy(): Copy {
+    return JSON.parse(this.revisions.at(-1)?.data ?? '') as Copy;
+  }
+
+  put(data: string, baseRev: number): Meta {
+    this.uploads++;
+    if (this.refusal) throw failure(this.refusal, this.refusal);
+    if (baseRev !== (this.latest?.rev ?? 0)) throw failure('conflict', '', { body: this.latest });
+    const meta = { rev: ++this.last, at: Date.now(), size: data.length };
+    this.revisions = [...this.revisions, { ...meta, data }].slice(-KEPT);
+    return meta;
+  }
+
+  get(rev = this.latest?.rev): Meta & { data: string } {
+    const found = this.revisions.find((one) => one.rev === rev);
+    if (!found) throw failure(this.latest ? 'conflict' : 'not_found', '', { body: this.latest });
+    return found;
+  }
+}
+
+export class Device {
+  /** The open portfolio first. */
+  docs: Diary[] = [doc('main')];
+  sync!: Synchroniser;
+  shelf = new Map<string, string>();
+  unreadable: string[] = [];
+  token = 'token';
+  world = {
+    online: true,
+    losesAnswers: false,
+    calm: true,
+    leads: true,
+    diskFull: false,
+    shelfFull: false,
+    listLost: false,
+  };
+  /** Run once, in the middle of the next download or sealing. */
+  during: { pull?: () => void; seal?: () => void } = {};
+  private disk = { docs: JSON.stringify(this.docs), record: '{}' };
+  private run = 0;
+
+  constructor(private readonly account: Account) {
+    this.restart();
+  }
+
+  get ops(): string[] {
+    return this.docs.flatMap(({ ops }) => ops.map(({ id }) => id)).toSorted();
+  }
+
+  /** All that wasn't written is gone, and nothing of the run before goes on. */
+  restart(): void {
+    this.docs = JSON.parse(this.disk.docs) as Diary[];
+    this.sync = new Synchroniser(this.ports(++this.run, JSON.parse(this.disk.record) as object));
+  }
+
+  edit(change: (open: Diary) => unknown): void {
+    change(this.docs[0] as Diary);
+    this.write();
+    this.sync.changed();
+  }
+
+  add(id: string): void {
+    this.edit((open) => open.ops.push(op(id)));
+  }
+
+  remove(id: string): void {
+    this.edit((open) => (open.ops = open.ops.filter((one) => one.id !== id)));
+  }
+
+  /** One pass, and all the time that it needs. */
+  async check(): Promise<void> {
+    void this.sync.check();
+    await pass(5 * ONE_WAY);
+  }
+
+  private write(): boolean {
+    if (!this.world.diskFull) this.disk.docs = JSON.stringify(this.docs);
+    return !this.world.diskFull;
+  }
+
+  private view(): ReturnType<typeof copyOf> {
+    const [open, ...others] = this.docs.filter(({ pfId = '' }) => !this.unreadable.includes(pfId));
+    return copyOf(open as Diary, ...others);
+  }
+
+  private replace(copy: Copy): void {
+    if (this.world.diskFull) throw failure('not_applied', 'full');
+    const isOpen = ({ pfId }: Diary): number => Number(pfId === this.docs[0]?.pfId);
+    const docs = entriesOf(deepCopy(sharedByAll(copy))).map(({ db }) => db as unknown as Diary);
+    this.docs = docs.toSorted((a, b) => isOpen(b) - isOpen(a));
+    this.unreadable = [];
+    this.write();
+  }
+
+  private async meanwhile<Value>(step: keyof Device['during'], work: () => Value): Promise<Value> {
+    const run = this.during[step];
+    delete this.during[step];
+    await Promise.resolve();
+    run?.();
+    return work();
+  }
+
+  private reach(): Account {
+    if (!this.world.online) throw new Error('offline');
+    return this.account;
+  }
+
+  private async push(data: string, baseRev: number): Promise<Meta> {
+    const account = this.reach();
+    await travel();
+    const answer = account.put(data, baseRev);
+    await travel();
+    if (this.world.losesAnswers) this.world.online = false;
+    this.reach();
+    return answer;
+  }
+
+  private ports(run: number, record: object): Ports {
+    return {
+      account: {
+        identity: () => (run === this.run ? this.token : ''),
+        userId: () => 'u',
+        leads: () => this.world.leads,
+        state: () => stateOf(record),
+        save: () => (this.disk.record = JSON.stringify(record)),
+      },
+      server: {
+        latest: async () => this.reach().latest,
+        pull: (rev) => this.meanwhile('pull', () => this.reach().get(rev)),
+        push: (data, baseRev) => this.push(data, baseRev),
+        seal: (value) => this.meanwhile('seal', () => JSON.stringify(value)),
+        open: async (data) => (data.startsWith('{') ? JSON.parse(data) : Promise.reject(failure('decrypt', ''))),
+        errorText: String,
+      },
+      diary: {
+        view: () => this.view(),
+        copy: () => deepCopy(this.view()),
+        listed: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
+        hasData: () => !isEmpty(this.view()),
+        written: async () => this.write(),
+        replace: async (copy) => this.replace(copy),
+      },
+      shelf: {
+        saveBig: async (name, value) => !this.world.shelfFull && Boolean(this.shelf.set(name, JSON.stringify(value))),
+        loadBig: async (name) => JSON.parse(this.shelf.get(name) ?? 'null'),
+        clearBig: async (name) => this.shelf.delete(name),
+      },
+      clock: {
+        now: () => Date.now(),
+        after(ms, act) {
+          const timer = setTimeout(act, ms);
+          return () => clearTimeout(timer);
+        },
+        whenIdle(act) {
+          const timer = setTimeout(act);
+          return () => clearTimeout(timer);
+        },
+      },
+      page: { calm: () => this.world.calm, tell() {}, offerChoice() {} },
+      delays: () => ({ pass: 1500, retry: 5000 }),
+    };
+  }
+}
+
+/** Lets the time pass that a piece of work needs. */
+export async function finished<Value>(work: Promise<Value>): Promise<Value> {
+  work.catch(() => {});
+  await pass(5 * ONE_WAY);
+  return work;
+}
+
+/** Devices that agree on two portfolios, with the operations "a" and "b" in the first and "z" in the second. */
+export async function inStep(): Promise<[Account, Device, Device, Device]> {
+  const account = new Account();
+  const devices = [new Device(account), new Device(account), new Device(account)] as const;
+  devices[0].docs = [doc('main', { ops: [op('a'), op('b')] }), doc('p1', { ops: [op('z')] })];
+  for (const device of devices) await finished(device.sync.afterSignIn(account.latest));
+  return [account, ...devices];
+}

@@ -1,0 +1,61 @@
+/** Sealed copies of both sides, kept on the device before either is replaced. */
+import { uid } from '../../foundation/helpers';
+import { type BackupObject, type Copy, type Counts, counts, listOr } from '../merge/copy';
+import { CloudError } from './errors';
+import type { Ports } from './ports';
+import type { Job } from './session';
+import type { Downloaded } from './transfer';
+
+export interface Recovery {
+  id: string;
+  at: number;
+  source: 'local' | 'remote';
+  rev: number;
+  counts: Counts;
+}
+
+interface Item extends Recovery {
+  data: string;
+  /** Of the person's last choice: it stays until the next one, however many copies come by themselves. */
+  chosen?: boolean;
+}
+
+const MOST = 6;
+
+const fileOf = ({ account }: Ports): string => `qz-cloud-recovery-${account.userId()}`;
+
+async function stored(ports: Ports): Promise<Item[]> {
+  return listOr((await ports.shelf.loadBig<{ items?: unknown }>(fileOf(ports)))?.items) as Item[];
+}
+
+export async function keepRecovery(job: Job, local: Copy, remote: Downloaded | null, chosen: boolean): Promise<void> {
+  const { ports } = job.session;
+  const [sealed, older] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
+  const [pair, at] = [uid(), ports.clock.now()];
+  const item = (source: Item['source'], rev: number, data: string, copy: Copy): Item => {
+    return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen };
+  };
+  const fresh = [item('local', job.state.rev ?? 0, sealed, local)];
+  if (remote) fresh.push(item('remote', remote.rev, remote.data, remote.obj));
+
+  const items = [...fresh, ...older.map((one) => (chosen ? { ...one, chosen: false } : one))];
+  while (items.length > MOST || !(await job.wait(ports.shelf.saveBig(fileOf(ports), { items })))) {
+    const oldest = items.findLastIndex((one) => !one.chosen);
+    if (oldest < fresh.length) throw new CloudError('recovery_failed');
+    items.splice(oldest, 1);
+  }
+}
+
+/** The newest first. */
+export async function recoveryList(ports: Ports): Promise<Recovery[]> {
+  return (await stored(ports)).map(({ id, at, source, rev, counts: held }) => ({ id, at, source, rev, counts: held }));
+}
+
+export async function recoveryObject(ports: Ports, id: string): Promise<BackupObject> {
+  const identity = ports.account.identity();
+  const item = (await stored(ports)).find((one) => one.id === id);
+  if (!item) throw new CloudError('not_found');
+  const obj = await ports.server.open(item.data);
+  if (ports.account.identity() !== identity) throw new CloudError('cancelled');
+  return obj as BackupObject;
+}

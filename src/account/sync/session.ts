@@ -1,0 +1,102 @@
+/** What the synchroniser holds while the app runs: its queue of jobs, its one timer, and the two sides. */
+import { BaseCopy } from './base-copy';
+import { CloudError } from './errors';
+import { LocalSide } from './local-side';
+import type { Cancel, Ports } from './ports';
+import type { SyncState } from './state';
+
+/** One piece of work. It belongs to the account, the leading tab and the diary that it began with. */
+export class Job {
+  private readonly owner: string;
+
+  constructor(readonly session: Session) {
+    this.owner = session.owner();
+  }
+
+  get state(): SyncState {
+    return this.session.state;
+  }
+
+  alive(): boolean {
+    return this.owner !== '' && this.owner === this.session.owner();
+  }
+
+  /** Every wait goes through here: a job that lost its owner meanwhile ends without effect. */
+  async wait<Value>(work: Promise<Value>): Promise<Value> {
+    const [outcome] = await Promise.allSettled([work]);
+    if (!this.alive()) throw new CloudError('cancelled');
+    if (outcome.status === 'rejected') throw outcome.reason;
+    return outcome.value;
+  }
+}
+
+export class Session {
+  readonly local: LocalSide;
+  readonly base: BaseCopy;
+  /** Waiting or running. */
+  jobs = 0;
+  /** While a copy is put in place, its writes are no changes. */
+  applying = 0;
+  /** Refused uploads since the last agreement. */
+  merges = 0;
+  /** Failures in a row that another try is unlikely to mend, and until when no pass begins by itself. */
+  rest = { failures: 0, until: 0 };
+  private era = 0;
+  private last: Promise<unknown> = Promise.resolve();
+  private cancelPass: Cancel | undefined;
+
+  constructor(
+    readonly ports: Ports,
+    private readonly pass: () => void,
+  ) {
+    this.local = new LocalSide(ports.diary);
+    this.base = new BaseCopy(ports);
+  }
+
+  get state(): SyncState {
+    return this.ports.account.state();
+  }
+
+  /** Empty while this tab has no work on the copy. */
+  owner(): string {
+    const identity = this.ports.account.identity();
+    return identity && this.ports.account.leads() ? `${identity} ${this.era}` : '';
+  }
+
+  endJobs(): void {
+    this.era++;
+    this.local.changed();
+  }
+
+  /** Saves and tells only what is new: most passes find all as it was. */
+  update(changes: SyncState): void {
+    const { state } = this;
+    const before = JSON.stringify(state);
+    if (JSON.stringify(Object.assign(state, changes)) === before) return;
+    this.ports.account.save();
+    this.ports.page.tell();
+  }
+
+  /** Jobs run one at a time, in the order in which they were asked for. */
+  queue<Value>(work: (job: Job) => Promise<Value>): Promise<Value | undefined> {
+    const job = new Job(this);
+    if (++this.jobs === 1) this.ports.page.tell();
+    const done = this.last
+      .then(() => (job.alive() ? work(job) : undefined))
+      .finally(() => {
+        if (--this.jobs === 0) this.ports.page.tell();
+      });
+    this.last = done.catch(() => {});
+    return done;
+  }
+
+  /** There is one scheduled pass: this one takes its place. */
+  schedule(ms = this.ports.delays().pass): void {
+    this.unschedule();
+    this.cancelPass = this.ports.clock.after(Math.max(ms, this.rest.until - this.ports.clock.now()), this.pass);
+  }
+
+  unschedule(): void {
+    this.cancelPass?.();
+  }
+}

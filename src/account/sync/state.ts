@@ -1,0 +1,63 @@
+/** What a device remembers of the account's copy. It is saved with the account record. */
+import { isRecord } from '../../foundation/helpers';
+
+/** Names one revision of the account's copy; revision 0 is none. */
+export interface Meta {
+  rev: number;
+  at: number | null;
+  size: number;
+}
+
+/** An upload whose answer hasn't come: the account may hold it or not. */
+export interface Sent {
+  /** The revision that it was to follow. */
+  over: number;
+  hash: string;
+  mark: string;
+}
+
+export interface SyncState extends Partial<Meta> {
+  protocol?: number;
+  /** The fingerprint of the agreed copy. */
+  hash?: string | null;
+  /** From an older protocol: the next difference is the person's to decide. */
+  legacy?: boolean;
+  /** When the last agreement was, by this device's clock. */
+  savedAt?: number;
+  error?: string | null;
+  errorCode?: string | null;
+  /** The account's copy, when only the person can decide. */
+  conflict?: Meta | null;
+  /** The account's copy, while it waits to be put in place. */
+  newer?: Meta | null;
+  skipped?: 'empty' | null;
+  /** The agreed copy holds days or operations. */
+  hasHistory?: boolean;
+  /** How many portfolios it holds. */
+  portfolios?: number;
+  dirty?: boolean;
+  dirtyAt?: number;
+  initialized?: boolean;
+  /** The diary didn't grow out of the agreed copy: what it lacks wasn't deleted, so nothing moves until the person chooses. */
+  unrelated?: boolean;
+  sent?: Sent[];
+  /** This device's name in the marks of uploads, and the marks that the agreed copy carries. */
+  tag?: string;
+  marks?: string[];
+}
+
+const PROTOCOL = 2;
+
+/** The state inside an account record, brought up to date in place. */
+export function stateOf(record: { sync?: unknown }): SyncState {
+  if (!isRecord(record.sync)) record.sync = {};
+  const state = record.sync as SyncState;
+  if (state.protocol !== PROTOCOL && state.rev) Object.assign(state, { legacy: true, hash: null });
+  state.protocol = PROTOCOL;
+  return state;
+}
+
+export function metaOf(given: unknown): Meta {
+  const { rev, at, size } = isRecord(given) ? given : {};
+  return { rev: Number(rev) || 0, at: typeof at === 'number' ? at : null, size: Number(size) || 0 };
+}

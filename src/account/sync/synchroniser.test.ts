@@ -1,0 +1,243 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Diary } from '../../diary/types';
+import { counts } from '../merge/copy';
+import { doc, op } from '../merge/fixture';
+import { type Account, Device, finished, inStep, pass } from './fixture';
+import { recoveryList } from './recovery';
+
+let account: Account;
+let here: Device;
+let there: Device;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  [account, here, there] = await inStep();
+});
+afterEach(() => void vi.useRealTimers());
+
+async function addThere(...ids: string[]): Promise<void> {
+  for (const id of ids) {
+    there.add(id);
+    await there.check();
+  }
+}
+
+const closeDay = (open: Diary) => open.days.push({ d: '2026-03-02', src: 'auto' });
+const recoveries = () => recoveryList(here.sync.session.ports);
+
+test('an entry goes up by itself after its quiet time, and a clean device follows with copies of both sides', async () => {
+  there.add('c');
+  await pass(2600);
+  expect(account.uploads).toBe(1);
+  await pass(1000);
+  await here.check();
+  expect(here.ops).toEqual(['a', 'b', 'c', 'z']);
+  expect((await recoveries()).slice(0, 2)).toMatchObject([
+    { source: 'local', rev: 1, counts: { ops: 3 } },
+    { source: 'remote', rev: 2, counts: { ops: 4 } },
+  ]);
+});
+
+test('a sign-in with data on both sides waits, however the account moves, until the person chooses', async () => {
+  const third = new Device(account);
+  third.add('own');
+  expect(await finished(third.sync.afterSignIn(account.latest))).toBe('ask');
+  await addThere('c');
+  await third.check();
+  expect([third.ops, account.latest?.rev]).toEqual([['own'], 2]);
+  await expect(finished(third.sync.restore(undefined, 1))).rejects.toMatchObject({ code: 'conflict' });
+  await expect(finished(third.sync.keepLocal(1))).rejects.toMatchObject({ code: 'conflict' });
+  await finished(third.sync.keepLocal(2));
+  await here.check();
+  expect(here.ops).toEqual(['own']);
+});
+
+describe.each<[string, () => unknown]>([
+  [
+    'all data were deleted',
+    () => {
+      here.sync.begunAnew();
+      here.edit(() => (here.docs = [doc('main')]));
+    },
+  ],
+  [
+    'the diary was emptied',
+    async () => {
+      here.edit(() => here.docs.forEach((one) => (one.ops = [])));
+      await here.check();
+    },
+  ],
+  [
+    'the list of portfolios was lost',
+    () => {
+      here.edit(() => here.docs.pop());
+      here.world.listLost = true;
+    },
+  ],
+])('after %s', (_, lose) => {
+  test.each([[[]], [['c']]])('nothing is uploaded or merged by itself (added elsewhere: %j)', async (added) => {
+    await lose();
+    here.restart();
+    await addThere(...added);
+    here.add('new');
+    await finished(here.sync.flush());
+    await here.check();
+    expect(here.sync.status().conflict?.rev).toBe(1 + added.length);
+    expect(counts(account.copy).ops).toBe(3 + added.length);
+    await finished(here.sync.restore());
+    expect([here.ops, here.sync.status().conflict]).toEqual([there.ops, null]);
+  });
+});
+
+test('an emptied diary is skipped without a question', async () => {
+  here.edit(() => here.docs.forEach((one) => (one.ops = [])));
+  await here.check();
+  expect(here.sync.status()).toMatchObject({ rev: 1, skipped: 'empty', dirty: false, conflict: null });
+});
+
+test('an upload that is answered after all data were deleted makes no agreement', async () => {
+  here.add('c');
+  void here.sync.flush();
+  await pass(100);
+  here.sync.begunAnew();
+  here.edit(() => (here.docs = [doc('main', { ops: [op('new')] })]));
+  await pass(10_000);
+  expect([here.sync.status().conflict?.rev, counts(account.copy).ops]).toEqual([2, 4]);
+});
+
+test.each([true, false])(
+  'a portfolio whose file can’t be read stays in the account (base copy: %s)',
+  async (hasBase) => {
+    here.unreadable = ['p1'];
+    if (!hasBase) here.shelf.clear();
+    here.restart();
+    here.add('c');
+    await finished(here.sync.flush());
+    await pass(20_000);
+    expect([counts(account.copy), account.uploads]).toEqual([{ days: 0, ops: 4, portfolios: 2 }, 2]);
+    await addThere('d');
+    await here.check();
+    expect([here.ops, here.unreadable]).toEqual([['a', 'b', 'c', 'd', 'z'], []]);
+  },
+);
+
+test('nothing is agreed that the diary’s file lacks: a restart would delete it from the account', async () => {
+  await addThere('c');
+  here.world.diskFull = true;
+  here.add('c');
+  await here.check();
+  expect(here.sync.status()).toMatchObject({ rev: 1, errorCode: 'not_written' });
+  here.world.diskFull = false;
+  here.restart();
+  await here.check();
+  expect([here.ops, account.latest?.rev]).toEqual([there.ops, 2]);
+});
+
+test.each([[['d']], [['d', 'e', 'f', 'g']]])(
+  'an upload without an answer is the base of what follows, whether or not the server still keeps it (%j)',
+  async (later) => {
+    here.world.losesAnswers = true;
+    here.add('c');
+    await here.check();
+    await there.check();
+    there.remove('c');
+    await addThere(...later);
+    here.restart();
+    here.add('h');
+    Object.assign(here.world, { online: true, losesAnswers: false });
+    await finished(here.sync.flush());
+    expect(here.ops).toEqual(['a', 'b', ...later, 'h', 'z']);
+  },
+);
+
+test.each<[string, () => unknown, number]>([
+  ['went back', () => account.revisions.pop(), 1],
+  ['has another copy under the same number', () => Object.assign(account.latest ?? {}, { at: 5 }), 2],
+  ['is gone', () => (account.revisions = []), 0],
+])('when the account’s copy %s, the person decides and may publish', async (_, spoil, rev) => {
+  here.add('c');
+  await here.check();
+  spoil();
+  await here.check();
+  expect([here.sync.status().conflict?.rev, here.ops.length]).toEqual([rev, 4]);
+  await finished(here.sync.keepLocal(rev));
+  expect([counts(account.copy).ops, here.sync.status().conflict]).toEqual([4, null]);
+});
+
+test('a copy that doesn’t open can be published over', async () => {
+  account.put('damaged', 1);
+  await here.check();
+  expect(here.sync.status().errorCode).toBe('decrypt');
+  await finished(here.sync.keepLocal(2));
+  expect(counts(account.copy).ops).toBe(3);
+});
+
+describe.each(['pull', 'seal'] as const)('while a newer copy is on its way (%s)', (moment) => {
+  beforeEach(() => addThere('c'));
+
+  test('a day that the app closes is merged with it', async () => {
+    here.during[moment] = () => here.edit(closeDay);
+    await here.check();
+    expect([here.sync.status().conflict, counts(account.copy)]).toMatchObject([null, { days: 1, ops: 4 }]);
+  });
+
+  test('the person’s entry is a conflict, and stays', async () => {
+    here.during[moment] = () => here.add('d');
+    await here.check();
+    expect([here.sync.status().conflict?.rev, here.ops]).toEqual([2, ['a', 'b', 'd', 'z']]);
+  });
+
+  test('a sheet that opens makes it wait', async () => {
+    here.during[moment] = () => (here.world.calm = false);
+    await here.check();
+    expect([here.sync.status().newer?.rev, here.ops.length]).toEqual([2, 3]);
+    here.world.calm = true;
+    await here.check();
+    expect([here.sync.status().newer, here.ops.length]).toEqual([null, 4]);
+  });
+
+  test.each([
+    ['a sign-out', () => (here.token = '')],
+    ['losing the lead', () => (here.world.leads = false)],
+  ])('%s ends the job without effect', async (_, end) => {
+    here.during[moment] = end;
+    await here.check();
+    expect([here.sync.status(), here.ops.length]).toMatchObject([{ rev: 1, error: null, busy: false }, 3]);
+  });
+});
+
+test('recovery copies: none, no replacement; and the last choice’s pair outlives any number of automatic ones', async () => {
+  await finished(here.sync.keepLocal());
+  const chosen = (await recoveries()).slice(0, 2);
+  for (const id of 'cdef') {
+    await addThere(id);
+    await here.check();
+  }
+  expect((await recoveries()).slice(4)).toEqual(chosen);
+
+  here.world.shelfFull = true;
+  await addThere('g');
+  await here.check();
+  expect([here.sync.status().errorCode, here.ops.includes('g')]).toEqual(['recovery_failed', false]);
+});
+
+test('an older revision stands here, and reaches the others only by a second choice', async () => {
+  here.add('c');
+  await here.check();
+  await finished(here.sync.restore(1));
+  await pass(20_000);
+  expect([here.ops.length, here.sync.status().conflict?.rev, account.latest?.rev]).toEqual([3, 2, 2]);
+});
+
+test.each([
+  ['too_large', 8],
+  ['too_soon', 363],
+])('tries in twenty minutes after "%s"', async (code, tries) => {
+  account.refusal = code;
+  here.add('c');
+  await pass(20 * 60_000);
+  expect(account.uploads - 1).toBe(tries);
+  account.refusal = null;
+  await pass(5 * 60_000 + 1000);
+  expect(here.sync.status()).toMatchObject({ rev: 2, error: null, dirty: false });
+});

@@ -1,0 +1,177 @@
+/** Keeps one device and the account's copy in step. All that it touches is given to it. */
+import { keepLocal, restore } from './choices';
+import { CloudError, factsOf } from './errors';
+import { afterFailure, mayMerge } from './failure';
+import { syncPass } from './pass';
+import type { Cancel, Ports } from './ports';
+import { type Job, Session } from './session';
+import { type Meta, metaOf } from './state';
+import { type Downloaded, type Uploaded, type UploadOptions, uploadStep } from './transfer';
+
+/** The quiet time after the last change before the diary is looked at. */
+export const SETTLE = 1200;
+const HINT = 80;
+
+export interface Status {
+  signed: boolean;
+  rev: number;
+  at: number | null;
+  savedAt: number | null;
+  size: number;
+  dirty: boolean;
+  busy: boolean;
+  conflict: Meta | null;
+  newer: Meta | null;
+  error: string | null;
+  errorCode: string | null;
+  skipped: 'empty' | null;
+}
+
+export type SignInResult = 'restored' | 'ask' | 'uploaded' | 'none';
+
+export class Synchroniser {
+  readonly session: Session;
+  private pending: Promise<void> | null = null;
+  /** Set while a change waits to be looked at. */
+  private cancelLook: Cancel | null = null;
+
+  /** `check` is how a scheduled pass is asked for. */
+  constructor(
+    private readonly ports: Ports,
+    check: () => unknown = () => this.check(),
+  ) {
+    this.session = new Session(ports, () => void check());
+  }
+
+  private working(): boolean {
+    return this.session.owner() !== '';
+  }
+
+  status(): Status {
+    this.settle();
+    const { state, jobs } = this.session;
+    const { savedAt = null, conflict = null, newer = null, error = null, errorCode = null, skipped = null } = state;
+    const flags = { signed: this.ports.account.identity() !== '', dirty: Boolean(state.dirty), busy: jobs > 0 };
+    return { ...metaOf(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
+  }
+
+  /** The diary's data may have changed. */
+  changed(): void {
+    const { clock } = this.ports;
+    this.session.local.changed();
+    if (this.session.applying > 0 || !this.working()) return;
+    this.cancelLook?.();
+    this.cancelLook = clock.after(SETTLE, () => {
+      this.cancelLook = clock.whenIdle(() => this.settle());
+    });
+  }
+
+  settle(): void {
+    const { session } = this;
+    if (!this.cancelLook) return;
+    this.cancelLook();
+    this.cancelLook = null;
+    if (session.applying > 0 || !this.working()) return;
+    if (session.local.hash() === session.state.hash) return session.update({ dirty: false });
+    session.update({ dirty: true, dirtyAt: this.ports.clock.now() });
+    session.schedule();
+  }
+
+  /** The diary that begins now didn't grow out of the agreed copy: its first difference from the account is a conflict. */
+  begunAnew(): void {
+    const { session } = this;
+    if (!this.ports.account.identity()) return;
+    session.endJobs();
+    session.base.drop();
+    if (session.state.rev) session.update({ unrelated: true, sent: [] });
+    else session.update({ dirty: false, sent: [] });
+  }
+
+  /** The account has announced a revision. It may mend what the passes rest from. */
+  heard(rev: number): void {
+    if (rev <= (this.session.state.rev ?? 0)) return;
+    this.session.rest.until = 0;
+    this.session.schedule(HINT);
+  }
+
+  resting(): boolean {
+    return this.session.rest.until > this.ports.clock.now();
+  }
+
+  private pass(job: Job): Promise<void> {
+    return syncPass(job, () => this.settle());
+  }
+
+  /** A job whose failure is noted in the state and passed on. */
+  private attempt<Value>(work: (job: Job) => Promise<Value>): Promise<Value | undefined> {
+    return this.session.queue((job) =>
+      work(job).catch(async (error: unknown) => {
+        await afterFailure(job, error);
+        throw error;
+      }),
+    );
+  }
+
+  /** One pass; callers share one that is under way. Never fails. */
+  check(): Promise<void> {
+    if (!this.working()) return Promise.resolve();
+    return (this.pending ??= this.attempt((job) => this.pass(job))
+      .catch(() => {})
+      .finally(() => (this.pending = null)));
+  }
+
+  private async sendOrMerge(job: Job, options: UploadOptions): Promise<Uploaded | undefined> {
+    const plain = !options.resolve && !options.force;
+    try {
+      // What became of an unanswered upload is found out before another one goes.
+      if (!plain || !job.state.sent?.length) return await uploadStep(job, options);
+    } catch (error) {
+      const refused = factsOf(error).code === 'conflict' && !(error instanceof CloudError);
+      if (!plain || !refused || !(await mayMerge(job))) throw error;
+    }
+    await this.pass(job);
+    const { rev, at } = metaOf(job.state);
+    return rev ? { rev, at } : undefined;
+  }
+
+  async upload(options: UploadOptions = {}): Promise<Uploaded | undefined> {
+    if (!this.working()) return undefined;
+    const done = this.attempt((job) => this.sendOrMerge(job, options));
+    return options.throw ? done : done.catch(() => undefined);
+  }
+
+  /** Uploads now what differs from the agreed copy. */
+  async flush(): Promise<Uploaded | undefined> {
+    const { session } = this;
+    if (!this.working() || (!session.state.dirty && session.local.freshHash() === session.state.hash)) return undefined;
+    // A device that has nothing yet must not give the account a first copy that another one then has to answer for.
+    if (!session.state.rev && !session.state.dirty && !this.ports.diary.hasData()) return undefined;
+    session.unschedule();
+    return this.upload();
+  }
+
+  restore(rev?: number, expected?: number): Promise<Downloaded | undefined> {
+    return this.attempt((job) => restore(job, rev, expected));
+  }
+
+  keepLocal(expected?: number): Promise<Uploaded | undefined> {
+    return this.attempt((job) => keepLocal(job, expected));
+  }
+
+  /** `backup` is the account's copy as the sign-in named it. */
+  async afterSignIn(backup?: Partial<Meta> | null): Promise<SignInResult> {
+    const { session } = this;
+    const account = metaOf(backup);
+    // The same account again, with the same key: the two sides still have what they agreed on.
+    if (session.state.rev && session.state.hash) return this.check().then(() => 'none');
+    const hasData = this.ports.diary.hasData();
+    const asks = hasData && account.rev > 0;
+    const waiting = { newer: asks ? account : null, dirty: asks, unrelated: asks };
+    session.update({ rev: 0, hash: null, conflict: null, initialized: true, legacy: false, ...waiting });
+    if (asks) return 'ask';
+    if (!hasData && account.rev === 0) return 'none';
+    const done = await (hasData ? this.upload({ throw: true }) : this.restore());
+    if (!done) throw new CloudError('cancelled');
+    return hasData ? 'uploaded' : 'restored';
+  }
+}

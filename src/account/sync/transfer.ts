@@ -1,0 +1,98 @@
+/** The sealed copy on its way to the account and back. */
+import { isRecord, uid } from '../../foundation/helpers';
+import { type Copy, isEmpty, recordOr } from '../merge/copy';
+import { fingerprint } from '../merge/fingerprint';
+import { agree, markConflict, onDisk, type Revision } from './agreement';
+import { CloudError, factsOf } from './errors';
+import type { Ports } from './ports';
+import type { Job } from './session';
+import { type Meta, metaOf } from './state';
+
+export interface Downloaded extends Revision {
+  /** As the server sent it. */
+  data: string;
+}
+
+export interface UploadOptions {
+  /** Even an empty or an unchanged diary. */
+  force?: boolean;
+  /** Although the account's copy is marked as newer. */
+  resolve?: boolean;
+  /** The revision that it is to follow; the agreed one when missing. */
+  baseRev?: number;
+  /** Fail instead of completing with nothing. */
+  throw?: boolean;
+}
+
+export type Uploaded = Omit<Meta, 'size'>;
+
+const MOST_DEVICES = 32;
+const MOST_UNANSWERED = 10;
+
+function isCopy(value: unknown): value is Copy {
+  const { db } = recordOr(value);
+  return isRecord(db) && Array.isArray(db['days']) && Array.isArray(db['assets']);
+}
+
+/** A copy that doesn't open fails with its revision as the error's body: the person may still publish over it. */
+export async function download({ account, server }: Ports, rev?: number): Promise<Downloaded> {
+  const identity = account.identity();
+  const answer = await server.pull(rev);
+  const meta = { ...metaOf(answer), size: answer.size ?? answer.data.length };
+  const obj = await server.open(answer.data).catch((error: unknown) => {
+    if (factsOf(error).code !== 'decrypt') throw error;
+  });
+  if (account.identity() !== identity) throw new CloudError('cancelled');
+  if (!isCopy(obj)) throw new CloudError('decrypt', meta);
+  return { ...meta, obj, hash: fingerprint(obj), data: answer.data };
+}
+
+/** Before the diary is compared or sent: portfolios whose files can't be read are taken from the agreed copy. */
+export async function fillUnread(job: Job): Promise<void> {
+  const { local, base, ports } = job.session;
+  const { rev, hash } = job.state;
+  if (!rev || local.standInsOf === hash || local.unread().length === 0) return;
+  local.takeStandIns((await job.wait(base.agreed())) ?? (await job.wait(download(ports))).obj, hash);
+}
+
+/** A lost list of portfolios is no deletion of them. */
+export function noticeLostList({ session, state }: Job): void {
+  if ((state.portfolios ?? 1) > 1 && session.ports.diary.listed() === null) session.update({ unrelated: true });
+}
+
+async function send(job: Job, copy: Copy, hash: string, over: number): Promise<Uploaded> {
+  const { session } = job;
+  const { server } = session.ports;
+  const { tag = uid(), marks = [] } = job.state;
+  const mark = `${tag}.${uid()}`;
+  const obj = { ...copy, uploads: [...marks.filter((one) => !one.startsWith(`${tag}.`)), mark].slice(-MOST_DEVICES) };
+  const [data] = await job.wait(Promise.all([server.seal(obj), onDisk(job), session.base.keepSent(hash, obj)]));
+  session.update({ tag, sent: [...(job.state.sent ?? []), { over, hash, mark }].slice(-MOST_UNANSWERED) });
+  const answer = await job.wait(server.push(data, over));
+  await agree(job, { ...metaOf(answer), size: data.length, obj, hash });
+  return answer;
+}
+
+/** Completes with nothing when no upload was needed, or none may be made. */
+export async function uploadStep(job: Job, options: UploadOptions = {}): Promise<Uploaded | undefined> {
+  const { session } = job;
+  const { force, resolve } = options;
+  if (!resolve && (job.state.conflict || job.state.newer)) {
+    if (options.throw) throw new CloudError('conflict', job.state.conflict ?? job.state.newer);
+    return undefined;
+  }
+  if (!force) await fillUnread(job);
+  noticeLostList(job);
+  const { state } = job;
+  const copy = session.local.copy();
+  const hash = fingerprint(copy);
+  if (force || !state.rev) return send(job, copy, hash, options.baseRev ?? state.rev ?? 0);
+
+  if (hash === state.hash) session.update({ dirty: false, skipped: null });
+  else if (state.unrelated) markConflict(session, state);
+  // An emptied diary never takes the place of a history, and neither does what is written into it afterwards.
+  else if (isEmpty(copy) && state.hasHistory !== false) session.update({ dirty: false, skipped: 'empty' });
+  else if (state.skipped) markConflict(session, state);
+  else return send(job, copy, hash, options.baseRev ?? state.rev);
+  return undefined;
+}
