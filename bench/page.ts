@@ -17,7 +17,7 @@ export async function scriptTime(page: Page): Promise<number> {
 }
 
 /** Opens the page anew, with these records in the device's storage; ready when the first screen stands. */
-export type Open = (storage?: Readonly<Record<string, unknown>>) => Promise<Page>;
+export type Open = (storage?: Readonly<Record<string, unknown>>, how?: { workspace?: boolean }) => Promise<Page>;
 
 export async function inPage(work: (open: Open) => Promise<void>): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
@@ -33,13 +33,14 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
   const address = await server.listen({ port: 0, host: '127.0.0.1' });
   const browser = await chromium.launch({ executablePath: findChromium() ?? installChromium() });
   try {
-    await work(async (storage = {}) => {
+    await work(async (storage = {}, { workspace = false } = {}) => {
       const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
       await context.addInitScript((records) => {
         Object.assign(globalThis, { QZ_SPLASH_MS: 1 });
         localStorage.setItem('qz-aux-qz-whatsnew', '{"seen":"999.0"}');
         for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
       }, storage);
+      await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_TERM: off }), !workspace);
       await context.addInitScript(pastSetup);
       const page = await context.newPage();
       const session = await context.newCDPSession(page);

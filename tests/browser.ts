@@ -28,6 +28,8 @@ export interface Look {
   globals?: Readonly<Record<string, unknown>>;
   /** The page runs inside the Android app or the Windows program; without it, in a plain browser. */
   host?: Kind;
+  /** With the charts workspace; without it an asset or a quote opens as a sheet at any width. */
+  workspace?: boolean;
   /** After the address: "#assets" opens a screen. */
   path?: string;
   /** Of a server of the test's own. */
@@ -110,6 +112,7 @@ export async function open(
     timezone = 'UTC',
     path = '',
   } = look;
+  const phone = width < 600 && !look.workspace;
   const address = look.address ?? inject('address');
   browser ??= chromium.connect(inject('browser'));
   const context = await (
@@ -120,8 +123,8 @@ export async function open(
     locale,
     timezoneId: timezone,
     reducedMotion: look.reducedMotion ? 'reduce' : 'no-preference',
-    hasTouch: width < 600,
-    isMobile: width < 600,
+    hasTouch: phone,
+    isMobile: phone,
   });
   await shutIn(context, address);
 
@@ -132,7 +135,14 @@ export async function open(
     ),
     // Frosted glass, drawn without a graphics chip, costs more than all the rest of a test.
     // The living theme draws a frame a second, and no turn of the market puts its toast among those of a test.
-    globals: { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_LOW_GPU_FPS: 1, QZ_NO_MOOD_TOAST: true, ...look.globals },
+    globals: {
+      QZ_SPLASH_MS: 1,
+      QZ_LOW_GPU: true,
+      QZ_LOW_GPU_FPS: 1,
+      QZ_NO_MOOD_TOAST: true,
+      QZ_NO_TERM: !look.workspace,
+      ...look.globals,
+    },
   });
 
   if (!look.firstStart) await context.addInitScript(pastSetup);

@@ -4,6 +4,7 @@ import { T } from '../../foundation/i18n';
 import { put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
+import { attempt } from '../attempt';
 import { FEATURES } from '../pages/gates';
 import { go, markScrolled } from '../pages/go';
 import { openFeature } from '../pages/open-page';
@@ -76,5 +77,5 @@ export function renderShell(): void {
   updateSideQuotes();
   updateBell();
   QZ.update?.mark();
-  QZ.term?.mount();
+  attempt('workspace', () => QZ.term?.mount());
 }

@@ -79,4 +79,5 @@ export function followDevice(): void {
   if (engine.get()?.settings.theme !== 'system') return;
   applyTheme();
   if (state.view !== null) views[state.view]?.redraw?.();
+  QZ.term?.redraw();
 }

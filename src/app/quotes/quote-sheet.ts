@@ -15,7 +15,7 @@ import { officialRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { quoteName } from './quote-rows';
 
-function instrumentOf(item: QuoteItem): Instrument {
+export function instrumentOf(item: QuoteItem): Instrument {
   if (item.src !== 'tv') return candles.instrument(item.src || 'mexc', item.sym);
   const known = candles.instrument('tv', item.sym);
   return { ...known, alt: item.alt ?? known.alt ?? [], ...(item.yf && { yf: item.yf }) };
@@ -25,9 +25,9 @@ function tvQuoteOf(item: QuoteItem): TvQuote | undefined {
   return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
 }
 
-function priceText(item: QuoteItem, p: number | null): string {
+export function priceText(item: QuoteItem, p: number | null): string {
   const quote = tvQuoteOf(item);
-  return tv.fmt({ p, cur: quote?.cur || 'USD' }, item.type || quote?.type);
+  return tv.fmt({ p, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type);
 }
 
 function source(item: QuoteItem, sub: string | null | undefined): string {
@@ -35,16 +35,21 @@ function source(item: QuoteItem, sub: string | null | undefined): string {
   return item.sub || item.sym;
 }
 
-function dayRange(item: QuoteItem): Markup | null {
+export function dayRange(item: QuoteItem): Markup | null {
   const quote = tvQuoteOf(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
   return html`<p class="sub">${T('Откр')} <b class="num">${priceText(item, open)}</b> · ${T('Макс')} <b class="num">${priceText(item, hi)}</b> · ${T('Мин')} <b class="num">${priceText(item, lo)}</b></p>`;
 }
 
+/** When its price came. */
+export function quotedAt(item: QuoteItem): number | undefined {
+  return item.src === 'tv' ? tvQuoteOf(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
+}
+
 function head(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
-  const ts = item.src === 'tv' ? tvQuoteOf(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
+  const ts = quotedAt(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
     <p class="sub">${source(item, sub)}${ts && ` · ${util.relTime(ts)}`}</p>${dayRange(item)}`;
 }

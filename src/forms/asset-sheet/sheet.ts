@@ -7,7 +7,7 @@ import { assetBody } from './body';
 
 export const assetDetail: DiaryForms['assetDetail'] = (id, context) => {
   const asset = engine.asset(id);
-  if (!asset || QZ.term?.take?.(id, context ?? undefined)) return;
+  if (!asset || QZ.term?.take(id, context ?? undefined)) return;
   const category = engine.category(context?.cat);
   const title = [asset.ticker, asset.name !== asset.ticker && asset.name, category && T(category.name)];
   const sheet = ui.sheet({ title: title.filter(Boolean).join(' · '), onClose: () => body.destroy() });

@@ -11,7 +11,7 @@ const EDGE = 8;
 const GAP = 4;
 
 /** Under the anchor; over it when only there is room. */
-export function placeUnder(menu: HTMLElement, anchor: Element): void {
+export function placeUnder(menu: HTMLElement, anchor: Pick<Element, 'getBoundingClientRect'>): void {
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
   const left = Math.max(EDGE, Math.min(from.left, window.innerWidth - EDGE - width));

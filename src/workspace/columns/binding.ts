@@ -1,0 +1,96 @@
+/** Dragging a column's edge, and the menu of columns, on the element of a list. */
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { closePopOf } from '../../foundation/ui/menus/floating';
+import { within } from '../kit/events';
+import { smallMenu } from '../kit/small-menu';
+import { saveChoices } from './choices';
+import type { ColumnSet } from './column-set';
+
+function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?: { x: number; y: number }): void {
+  const boxes = set.cols.map(
+    ({ id, title, hint = title, fixed }) =>
+      html`<label class="vm-item chk-row"><input type="checkbox" value="${id}" ${set.on(id) && 'checked'} ${fixed && 'disabled'}>${T(hint)}</label>`,
+  );
+  const content = html`<p class="term-menu-t">${T('Столбцы')}</p>${boxes}<button type="button" class="vm-item">${T('Как было')}</button>`;
+  const element = smallMenu(anchor, { cls: 'kc-menu', content, at })?.element;
+  element?.addEventListener('change', ({ target }) => {
+    if (target instanceof HTMLInputElement) set.show(target.value, target.checked);
+    apply();
+  });
+  element?.addEventListener('click', (event) => {
+    if (!within(event, 'button')) return;
+    set.reset();
+    apply();
+    for (const box of ui.$$<HTMLInputElement>('input', element)) box.checked = set.on(box.value);
+  });
+}
+
+export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  let drag: { id: string; x: number; width: number } | null = null;
+
+  const apply = (): void => {
+    host.style.setProperty('--cols', set.style());
+    host.style.setProperty('--cols-w', `${set.minWidth()}px`);
+  };
+  const press = (event: PointerEvent): void => {
+    const handle = event.button === 0 ? within(event, '[data-kcr]') : null;
+    const id = handle?.dataset['kcr'];
+    if (!id) return;
+    event.preventDefault();
+    event.stopPropagation();
+    drag = { id, x: event.clientX, width: set.width(id) };
+    handle.setPointerCapture(event.pointerId);
+    host.classList.add('kc-drag');
+  };
+  const move = ({ clientX }: PointerEvent): void => {
+    if (!drag) return;
+    // The handle is the column's left edge.
+    set.setWidth(drag.id, drag.width - (clientX - drag.x));
+    apply();
+  };
+  const release = (): void => {
+    if (!drag) return;
+    drag = null;
+    host.classList.remove('kc-drag');
+    saveChoices();
+  };
+  const usualWidth = (event: MouseEvent): void => {
+    const id = within(event, '[data-kcr]')?.dataset['kcr'];
+    if (!id) return;
+    set.setWidth(id, null);
+    saveChoices();
+    apply();
+  };
+  const menuAtPointer = (event: MouseEvent): void => {
+    const button = within(event, '[data-kc]') && ui.$('[data-kcmenu]', host);
+    if (!button) return;
+    event.preventDefault();
+    ui.closePop();
+    columnMenu(set, button, apply, { x: event.clientX, y: event.clientY });
+  };
+  const menuAtButton = (event: MouseEvent): void => {
+    const button = within(event, '[data-kcmenu]');
+    if (!button) return;
+    event.stopPropagation();
+    columnMenu(set, button, apply);
+  };
+
+  host.addEventListener('pointerdown', press, { signal, capture: true });
+  host.addEventListener('pointermove', move, { signal });
+  host.addEventListener('pointerup', release, { signal });
+  host.addEventListener('pointercancel', release, { signal });
+  host.addEventListener('dblclick', usualWidth, { signal });
+  host.addEventListener('contextmenu', menuAtPointer, { signal });
+  host.addEventListener('click', menuAtButton, { signal, capture: true });
+  apply();
+  return () => {
+    listening.abort();
+    release();
+    closePopOf(host);
+    for (const name of ['--cols', '--cols-w']) host.style.removeProperty(name);
+  };
+}

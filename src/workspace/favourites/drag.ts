@@ -1,0 +1,84 @@
+/** Favourites and their groups change places by drag and drop. */
+import { ui } from '../../foundation/ui';
+import { within } from '../kit/events';
+import { move, moveGroup } from './changes';
+import { dropIndex } from './drop-index';
+import { groupOf, state } from './record';
+
+type Dragged = { item: string } | { group: string };
+
+/** The section under the pointer, and the row or section beside which the drop would land. */
+interface Target {
+  section: HTMLElement;
+  beside: HTMLElement | null;
+  below: boolean;
+}
+
+const DROP_MARKS = ['wl-drop-before', 'wl-drop-after', 'wl-drop-in'];
+
+function targetOf(event: DragEvent, dragged: Dragged): Target | null {
+  const section = within(event, '[data-wgroup]');
+  if (!section) return null;
+  const beside = 'item' in dragged ? within(event, '[data-witem]') : section;
+  const box = ('item' in dragged ? beside : ui.$('.wl-head', section))?.getBoundingClientRect();
+  return { section, beside, below: box !== undefined && event.clientY > box.top + box.height / 2 };
+}
+
+function land(dragged: Dragged, { section, beside, below }: Target): void {
+  const group = groupOf(section.dataset['wgroup']);
+  if (!group) return;
+  if ('group' in dragged) {
+    const ids = state().groups.map(({ id }) => id);
+    moveGroup(dragged.group, dropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), below));
+    return;
+  }
+  const ids = group.items.map(({ id }) => id);
+  const over = ids.indexOf(beside?.dataset['witem'] ?? '');
+  move(dragged.item, group.id, over < 0 ? null : dropIndex(ids.indexOf(dragged.item), over, below));
+}
+
+export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {
+  let dragged: Dragged | null = null;
+
+  const unmark = (marks: readonly string[]): void => {
+    for (const element of ui.$$(marks.map((mark) => `.${mark}`).join(), host)) element.classList.remove(...marks);
+  };
+  const start = (event: DragEvent): void => {
+    const source = within(event, '[data-witem]') ?? within(event, '.wl-head')?.parentElement;
+    if (!source) return event.preventDefault();
+    const { witem, wgroup = '' } = source.dataset;
+    dragged = witem ? { item: witem } : { group: wgroup };
+    event.dataTransfer?.setData('text/plain', JSON.stringify(dragged));
+    if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move';
+    source.classList.add('wl-dragged');
+    host.classList.add('wl-dragging');
+  };
+  const over = (event: DragEvent): void => {
+    const target = dragged && targetOf(event, dragged);
+    unmark(DROP_MARKS);
+    if (!target) return;
+    event.preventDefault();
+    const { section, beside, below } = target;
+    if (!beside) section.classList.add('wl-drop-in');
+    else if (!beside.matches('.wl-dragged')) beside.classList.add(below ? 'wl-drop-after' : 'wl-drop-before');
+  };
+  const end = (): void => {
+    dragged = null;
+    unmark([...DROP_MARKS, 'wl-dragged']);
+    host.classList.remove('wl-dragging');
+  };
+  const drop = (event: DragEvent): void => {
+    const what = dragged;
+    const target = what && targetOf(event, what);
+    // Here already: a row that the redraw takes away never tells that its drag has ended.
+    end();
+    if (!target) return;
+    event.preventDefault();
+    land(what, target);
+  };
+
+  host.addEventListener('dragstart', start, { signal });
+  host.addEventListener('dragover', over, { signal });
+  host.addEventListener('drop', drop, { signal });
+  host.addEventListener('dragend', end, { signal });
+}

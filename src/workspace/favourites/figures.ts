@@ -1,0 +1,110 @@
+/** The prices in the rows of favourites. Of five hundred rows only those in sight follow a tick. */
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { QuoteItem } from '../../market/types';
+import { figureClass, isFigure, toneOf } from '../kit/change';
+import { Flashes } from '../kit/flashes';
+import type { Life } from '../kit/life';
+import { type Group, key } from './model';
+
+export interface Price {
+  text?: string;
+  /** The change of the day, a fraction. */
+  ch?: number | null;
+  p?: number | null;
+}
+
+interface Row {
+  element: HTMLElement;
+  q: QuoteItem;
+  cells: HTMLElement[];
+}
+
+/** What each column says. */
+export function figuresOf({ text, ch, p }: Price): Record<string, string> {
+  const moved = isFigure(ch) && isFigure(p) && ch > -1;
+  return {
+    price: text || '—',
+    chg: util.pct(ch),
+    abs: moved ? util.num(p - p / (1 + ch), util.priceDec(p), { sign: true }) : '—',
+  };
+}
+
+export class Figures {
+  private rows = new Map<Element, Row>();
+  private byKey = new Map<string, Row>();
+  private readonly inSight = new Set<Row>();
+  private readonly flashes: Flashes;
+  private readonly sight: IntersectionObserver;
+  private active: HTMLElement | undefined;
+
+  constructor(
+    private readonly scroller: HTMLElement,
+    private readonly priceOf: (q: QuoteItem) => Price,
+    life: Life,
+  ) {
+    this.flashes = new Flashes(life);
+    this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {
+      root: scroller,
+      rootMargin: '120px',
+    });
+    life.add(() => this.sight.disconnect());
+  }
+
+  /** After the rows were drawn. */
+  takeRows(groups: readonly Group[]): void {
+    const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
+    const rows = ui.$$('[data-witem]', this.scroller).flatMap((element): Row[] => {
+      const q = quotes.get(element.dataset['witem'] ?? '');
+      return q ? [{ element, q, cells: ui.$$('[data-figure]', element) }] : [];
+    });
+    this.rows = new Map(rows.map((row) => [row.element, row]));
+    this.byKey = new Map(rows.map((row) => [key(row.q), row]));
+    this.markActive('');
+    this.flashes.forget();
+    this.sight.disconnect();
+    this.inSight.clear();
+    for (const row of rows) {
+      this.write(row);
+      this.sight.observe(row.element);
+    }
+  }
+
+  live(): void {
+    for (const row of this.inSight) this.write(row);
+    this.flashes.play();
+  }
+
+  markActive(activeKey: string): void {
+    const now = this.byKey.get(activeKey)?.element;
+    if (now === this.active) return;
+    this.active?.classList.remove('on');
+    this.active?.querySelector('[data-wlopen]')?.removeAttribute('aria-current');
+    now?.classList.add('on');
+    now?.querySelector('[data-wlopen]')?.setAttribute('aria-current', 'true');
+    this.active = now;
+  }
+
+  private sighted({ target, isIntersecting }: IntersectionObserverEntry): void {
+    const row = this.rows.get(target);
+    if (!row) return;
+    if (!isIntersecting) return void this.inSight.delete(row);
+    this.inSight.add(row);
+    this.flashes.forget(row.element);
+    this.write(row);
+  }
+
+  private write({ element, q, cells }: Row): void {
+    const price = this.priceOf(q);
+    const figures = figuresOf(price);
+    const tone = isFigure(price.ch) ? toneOf(figures['chg'] ?? '') : '';
+    for (const cell of cells) {
+      const column = cell.dataset['figure'] ?? '';
+      const text = figures[column] ?? '';
+      const classes = figureClass(text, column === 'price' ? '' : tone);
+      ui.text(cell, text);
+      if (cell.className !== classes) cell.className = classes;
+    }
+    this.flashes.see(element, price.p);
+  }
+}

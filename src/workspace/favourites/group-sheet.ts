@@ -1,0 +1,54 @@
+/** The sheet that makes a group of favourites, or renames, moves and deletes one. */
+import { onPresses } from '../../charts/widgets/bar';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Life } from '../kit/life';
+import { ownedSheet } from '../kit/owned-sheet';
+import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
+import { type Group, NAME_LENGTH } from './model';
+import { state } from './record';
+
+function body(group?: Group): Markup {
+  const tools = html`<div class="wl-group-tools">
+    <button type="button" class="btn sm" data-step="-1">${icon('chevU')}${T('Выше')}</button>
+    <button type="button" class="btn sm" data-step="1">${icon('chevD')}${T('Ниже')}</button>
+    <button type="button" class="btn sm danger" data-delete>${T('Удалить раздел')}</button></div>`;
+  return html`<div class="form"><label class="field"><span class="field-l">${T('Название раздела')}</span>
+    <span class="in"><input type="text" maxlength="${NAME_LENGTH}" autocomplete="off" value="${group?.name}"></span>
+    <span class="err" role="alert"></span></label>${group && tools}</div>`;
+}
+
+function agreed(): Promise<boolean> {
+  const text = T('Раздел и его избранные инструменты будут удалены. Данные портфеля сохранятся.');
+  return ui.confirm(T('Удалить раздел?'), text, T('Удалить'), true);
+}
+
+export function groupSheet(owner: Life, group?: Group): void {
+  const save = (): void => {
+    const name = field?.value.trim();
+    if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();
+    else ui.text(ui.$('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
+  };
+  const { sheet, life } = ownedSheet(owner, {
+    title: group ? T('Настроить раздел') : T('Создать раздел'),
+    body: body(group),
+    buttons: [
+      { text: T('Отмена'), onClick: (open) => open.close() },
+      { text: T('Сохранить'), cls: 'primary', onClick: save },
+    ],
+  });
+  const field = ui.$<HTMLInputElement>('input', sheet.body);
+  field?.focus({ preventScroll: true });
+  field?.select();
+  if (!group) return;
+  onPresses(sheet.body, life.signal, {
+    step: (step) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(step)),
+    async delete() {
+      if (!(await agreed())) return;
+      removeGroup(group.id);
+      sheet.close();
+    },
+  });
+}

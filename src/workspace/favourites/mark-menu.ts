@@ -1,0 +1,28 @@
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { leaveTo } from '../../foundation/ui/menus/menus';
+import { within } from '../kit/events';
+import { smallMenu } from '../kit/small-menu';
+import { setMark } from './changes';
+import { MARKS } from './model';
+import { find } from './record';
+
+export function markMenu(id: string, anchor: HTMLElement): void {
+  const item = find(id)?.item;
+  if (!item) return;
+  const swatches = MARKS.map(
+    ([name, colour, label]) =>
+      html`<button type="button" role="menuitemradio" aria-checked="${String(name === item.mark)}" value="${name}" style="--c:${colour}" aria-label="${T(label)}" title="${T(label)}"></button>`,
+  );
+  const clear = item.mark && html`<button type="button" class="vm-item" role="menuitem">${T('Убрать метку')}</button>`;
+  const content = html`<p class="term-menu-t">${T('Цветная метка')}</p><div class="wl-swatches">${swatches}</div>${clear}`;
+  const menu = smallMenu(anchor, { cls: 'wl-marks', content });
+  menu?.element.addEventListener('click', (event) => {
+    const button = within(event, 'button');
+    if (!button) return;
+    ui.haptic();
+    leaveTo(anchor, menu.element, menu.close);
+    setMark(id, button.getAttribute('value'));
+  });
+}

@@ -1,0 +1,50 @@
+/** The panel of favourites, without its figures: those are written in place. */
+import { quoteName } from '../../app/quotes/quote-rows';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { logos } from '../../foundation/logos';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { Column } from '../columns/widths';
+import { type Favourite, type Group, markColor } from './model';
+
+export const COLUMNS: readonly Column[] = [
+  { id: 'name', title: 'Инструмент', min: 78, fixed: true },
+  { id: 'price', title: 'Посл. цена', w: 76, min: 44 },
+  { id: 'chg', title: 'Изм., %', hint: 'Изменение за день, %', w: 56, min: 40 },
+  { id: 'abs', title: 'Изм.', hint: 'Изменение за день в деньгах', w: 64, min: 44 },
+];
+
+function tool(attribute: string, label: string, name: string): Markup {
+  return html`<button type="button" class="wl-tool" data-${attribute} aria-label="${label}" title="${label}">${icon(name)}</button>`;
+}
+
+export function frame(): Markup {
+  return html`<div class="wl-tools"><span class="hint ell">${T('Перетаскивайте строки за ⠿')}</span>
+      ${tool('wladd', T('Добавить инструмент'), 'plus')}${tool('wlnew', T('Создать раздел'), 'layers')}</div>
+    <div class="wl-scroll"><div class="kc-list"><div class="kc-head"></div><div class="wl-groups"></div></div></div>`;
+}
+
+function row({ id, q, mark }: Favourite, cells: Markup): Markup {
+  const title = quoteName(q);
+  const tip = [title, q.sub2, q.sym].filter(Boolean).join(' · ');
+  return html`<div class="wl-row ${mark && 'marked'}" draggable="true" data-witem="${id}" style="--wl-mark:${markColor(mark) ?? 'transparent'}">
+    <span class="wl-grip" title="${T('Перетащите, чтобы изменить порядок')}">⠿</span>
+    <button type="button" class="wl-mark" data-wlmark aria-haspopup="menu" aria-label="${T('Цветная метка')}" title="${T('Цветная метка')}"></button>
+    <button type="button" class="kc-row" data-wlopen title="${tip}"><span class="kc-name">${logos.badge(q)}<span><b class="ell">${title}</b><small class="ell">${q.sub2}</small></span></span>${cells}</button>
+    ${tool('wlremove', T('Убрать из избранного'), 'close')}</div>`;
+}
+
+function section({ id, name, collapsed, items }: Group, cells: Markup): Markup {
+  const invitation = html`<button type="button" class="wl-invite" data-wladd>${icon('plus')}${T('Добавьте инструмент в раздел')}</button>`;
+  return html`<section class="wl-group ${collapsed && 'folded'}" data-wgroup="${id}"><div class="wl-head" draggable="true">
+      <button type="button" class="wl-fold" data-wlfold aria-expanded="${String(!collapsed)}">${icon('chevD')}<b class="ell">${name}</b><small class="num">${items.length}</small></button>
+      ${tool('wladd', T('Добавить инструмент'), 'plus')}${tool('wledit', T('Настроить раздел'), 'more')}</div>
+    <div class="wl-rows">${items.length > 0 ? items.map((item) => row(item, cells)) : invitation}</div></section>`;
+}
+
+export function groupsMarkup(groups: readonly Group[], columns: readonly Column[]): Markup {
+  if (groups.length === 0)
+    return html`<p class="term-note">${T('Создайте раздел и добавьте любые инструменты для анализа. Покупать их не нужно.')}</p>`;
+  const cells = html`${columns.slice(1).map(({ id }) => html`<span class="num" data-figure="${id}">—</span>`)}`;
+  return html`${groups.map((group) => section(group, cells))}`;
+}

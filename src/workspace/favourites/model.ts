@@ -1,0 +1,101 @@
+/** The favourites as they are stored, and how a record of any shape becomes one. */
+import { isRecord, uid } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { isLogoId } from '../../foundation/pictures/logos/images';
+import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, is } from '../../market/exchanges/exchanges';
+import type { QuoteItem } from '../../market/types';
+
+export interface Favourite {
+  id: string;
+  /** The instrument itself, never an asset: it outlives the asset and holds in every portfolio. */
+  q: QuoteItem;
+  mark?: string;
+}
+
+export interface Group {
+  id: string;
+  name: string;
+  collapsed: boolean;
+  items: Favourite[];
+}
+
+export interface Favourites {
+  v: 1;
+  groups: Group[];
+}
+
+export const MAX_GROUPS = 40;
+export const MAX_ITEMS = 500;
+export const NAME_LENGTH = 64;
+
+export const MARKS: readonly (readonly [name: string, colour: string, label: string])[] = [
+  ['red', '#F2495C', 'Красная'],
+  ['orange', '#FF9F43', 'Оранжевая'],
+  ['yellow', '#F6C744', 'Жёлтая'],
+  ['green', '#2ECC71', 'Зелёная'],
+  ['cyan', '#2BD9C5', 'Бирюзовая'],
+  ['blue', '#3D8BFF', 'Синяя'],
+  ['violet', '#A57BFF', 'Фиолетовая'],
+  ['pink', '#FF6FB5', 'Розовая'],
+];
+
+export function markColor(mark: unknown): string | null {
+  return MARKS.find(([name]) => name === mark)?.[1] ?? null;
+}
+
+export function textOf(value: unknown, length = 120): string {
+  return typeof value === 'string' ? value.trim().slice(0, length) : '';
+}
+
+/** One coin is one favourite, from whichever exchange it came. Null for what no market quotes. */
+export function quote(given: unknown): QuoteItem | null {
+  if (!isRecord(given)) return null;
+  const [source, symbol] = [textOf(given['src'], 24) || DEFAULT_EXCHANGE, textOf(given['sym'], 100)];
+  if (!symbol || (source !== 'tv' && !is(source))) return null;
+  const pair = aggregateSymbol(source, symbol);
+  const sym = pair ?? symbol;
+  const item: QuoteItem = { src: pair ? AVERAGE : source, sym, name: textOf(given['name'], 100) || sym };
+  for (const field of ['sub2', 'type', 'cur', 'yf'] as const) {
+    const text = textOf(given[field]);
+    if (text) item[field] = text;
+  }
+  const { alt } = given;
+  const logo = textOf(given['logo']);
+  if (isLogoId(logo)) item.logo = logo;
+  if (Array.isArray(alt)) item.alt = alt.slice(0, 8).flatMap((ticker) => textOf(ticker, 100) || []);
+  if (given['tr'] === true) item.tr = true;
+  return item;
+}
+
+export function key(given: unknown): string {
+  const item = quote(given);
+  return item ? `${item.src}:${item.sym}` : '';
+}
+
+/** The stored id, unless it is empty or taken. */
+function freeId(stored: unknown, taken: Set<string>): string {
+  let id = textOf(stored, 80);
+  while (!id || taken.has(id)) id = uid();
+  taken.add(id);
+  return id;
+}
+
+export function clean(stored: unknown): Favourites {
+  const listed: unknown[] = isRecord(stored) && Array.isArray(stored['groups']) ? stored['groups'] : [{}];
+  const [groupIds, itemIds, keys] = [new Set<string>(), new Set<string>(), new Set<string>()];
+  const favourite = (entry: unknown): Favourite[] => {
+    if (!isRecord(entry) || keys.size >= MAX_ITEMS) return [];
+    const { id, mark } = entry;
+    const q = quote(entry['q']);
+    if (!q || keys.has(key(q))) return [];
+    keys.add(key(q));
+    return [{ id: freeId(id, itemIds), q, ...(markColor(mark) && { mark: String(mark) }) }];
+  };
+  const group = ({ id, name, collapsed, items }: Record<string, unknown>): Group => ({
+    id: freeId(id, groupIds),
+    name: textOf(name, NAME_LENGTH) || T('Избранное'),
+    collapsed: Boolean(collapsed),
+    items: Array.isArray(items) ? items.flatMap(favourite) : [],
+  });
+  return { v: 1, groups: listed.slice(0, MAX_GROUPS).filter(isRecord).map(group) };
+}

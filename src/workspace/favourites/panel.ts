@@ -1,0 +1,115 @@
+/** The favourites beside the charts. It knows nothing of charts, prices or tabs: its owner's hooks do. */
+import { quoteName } from '../../app/quotes/quote-rows';
+import { onPresses, partOf, type Presses } from '../../charts/widgets/bar';
+import { T } from '../../foundation/i18n';
+import { put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { QuoteItem } from '../../market/types';
+import { ColumnSet } from '../columns/column-set';
+import { within } from '../kit/events';
+import { Life } from '../kit/life';
+import { add, collapse, remove } from './changes';
+import { dragToReorder } from './drag';
+import { Figures, type Price } from './figures';
+import { groupSheet } from './group-sheet';
+import { markMenu } from './mark-menu';
+import { COLUMNS, frame, groupsMarkup } from './markup';
+import { find, fromSpec, groupOf, has, onChange, state } from './record';
+import { sayNotAdded, sayRemoved } from './star';
+import './favourites.css';
+
+export interface PanelHooks {
+  open?(q: QuoteItem, event: MouseEvent): void;
+  /** Lets the person choose an instrument. */
+  pick?(done: (request: { a?: string; q?: QuoteItem }) => void): void;
+  price?(q: QuoteItem): Price;
+  /** The key of the active chart's instrument. */
+  active?(): string;
+  /** After every change of the favourites, once the panel shows it. */
+  changed?(): void;
+}
+
+const itemAt = (inside: Element): string => inside.closest<HTMLElement>('[data-witem]')?.dataset['witem'] ?? '';
+const groupAt = (inside: Element): string => inside.closest<HTMLElement>('[data-wgroup]')?.dataset['wgroup'] ?? '';
+
+function removeAloud(id: string): void {
+  const q = find(id)?.item.q;
+  if (q && remove(id)) void sayRemoved(T('Убрано из избранного: {n}', { n: quoteName(q) }));
+}
+
+export class FavouritesPanel {
+  private readonly life = new Life();
+  private readonly columns = new ColumnSet('list', COLUMNS, { onChange: () => this.refresh() });
+  private readonly figures: Figures;
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly hooks: PanelHooks = {},
+  ) {
+    const { life } = this;
+    host.classList.add('watchlist');
+    put(host, frame());
+    this.figures = new Figures(partOf(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, life);
+    life.add(() => host.classList.remove('watchlist'));
+    life.add(this.columns.bind(host));
+    life.add(onChange(() => this.changed()));
+    onPresses(host, life.signal, this.presses());
+    host.addEventListener('click', (event) => this.open(event), { signal: life.signal });
+    dragToReorder(host, life.signal);
+    this.refresh();
+  }
+
+  refresh(): void {
+    if (this.life.ended) return;
+    const { groups } = state();
+    ui.renew(ui.$('.kc-head', this.host), this.columns.head());
+    ui.renew(ui.$('.wl-groups', this.host), groupsMarkup(groups, this.columns.shown()));
+    this.figures.takeRows(groups);
+    this.live();
+  }
+
+  /** Prices, and which row is the active chart's. */
+  live(): void {
+    if (this.life.ended) return;
+    this.figures.markActive(this.hooks.active?.() ?? '');
+    this.figures.live();
+  }
+
+  destroy(): void {
+    this.life.end();
+  }
+
+  private changed(): void {
+    this.refresh();
+    this.hooks.changed?.();
+  }
+
+  private presses(): Presses {
+    return {
+      wlmark: (_, button) => {
+        ui.haptic();
+        markMenu(itemAt(button), button);
+      },
+      wlnew: () => groupSheet(this.life),
+      wladd: (_, button) => this.addTo(groupAt(button)),
+      wlfold: (_, button) => collapse(groupAt(button)),
+      wledit: (_, button) => groupSheet(this.life, groupOf(groupAt(button))),
+      wlremove: (_, button) => removeAloud(itemAt(button)),
+    };
+  }
+
+  private open(event: MouseEvent): void {
+    const button = within(event, '[data-wlopen]');
+    const q = button && find(itemAt(button))?.item.q;
+    if (q) this.hooks.open?.(q, event);
+  }
+
+  private addTo(group: string): void {
+    this.hooks.pick?.((request) => {
+      if (this.life.ended) return;
+      const q = fromSpec(request);
+      if (has(q)) ui.toast(T('Инструмент уже в избранном'));
+      else if (!add(group, q)) sayNotAdded();
+    });
+  }
+}

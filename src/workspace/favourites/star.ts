@@ -1,0 +1,28 @@
+/** The star that makes an instrument a favourite, wherever it stands. */
+import { saveChange } from '../../app/save';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { QuoteItem } from '../../market/types';
+import { add, removeQuote } from './changes';
+import { has } from './record';
+
+export function star(q: QuoteItem): Markup {
+  const on = has(q);
+  const label = on ? T('Убрать из избранного') : T('В избранное');
+  return html`<button type="button" class="wl-star ${on && 'on'}" data-wstar aria-pressed="${String(on)}" aria-label="${label}" title="${label}">${on ? '★' : '☆'}</button>`;
+}
+
+export async function sayRemoved(text: string): Promise<void> {
+  if (await saveChange()) ui.toast(text);
+}
+
+export function sayNotAdded(): void {
+  ui.toast(T('Не удалось добавить инструмент'), 'err');
+}
+
+export function flipStar(q: QuoteItem): void {
+  if (removeQuote(q)) void sayRemoved(T('Убрано из избранного'));
+  else if (add(null, q)) void saveChange(T('Добавлено в избранное'));
+  else sayNotAdded();
+}

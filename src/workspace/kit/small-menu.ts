@@ -1,0 +1,20 @@
+import type { Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { openMenu, type OpenMenu, placeUnder, walk } from '../../foundation/ui/menus/menus';
+
+interface SmallMenu {
+  cls: string;
+  content: Markup;
+  /** Where it opens instead of under its button. */
+  at?: { x: number; y: number };
+}
+
+/** Null when the press only closed the menu of this same button. */
+export function smallMenu(anchor: HTMLElement, { cls, content, at }: SmallMenu): OpenMenu | null {
+  const stops = (): HTMLElement[] => (menu ? ui.$$('button, input:enabled', menu.element) : []);
+  const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, stops()) });
+  if (!menu) return null;
+  menu.element.setAttribute('role', 'menu');
+  placeUnder(menu.element, at ? { getBoundingClientRect: () => new DOMRect(at.x, at.y) } : anchor);
+  return menu;
+}

@@ -1,0 +1,54 @@
+/** Every pair against USDT that the exchanges list. The lists are long, and exchanges refuse who asks often. */
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { ex, type PairEntry } from '../../market/ex';
+import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { baseKind, type Kind, tokenName, tokenSub } from './kinds';
+
+export interface Pair {
+  src: string;
+  sym: string;
+  base: string;
+  p: number | null;
+  kind: Kind;
+  name: string;
+  sub: string;
+  /** Both in capitals, as queries are. */
+  sought: { name: string; sub: string };
+}
+
+const FRESH = 10 * MINUTE;
+
+const asked = new Map<string, { at: number; answer: Promise<PairEntry[]> }>();
+
+/** A list that failed counts as empty, and the next search asks for it again. */
+async function listOf(source: string): Promise<PairEntry[]> {
+  let request = asked.get(source);
+  if (!request || longAgo(request.at, FRESH)) {
+    request = { at: Date.now(), answer: ex.symbols(source).catch(() => []) };
+    asked.set(source, request);
+  }
+  const list = await request.answer;
+  if (list.length === 0 && asked.get(source) === request) asked.delete(source);
+  return list;
+}
+
+/** One for each base: the default exchange's own pair, else the average's. */
+export function joinPairs(own: readonly PairEntry[], averaged: readonly PairEntry[]): Pair[] {
+  const pairs = new Map<string, Pair>();
+  const take = (src: string, { sym, base: given, p }: PairEntry): void => {
+    const base = (given ?? '').toUpperCase();
+    if (!base || pairs.has(base)) return;
+    const [name, sub] = [tokenName(base), tokenSub(base)];
+    const sought = { name: name.toUpperCase(), sub: sub.toUpperCase() };
+    pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, sought });
+  };
+  for (const entry of own) take(DEFAULT_EXCHANGE, entry);
+  for (const entry of averaged) take(AVERAGE, entry);
+  return [...pairs.values()];
+}
+
+export async function exchangePairs(): Promise<Pair[]> {
+  const [own, averaged] = await Promise.all([listOf(DEFAULT_EXCHANGE), listOf(AVERAGE)]);
+  return joinPairs(own, averaged);
+}

@@ -1,0 +1,141 @@
+/** What the search shows for a query in a category, from what it knows by now. */
+import { T } from '../../foundation/i18n';
+import { FX, STABLE } from '../../market/rates/instruments';
+import type { TvFound } from '../../market/shares/search';
+import { byCode, type OwnGroup } from '../tabs/own-instruments';
+import { commodityOf, type Kind, metaKind, tvKind } from './kinds';
+import { coinOffer, type Found, listedOffer, pairOffer, stablecoinOffer, tetherOffer, tvOffer } from './offers';
+import type { Pair } from './pairs';
+import { POPULAR } from './popular';
+
+export type Category = Kind | 'all';
+
+export interface Search {
+  text: string;
+  category: Category;
+  /** Coins of TradingView are offered only to be kept as favourites. */
+  favorites: boolean;
+  own: readonly OwnGroup[];
+  /** Null until they have come. */
+  pairs: readonly Pair[] | null;
+  tv: readonly TvFound[] | 'busy' | { failure: string };
+}
+
+export interface Section {
+  title?: string;
+  rows: Found[];
+  /** Under the rows. */
+  note?: string;
+}
+
+const MOST = { coins: 600, tokens: 300, matches: 20, tv: 15 };
+const FIRST_COMMODITIES = ['Золото', 'Серебро', 'Нефть WTI', 'Нефть Brent', 'Природный газ'];
+
+const note = (text: string, title?: string): Section => ({ title, rows: [], note: text });
+const fits = (kind: string, category: Category): boolean => category === 'all' || kind === category;
+const byBase = (a: Pair, b: Pair): number => byCode(a.base, b.base);
+
+/** The best known come first, since digits sort before letters. */
+function placeOf({ base }: Pair): string {
+  const phrase = commodityOf(base)?.[0] ?? '';
+  return FIRST_COMMODITIES.includes(phrase) ? String(FIRST_COMMODITIES.indexOf(phrase)) : phrase;
+}
+
+function byCommodity(a: Pair, b: Pair): number {
+  return byCode(placeOf(a), placeOf(b)) || byBase(a, b);
+}
+
+function otherCoins(pairs: Search['pairs']): Section {
+  if (!pairs) return note(T('Загрузка…'));
+  const popular = new Set(POPULAR.crypto.map(([, ticker]) => ticker));
+  const coins = pairs.filter(({ kind, base }) => kind === 'crypto' && !popular.has(base)).toSorted(byBase);
+  return {
+    title: `${T('Все пары бирж')} · ${coins.length}`,
+    rows: coins.slice(0, MOST.coins).map(pairOffer),
+    note: coins.length > MOST.coins ? T('Введите тикер, чтобы найти остальные') : undefined,
+  };
+}
+
+function tokens(pairs: Search['pairs'], wanted: 'stock' | 'commodity'): Section[] {
+  const shares = wanted === 'stock';
+  const found = (pairs ?? []).filter(({ kind }) => kind === wanted).toSorted(shares ? byBase : byCommodity);
+  if (found.length === 0) {
+    const why = pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
+    return [note(why, shares ? T('Токены акций') : T('Товарные токены'))];
+  }
+  const title = shares ? T('Токены акций на биржах') : T('Токены на биржах');
+  return [{ title, rows: found.slice(0, MOST.tokens).map(pairOffer) }];
+}
+
+function offered({ category, pairs }: Search): Section[] {
+  switch (category) {
+    case 'all':
+      return [];
+    case 'crypto':
+      return [{ title: T('Популярные'), rows: POPULAR.crypto.map(coinOffer) }, otherCoins(pairs)];
+    case 'currency':
+      return [
+        { title: T('Стейблкоины'), rows: [tetherOffer(), ...STABLE.map(stablecoinOffer)] },
+        { title: T('Валютные пары'), rows: FX.map((pair) => listedOffer(pair, 'currency')) },
+      ];
+    case 'index':
+    case 'futures':
+      return [{ title: T('Популярные'), rows: POPULAR[category].map((listed) => listedOffer(listed, category)) }];
+    default:
+      return tokens(pairs, category);
+  }
+}
+
+/** `shown`: the portfolio's rows above, whose pairs aren't offered a second time. */
+function onExchanges({ category, pairs }: Search, query: string, shown: ReadonlySet<string>): Section {
+  const title = T('Криптобиржи');
+  if (!pairs) return category === 'index' || category === 'futures' ? { rows: [] } : note(T('Загрузка…'), title);
+  const matches = ({ base, sought }: Pair): boolean =>
+    base.startsWith(query) || sought.name.startsWith(query) || sought.sub.includes(query);
+  const rank = ({ base }: Pair): number => (base === query ? 0 : base.length);
+  const found = pairs.filter((pair) => fits(pair.kind, category) && matches(pair) && !shown.has(pair.sym));
+  const first = found.toSorted((a, b) => rank(a) - rank(b)).slice(0, MOST.matches);
+  return { title, rows: first.map(pairOffer) };
+}
+
+function tether({ category }: Search, query: string): Section {
+  const offer = tetherOffer();
+  const found = fits('currency', category) && `${offer.title} ${offer.sub}`.toUpperCase().includes(query);
+  return { title: T('Валюта'), rows: found ? [offer] : [] };
+}
+
+const OF_TRADINGVIEW: readonly string[] = ['index', 'futures', 'currency'];
+
+export function asksTradingView(category: Category): boolean {
+  return category === 'all' || OF_TRADINGVIEW.includes(category);
+}
+
+function onTradingView({ category, tv, favorites }: Search): Section {
+  const title = 'TradingView';
+  if (!asksTradingView(category)) return { rows: [] };
+  if (tv === 'busy') return note(T('Поиск на TradingView…'), title);
+  if ('failure' in tv) return note(tv.failure, title);
+  const found = tv.filter(({ type, typespecs, tv: ticker }) => {
+    const kind = tvKind(type, typespecs, ticker);
+    return (OF_TRADINGVIEW.includes(kind) || (favorites && kind === 'crypto')) && fits(kind, category);
+  });
+  return found.length > 0 ? { title, rows: found.slice(0, MOST.tv).map(tvOffer) } : note(T('Ничего не найдено'), title);
+}
+
+export function sectionsOf(search: Search): Section[] {
+  const query = search.text.trim().toUpperCase();
+  const own = search.own.map(({ title, rows }) => ({
+    title,
+    rows: rows.filter(
+      (row) =>
+        `${row.title} ${row.name} ${row.src}`.toUpperCase().includes(query) && fits(metaKind(row), search.category),
+    ),
+  }));
+  const assets = own.flatMap(({ rows }) => rows).filter(({ asset, market }) => asset && market.src === 'mexc');
+  const shown = new Set(assets.map(({ market }) => market.sym));
+  const others = query
+    ? [onExchanges(search, query, shown), tether(search, query), onTradingView(search)]
+    : offered(search);
+  const sections = [...own, ...others].filter((section: Section) => section.rows.length > 0 || section.note);
+  return sections.length > 0 ? sections : [note(T('Ничего не найдено'))];
+}

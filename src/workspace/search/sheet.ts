@@ -1,0 +1,158 @@
+/** The one sheet in which the workspace finds anything to chart. */
+import { failureText } from '../../app/quotes/instrument-results';
+import { onPresses, partOf } from '../../charts/widgets/bar';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { walk } from '../../foundation/ui/menus/menus';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { tv } from '../../market/tv';
+import { flipStar } from '../favourites/star';
+import { Life } from '../kit/life';
+import { ownInstruments, requestOf } from '../tabs/own-instruments';
+import type { OpenRequest } from '../tabs/types';
+import { favouriteFor, frame, results } from './markup';
+import type { Found } from './offers';
+import { exchangePairs } from './pairs';
+import { asksTradingView, type Category, type Search, sectionsOf } from './sections';
+import './search.css';
+
+const LAST_CATEGORY = 'qz-pick-cat';
+const TYPING_MS = 350;
+
+const CATS: readonly (readonly [id: Category, label: string])[] = [
+  ['all', 'Все'],
+  ['crypto', 'Криптовалюта'],
+  ['stock', 'Токены акций'],
+  ['index', 'Индексы'],
+  ['commodity', 'Товары'],
+  ['currency', 'Валюта'],
+  ['futures', 'Фьючерсы'],
+];
+
+function categoryOf(id: unknown): Category {
+  return CATS.find(([known]) => known === id)?.[0] ?? 'all';
+}
+
+interface PickOptions {
+  /** Typed already. */
+  text?: string;
+  /** It is opened to add a favourite. */
+  favorites?: boolean;
+}
+
+class Picker {
+  readonly sheet: Sheet;
+  private readonly life = new Life();
+  private readonly search: Search;
+  private readonly field: HTMLInputElement;
+  private readonly place: HTMLElement;
+  private rows: Found[] = [];
+  /** Ends when the question changes: an answer that comes after that says nothing. */
+  private question: Life | null = null;
+
+  constructor(
+    private readonly done: (request: OpenRequest) => void,
+    { text = '', favorites = false }: PickOptions,
+  ) {
+    const category = categoryOf(store.loadAux(LAST_CATEGORY));
+    this.search = { text, favorites, category, own: ownInstruments(), pairs: null, tv: [] };
+    this.sheet = ui.sheet({
+      title: T('Инструмент'),
+      cls: 'pick-sheet',
+      body: frame(text),
+      onClose: () => this.life.end(),
+    });
+    this.field = partOf(this.sheet.body, 'input') as HTMLInputElement;
+    this.place = partOf(this.sheet.body, '.pick-found');
+    this.listen();
+    this.ask();
+    void this.loadPairs();
+    // At once: whoever began to type over a chart is still typing.
+    this.field.focus({ preventScroll: true });
+    this.field.setSelectionRange(text.length, text.length);
+  }
+
+  private listen(): void {
+    const { body } = this.sheet;
+    this.field.addEventListener('input', () => this.ask());
+    body.addEventListener('keydown', (event) => {
+      const inField = event.target === this.field;
+      if (inField && event.key === 'Enter' && !event.isComposing) {
+        // The focus goes back to the button that opened the sheet, which must not take this key as a press.
+        event.preventDefault();
+        this.choose(this.rows[0]);
+      } else if (event.key.startsWith('Arrow')) walk(event, [this.field, ...ui.$$('[data-choose]', body)]);
+    });
+    onPresses(body, this.life.signal, {
+      category: (id) => this.turnTo(categoryOf(id)),
+      choose: (_, button) => this.choose(this.foundAt(button)),
+      wstar: (_, button) => this.star(this.foundAt(button)),
+    });
+  }
+
+  private foundAt(button: HTMLElement): Found | undefined {
+    return this.rows[Number(button.parentElement?.dataset['found'])];
+  }
+
+  private async loadPairs(): Promise<void> {
+    this.search.pairs = await exchangePairs();
+    if (!this.life.ended) this.draw();
+  }
+
+  private ask(): void {
+    const { search } = this;
+    search.text = this.field.value;
+    const words = asksTradingView(search.category) ? search.text.trim() : '';
+    this.question?.end();
+    const question = (this.question = this.life.child());
+    search.tv = words ? 'busy' : [];
+    if (words) question.after(TYPING_MS, () => void this.askTradingView(words, question));
+    this.place.scrollTop = 0;
+    this.draw();
+  }
+
+  private async askTradingView(words: string, question: Life): Promise<void> {
+    const answer = await tv.search(words).catch((error: unknown) => ({ failure: failureText('tv', error) }));
+    if (question.ended) return;
+    this.search.tv = answer;
+    this.draw();
+  }
+
+  private turnTo(category: Category): void {
+    ui.haptic();
+    this.search.category = category;
+    store.saveAux(LAST_CATEGORY, category);
+    this.ask();
+    this.field.focus();
+  }
+
+  private draw(): void {
+    const sections = sectionsOf(this.search);
+    const categories = CATS.map(([id, label]) => [id, T(label)] as const);
+    this.rows = sections.flatMap(({ rows }) => rows);
+    ui.renew(ui.$('.pick-cats', this.sheet.body), ui.chips(categories, this.search.category, 'category'));
+    ui.renew(this.place, results(sections));
+  }
+
+  private star(found: Found | undefined): void {
+    const favourite = found && favouriteFor(found);
+    if (!favourite) return;
+    ui.haptic();
+    flipStar(favourite);
+    this.draw();
+  }
+
+  private choose(found: Found | undefined): void {
+    const request = found && ('q' in found ? { q: found.q } : requestOf(found.key));
+    if (!request) return;
+    ui.haptic();
+    this.sheet.close();
+    this.done(request);
+  }
+}
+
+/** `done` is called after the sheet has closed, and only when something was chosen. */
+export function pick(done: (request: OpenRequest) => void, options: PickOptions = {}): Sheet {
+  return new Picker(done, options).sheet;
+}

@@ -1,0 +1,107 @@
+/** All about the active instrument: in the side panel, or in a sheet where that holds the favourites. */
+import { pctPill } from '../../app/kit/pills';
+import { dayRange, quotedAt } from '../../app/quotes/quote-sheet';
+import { partOf } from '../../charts/widgets/bar';
+import { assetForInst } from '../../charts/widgets/notes/assets';
+import { engine } from '../../diary/engine';
+import { assetBody } from '../../forms/asset-sheet/body';
+import { assetForm } from '../../forms/asset/form';
+import { marketListingHtml } from '../../forms/asset/where-quoted';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { ex } from '../../market/ex';
+import type { Life } from '../kit/life';
+import { ownedSheet } from '../kit/owned-sheet';
+import { type Meta, meta as metaOf, priceOf } from '../tabs/meta';
+import type { Cell } from '../tabs/types';
+import type { StartMode } from './types';
+
+interface Place {
+  host: HTMLElement;
+  life: Life;
+  /** Draws it anew; closes what holds it, before another sheet opens. */
+  again(): void;
+  close?(): void;
+}
+
+function heading({ title, name }: Meta, category?: string): Markup {
+  const notes = [name, category && T(category)].filter(Boolean).join(' · ');
+  return html`<p class="ts-title"><b class="title">${title}</b><span class="ell">${notes}</span></p>`;
+}
+
+function quoteBox(meta: Meta): Markup {
+  const { text, ch } = priceOf(meta);
+  const at = meta.quote && quotedAt(meta.quote);
+  return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
+    <p class="sub">${meta.src}${at ? ` · ${util.relTime(at)}` : ''}</p>${meta.quote && dayRange(meta.quote)}`;
+}
+
+function drawQuote({ host, life, close }: Place, meta: Meta): void {
+  const note = T('Этого инструмента нет в портфеле. Чтобы вести по нему сделки, добавьте его в активы.');
+  put(
+    host,
+    html`${heading(meta)}<div class="quote-head"></div><div class="ts-listings"></div><p class="hint">${note}</p>
+      <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`,
+  );
+  const box = partOf(host, '.quote-head');
+  const draw = (): unknown => ui.renew(box, quoteBox(meta));
+  for (const tick of ['live', 'quotes']) life.add(QZ.on(tick, draw));
+  draw();
+  partOf(host, '.ts-add').addEventListener('click', () => {
+    ui.haptic();
+    close?.();
+    assetForm();
+  });
+}
+
+function draw(place: Place, meta: Meta, { cat }: Cell): void {
+  const { host, life, again, close } = place;
+  if (!meta.asset) return drawQuote(place, meta);
+  put(host, html`${heading(meta, engine.category(cat)?.name)}<div></div>`);
+  const options = { chart: false, live: true, watch: false, reopen: again, close };
+  const body = assetBody(partOf(host, 'div'), meta.asset.id, { cat }, options);
+  life.add(() => body.destroy());
+}
+
+export const assetMode: StartMode = (host, charts, owner) => {
+  let shown: { life: Life; meta: Meta } | null = null;
+  const again = (): void => {
+    const { meta, cell } = charts.active();
+    if (owner.ended) return;
+    const top = meta.key === shown?.meta.key ? host.scrollTop : 0;
+    shown?.life.end();
+    shown = { life: owner.child(), meta };
+    draw({ host, life: shown.life, again }, meta, cell);
+    host.scrollTop = top;
+  };
+  again();
+  return { follow: again };
+};
+
+/** What is known at once, then what the exchanges answer. */
+async function drawListings(place: HTMLElement | null, { src, sym }: Meta['market'], life: Life): Promise<void> {
+  const pair = ex.aggregateSymbol(src, sym);
+  if (!pair) return;
+  const market = { kind: 'market', source: src, sym } as const;
+  ui.html(place, marketListingHtml(market, ex.aggregateInfo(pair)));
+  const answer = await ex.where(src, sym).catch(() => null);
+  if (answer && !life.ended) ui.html(place, marketListingHtml(market, answer));
+}
+
+/** A coin that the portfolio holds shows as that asset, from whichever exchange its chart came. */
+export function showInfo(owner: Life, shown: { cell: Cell; meta: Meta }): void {
+  const held = shown.meta.asset ?? assetForInst(shown.meta.inst);
+  const meta = (held && metaOf({ a: held.id })) ?? shown.meta;
+  const { sheet, life } = ownedSheet(owner, { title: T('Информация об инструменте') });
+  const close = (): void => sheet.close();
+  const again = (): void => {
+    close();
+    if (!owner.ended) showInfo(owner, shown);
+  };
+  draw({ host: sheet.body, life, again, close }, meta, shown.cell);
+  if (!meta.asset) void drawListings(ui.$('.ts-listings', sheet.body), meta.market, life);
+}

@@ -1,0 +1,71 @@
+/** The modes that other panels fill: the favourites, and the community's feed. */
+import { quietly } from '../../app/bounded-wait';
+import { tick } from '../../app/live/tick';
+import { pull24 } from '../../app/live/tickers';
+import { quoteData } from '../../app/quotes/quote-display';
+import { featureOk } from '../../app/pages/gates';
+import { state } from '../../app/state';
+import { type View, views } from '../../app/views';
+import { ex } from '../../market/ex';
+import { key } from '../favourites/model';
+import { FavouritesPanel } from '../favourites/panel';
+import { instruments } from '../favourites/record';
+import { placeFor } from '../kit/events';
+import { pick } from '../search/sheet';
+import type { Meta } from '../tabs/meta';
+import type { PostPicture, StartMode } from './types';
+
+/** A new favourite shows its price and its change at once, not with the next turn of the slow loop. */
+function introduceFavourites(): void {
+  const keys = instruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));
+  const unknown = keys.filter((market) => state.quotes[market]?.ch24 == null);
+  if (unknown.length > 0) quietly(pull24(unknown));
+  void tick(true);
+}
+
+export const favouritesMode: StartMode = (host, charts, life) => {
+  const panel = new FavouritesPanel(host, {
+    price(q) {
+      const { p, ch, text } = quoteData(q);
+      return { p, ch, text: p ? text : '—' };
+    },
+    active: () => key(charts.active().meta.market),
+    open: (q, event) => charts.open({ q }, placeFor(event)),
+    pick(done) {
+      const sheet = pick(done, { favorites: true });
+      life.add(() => sheet.close());
+    },
+    changed: introduceFavourites,
+  });
+  life.add(() => panel.destroy());
+  const live = (): void => panel.live();
+  return { follow: live, live, refresh: () => panel.refresh() };
+};
+
+interface FeedHooks {
+  coin(): { sym: string; name: string };
+  shot(): Promise<PostPicture>;
+}
+
+interface Community extends View {
+  panel?(host: HTMLElement, hooks: FeedHooks): { refresh(): void; destroy(): void };
+}
+
+const community = (): Community | undefined => views['voice'];
+
+export function hasFeed(): boolean {
+  return community()?.panel !== undefined && featureOk('voice');
+}
+
+function coinOf({ asset, market, title, name }: Meta): ReturnType<FeedHooks['coin']> {
+  return { sym: asset || market.src === 'tv' ? title : market.sym, name };
+}
+
+export const feedMode: StartMode = (host, charts, life) => {
+  const panel = community()?.panel?.(host, {
+    coin: () => coinOf(charts.active().meta),
+    shot: () => charts.postPicture(),
+  });
+  life.add(() => panel?.destroy());
+  return { follow: () => panel?.refresh() };
+};

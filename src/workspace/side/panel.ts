@@ -1,0 +1,116 @@
+/** The panel beside the charts: which mode fills it, on which side it stands and how wide. */
+import { partOf, toolButton } from '../../charts/widgets/bar';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { closePopOf } from '../../foundation/ui/menus/floating';
+import type { Life } from '../kit/life';
+import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
+import type { Side } from '../tabs/types';
+import { assetMode } from './instrument';
+import { listMode } from './list';
+import { favouritesMode, feedMode, hasFeed } from './neighbours';
+import { portfolioMode } from './portfolio/mode';
+import type { Charts, Mode, StartMode } from './types';
+import { dragWidth } from './width';
+import './side.css';
+
+type Offered = readonly [id: Side, label: string, start: StartMode];
+
+const WITH_FAVOURITES: readonly [Offered, Offered] = [
+  ['list', 'Избранные', favouritesMode],
+  ['port', 'Портфель', portfolioMode],
+];
+const WITHOUT: readonly [Offered, Offered] = [
+  ['asset', 'Актив', assetMode],
+  ['list', 'Список', listMode],
+];
+const FEED: Offered = ['voice', 'Ruzer', feedMode];
+
+function offered(): readonly [Offered, ...Offered[]] {
+  return [...(hasWatchlist() ? WITH_FAVOURITES : WITHOUT), ...(hasFeed() ? [FEED] : [])];
+}
+
+/** A mode that isn't offered here counts as the first that is. */
+function modeFor(side: string): Offered {
+  return offered().find(([id]) => id === side) ?? offered()[0];
+}
+
+function head(): Markup {
+  const modes = offered().map(([id, label]) => [id, T(label)] as const);
+  return html`${ui.seg(modes, modeFor(workspace().side)[0], 'wmode')}
+    ${hasWatchlist() && toolButton('winfo', T('Информация об инструменте'), icon('info'))}
+    ${toolButton('wleft', T('Перенести панель на другую сторону'), icon('swap'))}`;
+}
+
+export class SidePanel {
+  private readonly element = ui.el(html`<aside class="term-side">
+    <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
+  private shown: { start: StartMode; mode: Mode; life: Life } | null = null;
+
+  /** `body` holds the charts too. */
+  constructor(
+    private readonly body: HTMLElement,
+    private readonly charts: Charts,
+    private readonly life: Life,
+  ) {
+    body.append(this.element);
+    dragWidth(partOf(body, '[data-tsresize]'), this.element, life, () => this.place());
+    this.draw();
+  }
+
+  choose(mode: string): void {
+    saveWorkspace({ side: modeFor(mode)[0] });
+    this.draw();
+  }
+
+  flip(): void {
+    saveWorkspace({ side: workspace().side === 'off' ? offered()[0][0] : 'off' });
+    this.draw();
+  }
+
+  changeSides(): void {
+    saveWorkspace({ left: !workspace().left });
+    this.place();
+  }
+
+  follow(): void {
+    this.shown?.mode.follow();
+  }
+
+  refresh(): void {
+    const mode = this.shown?.mode;
+    if (mode?.refresh) mode.refresh();
+    else mode?.follow();
+  }
+
+  live(): void {
+    this.shown?.mode.live?.();
+  }
+
+  private place(): void {
+    const { side, left, sideW } = workspace();
+    this.body.style.setProperty('--side-w', sideW ? `${sideW}px` : null);
+    this.body.classList.toggle('side-left', left);
+    this.element.hidden = side === 'off';
+  }
+
+  private draw(): void {
+    const { side } = workspace();
+    const start = side === 'off' ? undefined : modeFor(side)[2];
+    this.place();
+    ui.renew(ui.$('.ts-head', this.element), head());
+    if (start === this.shown?.start) return;
+    this.shown?.life.end();
+    this.shown = null;
+    if (!start) return;
+    const life = this.life.child();
+    const host = this.element.appendChild(ui.el(html`<div class="ts-body"></div>`));
+    life.add(() => {
+      closePopOf(host);
+      host.remove();
+    });
+    this.shown = { start, life, mode: start(host, this.charts, life) };
+  }
+}

@@ -1,0 +1,62 @@
+/** The portfolio's rows in groups, each with its sums. */
+import { cents } from '../../../app/kit/money-shown';
+import type { AssetRow } from '../../../diary/figures/rows';
+import { sum } from '../../../foundation/lists';
+
+/** An amount, and the fraction of its base that it is. Null where unknown. */
+export interface Result {
+  amount: number | null;
+  fraction: number | null;
+}
+
+export interface Bucket extends Result {
+  /** A phrase, or a category's name. */
+  name: string;
+  rows: AssetRow[];
+  value: number;
+}
+
+const [UP, DOWN, LEVEL] = ['В плюсе', 'В минусе', 'Без изменения'];
+const DUST = 1e-9;
+
+function result(amounts: readonly (number | null)[], base: (amount: number) => number): Result {
+  if (amounts.every((amount) => amount === null)) return { amount: null, fraction: null };
+  const amount = sum(amounts, (each) => each);
+  return { amount, fraction: base(amount) > DUST ? amount / base(amount) : null };
+}
+
+/** Cash makes no gain, whatever its figures say. */
+function gainOf({ asset, gain }: AssetRow): number | null {
+  return asset.kind === 'market' ? gain : null;
+}
+
+export function sincePurchase(rows: readonly AssetRow[]): Result {
+  return result(rows.map(gainOf), () => sum(rows, (row) => (gainOf(row) === null ? 0 : row.cost)));
+}
+
+function nameOf(row: AssetRow, grouping: string): string {
+  if (grouping === 'cat') return row.asset.cat || 'Прочее';
+  const change = cents(grouping === 'gain' ? gainOf(row) : row.dayAbs);
+  return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
+}
+
+/** Inside a bucket the rows keep their order. */
+export function bucketsOf(all: readonly AssetRow[], grouping: string): Bucket[] {
+  const named = new Map<string, AssetRow[]>();
+  for (const row of all) {
+    const name = nameOf(row, grouping);
+    named.set(name, [...(named.get(name) ?? []), row]);
+  }
+  const buckets = Array.from(named, ([name, rows]): Bucket => {
+    const value = sum(rows, ({ v }) => v);
+    const changes = rows.map(({ dayAbs }) => dayAbs);
+    return {
+      name,
+      rows,
+      value,
+      ...(grouping === 'gain' ? sincePurchase(rows) : result(changes, (day) => value - day)),
+    };
+  });
+  const place = ({ name, value }: Bucket): number => (grouping === 'cat' ? -value : [UP, DOWN, LEVEL].indexOf(name));
+  return buckets.toSorted((a, b) => place(a) - place(b));
+}

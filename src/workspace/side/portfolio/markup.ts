@@ -1,0 +1,102 @@
+/** The portfolio's table beside the charts: its columns, its summary and its rows. */
+import { type Amount, cents, money } from '../../../app/kit/money-shown';
+import { state } from '../../../app/state';
+import type { AssetRow } from '../../../diary/figures/rows';
+import { T } from '../../../foundation/i18n';
+import { coin, icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { util } from '../../../foundation/util';
+import type { Order } from '../../columns/column-set';
+import type { Column } from '../../columns/widths';
+import { figureClass, toneOf } from '../../kit/change';
+import { keyOf } from '../../tabs/layouts';
+import { chartable } from '../../tabs/meta';
+import { PORT_GROUPS, PORT_SORTS } from '../../tabs/types';
+import { type Bucket, type Result, sincePurchase } from './buckets';
+
+const GAIN_MONEY = 'Прибыль или убыток от средней цены покупки в деньгах';
+const GAIN_PCT = 'Прибыль или убыток от средней цены покупки, %';
+
+/** Grouped by gain, the table shows the gain in place of the day. */
+export function columnsFor(gain: boolean): Column[] {
+  return [
+    { id: 'name', title: 'Актив', min: 88, sort: 'name', fixed: true },
+    { id: 'value', title: 'Стоимость', w: 80, min: 48, sort: 'value' },
+    { id: 'dayPct', title: 'День, %', hint: 'Изменение за день, %', w: 60, min: 42, sort: 'dayPct', off: gain },
+    { id: 'dayAbs', title: 'День', hint: 'Изменение за день в деньгах', w: 74, min: 46, sort: 'dayAbs', off: gain },
+    { id: 'gain', title: 'П/У', hint: GAIN_MONEY, w: 84, min: 48, sort: 'gain', off: !gain },
+    { id: 'gainPct', title: 'П/У, %', hint: GAIN_PCT, w: 66, min: 44, sort: 'gainPct', off: !gain },
+    { id: 'avg', title: 'Ср. цена', hint: 'Средняя цена покупки', w: 82, min: 46, off: true },
+    { id: 'price', title: 'Цена', w: 82, min: 46, sort: 'price', off: true },
+    { id: 'qty', title: 'Кол-во', w: 72, min: 42, off: true },
+    { id: 'share', title: 'Доля', w: 54, min: 38, sort: 'share', off: true },
+  ];
+}
+
+const amountOf = (usd: Amount, sign = false): string => money(usd, state.live, undefined, { sign });
+const toneOfAmount = (usd: Amount): string => util.signClass(cents(usd));
+
+/** A narrow column shows large sums without cents. */
+export function brief(usd: Amount, text: string): string {
+  return Math.abs(usd ?? 0) >= 10_000 ? text.replace(/[.,]\d\d(?=\D*$)/, '') : text;
+}
+
+type Figure = [text: string, tone?: string];
+
+const averageOf = ({ asset, avg }: AssetRow): number | null => (asset.kind === 'market' && avg) || null;
+const inMoney = (usd: Amount): Figure => [brief(usd, amountOf(usd, true)), toneOfAmount(usd)];
+const inPercent = (fraction: Amount): Figure => [util.pct(fraction), toneOf(util.pct(fraction))];
+const inDollars = (price: Amount): Figure => [price == null ? '—' : util.fmtPrice(price)];
+
+const FIGURES: Readonly<Record<string, (row: AssetRow) => Figure>> = {
+  value: ({ v }) => [brief(v, amountOf(v))],
+  dayPct: ({ dayPct }) => inPercent(dayPct),
+  dayAbs: ({ dayAbs }) => inMoney(dayAbs),
+  gain: ({ gain }) => inMoney(gain),
+  gainPct: ({ gainPct }) => inPercent(gainPct),
+  avg: (row) => inDollars(averageOf(row)),
+  price: ({ p }) => inDollars(p),
+  qty: ({ q }) => [util.fmtQty(q)],
+  share: ({ share }) => [util.pct(share, 1, false)],
+};
+
+function stat(label: string, { amount, fraction }: Result): Markup {
+  return html`<p class="${toneOfAmount(amount)}"><small>${label}</small><b class="num">${amountOf(amount, true)}</b><span class="num">${fraction !== null && util.pct(fraction)}</span></p>`;
+}
+
+export function summary(rows: readonly AssetRow[]): Markup {
+  const { live } = state;
+  const gain = sincePurchase(rows);
+  return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${amountOf(live?.usd)}</b></p>
+    ${stat(T('За день'), { amount: live?.pnl ?? null, fraction: live?.ret ?? null })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
+}
+
+export function controls(grouping: string, { key, dir }: Order): Markup {
+  const [label, picture] = dir === 'asc' ? [T('По возрастанию'), 'sortAsc'] : [T('По убыванию'), 'sortDesc'];
+  return html`<div><small>${T('Группировка')}</small>${ui.pick('tpgroup', grouping, PORT_GROUPS)}</div>
+    <div><small>${T('Порядок')}</small>${ui.pick('tpsort', key, PORT_SORTS)}</div>
+    <button type="button" class="icon-btn sm" data-tpdir aria-label="${label}" title="${label}">${icon(picture)}</button>`;
+}
+
+export function bucketHead({ name, value, amount, fraction }: Bucket): Markup {
+  const share = fraction !== null && ` · ${util.pct(fraction)}`;
+  const change =
+    amount !== null && html`<span class="num ${toneOfAmount(amount)}">${amountOf(amount, true)}${share}</span>`;
+  return html`<p class="tp-bucket"><b class="ell">${T(name)}</b><span class="num">${amountOf(value)}</span>${change}</p>`;
+}
+
+export function assetRow(row: AssetRow, columns: readonly Column[], byGain: boolean, active: string): Markup {
+  const { id, asset, q, p } = row;
+  const average = byGain && averageOf(row);
+  const under = `${util.fmtQty(q)} · ${average ? `${T('ср.')} ${util.fmtPrice(average)}` : util.fmtPrice(p)} $`;
+  const figures = columns.slice(1).map((column) => {
+    const [text = '', tone] = FIGURES[column.id]?.(row) ?? [];
+    return html`<span class="${figureClass(text, tone)}">${text}</span>`;
+  });
+  const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${under}</small></span></span>${figures}`;
+  const key = keyOf({ a: id });
+  return chartable(asset)
+    ? html`<button type="button" class="kc-row ${key === active && 'on'}" data-opens="${key}" aria-current="${String(key === active)}">${cells}</button>`
+    : html`<div class="kc-row">${cells}</div>`;
+}

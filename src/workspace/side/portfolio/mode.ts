@@ -1,0 +1,134 @@
+/** The open portfolio beside the charts, grouped and sorted as the person likes. */
+import { displayCur } from '../../../app/rates/display-currency';
+import { state } from '../../../app/state';
+import { onPresses, partOf } from '../../../charts/widgets/bar';
+import { engine } from '../../../diary/engine';
+import type { AssetRow } from '../../../diary/figures/rows';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup, put } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { ColumnSet, type Order } from '../../columns/column-set';
+import { paced, within } from '../../kit/events';
+import { Flashes } from '../../kit/flashes';
+import { KeyedRows } from '../../kit/keyed-rows';
+import type { Life } from '../../kit/life';
+import { saveWorkspace, workspace } from '../../tabs/state';
+import { PORT_GROUPS, PORT_SORTS, type WorkspaceState } from '../../tabs/types';
+import { noCharts, openRows } from '../list';
+import type { Charts, Mode, StartMode } from '../types';
+import { bucketsOf } from './buckets';
+import { assetRow, bucketHead, columnsFor, controls, summary } from './markup';
+import './portfolio.css';
+
+const grouping = (): string => workspace().portGroup ?? 'none';
+const order = (): Order => ({ key: workspace().portSort ?? 'value', dir: workspace().portDir ?? 'desc' });
+const rowKey = ({ id }: AssetRow): string => `row:${id}`;
+
+function footnote(): Markup {
+  const text = T(
+    'Нажатие меняет график. Ctrl + нажатие — в новой вкладке. Ширина столбцов — за край заголовка, состав — ⋮ или правая кнопка.',
+  );
+  return html`<p class="term-note">${text}</p>`;
+}
+
+class PortfolioTable implements Mode {
+  private readonly rows: KeyedRows;
+  private readonly flashes: Flashes;
+  private bound: { list: string; set: ColumnSet; life: Life } | null = null;
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly charts: Charts,
+    private readonly life: Life,
+  ) {
+    put(
+      host,
+      html`<div class="tp-sum"></div><div class="tp-controls"></div>
+        <div class="kc-list"><div class="kc-head"></div><div class="tp-rows"></div></div><div class="tp-foot"></div>`,
+    );
+    this.rows = new KeyedRows(partOf(host, '.tp-rows'));
+    this.flashes = new Flashes(life);
+    openRows(host, charts);
+    onPresses(host, life.signal, {
+      uipick: (name, button) => this.openMenu(name, button),
+      tpdir: () => this.sortByHead(order().key),
+    });
+    host.addEventListener('click', (event) => {
+      const key = within(event, '[data-kcsort]')?.dataset['kcsort'];
+      if (key && !within(event, '[data-kcr]')) this.sortByHead(key);
+    });
+    this.follow();
+  }
+
+  /** A row that moved between press and release would open another chart, or none. */
+  readonly live = paced(() => {
+    if (!this.host.querySelector('.ui-pick.open, .kc-row:active')) this.follow();
+  });
+
+  follow(): void {
+    const part = (name: string): HTMLElement => partOf(this.host, name);
+    const all = state.live ? engine.assetRows(state.live, displayCur()) : [];
+    const { key, dir } = order();
+    const held = all.filter(({ v, q }) => v > 0 || q > 0);
+    const columns = this.columns();
+    ui.renew(part('.tp-sum'), summary(all));
+    ui.renew(part('.tp-controls'), controls(grouping(), order()));
+    ui.renew(part('.kc-head'), held.length > 0 ? columns.head(order()) : html``);
+    ui.renew(part('.tp-foot'), held.length > 0 ? footnote() : noCharts());
+    this.drawRows(engine.sortRows(held, key, dir), columns);
+  }
+
+  private drawRows(sorted: readonly AssetRow[], columns: ColumnSet): void {
+    const [shown, by, active] = [columns.shown(), grouping(), this.charts.active().meta.key];
+    const line = (row: AssetRow) => [rowKey(row), assetRow(row, shown, by === 'gain', active)] as const;
+    this.rows.draw(
+      by === 'none'
+        ? sorted.map(line)
+        : bucketsOf(sorted, by).flatMap((bucket) => [
+            [`bucket:${bucket.name}`, bucketHead(bucket)] as const,
+            ...bucket.rows.map(line),
+          ]),
+    );
+    for (const row of sorted) {
+      const element = this.rows.get(rowKey(row));
+      if (element) this.flashes.see(element, row.p);
+    }
+    this.flashes.play();
+  }
+
+  /** Grouped by gain the table has a choice of columns of its own. */
+  private columns(): ColumnSet {
+    const gain = grouping() === 'gain';
+    const list = gain ? 'portGain' : 'port';
+    if (this.bound?.list !== list) {
+      this.bound?.life.end();
+      const set = new ColumnSet(list, columnsFor(gain), { onChange: () => this.follow() });
+      this.bound = { list, set, life: this.life.child() };
+      this.bound.life.add(set.bind(this.host));
+    }
+    return this.bound.set;
+  }
+
+  private change(settings: Partial<WorkspaceState>): void {
+    saveWorkspace(settings);
+    this.follow();
+  }
+
+  private sortBy(portSort: string, ascending = portSort === 'name'): void {
+    this.change({ portSort, portDir: ascending ? 'asc' : undefined });
+  }
+
+  /** The order that holds already is turned round. */
+  private sortByHead(key: string): void {
+    ui.haptic();
+    this.sortBy(key, key === order().key ? order().dir !== 'asc' : undefined);
+  }
+
+  private openMenu(name: string, button: HTMLElement): void {
+    ui.haptic();
+    if (name === 'tpgroup') ui.menu(button, PORT_GROUPS, grouping(), (portGroup) => this.change({ portGroup }));
+    else ui.menu(button, PORT_SORTS, order().key, (key) => this.sortBy(key));
+  }
+}
+
+export const portfolioMode: StartMode = (host, charts, life) => new PortfolioTable(host, charts, life);

@@ -1,0 +1,36 @@
+/** The side panel's width follows a drag of its edge. */
+import { clamp } from '../../foundation/helpers';
+import type { Life } from '../kit/life';
+import { saveWorkspace, workspace } from '../tabs/state';
+
+/** `room` is the width that panel and charts share. */
+export function allowedSideWidth(wanted: number, room: number): number {
+  return Math.round(clamp(wanted, 240, Math.max(320, 0.6 * (room || 1200))));
+}
+
+export function dragWidth(handle: HTMLElement, panel: HTMLElement, owner: Life, apply: () => void): void {
+  handle.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0) return;
+    press.preventDefault();
+    const drag = owner.child();
+    const { signal } = drag;
+    const [width, room] = [panel.offsetWidth, panel.parentElement?.clientWidth ?? 0];
+    const follow = ({ clientX }: PointerEvent): void => {
+      const towardsCharts = (clientX - press.clientX) * (workspace().left ? 1 : -1);
+      workspace().sideW = allowedSideWidth(width + towardsCharts, room);
+      apply();
+    };
+    handle.setPointerCapture(press.pointerId);
+    handle.addEventListener('pointermove', follow, { signal });
+    for (const end of ['pointerup', 'pointercancel']) handle.addEventListener(end, () => drag.end(), { signal });
+    document.body.classList.add('ts-resizing');
+    drag.add(() => {
+      document.body.classList.remove('ts-resizing');
+      saveWorkspace();
+    });
+  });
+  handle.addEventListener('dblclick', () => {
+    saveWorkspace({ sideW: undefined });
+    apply();
+  });
+}

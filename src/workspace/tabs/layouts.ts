@@ -1,0 +1,61 @@
+/** How many charts a tab has, and what becomes of its cells when that changes. */
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { TF_LIST } from '../../market/bars/timeframes';
+import type { Cell, LayoutId, OpenRequest, Tab } from './types';
+
+export interface Layout {
+  id: LayoutId;
+  cells: number;
+  name: string;
+}
+
+export const MAX_CELLS = 4;
+
+export const LAYS: readonly Layout[] = [
+  { id: '1', cells: 1, name: 'Один график' },
+  { id: '2h', cells: 2, name: 'Два рядом' },
+  { id: '2v', cells: 2, name: 'Два друг над другом' },
+  { id: '3', cells: 3, name: 'Три графика' },
+  { id: '4', cells: 4, name: 'Четыре графика' },
+];
+
+export function layOf(id: unknown): Layout | null {
+  return LAYS.find((layout) => layout.id === id) ?? null;
+}
+
+/** The same only for the very same asset, or the same symbol of the same source. */
+export function keyOf({ a, q }: OpenRequest): string {
+  return a ? `a:${a}` : `q:${q?.src || DEFAULT_EXCHANGE}:${q?.sym}`;
+}
+
+/** The same instrument on the next timeframe that the tab doesn't show yet. */
+function nextCell(tab: Tab, base: Cell): Cell {
+  const used = new Set(tab.cells.filter((cell) => keyOf(cell) === keyOf(base)).map(({ tf }) => tf));
+  const after = TF_LIST.findIndex((tf) => tf === base.tf) + 1;
+  const turn = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
+  return { ...base, tf: turn.find((tf) => !used.has(tf)) ?? base.tf };
+}
+
+/** As many cells as the layout places; the active one is never among those that go. */
+export function fitCells(tab: Tab): void {
+  const count = layOf(tab.lay)?.cells ?? 1;
+  const active = tab.cells[tab.act] ?? tab.cells[0];
+  if (!active) return;
+  while (tab.cells.length < count) tab.cells.push(nextCell(tab, active));
+  tab.cells.length = count;
+  if (!tab.cells.includes(active)) tab.cells[count - 1] = active;
+  tab.act = tab.cells.indexOf(active);
+}
+
+/** After cells have gone. */
+export function shrinkLayout(tab: Tab): void {
+  const { length } = tab.cells;
+  if (length < (layOf(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';
+}
+
+export function removeCell(tab: Tab, index: number): void {
+  if (tab.cells.length < 2) return;
+  tab.cells.splice(index, 1);
+  tab.act = Math.min(tab.act > index ? tab.act - 1 : tab.act, tab.cells.length - 1);
+  shrinkLayout(tab);
+}

@@ -1,0 +1,90 @@
+/** One instrument is one tab: where it opens, and which tabs go. */
+import { uid } from '../../foundation/helpers';
+import { keyOf, shrinkLayout } from './layouts';
+import type { Cell, OpenOptions, OpenRequest, Tab, TabRow } from './types';
+
+export const MAX_TABS = 16;
+export const USUAL_TF = '4h';
+
+/** One key for a coin, whether it came as an asset, as a quote or from another exchange. Null: it has no chart. */
+export type InstKey = (cell: OpenRequest) => string | null;
+
+export function currentTab({ tabs, cur }: TabRow): Tab | null {
+  return tabs.find(({ id }) => id === cur) ?? null;
+}
+
+/** Drops what can no longer be charted, and the second tab of an instrument. Answers whether anything went. */
+export function prune(row: TabRow, instKey: InstKey): boolean {
+  const count = (): number => row.tabs.flatMap(({ cells }) => cells).length;
+  const before = count();
+  const alone = new Set<string | null>();
+  row.tabs = row.tabs.filter((tab) => {
+    const active = tab.cells[tab.act];
+    tab.cells = tab.cells.filter((cell) => instKey(cell) !== null);
+    tab.act = active ? Math.max(0, tab.cells.indexOf(active)) : 0;
+    shrinkLayout(tab);
+    const [first, second] = tab.cells;
+    if (!first || second) return first !== undefined;
+    const key = instKey(first);
+    return !alone.has(key) && alone.add(key);
+  });
+  if (!currentTab(row)) row.cur = null;
+  return count() !== before;
+}
+
+function makeCell({ a, q, cat, tf, type }: OpenRequest): Cell {
+  return { ...(a ? { a } : { q }), ...(cat && { cat }), tf: tf || USUAL_TF, ...(type && { type }) };
+}
+
+/** The chart stays as it was set; only what it shows changes. */
+function replaceActive(tab: Tab, cell: Cell): void {
+  const { tf, type } = tab.cells[tab.act] ?? cell;
+  tab.cells[tab.act] = { ...cell, tf, type };
+}
+
+function turnTo(tab: Tab, cell: Cell, isSame: (other: Cell) => boolean, tf: string | undefined): void {
+  const exact = tab.cells.findIndex((other) => keyOf(other) === keyOf(cell));
+  tab.act = exact >= 0 ? exact : tab.cells.findIndex(isSame);
+  // An asset brings its average price and its trades; a quote has nothing to add.
+  if (cell.a && !tab.cells[tab.act]?.a) replaceActive(tab, cell);
+  Object.assign(tab.cells[tab.act] ?? {}, { cat: cell.cat }, tf && { tf });
+}
+
+/** "cell": only the active chart of the current tab shows something else now. Null: there is no such chart. */
+export function openIn(row: TabRow, request: OpenRequest, how: OpenOptions, instKey: InstKey): 'cell' | 'tab' | null {
+  const cell = makeCell(request);
+  const key = instKey(cell);
+  if (key === null) return null;
+  const isSame = (other: Cell): boolean => instKey(other) === key;
+  const here = how.here ? currentTab(row) : null;
+  const showing = row.tabs.filter((tab) => tab !== here && tab.cells.some(isSame));
+  let tab = showing.find(({ cells }) => cells.length === 1) ?? showing[0];
+
+  if (here) {
+    if (here.cells.length > 1 || tab?.cells.length !== 1) {
+      replaceActive(here, cell);
+      return 'cell';
+    }
+  } else if (tab) turnTo(tab, cell, isSame, how.tf ? request.tf : undefined);
+  else {
+    tab = { id: uid(), lay: '1', cells: [cell], act: 0 };
+    row.tabs = [...row.tabs, tab].slice(-MAX_TABS);
+  }
+  row.cur = tab.id;
+  return 'tab';
+}
+
+/** The tab that takes its place becomes current, else the one before it, else the diary. */
+export function closeIn(row: TabRow, id: string): boolean {
+  const at = row.tabs.findIndex((tab) => tab.id === id);
+  if (at < 0) return false;
+  row.tabs.splice(at, 1);
+  if (row.cur === id) row.cur = (row.tabs[at] ?? row.tabs.at(-1))?.id ?? null;
+  return true;
+}
+
+/** In the round of the diary and the tabs. */
+export function neighbourOf({ tabs, cur }: TabRow, step: 1 | -1): string | null {
+  const round = [null, ...tabs.map(({ id }) => id)];
+  return round.at((round.indexOf(cur) + step) % round.length) ?? null;
+}

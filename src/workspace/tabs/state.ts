@@ -1,0 +1,43 @@
+/** The workspace's one record. It belongs to the device: no backup and no cloud copy carries it. */
+import { wide } from '../../app/wide';
+import { native } from '../../foundation/native';
+import { store } from '../../foundation/store';
+import { readState } from './stored';
+import type { WorkspaceState } from './types';
+
+const FILE = 'qz-term';
+
+let record: WorkspaceState | null = null;
+
+/** Favourites, the portfolio's table and the sheet of information are the Windows program's. */
+export function hasWatchlist(): boolean {
+  return native.desktop;
+}
+
+export function switchedOff(): boolean {
+  return Boolean((globalThis as { QZ_NO_TERM?: unknown }).QZ_NO_TERM);
+}
+
+/** A computer. A window that is narrowed with a tab on screen stays one. */
+export function enabled(): boolean {
+  if (switchedOff()) return false;
+  return hasWatchlist() || wide() || matchMedia('(hover: hover) and (pointer: fine)').matches || Boolean(record?.cur);
+}
+
+export function workspace(): WorkspaceState {
+  return (record ??= readState(store.loadAux(FILE), hasWatchlist()));
+}
+
+/** Null until somebody has needed it. */
+export function loaded(): WorkspaceState | null {
+  return record;
+}
+
+export function forgetWorkspace(): void {
+  record = null;
+}
+
+/** Without the current tab: the app always opens on the diary. */
+export function saveWorkspace(changes?: Partial<WorkspaceState>): void {
+  store.saveAux(FILE, { ...Object.assign(workspace(), changes), cur: undefined });
+}

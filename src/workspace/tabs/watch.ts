@@ -1,0 +1,19 @@
+import { tvTick } from '../../app/live/tv-loop';
+import { watchMarket } from '../../app/live/watched-markets';
+import { ex } from '../../market/ex';
+import type { Market } from './meta';
+
+/** The markets that the price loops poll for one tab. */
+export class Watch {
+  private releases: (() => void)[] = [];
+
+  /** The new ones are taken before the old ones are let go: what stays is never without a watcher. */
+  set(markets: readonly Market[]): void {
+    const old = this.releases;
+    this.releases = markets.map(({ src, sym }) =>
+      src === 'tv' ? watchMarket(sym, 'tv') : watchMarket(ex.marketKey(src, sym)),
+    );
+    for (const release of old) release();
+    if (markets.some(({ src }) => src === 'tv')) void tvTick();
+  }
+}

@@ -1,0 +1,111 @@
+/**
+ * The charts workspace: on a computer every instrument opens as a tab of one to four charts. The rooms behind it:
+ *
+ * - `tabs`: what is open, as the device remembers it, and the rule that one instrument is one tab
+ * - `view`: the row of tabs and the tab on screen · `side`: the panel beside its charts
+ * - `search`: the sheet that finds instruments · `favourites`, `columns`: the lists of the Windows program
+ */
+import type { AssetChart } from '../charts/widgets/asset/asset-chart';
+import { engine } from '../diary/engine';
+import { QZ } from '../foundation/qz';
+import { ui } from '../foundation/ui';
+import type { QuoteItem } from '../market/types';
+import { baseKind, commodityOf, tvKind } from './search/kinds';
+import { POPULAR } from './search/popular';
+import { pick } from './search/sheet';
+import { chartable } from './tabs/meta';
+import { enabled, forgetWorkspace, loaded, switchedOff } from './tabs/state';
+import { readQuote } from './tabs/stored';
+import type { OpenOptions, OpenRequest } from './tabs/types';
+import { snapshot as saveSnapshot } from './view/picture';
+import { Screen } from './view/screen';
+
+let screen: Screen | null = null;
+
+/** At the end of every drawing of the shell. */
+function mount(): void {
+  const main = ui.$('#app .main');
+  if (main && !switchedOff()) (screen ??= new Screen()).mount(main);
+}
+
+/** A chart tab covers the diary's page. */
+function isOn(): boolean {
+  return Boolean(screen?.view);
+}
+
+/** False when there is no workspace, or no chart for it. */
+function open(request: OpenRequest, how?: OpenOptions): boolean {
+  return screen?.open(request, how) ?? false;
+}
+
+/** False: the caller shows its sheet. What is chosen in a sheet stays one. */
+function takeOver(request: OpenRequest): boolean {
+  return enabled() && !ui.sheetOpen() && open(request);
+}
+
+function take(a: string, context?: { cat?: string | null }): boolean {
+  return !QZ.setup?.isOpen() && takeOver({ a, cat: engine.category(context?.cat)?.name });
+}
+
+function takeQuote(item: QuoteItem | null | undefined): boolean {
+  const q = readQuote(item);
+  return q !== null && takeOver({ q });
+}
+
+function activate(id: string | null): void {
+  screen?.activate(id);
+}
+
+function close(id: string): void {
+  screen?.close(id);
+}
+
+function home(): void {
+  if (loaded()?.cur) activate(null);
+}
+
+/** All data were deleted: the tabs go too. */
+function reset(): void {
+  home();
+  forgetWorkspace();
+  screen?.drawStrip();
+}
+
+/** After a switch between light and dark. */
+function redraw(): void {
+  screen?.redraw();
+}
+
+function activeWidget(): AssetChart | null {
+  return screen?.view?.active().widget ?? null;
+}
+
+async function snapshot(): Promise<void> {
+  if (screen?.view) await saveSnapshot(screen.view.active());
+}
+
+export const term = {
+  mount,
+  enabled,
+  isOn,
+  /** A tab stays on Back, and the page under it too. */
+  back: isOn,
+  state: loaded,
+  open,
+  take,
+  takeQuote,
+  activate,
+  close,
+  home,
+  reset,
+  redraw,
+  activeWidget,
+  snapshot,
+  chartable,
+  pick,
+  POPULAR,
+  commodityOf,
+  baseKind,
+  tvKind,
+};
+QZ.term = term;

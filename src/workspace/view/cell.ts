@@ -1,0 +1,118 @@
+/** One chart of a tab, under a head of its own. */
+import { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { AssetChartOptions } from '../../charts/widgets/asset/types';
+import { venueMenu } from '../../charts/widgets/asset/venue-menu';
+import { partOf } from '../../charts/widgets/bar';
+import { tfLabel } from '../../charts/widgets/timeframes';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { closePopOf } from '../../foundation/ui/menus/floating';
+import { itemMenu } from '../../foundation/ui/menus/menus';
+import { TF_LIST } from '../../market/bars/timeframes';
+import type { QuoteItem } from '../../market/types';
+import { fromSpec } from '../favourites/record';
+import { star } from '../favourites/star';
+import { changeMark } from '../kit/change';
+import type { Life } from '../kit/life';
+import { type Meta, priceOf } from '../tabs/meta';
+import { hasWatchlist, saveWorkspace } from '../tabs/state';
+import type { Cell } from '../tabs/types';
+
+export interface CellPlace {
+  /** The tab has other charts too. */
+  removable: boolean;
+  /** What the chart tells its host of trading. */
+  hooks: Partial<AssetChartOptions>;
+  life: Life;
+}
+
+export class ShownCell {
+  readonly element = ui.el(
+    html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
+  );
+  readonly widget: AssetChart;
+
+  /** `put` sets its element into the page, where the chart finds its size. */
+  constructor(
+    readonly cell: Cell,
+    public meta: Meta,
+    private readonly place: CellPlace,
+    put: (element: HTMLElement) => void,
+  ) {
+    put(this.element);
+    this.widget = new AssetChart(partOf(this.element, '.tc-chart'), {
+      ...place.hooks,
+      inst: meta.inst,
+      assetId: meta.asset?.id,
+      title: meta.title,
+      // Asked anew each time: the chart outlives changes of the diary.
+      fmt: (price) => this.meta.fmt(price),
+      avg: () => this.meta.avg?.() ?? null,
+      tf: cell.tf,
+      type: cell.type,
+      fullscreen: true,
+      bare: true,
+      noWidget: true,
+    });
+    place.life.add(() => this.widget.destroy());
+    place.life.add(() => closePopOf(this.element));
+    this.drawHead();
+  }
+
+  destroy(): void {
+    this.place.life.end();
+  }
+
+  /** The same instrument, as a changed diary describes it. The chart keeps its candles and its view. */
+  take(meta: Meta): void {
+    this.meta = meta;
+    this.widget.opts.title = meta.title;
+    this.widget.refreshNotes();
+    this.drawHead();
+  }
+
+  live(): void {
+    this.widget.live();
+    this.drawHead();
+  }
+
+  favourite(): QuoteItem | null {
+    return hasWatchlist() ? fromSpec(this.cell) : null;
+  }
+
+  drawHead(): void {
+    ui.renew(this.element.firstElementChild, this.head());
+  }
+
+  chooseTimeframe(anchor: HTMLElement): void {
+    itemMenu(anchor, {
+      cls: 'term-tfs',
+      items: TF_LIST.map((tf) => [tf, tfLabel(tf)]),
+      value: this.widget.state.tf,
+      onPick: (tf) => {
+        this.widget.setTf(tf);
+        this.cell.tf = tf;
+        saveWorkspace();
+        this.drawHead();
+      },
+    });
+  }
+
+  chooseVenue(anchor: HTMLElement): void {
+    venueMenu(this.widget, anchor, () => this.drawHead());
+  }
+
+  private head(): Markup {
+    const { meta, widget } = this;
+    const { text, ch } = priceOf(meta);
+    const favourite = this.favourite();
+    const picks = widget.canPickVenue();
+    const remove = html`<button type="button" class="tc-close" data-wremove aria-label="${T('Убрать график')}" title="${T('Убрать график')}">${icon('close')}</button>`;
+    return html`<span class="tc-name">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && star(favourite)}
+      <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${tfLabel(widget.state.tf)}${icon('chevD')}</button>
+      <span class="tc-price"><b class="num">${text}</b>${changeMark(ch)}</span>
+      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${picks ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${widget.sourceLabel()}</span>${picks && icon('chevD')}</button>${this.place.removable && remove}`;
+  }
+}

@@ -1,0 +1,92 @@
+/** The paper account under the charts: the demo account, or that of the active chart's replay. */
+import { toolOk, toolTry } from '../../app/pages/gates';
+import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
+import { QZ } from '../../foundation/qz';
+import type { Panel } from '../../trading/panel/panel';
+import { paced } from '../kit/events';
+import { saveWorkspace, workspace } from '../tabs/state';
+import type { TabView } from './tab-view';
+
+const BLINK_MS = 1200;
+
+/** The person has put the panel away from the chart's trading window. It holds for every tab. */
+let putAway = false;
+
+export class DemoPanel {
+  private panel: Panel | null = null;
+
+  /** For every chart of the tab. */
+  readonly hooks: Partial<AssetChartOptions> = {
+    onReplay: () => this.apply(),
+    onTrade: () => this.panel?.refresh(),
+    onTradeFund: () => this.askForDeposit(),
+    onTradeAccount: () => {
+      putAway = !putAway;
+      this.apply();
+    },
+  };
+
+  readonly live = paced(() => this.panel?.refresh());
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly view: TabView,
+  ) {
+    view.life.add(() => this.panel?.destroy());
+  }
+
+  flip(): void {
+    const trade = !workspace().trade;
+    if (trade && !toolTry('demo')) return;
+    putAway = false;
+    saveWorkspace({ trade });
+    this.apply();
+  }
+
+  /** Brings the panel, the charts' trading windows and the bar in line with the active chart. */
+  apply(): void {
+    const { view, host } = this;
+    if (view.life.ended) return;
+    const state = workspace();
+    const active = view.active();
+    const replays = active.widget.replay !== null;
+    state.trade &&= QZ.paper !== undefined && toolOk('demo');
+    const on = state.trade || replays;
+    for (const shown of view.cells) shown.widget.setTrade(state.trade && shown === active);
+    host.hidden = !on || putAway;
+    host.classList.toggle('sim', replays);
+    view.syncBar();
+    if (!on) {
+      this.panel?.destroy();
+      this.panel = null;
+    } else if (this.panel) this.panel.refresh();
+    else this.panel = QZ.paper?.panel(host, this.context(), { ticket: false }) ?? null;
+  }
+
+  /** Each call asks the chart that is active then. */
+  private context(): TradeContext {
+    const chart = (): Required<TradeContext> => this.view.active().widget.tradeCtx();
+    return {
+      account: () => chart().account(),
+      key: () => chart().key(),
+      title: () => chart().title(),
+      price: () => chart().price(),
+      t: () => chart().t(),
+      fmt: (price) => chart().fmt(price),
+      onChange: () => this.view.refreshLines(),
+    };
+  }
+
+  private askForDeposit(): void {
+    const { host, view } = this;
+    putAway = false;
+    if (!view.active().widget.replay) saveWorkspace({ trade: true });
+    this.apply();
+    // After the press that asked, which gives the focus to its own button.
+    view.life.after(60, () => {
+      this.panel?.focusDeposit();
+      host.classList.add('blink');
+      view.life.after(BLINK_MS, () => host.classList.remove('blink'));
+    });
+  }
+}

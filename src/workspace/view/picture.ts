@@ -1,0 +1,96 @@
+/** Pictures of a chart: a PNG to keep, a JPEG for a post. */
+import { theme } from '../../charts/paint/colours';
+import { tfLabel } from '../../charts/widgets/timeframes';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import type { PostPicture } from '../side/types';
+import { priceOf } from '../tabs/meta';
+import type { ShownCell } from './cell';
+
+const POST = { side: 1600, bytes: 850 * 1024, qualities: [0.92, 0.82, 0.72, 0.62, 0.52, 0.42, 0.32] };
+
+function surface(width: number, height: number): CanvasRenderingContext2D {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const pen = canvas.getContext('2d');
+  if (!pen) throw new Error('no canvas');
+  return pen;
+}
+
+function withHeader({ widget, meta }: ShownCell): HTMLCanvasElement {
+  const { canvas } = widget.chart;
+  const scale = canvas.width / canvas.clientWidth;
+  const px = (size: number): number => Math.round(size * scale);
+  const header = px(36);
+  const pen = surface(canvas.width, canvas.height + header);
+  const { bg, text, axis } = theme();
+  pen.fillStyle = bg;
+  pen.fillRect(0, 0, canvas.width, pen.canvas.height);
+  pen.textBaseline = 'middle';
+
+  const signature = `Jovimar · ${util.fmtDate(util.today())}`;
+  Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px Inter, sans-serif`, textAlign: 'right' });
+  pen.fillText(signature, canvas.width - px(12), header / 2);
+  const room = canvas.width - pen.measureText(signature).width - 3 * px(12);
+  Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px Inter, sans-serif`, textAlign: 'left' });
+  pen.fillText(`${meta.title} · ${tfLabel(widget.state.tf)} · ${priceOf(meta).text}`, px(12), header / 2, room);
+
+  pen.drawImage(canvas, 0, header);
+  return pen.canvas;
+}
+
+/** A public one tells nothing of the diary. Null for a chart that isn't on screen. */
+function shotCanvas(shown: ShownCell, mode: 'public' | 'private'): HTMLCanvasElement | null {
+  const { widget } = shown;
+  if (!widget.chart.canvas.width || !widget.chart.canvas.clientWidth) return null;
+  try {
+    widget.snapshot = mode;
+    widget.refreshNotes();
+    widget.chart.render();
+    return withHeader(shown);
+  } finally {
+    widget.snapshot = null;
+    widget.refreshNotes();
+  }
+}
+
+function base64Of(canvas: HTMLCanvasElement, type: string, quality?: number): string {
+  const data = canvas.toDataURL(type, quality).split(',')[1];
+  if (!data) throw new Error('no picture');
+  return data;
+}
+
+function scaledDown(picture: HTMLCanvasElement): HTMLCanvasElement {
+  const scale = POST.side / Math.max(picture.width, picture.height);
+  if (scale >= 1) return picture;
+  const pen = surface(Math.round(picture.width * scale), Math.round(picture.height * scale));
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height);
+  return pen.canvas;
+}
+
+export async function shotJpeg(shown: ShownCell): Promise<PostPicture> {
+  const picture = shotCanvas(shown, 'public');
+  if (!picture) throw new Error('no chart');
+  const small = scaledDown(picture);
+  for (const quality of POST.qualities) {
+    const data = base64Of(small, 'image/jpeg', quality);
+    if (data.length * 0.75 < POST.bytes) return { data, w: small.width, h: small.height };
+  }
+  throw new Error('too large');
+}
+
+export async function snapshot(shown: ShownCell): Promise<void> {
+  const name = `chart-${shown.meta.title}-${shown.widget.state.tf}-${util.today()}`.replace(/[^\w.-]+/g, '_');
+  try {
+    const picture = shotCanvas(shown, 'private');
+    if (!picture) return;
+    const bytes = util.base64ToBytes(base64Of(picture, 'image/png'));
+    const { ok, folder } = await store.saveImage(`${name}.png`, 'image/png', bytes);
+    if (ok)
+      ui.toast(folder ? T('Снимок графика сохранён в «Изображения» → Jovimar') : T('Снимок графика сохранён'), 'ok');
+  } catch (error) {
+    ui.toast([T('Не удалось сохранить снимок'), util.reasonOf(error)].filter(Boolean).join(': '), 'err');
+  }
+}

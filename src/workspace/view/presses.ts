@@ -1,0 +1,89 @@
+/** What the buttons of the bar, of the cells' heads and of the side panel's head do, by their data attribute. */
+import { save } from '../../app/save';
+import { studiesSheet } from '../../charts/indicators/sheets/catalogue-sheet';
+import { chartSettings } from '../../charts/model/settings';
+import { priceType } from '../../charts/widgets/bar';
+import { ui } from '../../foundation/ui';
+import { flipStar } from '../favourites/star';
+import { within } from '../kit/events';
+import { pick } from '../search/sheet';
+import { showInfo } from '../side/instrument';
+import { fitCells, layOf, removeCell } from '../tabs/layouts';
+import { saveWorkspace } from '../tabs/state';
+import { alertsSheet } from './alerts';
+import type { ShownCell } from './cell';
+import { snapshot } from './picture';
+import type { TabView } from './tab-view';
+import { flipReplay, openBot } from './trading';
+
+interface Press {
+  view: TabView;
+  /** The one whose head the button stands in, else the active one. */
+  shown: ShownCell;
+  button: HTMLElement;
+  value: string;
+}
+
+function setType({ shown, value }: Press): void {
+  shown.cell.type = priceType(value);
+  shown.widget.setType(shown.cell.type);
+  saveWorkspace();
+}
+
+function flipAverage({ view, shown }: Press): void {
+  const on = !shown.widget.state.avg;
+  chartSettings()['chartAvg'] = on;
+  save();
+  for (const { widget } of view.cells) widget.setAvg(on);
+}
+
+function flipFavourite({ shown }: Press): void {
+  const favourite = shown.favourite();
+  if (favourite) flipStar(favourite);
+}
+
+function setLayout({ view: { tab, desk }, value }: Press): void {
+  const layout = layOf(value);
+  if (!layout || layout.id === tab.lay) return;
+  tab.lay = layout.id;
+  fitCells(tab);
+  desk.tabChanged();
+}
+
+function remove({ view, shown }: Press): void {
+  removeCell(view.tab, view.cells.indexOf(shown));
+  view.desk.tabChanged();
+}
+
+const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {
+  wsearch: ({ view }) => pick((request) => view.open(request, { here: true })),
+  wtype: setType,
+  wstudies: () => studiesSheet(),
+  wavg: flipAverage,
+  wbell: ({ view }) => alertsSheet(view),
+  wshot: ({ shown }) => snapshot(shown),
+  wsim: ({ shown }) => flipReplay(shown.widget),
+  wdemo: ({ view }) => view.demo.flip(),
+  wbot: ({ shown }) => openBot(shown.widget),
+  wlay: setLayout,
+  wside: ({ view }) => view.side.flip(),
+
+  wstar: flipFavourite,
+  wtf: ({ shown, button }) => shown.chooseTimeframe(button),
+  wvenue: ({ shown, button }) => shown.chooseVenue(button),
+  wremove: remove,
+
+  wmode: ({ view, value }) => view.side.choose(value),
+  winfo: ({ view, shown }) => showInfo(view.life, shown),
+  wleft: ({ view }) => view.side.changeSides(),
+};
+
+export function answerPress(view: TabView, event: MouseEvent): void {
+  const button = within(event, ':is(.term-bar, .tc-head, .ts-head) button');
+  const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
+  const answer = PRESSES[name];
+  if (!button || !answer) return;
+  ui.haptic();
+  answer({ view, button, value, shown: view.cells.find(({ element }) => element.contains(button)) ?? view.active() });
+  view.syncBar();
+}

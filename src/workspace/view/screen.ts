@@ -1,0 +1,172 @@
+/** The workspace in the shell: its row of tabs, the tab that is on screen, and what keeps both current. */
+import { attempt } from '../../app/attempt';
+import { state } from '../../app/state';
+import { views } from '../../app/views';
+import { i18n, T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { popOpen } from '../../foundation/ui/menus/floating';
+import { within } from '../kit/events';
+import { Life } from '../kit/life';
+import { pick } from '../search/sheet';
+import { hasFeed } from '../side/neighbours';
+import { instKey } from '../tabs/meta';
+import { closeIn, currentTab, neighbourOf, openIn, prune } from '../tabs/rules';
+import { enabled, saveWorkspace, workspace } from '../tabs/state';
+import type { OpenOptions, OpenRequest } from '../tabs/types';
+import { meaningOf } from './keys';
+import { Strip } from './strip';
+import { type Desk, TabView } from './tab-view';
+
+const FIELD = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+
+/** What a tab is drawn with once and for all. While it stays, the charts outlive a new drawing of the shell. */
+function drawnWith(): string {
+  // A language's own file comes a moment after it was chosen.
+  return [i18n.lang, T('Дневник'), hasFeed()].join();
+}
+
+export class Screen implements Desk {
+  view: TabView | null = null;
+  private readonly element = ui.el(html`<div class="term no-swipe" id="term"></div>`);
+  private readonly strip = new Strip({
+    activate: (id) => this.activate(id),
+    close: (id) => this.close(id),
+    add: () => pick((request) => this.open(request, { newTab: true })),
+  });
+  private life: Life | null = null;
+  private drawn = '';
+  /** An element that leaves the page forgets how far it was scrolled. */
+  private readonly scrolled = new WeakMap<Element, [left: number, top: number]>();
+
+  constructor() {
+    for (const tick of ['live', 'quotes']) QZ.on(tick, () => this.live());
+    QZ.on('data:changed', () => this.dataChanged());
+    QZ.on('cond', () => this.view?.demo.apply());
+    QZ.on('tz', () => this.redraw());
+    QZ.on('logos:quotes', () => {
+      this.drawStrip();
+      this.view?.logoFound();
+    });
+    addEventListener('resize', () => this.show());
+    // On the window: every other handler has had the key before.
+    addEventListener('keydown', (event) => this.onKey(event));
+    const remember = ({ target }: Event): void => {
+      if (target instanceof Element) this.scrolled.set(target, [target.scrollLeft, target.scrollTop]);
+    };
+    this.element.addEventListener('scroll', remember, { capture: true, passive: true });
+  }
+
+  /** Into the main column of a shell that was just drawn. */
+  mount(main: HTMLElement): void {
+    main.prepend(this.strip.element);
+    main.append(this.element);
+    if (this.drawn !== drawnWith()) this.takeDown();
+    this.mark(this.view !== null);
+    for (const part of ui.$$('*', this.element)) {
+      const place = this.scrolled.get(part);
+      if (place) part.scrollTo(...place);
+    }
+    this.dataChanged();
+  }
+
+  open(request: OpenRequest, how: OpenOptions = {}): boolean {
+    const changed = openIn(workspace(), request, how, instKey);
+    if (changed === 'cell' && this.view) {
+      saveWorkspace();
+      this.view.swapActive();
+    } else if (changed) this.tabChanged();
+    return changed !== null;
+  }
+
+  /** Null, or an id that no tab has, is the diary. */
+  activate(id: string | null): void {
+    workspace().cur = workspace().tabs.find((tab) => tab.id === id)?.id ?? null;
+    this.draw();
+  }
+
+  close(id: string): void {
+    if (!closeIn(workspace(), id)) return;
+    saveWorkspace();
+    this.draw();
+  }
+
+  tabChanged(): void {
+    saveWorkspace();
+    this.takeDown();
+    this.draw();
+  }
+
+  drawStrip(): void {
+    this.strip.draw();
+  }
+
+  redraw(): void {
+    for (const { widget } of this.view?.cells ?? []) widget.redraw();
+  }
+
+  private draw(): void {
+    this.show();
+    this.drawStrip();
+  }
+
+  private takeDown(): void {
+    this.view = null;
+    this.life?.end();
+  }
+
+  private mark(on: boolean): void {
+    const app = ui.$('#app');
+    app?.classList.toggle('term-enabled', enabled());
+    for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', on);
+  }
+
+  /** The tab that is on screen already stays as it is. */
+  private show(): void {
+    const tab = enabled() ? currentTab(workspace()) : null;
+    this.mark(tab !== null);
+    if (tab && tab === this.view?.tab) return;
+    this.takeDown();
+    if (!tab) return this.showDiary();
+    const life = (this.life = new Life());
+    this.drawn = drawnWith();
+    try {
+      this.view = new TabView(this.element, tab, this, life);
+    } catch (error) {
+      console.error('workspace', error);
+      this.activate(null);
+    }
+  }
+
+  /** The page under a tab got no ticks. */
+  private showDiary(): void {
+    const { viewStale, live, view } = state;
+    if (!viewStale || !live || view === null) return;
+    state.viewStale = false;
+    attempt('update', () => views[view]?.update(live));
+  }
+
+  private dataChanged(): void {
+    if (prune(workspace(), instKey)) saveWorkspace();
+    if (this.view?.tab !== currentTab(workspace()) || !this.view?.takeFreshMetas()) this.takeDown();
+    this.draw();
+  }
+
+  private live(): void {
+    this.strip.live();
+    this.view?.live();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    // A field that the browser fills in by itself sends this event without a key.
+    if (!event.key || !enabled() || ui.sheetOpen() || QZ.lock?.isLocked()) return;
+    const overChart = this.view !== null && !within(event, FIELD) && !popOpen() && !state.overlay;
+    const meaning = meaningOf(event, { hasTabs: workspace().tabs.length > 0, overChart });
+    if (!meaning) return;
+    event.preventDefault();
+    if (meaning === 'search') pick((request) => this.open(request, { here: true }), { text: event.key });
+    else if (meaning === 'close') this.close(workspace().cur ?? '');
+    else this.activate(neighbourOf(workspace(), meaning === 'next' ? 1 : -1));
+  }
+}

@@ -1,0 +1,87 @@
+/** The row of tabs: the diary, then every open instrument with its change of the day. */
+import { netHtml, updateNet } from '../../app/frame/network-sign';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { changeMark } from '../kit/change';
+import { within } from '../kit/events';
+import { type Meta, meta, priceOf } from '../tabs/meta';
+import { workspace } from '../tabs/state';
+import type { Tab } from '../tabs/types';
+import './strip.css';
+
+interface StripHooks {
+  activate(id: string | null): void;
+  close(id: string): void;
+  add(): void;
+}
+
+function metaOf({ cells, act }: Tab): Meta | null {
+  const cell = cells[act] ?? cells[0];
+  return cell ? meta(cell) : null;
+}
+
+function chartTab({ id, cells }: Tab, shown: Meta | null): Markup {
+  const on = id === workspace().cur;
+  const title = `${shown?.title ?? '—'}${cells.length > 1 ? ` +${cells.length - 1}` : ''}`;
+  const tip = [shown?.title, shown?.name].filter(Boolean).join(' · ');
+  return html`<div class="wtab ${on && 'active'}" role="presentation" data-wtab="${id}" title="${tip}">
+    <button type="button" role="tab" aria-selected="${String(on)}">${shown?.coin()}<b class="ell">${title}</b><span data-wch="${id}"></span></button>
+    <button type="button" data-wclose="${id}" aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
+}
+
+export class Strip {
+  readonly element = ui.el(html`<div class="wtabs no-swipe" id="wtabs" role="tablist"></div>`);
+  private changes: { element: HTMLElement | undefined; shown: Meta | null }[] = [];
+
+  constructor(private readonly hooks: StripHooks) {
+    const { element } = this;
+    element.addEventListener('click', (event) => this.clicked(event));
+    element.addEventListener('auxclick', (event) => {
+      const id = event.button === 1 && within(event, '[data-wtab]')?.dataset['wtab'];
+      if (!id) return;
+      event.preventDefault();
+      hooks.close(id);
+    });
+    const sideways = (event: WheelEvent): void => {
+      if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
+      event.preventDefault();
+      ui.$('.wtabs-list', element)?.scrollBy(event.deltaY, 0);
+    };
+    element.addEventListener('wheel', sideways, { passive: false });
+  }
+
+  draw(): void {
+    const { element } = this;
+    const { tabs, cur } = workspace();
+    const metas = tabs.map(metaOf);
+    const home = cur === null;
+    ui.renew(
+      element,
+      html`<button type="button" class="wtab ${home && 'active'}" role="tab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
+        <div class="wtabs-list" role="presentation">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
+        <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
+    );
+    element.classList.toggle('wtabs-home', home);
+    const places = ui.$$('[data-wch]', element);
+    this.changes = metas.map((shown, i) => ({ element: places[i], shown }));
+    this.live();
+    updateNet();
+    ui.$('.wtabs-list .active', element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }
+
+  live(): void {
+    for (const { element, shown } of this.changes) ui.renew(element, changeMark(shown && priceOf(shown).ch));
+  }
+
+  private clicked(event: MouseEvent): void {
+    const pressed = within(event, '[data-wclose], [data-wadd], [data-wtab]');
+    if (!pressed) return;
+    const { wclose, wtab } = pressed.dataset;
+    ui.haptic();
+    if (wclose !== undefined) this.hooks.close(wclose);
+    else if (wtab !== undefined) this.hooks.activate(wtab || null);
+    else this.hooks.add();
+  }
+}

@@ -1,0 +1,184 @@
+/** A tab on screen: its bar, its tools, its charts, its side panel and the demo account under them. */
+import { inOrder } from '../../app/attempt';
+import { tick } from '../../app/live/tick';
+import { followStudies } from '../../charts/indicators/refresh';
+import { setActive } from '../../charts/kit/active';
+import { partOf } from '../../charts/widgets/bar';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { closePopOf } from '../../foundation/ui/menus/floating';
+import { instruments, onChange } from '../favourites/record';
+import { within } from '../kit/events';
+import type { Life } from '../kit/life';
+import { SidePanel } from '../side/panel';
+import type { Charts, PostPicture } from '../side/types';
+import { fitCells } from '../tabs/layouts';
+import { meta } from '../tabs/meta';
+import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
+import type { Cell, OpenOptions, OpenRequest, Tab } from '../tabs/types';
+import { Watch } from '../tabs/watch';
+import { drawBar } from './bar';
+import { ShownCell } from './cell';
+import { DemoPanel } from './demo-panel';
+import { shotJpeg } from './picture';
+import { answerPress } from './presses';
+import './tab.css';
+
+/** The workspace, as a tab sees it. */
+export interface Desk {
+  open(request: OpenRequest, how: OpenOptions): boolean;
+  /** The tab has other cells now: it is saved and drawn anew. */
+  tabChanged(): void;
+  drawStrip(): void;
+}
+
+export class TabView implements Charts {
+  readonly cells: ShownCell[] = [];
+  readonly side: SidePanel;
+  readonly demo: DemoPanel;
+  private readonly element: HTMLElement;
+  private readonly watch = new Watch();
+  /** Kept apart from the tab's record, which may have lost cells by the time that the view hears of it. */
+  private activeAt: number;
+
+  constructor(
+    host: HTMLElement,
+    readonly tab: Tab,
+    readonly desk: Desk,
+    readonly life: Life,
+  ) {
+    fitCells(tab);
+    this.activeAt = tab.act;
+    this.element =
+      ui.el(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
+      <div class="term-main"><div class="term-grid" data-lay="${tab.lay}"></div><div class="term-trade" hidden></div></div></div></div>`);
+    host.append(this.element);
+    life.add(() => this.element.remove());
+    life.add(() => closePopOf(this.element));
+    life.add(() => this.watch.set([]));
+    this.demo = new DemoPanel(this.part('.term-trade'), this);
+    for (const cell of tab.cells)
+      this.cells.push(this.showCell(cell, (element) => this.part('.term-grid').append(element)));
+    this.side = new SidePanel(this.part('.term-body'), this, life);
+    this.setWatch();
+    this.showActive();
+    this.listen();
+  }
+
+  private listen(): void {
+    const { element, life } = this;
+    element.addEventListener('click', (event) => answerPress(this, event));
+    element.addEventListener('pointerdown', (event) => this.pressed(event), true);
+    life.add(QZ.on('alerts:changed', () => this.syncBar()));
+    life.add(followStudies(() => this.syncBar()));
+    life.add(onChange(() => this.favouritesChanged()));
+  }
+
+  private part(selector: string): HTMLElement {
+    return partOf(this.element, selector);
+  }
+
+  private showCell(cell: Cell, put: (element: HTMLElement) => void): ShownCell {
+    const described = meta(cell);
+    if (!described) throw new Error('a cell without a chart');
+    const hooks = { ...this.demo.hooks, trade: () => workspace().trade && this.active().cell === cell };
+    const place = { removable: this.tab.cells.length > 1, hooks, life: this.life.child() };
+    return new ShownCell(cell, described, place, put);
+  }
+
+  active(): ShownCell {
+    const shown = this.cells[this.activeAt];
+    if (!shown) throw new Error('a tab without a chart');
+    return shown;
+  }
+
+  open(request: OpenRequest, how: OpenOptions): boolean {
+    return this.desk.open(request, how);
+  }
+
+  postPicture(): Promise<PostPicture> {
+    return shotJpeg(this.active());
+  }
+
+  /** A chart that is being taken away doesn't become the active one first. */
+  private pressed(event: PointerEvent): void {
+    const at = this.cells.findIndex(({ element }) => element === within(event, '.term-cell'));
+    if (at < 0 || at === this.activeAt || within(event, '[data-wremove]')) return;
+    this.activeAt = this.tab.act = at;
+    saveWorkspace();
+    this.followActive();
+  }
+
+  private showActive(): void {
+    const active = this.active();
+    const { kit } = active.widget;
+    const tools = this.part('.term-tools');
+    for (const shown of this.cells) shown.element.classList.toggle('active', shown === active && this.cells.length > 1);
+    closePopOf(tools);
+    tools.replaceChildren(kit?.drawings.toolbar({ vertical: true, studies: false }) ?? '');
+    setActive(kit);
+    this.demo.apply();
+  }
+
+  private followActive(): void {
+    this.showActive();
+    this.desk.drawStrip();
+    this.side.follow();
+  }
+
+  /** The active cell shows another instrument; the other charts and the side panel's lists stay as they are. */
+  swapActive(): void {
+    const [old, cell] = [this.active(), this.tab.cells[this.activeAt]];
+    if (!cell) return;
+    old.destroy();
+    this.cells[this.activeAt] = this.showCell(cell, (element) => old.element.replaceWith(element));
+    this.setWatch();
+    this.followActive();
+    void tick(true);
+  }
+
+  /** After a change of the diary. False when the tab no longer has the instruments that are shown. */
+  takeFreshMetas(): boolean {
+    const { cells } = this.tab;
+    const fresh = this.cells.flatMap((shown, i) => {
+      const described = shown.cell === cells[i] ? meta(shown.cell) : null;
+      return described && described.inst.key === shown.meta.inst.key ? [{ shown, described }] : [];
+    });
+    if (fresh.length !== this.cells.length || fresh.length !== cells.length) return false;
+    for (const { shown, described } of fresh) shown.take(described);
+    this.setWatch();
+    this.demo.apply();
+    this.side.refresh();
+    return true;
+  }
+
+  /** The price loop polls the favourites of the exchanges by itself. */
+  private setWatch(): void {
+    const favourites = hasWatchlist() ? instruments().filter(({ src }) => src === 'tv') : [];
+    this.watch.set([...this.cells.map((shown) => shown.meta.market), ...favourites]);
+  }
+
+  private favouritesChanged(): void {
+    this.setWatch();
+    for (const shown of this.cells) shown.drawHead();
+  }
+
+  logoFound(): void {
+    for (const shown of this.cells) shown.drawHead();
+    this.syncBar();
+    if (hasWatchlist()) this.side.refresh();
+  }
+
+  syncBar(): void {
+    if (!this.life.ended) drawBar(this.part('.term-bar'), this.tab, this.active());
+  }
+
+  refreshLines(): void {
+    if (!this.life.ended) for (const { widget } of this.cells) widget.refreshLines();
+  }
+
+  live(): void {
+    inOrder('workspace', [...this.cells.map((shown) => () => shown.live()), this.demo.live, () => this.side.live()]);
+  }
+}

@@ -1,0 +1,31 @@
+/** The favourites: instruments that the person watches without holding them. The work is in `favourites/`. */
+import { QZ } from '../foundation/qz';
+import * as changes from './favourites/changes';
+import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/model';
+import { FavouritesPanel, type PanelHooks } from './favourites/panel';
+import { find, fromSpec, has, instruments, markOf, readAgain, state } from './favourites/record';
+
+function mount(host: HTMLElement, hooks?: PanelHooks): FavouritesPanel {
+  return new FavouritesPanel(host, hooks);
+}
+
+export const watchlist = {
+  MARKS,
+  MAX_GROUPS,
+  MAX_ITEMS,
+  markColor,
+  quote,
+  fromSpec,
+  key,
+  state,
+  find,
+  instruments,
+  has,
+  markOf,
+  ...changes,
+  mount,
+};
+QZ.watchlist = watchlist;
+
+QZ.on('diary:followed', readAgain);
+QZ.on('data:changed', readAgain);
