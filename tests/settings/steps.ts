@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { inject, onTestFinished } from 'vitest';
 import { createServer } from '../../server/app';
+import type { Settings } from '../../server/settings';
 
 export const said = (page: Page, text: string): Promise<void> =>
   page.locator('.toast', { hasText: text }).first().waitFor();
@@ -17,7 +18,7 @@ export function hostCalls(page: Page): string[] {
 }
 
 /** A server whose conditions no other test sees. */
-export async function ownServer(conditions: object = {}) {
+export async function ownServer(conditions: object = {}, own: Partial<Settings> = {}) {
   const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-owner-'));
   const edit = (next: object): void => writeFileSync(join(dataDir, 'conditions.json'), JSON.stringify(next));
   edit(conditions);
@@ -29,10 +30,11 @@ export async function ownServer(conditions: object = {}) {
     simulated: true,
     marketRate: 1000,
     unlimited: true,
+    ...own,
   });
   onTestFinished(async () => {
     await server.close();
     rmSync(dataDir, { recursive: true, force: true });
   });
-  return { address: await server.listen(place), edit };
+  return { address: await server.listen(place), dataDir, edit };
 }

@@ -1,0 +1,39 @@
+/** What a person does in the account's sheets. */
+import { OAuth2Server } from 'oauth2-mock-server';
+import type { Locator, Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
+import type { Registrations } from '../../server/providers/providers';
+
+/** The sheet on top. */
+export const sheet = (page: Page): Locator => page.locator('.sheet.show:not([inert])').last();
+
+export async function type(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [name, value] of Object.entries(fields)) await sheet(page).locator(`[data-f="${name}"]`).fill(value);
+}
+
+export async function press(page: Page, name: string): Promise<void> {
+  await sheet(page).getByRole('button', { name, exact: true }).click();
+}
+
+export const tells = (page: Page, text: string): Promise<void> => sheet(page).getByText(text).first().waitFor();
+
+/** A provider that vouches for one address, whoever asks. */
+export async function providerOf(email: string): Promise<Registrations> {
+  const provider = new OAuth2Server();
+  await provider.issuer.keys.generate('ES256');
+  await provider.start(0, '127.0.0.1');
+  onTestFinished(() => provider.stop());
+  provider.service.on('beforeUserinfo', (answer) => Object.assign(answer.body, { email, email_verified: true }));
+  const base = `http://127.0.0.1:${provider.address().port}`;
+  const addresses = { authorize: `${base}/authorize`, token: `${base}/token`, profile: `${base}/userinfo` };
+  return { google: { clientId: 'jovimar', clientSecret: 'secret', addresses } };
+}
+
+/** Presses the provider's button, confirms in the tab that opens, and types the code that it shows. */
+export async function throughProvider(page: Page): Promise<void> {
+  await page.context().route(/\/authorize\?/, (route) => route.continue());
+  const [tab] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Войти через Google')]);
+  const code = await tab.locator('output').innerText();
+  await tab.close();
+  await type(page, { page: code });
+}

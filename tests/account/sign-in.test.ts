@@ -1,0 +1,155 @@
+/** One account on two devices, against the real server. */
+import { TOTP } from 'otpauth';
+import type { Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { randomMail } from '../accounts';
+import { open } from '../browser';
+import { lastCode } from '../letters';
+import { ownServer, said } from '../settings/steps';
+import { press, providerOf, sheet, tells, throughProvider, type } from './sign-in-steps';
+
+declare const QZ: Required<Namespace>;
+
+const PASSWORD = 'тихая гавань 7';
+const CALM = { reducedMotion: true, expected: /status of (40[13]|404|503)/ };
+
+const signedIn = (page: Page): Promise<boolean> => page.evaluate(() => QZ.server.signedIn());
+const notes = (page: Page) => page.evaluate(() => QZ.engine.get()?.ops.map(({ note }) => note));
+
+async function writeNote(page: Page, note: string): Promise<void> {
+  await page.evaluate(async (text) => {
+    const usdt = QZ.engine.ensureBuiltin('USDT');
+    QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset: usdt?.id, qty: 500, price: 1, note: text } as never);
+    await QZ.app.afterDataChange();
+  }, note);
+}
+
+async function signUp(page: Page, mail: string, dataDir: string): Promise<void> {
+  await type(page, { mail, pw: PASSWORD, pw2: PASSWORD });
+  await page.keyboard.press('Enter');
+  await tells(page, 'Новый код через');
+  await type(page, { code: lastCode(dataDir, mail) });
+  await said(page, `Аккаунт ${mail} создан`);
+}
+
+test('a diary follows its owner to another device, behind a letter and an authenticator, and outlives a reset', async () => {
+  const [mail, dataDir] = [randomMail(), inject('dataDir')];
+  const [desk, phone] = await Promise.all([
+    open({ ...CALM, path: '#set-security' }),
+    open({ ...CALM, width: 390, firstStart: true }),
+  ]);
+  await writeNote(desk, 'Первый взнос');
+  await desk.click('[data-secacc]');
+  await signUp(desk, mail, dataDir);
+
+  await desk.click('[data-sectotpon]');
+  await type(desk, { pw: PASSWORD });
+  await press(desk, 'Далее');
+  const authenticator = new TOTP({ secret: (await sheet(desk).locator('.sec-key').innerText()).replaceAll(' ', '') });
+  await type(desk, { code: authenticator.generate() });
+  await tells(desk, 'Аутентификатор подключён');
+  const [recovery = ''] = await sheet(desk).locator('.sec-codes code').allInnerTexts();
+  await press(desk, 'Готово');
+
+  await phone.click('[data-do="account"]');
+  await type(phone, { mail, pw: 'не тот пароль' });
+  await press(phone, 'Войти');
+  await tells(phone, 'Неверная почта или пароль');
+  await type(phone, { pw: PASSWORD });
+  await press(phone, 'Войти');
+  await tells(phone, 'Вход с нового устройства');
+  await type(phone, { code: lastCode(dataDir, mail) });
+  // The code of this half minute is used up.
+  await type(phone, { totp: authenticator.generate({ timestamp: Date.now() + 30_000 }) });
+  await said(phone, 'Данные восстановлены из аккаунта');
+  await phone.locator('.setup').waitFor({ state: 'detached' });
+  expect(await notes(phone)).toEqual(['Первый взнос']);
+
+  await desk.evaluate(() => QZ.server.checkSignIns(true).then(() => QZ.app.go('overview')));
+  await desk.getByText('Новый вход в аккаунт — это вы?').click();
+  await desk.click('[data-sesend]');
+  await press(desk, 'Завершить');
+  await desk.getByText('Других сеансов нет').waitFor();
+  await expect.poll(() => signedIn(phone)).toBe(false);
+
+  const third = await open({ ...CALM, path: '#settings' });
+  await third.click('[data-s="account"]');
+  await type(third, { mail });
+  await press(third, 'Забыли пароль?');
+  await press(third, 'Получить код');
+  await tells(third, 'на неё пришёл код');
+  await type(third, { code: lastCode(dataDir, mail), pw: 'новый пароль 8', pw2: 'новый пароль 8' });
+  await press(third, 'Сменить пароль и войти');
+  await type(third, { totp: recovery });
+  await press(third, 'Сменить пароль и войти');
+  await said(third, 'Данные восстановлены из аккаунта');
+  expect([await notes(third), await third.evaluate(() => QZ.ui.sheetOpen())]).toEqual([['Первый взнос'], false]);
+  await desk.locator('[data-secacc]').waitFor();
+});
+
+test('a provider makes the account; once the server has no key, only the password opens its copy', async () => {
+  const mail = randomMail();
+  const { address } = await ownServer({}, { providers: await providerOf(mail) });
+  const [first, second] = await Promise.all([
+    open({ ...CALM, address, path: '#set-security' }),
+    open({ ...CALM, address, firstStart: true }),
+  ]);
+  await writeNote(first, 'Под замком');
+  await first.click('[data-secacc]');
+  await throughProvider(first);
+  await type(first, { pw: PASSWORD, pw2: PASSWORD });
+  await press(first, 'Создать аккаунт');
+  await said(first, 'данные сохранены в аккаунт');
+  await first.click('[data-sece2e]');
+  await type(first, { pw: PASSWORD });
+  await press(first, 'Включить');
+  await first.locator('[data-sece2e].on').waitFor();
+
+  await second.locator('[data-do="account"]', { hasText: 'Быстрый вход: Google.' }).click();
+  await throughProvider(second);
+  await tells(second, 'Введите пароль аккаунта');
+  expect(await signedIn(second)).toBe(false);
+  await type(second, { pw: PASSWORD });
+  await press(second, 'Войти');
+  await said(second, 'Данные восстановлены из аккаунта');
+  expect(await notes(second)).toEqual(['Под замком']);
+});
+
+test('address and password change, a deleted account comes back, and its admin gets in during a maintenance', async () => {
+  const [mail, next, pw] = [randomMail(), randomMail(), 'новый пароль 8'];
+  const { address, dataDir, edit } = await ownServer({}, { admins: [next] });
+  const page = await open({ ...CALM, address, path: '#settings' });
+  await page.click('[data-s="account"]');
+  await press(page, 'Регистрация');
+  await signUp(page, mail, dataDir);
+
+  await page.click('[data-s="account"]');
+  await page.getByText('Почта для входа — сменить').click();
+  await type(page, { mail: next });
+  await press(page, 'Получить код');
+  await tells(page, 'Код отправлен');
+  await type(page, { code: lastCode(dataDir, next), pw: PASSWORD });
+  await press(page, 'Сменить почту');
+  await said(page, `Почта аккаунта: ${next}`);
+
+  await page.getByRole('button', { name: 'Сменить пароль' }).click();
+  await type(page, { current: PASSWORD, pw, pw2: pw });
+  await press(page, 'Сменить пароль');
+  await said(page, 'Пароль изменён');
+
+  await page.getByRole('button', { name: 'Удалить аккаунт' }).click();
+  await type(page, { pw });
+  await press(page, 'Удалить аккаунт');
+  await said(page, 'Аккаунт будет удалён');
+
+  edit({ maintenance: { on: true, text: 'До обеда' } });
+  await expect.poll(() => page.evaluate(() => QZ.notice.check().then(QZ.notice.down))).toBe(true);
+  await page.evaluate(() => QZ.ui.closeTopSheet());
+  await page.click('[data-s="account"]');
+  await type(page, { mail: next, pw });
+  await press(page, 'Войти');
+  await press(page, 'Восстановить');
+  await said(page, `Вы вошли: ${next}`);
+  await expect.poll(() => page.evaluate(() => QZ.notice.down())).toBe(false);
+});
