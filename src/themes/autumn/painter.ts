@@ -72,17 +72,22 @@ export function paint(stage: Stage, cue: Cue<{ leaves: boolean; weather: boolean
 
   function draw(now: number): void {
     const { bolt } = lightning;
-    const rate = bolt || weather.hurried() ? 60 : skyRate(air, hours.day.night);
-    weather.drawSky(now, rate, (pen) => drawSky(pen, weather, hours.day, { motes, bolt }, now));
+    const often = bolt || weather.hurried() ? 60 : skyRate(air, hours.day.night);
+    weather.drawSky(now, often, (pen) => drawSky(pen, weather, hours.day, { motes, bolt }, now));
     weather.drawFar(rain.far.length > 0, (pen) => drawRain(pen, rain.far, air.wind, weather.colours));
     drawFront(now, flashLevel(bolt, now));
+  }
+
+  function rate(): number {
+    const onScreen = { leaves, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 };
+    // An empty sky that is clouding over has nothing to show yet, and mustn't fall asleep.
+    return frameRate(air, hours.day.night, onScreen) || (weather.settled() ? 0 : 10);
   }
 
   const painter = {
     step,
     draw,
-    rate: () =>
-      frameRate(air, hours.day.night, { leaves, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 }),
+    rate,
     // Without leaves it still wakes, to see the evening come.
     nextEvent: () => (air.fallOn ? earliest(nextLeaf, gusts.next) : Infinity),
     resize: weather.resize,

@@ -14,6 +14,7 @@ export interface Mote {
 }
 
 const ACROSS = 0.84;
+const BEAM = { length: 1024, breadth: 256 };
 /** Where each beam points, and half its width. */
 const BEAMS = [
   [2.05, 0.05],
@@ -41,12 +42,16 @@ export function stepMotes(motes: Mote[], { random, height }: Air, dt: number): v
   }
 }
 
-/** A thin triangle of light from the origin. */
-function wedge(pen: Pen, angle: number, half: number, length: number): void {
-  const corner = (side: number): number[] => [Math.cos(angle + side * half), Math.sin(angle + side * half)];
-  pen.beginPath();
-  line(pen, 0, 0, ...[...corner(-1), ...corner(1)].map((share) => share * length));
-  pen.fill();
+/** A thin triangle of light from the origin. Laid in `coats`, each narrower than the last, it has no hard edge. */
+function wedge(pen: Pen, angle: number, half: number, length: number, coats: number): void {
+  const corner = (aside: number): number[] => [length * Math.cos(angle + aside), length * Math.sin(angle + aside)];
+  pen.globalAlpha = 1 / coats;
+  for (let coat = 0; coat < coats; coat++) {
+    const spread = (2 * half * (coat + 0.5)) / coats;
+    pen.beginPath();
+    line(pen, 0, 0, ...corner(-spread), ...corner(spread));
+    pen.fill();
+  }
 }
 
 function rayFan(random: Random): Picture {
@@ -58,7 +63,7 @@ function rayFan(random: Random): Picture {
         [0, '255, 214, 140', 0.55],
         [1, '255, 190, 110', 0],
       ]);
-      wedge(pen, (ray / 16) * TURN + between(random, -0.08, 0.08), between(random, 0.035, 0.085), length);
+      wedge(pen, (ray / 16) * TURN + between(random, -0.08, 0.08), between(random, 0.035, 0.085), length, 10);
     }
   });
 }
@@ -74,7 +79,7 @@ export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boole
     [1, '255, 150, 60', 0],
   ]);
   const rays = (fan ??= rayFan(air.random));
-  const alpha = (light ? 0.5 : 0.75) * k;
+  const alpha = 0.55 * k;
   shining(pen, light, () => {
     placed(pen, x, y, 0.035 * seconds, () => stamp(pen, rays, 2 * reach, alpha));
     placed(pen, x, y, -0.035 * seconds, () => stamp(pen, rays, 1.4 * reach, alpha / 2));
@@ -92,18 +97,32 @@ export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boole
   }
 }
 
+/** One that points to the right; drawn at another length and breadth it is any of them. */
+function beamPicture(): Picture {
+  return picture(BEAM.length, BEAM.breadth, (pen) => {
+    pen.translate(0, BEAM.breadth / 2);
+    pen.fillStyle = stopped(pen.createLinearGradient(0, 0, BEAM.length, 0), [
+      [0, '255, 205, 120', 1],
+      [1, '255, 190, 100', 0],
+    ]);
+    wedge(pen, 0, BEAM.breadth / BEAM.length / 4, BEAM.length, 16);
+  });
+}
+
+let beam: Picture | undefined;
+
 export function drawBeams(pen: Pen, { width, height, pw }: Air, light: boolean, k: number, seconds: number): void {
   const length = 1.1 * Math.hypot(width, height);
+  const shaft = (beam ??= beamPicture());
   shining(pen, light, () => {
-    pen.translate(ACROSS * width, -30);
+    // So faint a light shows no steps, and smoothing it is costly.
+    pen.imageSmoothingEnabled = false;
     for (const [at, [aim, half]] of BEAMS.entries()) {
       const angle = aim + 0.03 * Math.sin(0.13 * seconds + at);
       const bright = (0.55 + 0.45 * Math.sin(0.5 * seconds + 1.7 * at)) * k * Math.min(1.3, pw);
-      pen.fillStyle = stopped(pen.createLinearGradient(0, 0, length * Math.cos(angle), length * Math.sin(angle)), [
-        [0, '255, 205, 120', (light ? 0.16 : 0.12) * bright],
-        [1, '255, 190, 100', 0],
-      ]);
-      wedge(pen, angle, half, length);
+      const breadth = 3 * half * length;
+      pen.globalAlpha = (light ? 0.16 : 0.12) * bright;
+      placed(pen, ACROSS * width, -30, angle, () => pen.drawImage(shaft, 0, -breadth / 2, length, breadth));
     }
   });
 }

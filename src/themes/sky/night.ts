@@ -1,7 +1,7 @@
 /** What a clear night shows: twinkling stars, and the moon in its real phase. */
 import { clamp } from '../../foundation/helpers';
 import type { Levels } from './air';
-import { disc, fading, glow, rgba, type Pen } from './brush';
+import { disc, glow, rgba, type Pen } from './brush';
 import { between, TURN, type Random } from './chance';
 import { moonPhase } from './daytime';
 
@@ -68,7 +68,11 @@ export function shadowShift(phase: number): number | null {
 }
 
 export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon, strength: number): void {
-  glow(pen, x, y, 0.8 * RADIUS, halo.radii * RADIUS, fading(halo.rgb, halo.alpha * strength));
+  glow(pen, x, y, 0.8 * RADIUS, halo.radii * RADIUS, [
+    [0, halo.rgb, halo.alpha * strength],
+    [0.3, halo.rgb, 0.4 * halo.alpha * strength],
+    [1, halo.rgb, 0],
+  ]);
   pen.save();
   pen.globalAlpha = Math.min(1, 1.1 * strength);
   const face = pen.createRadialGradient(x - 5, y - 5, 1, x, y, RADIUS);

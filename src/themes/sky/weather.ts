@@ -3,7 +3,7 @@
  * the page's outlines, the time of day, the clouds and the stars.
  */
 import { QZ } from '../../foundation/qz';
-import { blend } from '../stage/blend';
+import { arrived, blend } from '../stage/blend';
 import type { Cue, Stage } from '../stage/painter';
 import type { Air, Levels } from './air';
 import type { Pen } from './brush';
@@ -115,6 +115,8 @@ export function createWeather<Own extends Levels>(
       weather.show();
       Object.assign(air.cur, { cloud: 0, sun: 0, storm: 0 }, season.splash.begins);
     },
+
+    settled: (): boolean => arrived(air.cur, goal),
 
     /** The levels take their goal at once. */
     snap: (): void => void Object.assign(air.cur, goal),

@@ -1,6 +1,6 @@
-/** The lights of a hard frost: the low sun in its halo, the northern lights, diamond dust. */
+/** The lights of a hard frost: the low sun in its halo, and diamond dust. */
 import type { Air } from '../sky/air';
-import { fading, glow, line, rgba, shining, stopped, WHITE, type Pen } from '../sky/brush';
+import { fading, glow, rgba, WHITE, type Pen } from '../sky/brush';
 import { between, TURN, type Random } from '../sky/chance';
 
 /** Its place is a share of the window under the top bar. */
@@ -14,12 +14,6 @@ export interface Glint {
 
 const HALO = 96;
 const RINGS = ['255, 140, 120', '255, 230, 160', '170, 210, 255'];
-const CURTAINS = [
-  ['92, 240, 170', 0.9],
-  ['120, 200, 255', 0.6],
-  ['190, 120, 255', 0.7],
-] as const;
-const FOLDS = Array.from({ length: 25 }, (_, at) => at);
 
 export function drawSun(pen: Pen, { width, sky, cur }: Air, light: boolean, k: number): void {
   const [x, y] = [0.84 * width, Math.min(30, 0.26 * sky)];
@@ -30,6 +24,7 @@ export function drawSun(pen: Pen, { width, sky, cur }: Air, light: boolean, k: n
   ]);
   glow(pen, x, y, 0, 40, [
     [0, '255, 252, 236', 0.95 * k],
+    [0.26, '255, 252, 236', 0.95 * k],
     [0.4, '255, 232, 170', 0.6 * k],
     [1, '255, 232, 170', 0],
   ]);
@@ -43,26 +38,6 @@ export function drawSun(pen: Pen, { width, sky, cur }: Air, light: boolean, k: n
     pen.stroke();
   }
   for (const side of [-1, 1]) glow(pen, x + side * HALO, y, 0, 16, fading('255, 245, 220', 3 * halo));
-}
-
-export function drawAurora(pen: Pen, width: number, height: number, light: boolean, k: number, seconds: number): void {
-  shining(pen, light, () => {
-    for (const [at, [rgb, weight]] of CURTAINS.entries()) {
-      const [base, sway, phase] = [height * (0.18 + 0.08 * at), 18 + 6 * at, seconds * (0.18 + 0.05 * at) + 2 * at];
-      const wave = (fold: number): number => sway * Math.sin(0.55 * fold + phase);
-      const hem = (fold: number): number => base + wave(fold) + 0.6 * sway * Math.sin(0.21 * fold + 1.7 * phase);
-      const top = (fold: number): number => base - 70 - 10 * at + 0.8 * wave(fold);
-      const edge = (y: (fold: number) => number): number[][] => FOLDS.map((fold) => [(fold / 24) * width, y(fold)]);
-      pen.beginPath();
-      line(pen, ...edge(hem).flat(), ...edge(top).toReversed().flat());
-      pen.fillStyle = stopped(pen.createLinearGradient(0, base - 80, 0, base + sway), [
-        [0, rgb, 0],
-        [0.7, rgb, 0.16 * k * weight],
-        [1, rgb, 0],
-      ]);
-      pen.fill();
-    }
-  });
 }
 
 export function makeGlints(random: Random): Glint[] {

@@ -111,7 +111,6 @@ export function paint(stage: Stage, cue: Cue<Settings>, hours: Hours) {
       weather.apply(cue.cfg().snow);
       guests = cue.cfg().guests;
       crystals = undefined;
-      frostVars();
     },
 
     preview(mood, snap): void {

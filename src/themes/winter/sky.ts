@@ -4,8 +4,9 @@ import { fading, stopped, wash, WHITE, type Pen } from '../sky/brush';
 import type { Daytime } from '../sky/daytime';
 import { clearness, drawMoon, drawStars } from '../sky/night';
 import type { Weather } from '../sky/weather';
+import { drawAurora } from './aurora';
 import type { WinterLevels } from './levels';
-import { drawAurora, drawSun } from './lights';
+import { drawSun } from './lights';
 
 type Winter = Weather<WinterLevels>;
 

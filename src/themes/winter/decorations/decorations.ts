@@ -4,6 +4,7 @@ import type { Mood } from '../../mood/moods';
 import { boxOf } from '../../sky/outlines';
 import type { Stage } from '../../stage/painter';
 import type { WinterAir } from '../snow/flakes';
+import { frostVars } from './frost';
 import { garland } from './garland';
 import { icicles } from './icicles';
 
@@ -44,6 +45,8 @@ export function createDecorations(stage: Stage, air: WinterAir) {
     const modes = { garland: shown && garlandOn ? lights : 'none', ice: shown ? ice : '0' };
     if (modes.garland !== root.dataset['garland'] || modes.ice !== root.dataset['ice'])
       Object.assign(root.dataset, modes);
+    // Growing the frost is a tenth of a second's work, which most days don't need.
+    if (air.weatherOn && ice !== '0') frostVars();
     root.classList.toggle('still', stage.reduced);
   }
 

@@ -63,7 +63,7 @@ export function garland(width: number): Markup {
     <defs>${BULBS.map(halo)}</defs>
     <g class="glows">${bulbs.map(glow)}</g>
     <path d="${wire}" fill="none" stroke="#1E2C3E" stroke-width="1.6"/>
-    <path d="${wire}" fill="none" stroke="#fff" stroke-opacity=".18" stroke-width=".6" transform="translate(0 -.6)"/>
+    <path class="wire" d="${wire}" fill="none" stroke-width=".8" transform="translate(0 -.6)"/>
     ${bulbs.map(bulb)}
   </svg>`;
 }

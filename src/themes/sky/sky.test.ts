@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { target } from '../mood/strengths';
+import { rng } from './chance';
+import { driftClouds, makeClouds } from './clouds';
+import { createHours, daytimeAt, moonPhase, sunAlt } from './daytime';
+import { blow, type Gusts, type Temper } from './gusts';
+import { shadowShift } from './night';
+import { outlinesOf } from './outlines';
+import { play, stillAir } from './still-air';
+
+test.each([
+  ['2024-06-21T09:00Z', 57.7],
+  ['2024-12-21T09:00Z', 10.8],
+  ['2024-12-21T14:00Z', -11.3],
+])('at %s the sun stands at %d°', (moment, degrees) => {
+  expect(sunAlt(Date.parse(moment), 55.75, 45)).toBeCloseTo(degrees, 1);
+});
+
+test('the hours are named by the sun, and a fixed time needs no clock', () => {
+  expect([-4.1, -3.5, 5.5, 5.6].map((alt) => daytimeAt(alt).name)).toEqual(['night', 'evening', 'evening', 'day']);
+  let time = 'day';
+  const hours = createHours(14, () => time);
+  hours.clock = new Date(2024, 11, 21, 1).getTime();
+  expect(hours.at()).toEqual({ alt: 14, night: 0, dusk: 0, name: 'day' });
+  time = 'constructor';
+  expect([hours.at().name, hours.at(new Date(2024, 5, 21, 13).getTime()).name]).toEqual(['night', 'day']);
+});
+
+const shift = (day: string): number | null => shadowShift(moonPhase(Date.parse(day)));
+
+test('the shadow covers a new moon, leaves a full one, and crosses from right to left', () => {
+  expect(Math.abs(shift('2024-04-08T18:00Z') ?? 9)).toBeLessThan(0.1);
+  expect(shift('2024-04-15T19:00Z')).toBeCloseTo(-1, 0);
+  expect(shift('2024-04-23T23:00Z')).toBeNull();
+  expect(shift('2024-05-01T11:00Z')).toBeCloseTo(1, 0);
+});
+
+test('things lie on the tab bar, or at the foot of the window when it is not displayed', () => {
+  const bar = { top: 740, bottom: 800, left: 0, right: 390, height: 60 };
+  expect(outlinesOf(390, 800, undefined, bar)).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
+  expect(outlinesOf(1440, 900, undefined, { ...bar, height: 0 })).toMatchObject({ ground: 897, gx0: 0, gx1: 1440 });
+});
+
+test('a gust waits for its moment, swells with the wind and dies down', () => {
+  const air = stillAir(target('clouds'), { dir: -1 });
+  const gusts: Gusts = { blowing: null, next: 0 };
+  const temper: Temper = { lasts: [4, 4], peak: [100, 100], pause: [10, 10], swell: 1, ebb: 1 };
+  const winds: number[] = [];
+  play(15, (_, now) => {
+    blow(gusts, air, temper, now);
+    winds.push(air.wind);
+  });
+  expect(new Set(winds.slice(0, 300))).toEqual(new Set([-20]));
+  expect(winds[303]).toBeGreaterThan(-35);
+  expect(Math.min(...winds)).toBeCloseTo(-120, 0);
+  expect([winds.at(-1), gusts.blowing]).toEqual([-20, null]);
+});
+
+test.each([400, -400])('a wind of %d never blows the sky empty', (wind) => {
+  const air = stillAir(target('storm'), { wind });
+  const clouds = makeClouds(rng(1), air.width, [5, 13]);
+  play(300, (dt) => driftClouds(clouds, air, 0.06, dt));
+  expect(clouds.filter(({ x, scale }) => x > air.width + 40 || x + 420 * scale < -60)).toEqual([]);
+});

@@ -1,0 +1,14 @@
+/** For tests: a phone's window in calm air, with draws that are the same in every run. */
+import type { Air, Levels } from './air';
+import { rng } from './chance';
+
+export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>> = {}): Air<Own> {
+  const outlines = { width: 390, height: 800, ground: 742, gx0: 8, gx1: 382, sky: 60 };
+  const settings = { pw: 1, splash: false, weatherOn: true, fallOn: true };
+  return { ...outlines, ...settings, random: rng(24), cur, mood: 'clouds', dir: 1, wind: 0, gust: 0, ...changes };
+}
+
+/** Runs `step` thirty times for each second, and stops early when it answers true. */
+export function play(seconds: number, step: (dt: number, now: number) => unknown, from = 1000): void {
+  for (let frame = 1; frame <= 30 * seconds; frame++) if (step(1 / 30, from + (1000 * frame) / 30) === true) return;
+}

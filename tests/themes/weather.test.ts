@@ -1,0 +1,65 @@
+/** Autumn and winter on the page: what only a browser shows of them. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { tune, wear } from './skins';
+
+declare const QZ: Required<Namespace>;
+
+const marks = (page: Page) =>
+  page.evaluate(() => {
+    const { weather, wnIce, daytime } = document.documentElement.dataset;
+    return [weather, wnIce, daytime].filter(Boolean).join(' ');
+  });
+
+/** Whether anything is drawn on the right half of a surface. */
+const painted = (page: Page, surface: string) =>
+  page.locator(surface).evaluate((canvas: HTMLCanvasElement) => {
+    const half = canvas.getContext('2d')?.getImageData(canvas.width / 2, 0, canvas.width / 2, 200);
+    return canvas.width === innerWidth && half?.data.some(Boolean);
+  });
+
+test('with motion off the sky and the garland follow a resize, and each season leaves the other its marks', async () => {
+  const page = await open({ width: 390, reducedMotion: true });
+  await wear(page, { skin: 'winter', draws: 'always' });
+  await tune(page, { fixed: 'storm', time: 'night' });
+  expect([await marks(page), await page.locator('.wn-garland .b').count()]).toEqual(['storm 2 night', 12]);
+
+  await page.setViewportSize({ width: 900, height: 700 });
+  await expect.poll(() => page.locator('.wn-garland .b').count()).toBe(24);
+  expect(await painted(page, '.wn-back')).toBe(true);
+  const [bulbs, view] = [
+    await page.locator('.wn-garland .b').nth(1).boundingBox(),
+    await page.locator('#view').boundingBox(),
+  ];
+  expect(bulbs && view && bulbs.y + bulbs.height - view.y).toBeLessThan(3);
+
+  await wear(page, { skin: 'autumn', draws: 'always' });
+  await tune(page, { fixed: 'sun', time: 'evening' });
+  await page.evaluate(() => QZ.app.applyTheme());
+  expect([await marks(page), await painted(page, '.fx-back')]).toEqual(['sun evening', true]);
+  await page.evaluate(() => QZ.app.setSkin('standard'));
+  expect([await marks(page), await page.locator('#wn-deco').count()]).toEqual(['', 0]);
+});
+
+test('without its sprite sheet the sleigh still flies and answers a press; a press melts a flake', async () => {
+  const page = await open({ width: 390, expected: /sprites\.webp/ });
+  await page.route('**/sprites.webp', (route) => route.abort());
+  await wear(page, { skin: 'winter', draws: 'always' });
+  const melted = await page.evaluate(() => {
+    QZ.snow.drop(1);
+    const { x, y } = QZ.snow.flakes().at(-1) ?? { x: 0, y: 0 };
+    dispatchEvent(new PointerEvent('pointerdown', { clientX: x + 10, clientY: y }));
+    return QZ.snow.flakes().filter(({ state }) => state === 2).length;
+  });
+  expect(melted).toBe(1);
+
+  expect(await page.evaluate(() => [QZ.snow.sprites3d(), QZ.snow.santa()])).toEqual([false, true]);
+  // Along both edges, since he may come from either.
+  await page.waitForFunction(() => {
+    for (const clientX of [1, innerWidth - 1])
+      for (const clientY of [50, 75, 100]) dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY }));
+    return document.querySelector('#toast-root')?.textContent?.includes('Хо-хо-хо! С наступающим!');
+  });
+});
