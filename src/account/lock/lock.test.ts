@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { store } from '../../foundation/store';
+import { paused, resumed } from './away';
+import {
+  after,
+  amend,
+  bio,
+  countWrongPin,
+  forgetWrongPins,
+  isTooSimple,
+  on,
+  removePin,
+  savePin,
+  setAfter,
+  verify,
+  waitLeft,
+} from './record';
+import { lockNow } from './screen';
+
+vi.mock('./screen', () => ({ lockNow: vi.fn<() => void>() }));
+
+const later = (ms: number) => vi.setSystemTime(Date.now() + ms);
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  removePin();
+  await savePin('2580');
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.mocked(lockNow).mockClear();
+});
+
+test('a changed PIN keeps the fingerprint and the delay; a record of another version is no lock', async () => {
+  expect([bio(), after()]).toEqual([false, 60]);
+  amend({ bio: true });
+  setAfter(300);
+  await savePin('135790');
+  expect([await verify('135790'), await verify('2580'), bio(), after()]).toEqual([true, false, true, 300]);
+  store.saveAux('qz-lock', { ...store.loadAux<object>('qz-lock'), v: 2 });
+  expect(on()).toBe(false);
+});
+
+test('runs and repeats are too simple, a run that wraps is not', () => {
+  expect(['0000', '3456', '876543', '8901', '2580'].map(isTooSimple)).toEqual([true, true, true, false, false]);
+});
+
+test.each([true, false])(
+  'the wait doubles from the fifth wrong PIN to 32 minutes (the storage writes: %s)',
+  (writes) => {
+    if (!writes) vi.spyOn(store, 'saveAux').mockReturnValue(false);
+    const seconds = Array.from({ length: 12 }, () => {
+      countWrongPin();
+      return waitLeft() / 1000;
+    });
+    expect(seconds).toEqual([0, 0, 0, 0, 30, 60, 120, 240, 480, 960, 1920, 1920]);
+    forgetWrongPins();
+    expect(waitLeft()).toBe(0);
+  },
+);
+
+test('a clock put back makes no wait longer than its step', () => {
+  for (let i = 0; i < 5; i++) countWrongPin();
+  later(-86_400_000);
+  expect(waitLeft()).toBe(30_000);
+  later(30_000);
+  expect(waitLeft()).toBe(0);
+});
+
+test.each([
+  [59_999, 0],
+  [60_000, 1],
+  [-1000, 1],
+])('a return after %i ms locks %i times', (away, locks) => {
+  paused();
+  later(away);
+  paused();
+  resumed();
+  resumed();
+  expect(lockNow).toHaveBeenCalledTimes(locks);
+});

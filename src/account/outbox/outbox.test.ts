@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { store } from '../../foundation/store';
+import { request } from '../client/requests';
+import { idea, support } from './messages';
+import { delivered, flush, outbox, type Payload } from './outbox';
+
+vi.mock('../client/requests', () => ({ request: vi.fn<() => Promise<unknown>>() }));
+
+const asked = vi.mocked(request);
+const sent = (): Payload[] => asked.mock.calls.map((call) => call[2] as Payload);
+const PICTURES = [{ data: 'abc', w: 1, h: 1 }];
+const shelf = new Map<string, unknown>();
+
+beforeEach(() => {
+  vi.stubGlobal('QZ_SERVER_BASE', 'https://main.example');
+  vi.spyOn(store, 'saveBig').mockImplementation(async (name, value) => Boolean(shelf.set(name, value)));
+  vi.spyOn(store, 'loadBig').mockImplementation(async (name) => shelf.get(name) ?? null);
+  vi.spyOn(store, 'clearBig').mockImplementation(async (name) => shelf.delete(name));
+  asked.mockReset().mockResolvedValue({});
+  store.clearAux('qz-outbox');
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test('messages written during a flush go with it, in order; one that fails keeps its place', async () => {
+  const { promise: slow, resolve: answer } = withAnswer();
+  asked.mockReturnValueOnce(slow).mockRejectedValueOnce(new Error('down'));
+  const messages = [await support('bug', 'one'), await support('bug', 'two'), await idea('title', 'three')];
+  answer();
+  expect(await Promise.all(messages.map(delivered))).toEqual([true, false, true]);
+  expect(asked.mock.calls.map(([, path]) => path)).toEqual(['/support/tickets', '/support/tickets', '/voice/ideas']);
+  expect(outbox()).toMatchObject([{ payload: { text: 'two' }, tries: 1, status: 'error', error: 'down' }]);
+  expect(await flush()).toBe(1);
+});
+
+function withAnswer(): { promise: Promise<void>; resolve: () => void } {
+  let resolve!: () => void;
+  return { promise: new Promise((done) => (resolve = done)), resolve };
+}
+
+test.each([
+  [{ status: 413 }, false],
+  [{ status: 429 }, false],
+  [{ status: 400, code: 'bad_image' }, false],
+  [{ status: 403, code: 'too_soon' }, true],
+])('after %j the pictures go along again: %s', async (refusal, kept) => {
+  asked.mockRejectedValueOnce(Object.assign(new Error('no'), refusal));
+  await delivered(await support('bug', 'text', '', false, PICTURES));
+  await flush();
+  const [, again] = sent();
+  expect([again?.images, again?.text]).toEqual(
+    kept ? [PICTURES, 'text'] : [undefined, 'text\n\n[фото не приложились]'],
+  );
+  expect([outbox(), shelf.size]).toEqual([[], 0]);
+});
+
+test('a message that finds no room is sent at once, or fails', async () => {
+  vi.spyOn(store, 'saveAux').mockReturnValue(false);
+  expect(await delivered(await support('bug', 'text', '', false, PICTURES))).toBe(true);
+  expect(sent()).toMatchObject([{ images: PICTURES }]);
+  asked.mockRejectedValueOnce(new Error('down'));
+  await expect(support('bug', 'text')).rejects.toThrow('down');
+});
+
+test('a tab that doesn’t lead only collects', async () => {
+  vi.spyOn(store, 'leads').mockReturnValue(false);
+  expect([await delivered(await idea('title', 'text')), sent()]).toEqual([false, []]);
+});

@@ -1,0 +1,135 @@
+/** The account's copy between two browser profiles, against the real server. */
+import type { Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { anotherDevice, newAccount, type SignedIn } from '../accounts';
+import { type Look, open } from '../browser';
+import { said } from '../settings/steps';
+import { press, sheet, tells } from './sign-in-steps';
+
+declare const QZ: Required<Namespace>;
+
+const SOON = { timeout: 30_000 };
+const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
+
+function device({ token, user, key }: SignedIn, look: Look = {}): Promise<Page> {
+  const storage = { 'qz-aux-qz-account': { token, user, key } };
+  const globals = { QZ_CLOUD_DELAY_MS: 50, QZ_CLOUD_RETRY_MS: 300 };
+  return open({ storage, globals, reducedMotion: true, expected: /status of (409|429)|ERR_/, ...look });
+}
+
+async function deposit(page: Page, note: string): Promise<void> {
+  await page.evaluate(async (text) => {
+    const asset = QZ.engine.ensureBuiltin('USDT')?.id;
+    QZ.engine.addOp({
+      type: 'deposit',
+      d: QZ.util.addDays(QZ.util.today(), -2),
+      asset,
+      qty: 500,
+      price: 1,
+      note: text,
+    });
+    await QZ.app.afterDataChange();
+  }, note);
+}
+
+/** Of all portfolios, as their files hold them. */
+function notes(page: Page): Promise<string> {
+  return page.evaluate(() => {
+    const copy = QZ.cloud.backupObject();
+    const ops = [copy, ...(copy.portfolios ?? [])].flatMap(({ db }) => db.ops);
+    return ops
+      .map(({ note }) => note)
+      .toSorted()
+      .join();
+  });
+}
+
+const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page), SOON).toBe(wanted);
+
+/** The revision that a pass leaves the device at, or null when there is more to do. */
+function restsAt(page: Page): Promise<number | null> {
+  return page.evaluate(async () => {
+    await QZ.cloud.check();
+    const { rev, dirty, newer, error } = QZ.cloud.status();
+    return dirty || newer || error ? null : rev;
+  });
+}
+
+async function inStep(...pages: Page[]): Promise<void> {
+  const agree = async (): Promise<boolean> => {
+    const revs = [...(await Promise.all(pages.map(restsAt))), ...(await Promise.all(pages.map(restsAt)))];
+    return revs.every((rev) => rev && rev === revs[0]);
+  };
+  await expect.poll(agree, SOON).toBe(true);
+}
+
+test('entries travel, both sides’ are merged whichever portfolio is open, and a wiped device takes nothing away', async () => {
+  const account = await newAccount(place());
+  const desk = await device(account);
+  await deposit(desk, 'a');
+  await inStep(desk);
+  const phone = await device(await anotherDevice(place(), account), { width: 390 });
+  await holds(phone, 'a');
+
+  await phone.context().setOffline(true);
+  await deposit(phone, 'b');
+  await desk.evaluate(() => QZ.pf.create('Второй'));
+  await deposit(desk, 'c');
+  await desk.evaluate(() => QZ.pf.create('Общий', { sum: QZ.pf.list().map(({ id }) => id) }));
+  await inStep(desk);
+  await phone.context().setOffline(false);
+  for (const page of [phone, desk]) await holds(page, 'a,b,c');
+  await inStep(desk, phone);
+  expect(await desk.evaluate(() => [QZ.sumpf.isSum(), QZ.engine.get()?.ops.length])).toEqual([true, 3]);
+  expect(await phone.evaluate(() => QZ.pf.current())).toBe('main');
+
+  await phone.evaluate(() => QZ.app.go('set-about'));
+  await phone.click('[data-s="wipe"]');
+  await press(phone, 'Удалить');
+  await said(phone, 'Данные удалены');
+  await phone.reload();
+  await tells(phone, 'операций: 3 · портфелей: 3');
+  await press(phone, 'Использовать данные аккаунта');
+  await said(phone, 'Данные восстановлены из аккаунта');
+  for (const page of [phone, desk]) await holds(page, 'a,b,c');
+}, 120_000);
+
+test('of two diaries the person chooses one; signing out leaves no copy in the clear', async () => {
+  const account = await newAccount(place());
+  const [desk, phone] = await Promise.all([
+    device(account),
+    open({ width: 390, path: '#settings', reducedMotion: true, expected: /status of 429/ }),
+  ]);
+  await deposit(desk, 'desk');
+  await deposit(phone, 'phone');
+  await inStep(desk);
+  const asked = await phone.evaluate(
+    async ({ token, user, key }) => {
+      Object.assign(QZ.server.account(), { token, user, key });
+      QZ.server.saveAccount();
+      return QZ.cloud.afterSignIn((await QZ.server.me()).backup);
+    },
+    await anotherDevice(place(), account),
+  );
+  expect(asked).toBe('ask');
+
+  await phone.evaluate(() => QZ.app.go('set-account'));
+  await phone.click('[data-acc="choice"]');
+  await tells(phone, 'На этом устройстве');
+  await press(phone, 'Опубликовать данные устройства');
+  await said(phone, 'Данные устройства сохранены в аккаунт');
+  await holds(desk, 'phone');
+  const replaced = await desk.evaluate(async () => {
+    const [last] = await QZ.cloud.recoveryList();
+    return (await QZ.cloud.recoveryObject(last?.id ?? '')).db.ops[0]?.note;
+  });
+  expect(replaced).toBe('desk');
+
+  await phone.click('[data-acc="logout"]');
+  await sheet(phone).locator('.btn.primary').click();
+  await said(phone, 'Вы вышли из аккаунта');
+  const kept = () => phone.evaluate(() => QZ.store.bigNames('qz-cloud-'));
+  await expect.poll(kept).toEqual([`qz-cloud-recovery-${account.user.id}`]);
+  await holds(phone, 'phone');
+}, 120_000);

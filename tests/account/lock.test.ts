@@ -1,0 +1,78 @@
+/** The PIN, and a message to the support. */
+import type { Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { randomMail } from '../accounts';
+import { open } from '../browser';
+import { lastCode, letters } from '../letters';
+import { said } from '../settings/steps';
+import { press, sheet, tells } from './sign-in-steps';
+
+declare const QZ: Required<Namespace>;
+
+const PASSWORD = 'тихая гавань 7';
+
+const isLocked = (page: Page): Promise<boolean> => page.evaluate(() => QZ.lock.isLocked());
+
+test('a PIN closes the app to pointer and keys, and the account’s password removes it', async () => {
+  const page = await open({ path: '#set-security', reducedMotion: true });
+  const mail = randomMail();
+  await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
+  await page.evaluate((given) => QZ.server.register(...given), [
+    mail,
+    PASSWORD,
+    lastCode(inject('dataDir'), mail),
+  ] as const);
+
+  await page.click('[data-key="pin"] .toggle');
+  for (const [asked, pin] of [
+    ['Придумайте код', '1234'],
+    ['Слишком простой', '2580'],
+    ['Повторите код', '2580'],
+  ] as const) {
+    await tells(page, asked);
+    await page.keyboard.type(pin);
+  }
+  await said(page, 'Код для входа включён');
+
+  await page.reload();
+  await page.waitForSelector('.lock-screen');
+  await page.evaluate(() => void QZ.ui.confirm('Под замком', '').then((yes) => (document.title = String(yes))));
+  for (const key of ['Enter', 'Escape']) await page.keyboard.press(key);
+  await page.keyboard.type('1111');
+  await page.getByText('Неверный код').waitFor();
+  expect(await page.locator('body > :not([inert], .lock-screen)').count()).toBe(0);
+  await page.keyboard.type('2580');
+  await expect.poll(() => isLocked(page)).toBe(false);
+  expect(await page.title()).toContain('Jovimar');
+  await press(page, 'Отмена');
+
+  await page.evaluate(() => QZ.lock.lockNow());
+  await page.getByText('Забыли код?').click();
+  await sheet(page).locator('input').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await said(page, 'Код входа отключён');
+  expect(await page.evaluate(() => [QZ.lock.on(), QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});
+
+test('a message with a picture waits out a lost connection and a restart', async () => {
+  const page = await open({ width: 390, path: '#set-about', reducedMotion: true, expected: /ERR_/ });
+  const words = `Не открывается график ${randomMail()}`;
+  await page.click('[data-s="support"]');
+  await sheet(page).locator('textarea').fill(words);
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Добавить')]);
+  await chooser.setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() });
+  await sheet(page).locator('.support-pics img').waitFor();
+
+  await page.route('**/support/tickets', (route) => route.abort(), { times: 1 });
+  await press(page, 'Отправить');
+  await said(page, 'Сообщение сохранено');
+  const [sent] = await Promise.all([page.waitForRequest('**/support/tickets'), page.reload()]);
+  expect(sent.postDataJSON()).toMatchObject({ topic: 'question', text: words, images: [{ w: 390 }] });
+  await expect.poll(() => letters(inject('dataDir')).filter(({ text }) => text.includes(words))).toHaveLength(1);
+  await expect.poll(() => page.evaluate(() => QZ.store.bigNames('qz-outbox'))).toEqual([]);
+});
