@@ -59,7 +59,8 @@ test('without its sprite sheet the sleigh still flies and answers a press; a pre
   // Along both edges, since he may come from either.
   await page.waitForFunction(() => {
     for (const clientX of [1, innerWidth - 1])
-      for (const clientY of [50, 75, 100]) dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY }));
+      for (let clientY = 40; clientY < 180; clientY += 30)
+        dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY }));
     return document.querySelector('#toast-root')?.textContent?.includes('Хо-хо-хо! С наступающим!');
   });
 });

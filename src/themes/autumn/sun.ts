@@ -111,7 +111,7 @@ function beamPicture(): Picture {
 
 let beam: Picture | undefined;
 
-export function drawBeams(pen: Pen, { width, height, pw }: Air, light: boolean, k: number, seconds: number): void {
+export function drawBeams(pen: Pen, { width, height, top, pw }: Air, light: boolean, k: number, seconds: number): void {
   const length = 1.1 * Math.hypot(width, height);
   const shaft = (beam ??= beamPicture());
   shining(pen, light, () => {
@@ -122,7 +122,7 @@ export function drawBeams(pen: Pen, { width, height, pw }: Air, light: boolean, 
       const bright = (0.55 + 0.45 * Math.sin(0.5 * seconds + 1.7 * at)) * k * Math.min(1.3, pw);
       const breadth = 3 * half * length;
       pen.globalAlpha = (light ? 0.16 : 0.12) * bright;
-      placed(pen, ACROSS * width, -30, angle, () => pen.drawImage(shaft, 0, -breadth / 2, length, breadth));
+      placed(pen, ACROSS * width, top - 30, angle, () => pen.drawImage(shaft, 0, -breadth / 2, length, breadth));
     }
   });
 }

@@ -91,8 +91,9 @@ export function drawClouds(
       pen.globalAlpha = strength * share;
       pen.drawImage(coating, x, top, WIDTH * scale, HEIGHT * scale);
     };
-    coat(pictures.fair, 1 - dark);
-    coat(pictures.dark, dark);
+    // A low cloud passes before the painted ground: a dark one would be a stain on it, a pale one is mist.
+    coat(pictures.fair, low ? 0.6 : 1 - dark);
+    if (!low) coat(pictures.dark, dark);
     if (flash > 0.05) coat(pictures.fair, 0.7 * flash);
   }
   pen.globalAlpha = 1;

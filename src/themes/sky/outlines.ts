@@ -7,18 +7,20 @@ export interface Outlines {
   ground: number;
   gx0: number;
   gx1: number;
-  /** The lower edge of the top bar. */
+  /** Where the sky begins, under the tabs of the workspace, and how far below that the top bar ends. */
+  top: number;
   sky: number;
 }
 
-type Box = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right' | 'height'>;
+type Box = Pick<DOMRect, 'top' | 'left' | 'right' | 'height'>;
 
 /** A bar that isn't displayed has no height. */
 export function outlinesOf(width: number, height: number, topBar?: Box, tabBar?: Box): Outlines {
   const floor = tabBar?.height
     ? { ground: tabBar.top + 2, gx0: tabBar.left + 8, gx1: tabBar.right - 8 }
     : { ground: height - 3, gx0: 0, gx1: width };
-  return { width, height, ...floor, sky: topBar?.height ? topBar.bottom : 70 };
+  const ceiling = topBar?.height ? { top: topBar.top, sky: topBar.height } : { top: 0, sky: 70 };
+  return { width, height, ...floor, ...ceiling };
 }
 
 export const boxOf = (selector: string): DOMRect | undefined =>

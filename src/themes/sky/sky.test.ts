@@ -36,7 +36,7 @@ test('the shadow covers a new moon, leaves a full one, and crosses from right to
 });
 
 test('things lie on the tab bar, or at the foot of the window when it is not displayed', () => {
-  const bar = { top: 740, bottom: 800, left: 0, right: 390, height: 60 };
+  const bar = { top: 740, left: 0, right: 390, height: 60 };
   expect(outlinesOf(390, 800, undefined, bar)).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
   expect(outlinesOf(1440, 900, undefined, { ...bar, height: 0 })).toMatchObject({ ground: 897, gx0: 0, gx1: 1440 });
 });

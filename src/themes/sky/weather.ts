@@ -6,7 +6,7 @@ import { QZ } from '../../foundation/qz';
 import { arrived, blend } from '../stage/blend';
 import type { Cue, Stage } from '../stage/painter';
 import type { Air, Levels } from './air';
-import type { Pen } from './brush';
+import { placed, type Pen } from './brush';
 import type { Range } from './chance';
 import { cloudPictures, drawClouds, type CloudPictures, type Tint } from './cloud-pictures';
 import { driftClouds, makeClouds, type Cloud } from './clouds';
@@ -143,7 +143,7 @@ export function createWeather<Own extends Levels>(
       if (now - skyDrawnAt < 1000 / rate - TOLERANCE_MS) return;
       skyDrawnAt = air.splash ? Infinity : now;
       back.clear();
-      if (!air.splash) paint(back.ctx);
+      if (!air.splash) placed(back.ctx, 0, air.top, 0, () => paint(back.ctx));
     },
 
     drawClouds(pen: Pen, flash = 0): void {

@@ -28,7 +28,12 @@ const ICICLES = html`<path d="M12 27h5l-2.5 10zM18.5 27h5.5l-2.7 14zM25.5 27h4.5
 const WIND = html`<path class="wn-wind" d="M6 34h20a3 3 0 1 0-3-3M10 39h11a3 3 0 1 1-3 3" stroke="#8FBCE8" stroke-width="1.8"/>`;
 
 const flake = (turn: string, x: number, y: number): Markup =>
-  at(x, y, 1, html`<path class="wn-f ${turn}" d="M0-3.4v6.8M-3-1.7l6 3.4M-3 1.7l6-3.4" stroke-width="1.8"/>`);
+  at(
+    x,
+    y,
+    1,
+    html`<path class="wn-f ${turn}" d="M0-3.4v6.8M-3-1.7l6 3.4M-3 1.7l6-3.4" stroke="#8FC4F4" stroke-width="1.8"/>`,
+  );
 
 /** `shine` is the sun, or the moon at night. */
 const ICONS: Record<Mood, (shine: Markup) => Part> = {

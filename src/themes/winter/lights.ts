@@ -54,14 +54,14 @@ export function makeGlints(random: Random): Glint[] {
 export function drawGlints(
   pen: Pen,
   glints: readonly Glint[],
-  { width, height, sky }: Air,
+  { width, height, top, sky }: Air,
   light: boolean,
   k: number,
 ): void {
   for (const glint of glints) {
     const flash = Math.max(0, Math.sin(glint.phase)) ** 6 * k;
     if (flash < 0.04) continue;
-    const [x, y] = [glint.x * width, sky + 0.85 * glint.y * (height - sky)];
+    const [x, y] = [glint.x * width, top + sky + 0.85 * glint.y * (height - top - sky)];
     const reach = 2.6 * glint.size * (0.6 + 0.6 * flash);
     pen.beginPath();
     pen.moveTo(x, y - reach);

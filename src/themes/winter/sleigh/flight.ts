@@ -49,7 +49,7 @@ const WRAPS = [
   ['#F6C744', '#E8434F'],
 ] as const;
 
-export function newFlight({ random, width, height, sky }: Air, pictureWidth: number, now: number): Flight {
+export function newFlight({ random, width, height, top, sky }: Air, pictureWidth: number, now: number): Flight {
   const dir = oneOf(random, [1, -1]);
   const scale = clamp(width / 980, 0.48, 0.8);
   const [left, right] = [-pictureWidth * scale - 20, width + 20];
@@ -61,7 +61,7 @@ export function newFlight({ random, width, height, sky }: Air, pictureWidth: num
     height: SLEIGH_HEIGHT * scale,
     x0: dir > 0 ? left : right,
     x1: dir > 0 ? right : left,
-    y0: Math.max(4, sky - 0.45 * SLEIGH_HEIGHT * scale) + between(random, 0, Math.min(40, 0.05 * height)),
+    y0: top + Math.max(4, sky - 0.45 * SLEIGH_HEIGHT * scale) + between(random, 0, Math.min(40, 0.05 * height)),
     wave: between(random, 10, 22),
     nextGift: now + 1400,
     tapped: false,
