@@ -27,7 +27,7 @@ export function createDuel(stage: Stage, slogan: Element) {
     if (!frame) return;
     const { ctx, width, height } = surface;
     const tall = (width * frame.naturalHeight) / frame.naturalWidth;
-    box.classList.add('in');
+    box.classList.add('shown');
     surface.clear();
     ctx.drawImage(frame, 0, height - tall, width, tall);
     if (!next || place % 1 <= 0.02) return;

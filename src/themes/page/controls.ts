@@ -24,7 +24,7 @@ export interface Control {
   press(theme: Tunable, value: string): void;
 }
 
-export const settingsOf = (theme: Tunable): Record<string, unknown> => theme.cfg() as Record<string, unknown>;
+const settingsOf = (theme: Tunable): Record<string, unknown> => theme.cfg() as Record<string, unknown>;
 
 /** Every theme, and the overview's card, take a changed setting at once. */
 export function liveRefresh(): void {

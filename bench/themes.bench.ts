@@ -1,0 +1,94 @@
+/**
+ * What a frame of each living theme costs the whole browser in processor time, in its heaviest mood at normal power.
+ * The yardstick is a loop that does nothing but copy one window-sized picture behind the same page.
+ */
+import type { Page } from 'playwright-core';
+import type { Namespace } from '../src/foundation/qz';
+import type { ThemeFace } from '../src/themes/stage/theme';
+import { invest, LIVING, tune, wear } from '../tests/themes/skins';
+import { measured } from './measure';
+import { inPage } from './page';
+
+declare const QZ: Required<Namespace>;
+declare const bare: { frames: number; timer: number };
+
+const RUNS = 3;
+const RUN_MS = 2000;
+const SETTLE_MS = 7000;
+const TIMES_THE_COPY = 3;
+
+async function measureFrames(name: string, page: Page, frames: () => number, limit?: number): Promise<number> {
+  const browser = await page.context().browser()?.newBrowserCDPSession();
+  async function reading(): Promise<{ ms: number; frames: number }> {
+    const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {};
+    return {
+      ms: 1000 * processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0),
+      frames: await page.evaluate(frames),
+    };
+  }
+  const costs: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    const before = await reading();
+    await page.waitForTimeout(RUN_MS);
+    const after = await reading();
+    costs.push((after.ms - before.ms) / (after.frames - before.frames));
+  }
+  costs.sort((a, b) => a - b);
+  const usual = costs[RUNS >> 1] ?? 0;
+  measured.push({ name, usual, worst: costs.at(-1) ?? 0, runs: RUNS, limit });
+  return usual;
+}
+
+/** Runs in the page. */
+function startCopying(): void {
+  const [layer, picture] = [0, 1].map(() =>
+    Object.assign(document.createElement('canvas'), { width: innerWidth, height: innerHeight }),
+  );
+  if (!layer || !picture) return;
+  picture.getContext('2d')?.fillRect(0, 0, innerWidth, innerHeight);
+  layer.className = 'fx-layer';
+  layer.id = 'bare';
+  document.querySelector('.bg-fx')?.after(layer);
+  const timer = setInterval(() => {
+    requestAnimationFrame(() => {
+      layer.getContext('2d')?.drawImage(picture, 0, 0);
+      bare.frames++;
+    });
+  }, 1000 / 20);
+  Object.assign(globalThis, { bare: { frames: 0, timer } });
+}
+
+/** Runs in the page. A settled bull draws nothing, and only its slow motion has frames. */
+function framesSoFar(): number {
+  if (QZ.bull.active()) return QZ.bull.ambient().frames;
+  return ((QZ.app.mood() as ThemeFace | null) ?? QZ.seasonFx).state().frames;
+}
+
+await inPage(async (open) => {
+  const page = await open();
+  await page.context().addInitScript(() => Object.assign(globalThis, { QZ_LOW_GPU: false }));
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+  await invest(page);
+  await page.evaluate(() => {
+    Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600, seasonFx: { fx: false } });
+  });
+
+  await wear(page, { skin: 'spring', draws: 'never' });
+  await page.evaluate(startCopying);
+  await page.waitForTimeout(SETTLE_MS);
+  const copy = await measureFrames('a bare copy of one picture, a frame', page, () => bare.frames);
+  await page.evaluate(() => {
+    clearInterval(bare.timer);
+    document.querySelector('#bare')?.remove();
+    QZ.seasonFx.cfg().fx = true;
+  });
+
+  for (const living of LIVING.filter(({ draws }) => draws !== 'never')) {
+    await wear(page, living);
+    await tune(page, { fixed: living.heaviest, time: living.times?.[0] });
+    if (living.heaviest) await page.waitForTimeout(SETTLE_MS);
+    const name = `${[living.skin, living.heaviest].filter(Boolean).join(', ')}, a frame`;
+    await measureFrames(name, page, framesSoFar, TIMES_THE_COPY * copy);
+  }
+});
