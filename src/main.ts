@@ -47,6 +47,8 @@ import './trading/chartTrade';
 import './trading/replay';
 import './trading/liqbot';
 import './trading/bot';
+import './linked/api';
+import './linked/wallet';
 import './community/stickers/table';
 import './excel/excel';
 import './themes/card';

@@ -32,6 +32,8 @@ import type { fileForms, importer, xlsx, xlsxw, zip } from './excel/excel';
 import type { exporter } from './excel/exporter';
 import type { cardForms } from './forms/forms';
 import type { DiaryForms } from './forms/types';
+import type { api } from './linked/api';
+import type { wallet } from './linked/wallet';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
 import type { cbr } from './market/cbr';
@@ -157,10 +159,10 @@ export interface Modules {
   securityPage: () => Markup;
   securityClick: (event: MouseEvent) => boolean;
   // linked
-  api: asked.LinkedPortfolios;
+  api: typeof api;
   apiui: asked.ConnectSheets;
-  wallet: object;
-  apiLinks: { start(): void; onResume(): void };
+  wallet: typeof wallet;
+  apiLinks: { start(): void; onResume(): void; soon(): void };
   // trading
   liqbot: typeof liqbot;
   bot: typeof bot;

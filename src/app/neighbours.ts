@@ -25,21 +25,6 @@ export interface Profiles {
   mine(): void;
 }
 
-/** Portfolios filled from an exchange account or a wallet. */
-export interface LinkedPortfolios {
-  start(): void;
-  /** "API · " and the exchange, or the wallet and its network. */
-  pfLabel?(entry: { ex?: string; chain?: string }): string;
-  /** Tells why nothing is written into the open portfolio by hand, and answers whether that is so. */
-  refuse?(subject?: 'cats'): boolean;
-  /** Puts what came from the account into the categories of its coins. */
-  recat?(): number;
-  /** Nobody writes into the open portfolio by hand. */
-  locked?(): boolean;
-  /** Why that is so. */
-  handsOffText?(): string;
-}
-
 /** The sheets that connect an account; each makes its portfolio once the account has answered. */
 export interface ConnectSheets {
   connect(of: { name: string; after?: (id: string) => void }): void;

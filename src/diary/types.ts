@@ -98,7 +98,10 @@ export interface Op {
   /** Dollar prices fixed when the operation was saved. */
   prices?: Amounts;
   pf?: string;
+  /** It came from an account, as a "trade", "move", "fee" or "adjust", or was made up: "open", "gap", "gapout". */
   api?: string;
+  /** The reading of the whole history that made it up, or kept it. */
+  run?: Ms;
   /** In a sum of portfolios: what it did in its own one, where it isn't replayed over the others' holdings. */
   did?: OpResult;
 
@@ -106,7 +109,7 @@ export interface Op {
   qty?: number;
   price?: number;
   fee?: number;
-  feeIn?: 'asset';
+  feeIn?: 'asset' | 'quote';
   /** The asset paid with, or "ext": money from outside. */
   fund?: string;
   fundPrice?: number;
@@ -313,14 +316,42 @@ export interface InflowEdits {
   extra: { id: string; d: Day; v: number; note: string; t: Ms }[];
 }
 
+/** What an account held, by code, at a day's last sync. */
+export type DayMark = [at: Ms, held: Record<string, unknown>];
+
+/** Ties a portfolio to an exchange account or a wallet address. The key itself stays in each device's vault. */
 export interface ApiLink {
   ex: string;
-  chain?: string;
+  /** Finds the key in the vault; of a wallet, its short address. */
   hint?: string;
+  /** The key's public facts, and the account's user id. */
+  pub?: unknown;
+  acct?: string;
+  chain?: string;
   addr?: string;
-  lastOk?: Ms;
   created?: Ms;
-  [key: string]: unknown;
+  /** The last reading of the whole history: when, the moment of its opening balance, its version, the deposits it made up. */
+  since?: Ms;
+  from?: Ms;
+  hist?: number;
+  gaps?: number;
+  /** The last snapshot that was applied, the last sync that succeeded, and how many did. */
+  last?: Ms;
+  lastOk?: Ms;
+  n?: number;
+  /** Empty after a success, "nokey", or the failure's message. */
+  err?: string;
+  errAt?: Ms;
+  marks?: DayMark[];
+  /** Binance: the last trade taken of each pair, the symbols that it doesn't know, the units of the last reading. */
+  cur?: Amounts;
+  bad?: string[];
+  bal?: Amounts;
+  /** Binance: deposits and withdrawals since this moment are still to be read. */
+  unread?: Ms;
+  /** A wallet: the address's count of transactions, and the last amounts of each network. */
+  wtx?: number;
+  wb?: Record<string, unknown>;
 }
 
 /** One portfolio: the whole record, one JSON object. */

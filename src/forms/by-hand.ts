@@ -13,13 +13,17 @@ export function isLinked(): boolean {
   return engine.get()?.settings.pfKind === 'api';
 }
 
-/** An account or other portfolios fill this one: nothing is written into it by hand. Whoever tries is told why. */
+/** An account or other portfolios fill this one: nothing is written into it by hand. */
+export function isLocked(): boolean {
+  return isLinked() || sumpf.isSum();
+}
+
+/** Whoever tries is told why. The categories of a linked portfolio stay the person's own. */
 export function refuseByHand(subject?: 'cats'): boolean {
-  if (QZ.api?.refuse) return QZ.api.refuse(subject);
-  if (!sumpf.isSum()) return false;
+  if (!isLocked() || (subject === 'cats' && isLinked())) return false;
   if (performance.now() - toldAt >= QUIET_MS) {
     toldAt = performance.now();
-    ui.toast(sumpf.handsOffText(), 'err', SHOWN_MS);
+    ui.toast(QZ.api?.handsOffText() ?? sumpf.handsOffText(), 'err', SHOWN_MS);
   }
   return true;
 }

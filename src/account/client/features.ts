@@ -30,6 +30,8 @@ export interface ServerFeatures extends Partial<Record<(typeof FLAGS)[number], b
   oauth?: Providers | null;
   /** Days that a deleted account waits. */
   accountGrace?: number;
+  /** Only with a simulated market: the path under which the server plays the nodes of the wallets' networks. */
+  nodes?: string;
   /** Nothing could be read: the rest says nothing. */
   unknown?: boolean;
 }
@@ -41,7 +43,7 @@ let asking: Promise<ServerFeatures> | null = null;
 
 function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>): ServerFeatures {
   const said = isRecord(listed) ? listed : {};
-  const { oauth, accountGrace } = said;
+  const { oauth, accountGrace, nodes } = said;
   return {
     mail: Boolean(mailOn) || mail === 'log' || Number(mail) > 0,
     ...Object.fromEntries(FLAGS.map((flag) => [flag, Boolean(said[flag])])),
@@ -49,6 +51,7 @@ function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>)
       ? { google: Boolean(oauth['google']), yandex: Boolean(oauth['yandex']), mailru: Boolean(oauth['mailru']) }
       : null,
     accountGrace: Math.max(0, Number(accountGrace) || 0),
+    ...(typeof nodes === 'string' && nodes.startsWith('/') && { nodes }),
   };
 }
 

@@ -37,7 +37,7 @@ const STABLECOIN_TICKERS = new Set<string>(STABLECOINS);
 /** What `addAsset` is told of an instrument: a ticker or an id at least. */
 export type NewAsset = Partial<Omit<Asset, 'createdAt' | 'archived'>>;
 
-export function isStable(asset: Asset | null | undefined): boolean {
+export function isStable(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> | null | undefined): boolean {
   return asset != null && (asset.kind === 'cash' || STABLE.has(asset.ticker || asset.id));
 }
 

@@ -182,7 +182,8 @@ function transfer(work: Work): number {
   const cat = work.sellingCat();
   work.through(cat, -qty);
   const typed = op.toQty != null && String(op.toQty) !== '';
-  work.exactly(cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
+  // An account's coins each keep to a category of their own.
+  work.exactly((op.api && op.toCat) || cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
   return 0;
 }
 

@@ -9,7 +9,7 @@ import './rows.css';
 
 /** Where a portfolio's entries come from when nobody types them. */
 export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
-  return QZ.api?.pfLabel?.(one) ?? `API · ${one.ex ?? ''}`;
+  return QZ.api?.pfLabel(one) ?? `API · ${one.ex ?? ''}`;
 }
 
 function valueOf({ id, usd }: PortfolioEntry): string | null {

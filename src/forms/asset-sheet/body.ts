@@ -28,7 +28,7 @@ import './asset-sheet.css';
 
 function handsOff(asset: Asset): Markup {
   const sum = sumpf.isSum();
-  const why = sum ? sumpf.handsOffText() : QZ.api?.handsOffText?.();
+  const why = sum ? sumpf.handsOffText() : QZ.api?.handsOffText();
   return html`${why && html`<p class="asset-note">${icon(sum ? 'layers' : 'zap')}${why}</p>`}${QZ.apiui?.assetCatHtml?.(asset)}`;
 }
 

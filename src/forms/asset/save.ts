@@ -41,7 +41,7 @@ export function changeAsset(asset: Asset): void {
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
   stored.cat = engine.ensureCategory(asset.cat).name;
-  QZ.api?.recat?.();
+  QZ.api?.recat();
   engine.rebuild();
 }
 

@@ -14,7 +14,7 @@ export function standingNow(): Standing {
 /** One rebuild; the sheet closes, and `done` is told once the diary is stored. */
 export function writeChange(change: Change, sheet: Sheet, done: string): void {
   applyChange(openDoc(), change);
-  if (change.records) QZ.api?.recat?.();
+  if (change.records) QZ.api?.recat();
   engine.replay();
   sheet.close();
   void app.afterDataChange(done);

@@ -16,6 +16,7 @@ import forms from './forms';
 import foundation from './foundation';
 import holdings from './holdings';
 import indicators from './indicators';
+import linked from './linked';
 import market from './market';
 import markets from './markets';
 import paper from './paper';
@@ -49,6 +50,7 @@ for (const area of [
   foundation,
   holdings,
   indicators,
+  linked,
   market,
   markets,
   paper,

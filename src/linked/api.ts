@@ -1,0 +1,83 @@
+/** Portfolios that an exchange account or a wallet address fills. Their sheets are in `apiui`. */
+import { engine } from '../diary/engine';
+import { sumpf } from '../diary/sumpf';
+import type { ApiLink, Asset, Diary } from '../diary/types';
+import { isLocked, refuseByHand } from '../forms/by-hand';
+import { T } from '../foundation/i18n';
+import { QZ } from '../foundation/qz';
+import { bnErr, HOSTS } from './binance/get';
+import { market, pairs, QUOTES, usd } from './binance/pairs';
+import { avgCost } from './binance/trades';
+import { assetFor } from './history/account';
+import { recat } from './history/recat';
+import { short } from './link/chains';
+import { EPS, STABLE, USD_LIKE } from './link/coins';
+import { ex, EXCHANGES, exLabel, exName, isWallet, keyed, linkName, pfLabel, RETIRED, retired } from './link/exchanges';
+import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './link/link';
+import type { Holding } from './link/types';
+import { okxErr } from './okx/get';
+import { SPAN } from './okx/history';
+import { tradeAnswer } from './orders/answer';
+import { earnList, openOrders } from './orders/lists';
+import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
+import { auto, EVERY, start, stop } from './sync/auto';
+import { apply, busy, busyHistory, sync, syncAfresh } from './sync/sync';
+import { call } from './vault/call';
+import { checkKey } from './vault/check-key';
+import { detect, OKX_HOSTS, otherSite } from './vault/detect';
+import { connected, keyErrText, keyFor, keys, removeKey, saveKey, supported, vaultInfo } from './vault/keys';
+
+/** Why nothing can be added to the open portfolio by hand. */
+function handsOffText(): string {
+  if (sumpf.isSum()) return sumpf.handsOffText();
+  const of = link();
+  return isWallet(of)
+    ? T('Это портфель кошелька {a}: активы и операции приходят из блокчейна сами. Добавить их вручную нельзя.', {
+        a: short(of?.addr),
+      })
+    : T('Это API-портфель {ex}: активы и операции приходят со счёта сами. Добавить их вручную нельзя.', {
+        ex: exName(of?.ex),
+      });
+}
+
+const connections = { EXCHANGES, RETIRED, keyed, ex, exName, exLabel, retired, isWallet, linkName, pfLabel };
+const links = { HIST, isApi, link, connected, homeCat, histVersion, needsHistory, mixed };
+const vault = {
+  OKX_HOSTS,
+  vaultInfo,
+  supported,
+  keys,
+  keyErrText,
+  saveKey,
+  removeKey,
+  keyFor,
+  detect,
+  otherSite,
+  call,
+  checkKey,
+};
+const syncing = { EVERY, apply, sync, syncAfresh, busy, busyHistory, auto, start, stop };
+const trading = { tradeSupported, tradeOn, allowTrade, instOf, trade, tradeAnswer, openOrders, earnList };
+
+export const api = {
+  USD_LIKE,
+  STABLE,
+  EPS,
+  ...connections,
+  ...links,
+  ...vault,
+  ...syncing,
+  ...trading,
+  okx: { SPAN, okxErr },
+  binance: { HOSTS, QUOTES, market, pairs, usd, avgCost, bnErr },
+  assetFor(of: ApiLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
+    const doc = engine.get();
+    return doc ? assetFor(doc, of, holding) : null;
+  },
+  recat: (db: Diary | null | undefined = engine.get()): number => recat(db),
+  locked: isLocked,
+  refuse: refuseByHand,
+  handsOffText,
+};
+
+QZ.api = api;

@@ -1,0 +1,52 @@
+/** A Binance key's rights, and what its spot wallet holds. */
+import { EPS, hold, totals } from '../link/coins';
+import { badAnswer, isRefusal } from '../link/errors';
+import { codeOf, numberOf, type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import type { Ask, Holding, Rights } from '../link/types';
+import { get } from './get';
+import { type PairPrices, usd } from './pairs';
+
+async function account(ask: Ask): Promise<Row> {
+  return rowOf(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
+}
+
+/** Null when Binance refuses to tell, as it does to some brokers' keys. A time-out must not let in a key that may withdraw. */
+async function restrictions(ask: Ask): Promise<Row | null> {
+  try {
+    const told = rowOf(await get(ask, '/sapi/v1/account/apiRestrictions'));
+    if (typeof told['enableWithdrawals'] !== 'boolean') throw badAnswer(200);
+    return told;
+  } catch (error) {
+    if (isRefusal(error)) return null;
+    throw error;
+  }
+}
+
+export async function check(ask: Ask): Promise<Rights> {
+  const [{ uid }, rights] = await Promise.all([account(ask), restrictions(ask)]);
+  const may = (right: string): boolean => rights?.[right] === true;
+  return {
+    known: rights !== null,
+    withdraw: may('enableWithdrawals'),
+    trade: ['enableSpotAndMarginTrading', 'enableFutures', 'enableMargin'].some(may),
+    ip: may('ipRestrict'),
+    uid: textOf(uid),
+  };
+}
+
+/** A coin in Earn is listed as "LD" and its code. LDO is a coin of its own. */
+function outOfEarn(code: string, px: PairPrices): string {
+  return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
+}
+
+export async function holdings(ask: Ask, prices: PairPrices | Promise<PairPrices> = null): Promise<Holding[]> {
+  const [{ balances }, px] = await Promise.all([account(ask), prices]);
+  if (!Array.isArray(balances)) throw badAnswer(200);
+  const rows = rowsOf(balances)
+    .map(({ asset, free, locked }) => [outOfEarn(codeOf(asset), px), numberOf(free) + numberOf(locked)] as const)
+    .filter(([code, qty]) => /^[A-Z0-9]{1,20}$/.test(code) && Math.abs(qty) > EPS);
+  return [...totals(rows)].map(([code, qty]) => ({
+    ...hold(code, qty, `${code}USDT`, 'binance'),
+    px: usd(code, px) || null,
+  }));
+}

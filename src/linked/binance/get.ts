@@ -1,0 +1,59 @@
+/** One answer of Binance, and its refusals in the person's words. */
+import { T } from '../../foundation/i18n';
+import { badAnswer, errorCode, LinkError } from '../link/errors';
+import { numberOf, rowOf, textOf } from '../link/fields';
+import type { Ask } from '../link/types';
+
+/** The main one, to which the vault sends by itself, and the one that is tried when that can't be reached. */
+export const HOSTS: readonly string[] = (globalThis as { QZ_BINANCE_HOSTS?: string[] }).QZ_BINANCE_HOSTS ?? [
+  'api.binance.com',
+  'api-gcp.binance.com',
+];
+
+const TOO_OFTEN = 'Слишком много запросов — повторите чуть позже';
+
+/** By HTTP status, which speaks first, and by Binance's own code, which is below zero. */
+const BN_ERR = new Map([
+  [451, 'Binance не отвечает из вашего региона — это ограничение самой биржи'],
+  [418, TOO_OFTEN],
+  [429, TOO_OFTEN],
+  [-1002, 'Binance не принял ключ'],
+  [-1003, TOO_OFTEN],
+  [-1013, 'Количество или цена не подходят под правила пары (шаг лота, минимальная сумма)'],
+  [-1015, TOO_OFTEN],
+  [-1021, 'Неверное время запроса — проверьте часы устройства'],
+  [-1022, 'Неверная подпись — проверьте секретный ключ'],
+  [-1121, 'Такой пары нет на Binance'],
+  [-2008, 'Неверный API-ключ'],
+  [-2010, 'Binance отклонил заявку: возможно, недостаточно средств'],
+  [-2011, 'Заявку не удалось отменить: она уже исполнена или отменена'],
+  [-2014, 'Неверный API-ключ'],
+  [-2015, 'Binance не принял ключ: неверный ключ, IP-адрес не разрешён для ключа или у ключа нет права на чтение'],
+]);
+
+const OF_THE_KEY = new Set([-2014, -2015, -2008, -1022, -1002]);
+
+export function bnErr(answer: unknown, status: number): LinkError {
+  const { code, msg } = rowOf(answer);
+  const phrase = BN_ERR.get(status) ?? BN_ERR.get(numberOf(code));
+  return new LinkError(phrase ? T(phrase) : textOf(msg, `HTTP ${status}`), `binance${textOf(code)}`, {
+    status,
+    auth: status === 401 || OF_THE_KEY.has(numberOf(code)),
+    geo: status === 451,
+  });
+}
+
+export function saysNo(answer: unknown, status: number): boolean {
+  return status >= 400 || numberOf(rowOf(answer)['code']) < 0;
+}
+
+export async function get(ask: Ask, path: string, query = ''): Promise<object> {
+  const { status, json } = await ask({ path, query }).catch((error: unknown) => {
+    if (errorCode(error) !== 'net') throw error;
+    return ask({ path, query, host: HOSTS[1] });
+  });
+  // A page of a firewall on the way is no word of Binance about this key.
+  if (saysNo(json, status) && (json || BN_ERR.has(status) || status >= 500)) throw bnErr(json, status);
+  if (typeof json !== 'object' || json === null) throw badAnswer(status);
+  return json;
+}

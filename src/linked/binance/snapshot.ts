@@ -1,0 +1,116 @@
+/** One reading of a Binance account. Its cursors live in the link, so they travel with the portfolio. */
+import type { ApiLink, Ms } from '../../diary/types';
+import { MINUTE } from '../../foundation/time/durations';
+import { dustOf, EPS } from '../link/coins';
+import { errorCode, isPassing } from '../link/errors';
+import { numbersOf, positive } from '../link/fields';
+import { readsFrom } from '../link/link';
+import { allowance, pool } from '../link/pace';
+import type { AccountMove, Ask, Holding, Snapshot, Trade } from '../link/types';
+import { holdings } from './account';
+import { moves, movesDeep } from './moves';
+import { type Pair, pairOf, type PairPrices, pairs } from './pairs';
+import { avgCost, trades } from './trades';
+import { type Refusals, transfers } from './transfers';
+
+/** A page of trades weighs 20 of the 6,000 that an address may spend in a minute, and the app's quotes want theirs. */
+const PAGES_A_MINUTE = 200;
+const UNKNOWN_KEPT = 300;
+
+export interface BinanceSource {
+  ask: Ask;
+  prices: PairPrices | Promise<PairPrices>;
+  refused?: Refusals;
+}
+
+/** The coins whose quantity isn't that of the last reading. */
+function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number>): string[] {
+  const changed = held.filter(({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > dustOf(qty));
+  const gone = [...before].filter(([code, qty]) => qty > EPS && !held.some((holding) => holding.code === code));
+  return [...changed.map(({ code }) => code), ...gone.map(([code]) => code)];
+}
+
+/** Moves the cursors on, and adds to the symbols that Binance doesn't know. */
+async function newTrades(
+  ask: Ask,
+  wanted: readonly Pair[],
+  cursors: Map<string, number>,
+  unknown: Set<string>,
+): Promise<Trade[]> {
+  const turn = allowance(PAGES_A_MINUTE, MINUTE);
+  const paced: Ask = (request) => turn().then(() => ask(request));
+  const each = [...new Map(wanted.map((pair) => [pair.sym, pair])).values()].filter(({ sym }) => !unknown.has(sym));
+  const found = await pool(each, 3, async (pair) => {
+    const cursor = cursors.get(pair.sym) ?? -1;
+    try {
+      const list = await trades(paced, pair, cursor + 1);
+      cursors.set(
+        pair.sym,
+        list.reduce((last, { n = -1 }) => Math.max(last, n), cursor),
+      );
+      return list;
+    } catch (error) {
+      if (errorCode(error) !== 'binance-1121') throw error;
+      unknown.add(pair.sym);
+      return [];
+    }
+  });
+  return found.flat();
+}
+
+async function wholeMoves({ ask, refused }: BinanceSource, at: Ms) {
+  const { moves: own, from, ok } = await movesDeep(ask, at);
+  return { moves: [...own, ...(await transfers(ask, from, at, refused)).moves], from, movesOk: ok };
+}
+
+/** When Binance doesn't answer for them just now, the balances still count: `unread` makes the next reading ask again. */
+async function recentMoves(
+  { ask, refused }: BinanceSource,
+  since: Ms,
+  at: Ms,
+): Promise<{ moves: AccountMove[]; unread?: Ms }> {
+  let own: AccountMove[] = [];
+  try {
+    own = (await moves(ask, since, at)).moves;
+    return { moves: [...own, ...(await transfers(ask, since, at, refused)).moves] };
+  } catch (error) {
+    if (!isPassing(error)) throw error;
+    return { moves: own, unread: since };
+  }
+}
+
+export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, deep: boolean): Promise<Snapshot> {
+  const [held, px] = await Promise.all([holdings(source.ask, source.prices), source.prices]);
+  const whole = deep ? await wholeMoves(source, at) : null;
+  const moved = whole ? [...held, ...whole.moves].map(({ code }) => code) : movedCoins(held, numbersOf(link.bal));
+
+  // A coin that was bought and sold between two readings shows only in what paid for it.
+  const traded = [...numbersOf(link.cur)].flatMap(([sym, last]) => (last >= 0 ? pairOf(sym) : []));
+  const wanted = [...moved.flatMap((code) => pairs(code, px)), ...traded.filter(({ q }) => deep || moved.includes(q))];
+  const cursors = numbersOf(deep ? null : link.cur);
+  const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
+  const found = await newTrades(source.ask, wanted, cursors, unknown);
+  if (deep || !link.since)
+    for (const holding of held) if (holding.kind !== 'cash') holding.avg = avgCost(found, holding.code);
+
+  const since = Math.min(readsFrom(link), positive(link.unread) || Infinity);
+  const due = !whole && since > 0 && (moved.length > 0 || link.unread);
+  const recent = due ? await recentMoves(source, since, at) : null;
+  return {
+    at,
+    holdings: held,
+    // The cursor passes a trade that came during the reading, so it is taken now.
+    trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
+    moves: recent?.moves ?? [],
+    ...(whole && { ...whole, deep }),
+    commit(into) {
+      into.cur = Object.fromEntries(cursors);
+      into.bad = [...unknown].slice(-UNKNOWN_KEPT);
+      if (recent?.unread) into.unread = recent.unread;
+      else {
+        into.bal = Object.fromEntries(held.map(({ code, qty }) => [code, qty]));
+        delete into.unread;
+      }
+    },
+  };
+}

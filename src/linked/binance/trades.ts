@@ -1,0 +1,53 @@
+/** Binance gives trades only pair by pair, from a trade's number on. */
+import { EPS, USD_LIKE } from '../link/coins';
+import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
+import type { Ask, Trade } from '../link/types';
+import { get } from './get';
+import type { Pair } from './pairs';
+
+const PAGE = 1000;
+const MOST_PAGES = 30;
+
+function tradeOf({ sym, b, q }: Pair, row: Row): Trade {
+  return {
+    id: `b${sym}-${textOf(row['id'])}`,
+    n: numberOf(row['id']),
+    ts: numberOf(row['time']),
+    base: b,
+    quote: q,
+    side: row['isBuyer'] === true ? 'buy' : 'sell',
+    qty: positive(row['qty']),
+    px: positive(row['price']),
+    fee: positive(row['commission']),
+    feeCcy: codeOf(row['commissionAsset']),
+  };
+}
+
+export async function trades(ask: Ask, pair: Pair, fromId = 0): Promise<Trade[]> {
+  const all: Trade[] = [];
+  for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MOST_PAGES; read++) {
+    const page = rowsOf(await get(ask, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));
+    all.push(...page.map((row) => tradeOf(pair, row)));
+    if (page.length < PAGE) break;
+    from = (all.at(-1)?.n ?? 0) + 1;
+  }
+  return all.filter(({ qty, px }) => qty && px);
+}
+
+/** What a held unit has cost in dollars, on average; null when the trades leave none. */
+export function avgCost(all: readonly Trade[], code: string): number | null {
+  const own = all.filter(({ base, quote }) => base === code && USD_LIKE.has(quote));
+  let [held, cost] = [0, 0];
+  for (const { side, qty, px, fee, feeCcy } of own.toSorted((a, b) => a.ts - b.ts || (a.n ?? 0) - (b.n ?? 0))) {
+    const feeUnits = feeCcy === code ? fee : 0;
+    if (side === 'buy') {
+      cost += qty * px + (USD_LIKE.has(feeCcy) ? fee : 0);
+      held += qty - feeUnits;
+    } else {
+      const left = Math.max(0, held - qty - feeUnits);
+      cost = held > EPS ? (cost * left) / held : 0;
+      held = left;
+    }
+  }
+  return held > EPS && cost > 0 ? cost / held : null;
+}

@@ -1,0 +1,126 @@
+/** What the spot wallet gave to, and got from, a broker's other accounts and the account's own other wallets. */
+import type { Ms } from '../../diary/types';
+import { longAgo } from '../../foundation/time/age';
+import { DAY } from '../../foundation/time/durations';
+import { errorCode, isRefusal } from '../link/errors';
+import { codeOf, positive, type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import { pool } from '../link/pace';
+import type { AccountMove, Ask } from '../link/types';
+import { get } from './get';
+import { spanQuery, utc, within } from './moves';
+
+const XFER_DAYS = 30;
+const MOST_WINDOWS = 24;
+/** Binance keeps the transfers between wallets for half a year. */
+const WALLETS_KEPT = 179 * DAY;
+const PAGE = 100;
+const MOST_PAGES = 10;
+
+type Kind = AccountMove['kind'];
+
+const XFER_TYPES: readonly (readonly [type: string, kind: Kind, note: string])[] = [
+  ['MAIN_UMFUTURE', 'out', 'Перевод на фьючерсы'],
+  ['UMFUTURE_MAIN', 'in', 'Перевод с фьючерсов'],
+  ['MAIN_CMFUTURE', 'out', 'Перевод на фьючерсы'],
+  ['CMFUTURE_MAIN', 'in', 'Перевод с фьючерсов'],
+  ['MAIN_FUNDING', 'out', 'Перевод в кошелёк Funding'],
+  ['FUNDING_MAIN', 'in', 'Перевод из кошелька Funding'],
+  ['MAIN_MARGIN', 'out', 'Перевод на маржинальный счёт'],
+  ['MARGIN_MAIN', 'in', 'Перевод с маржинального счёта'],
+];
+
+const BROKER = {
+  out: {
+    type: 2,
+    side: 'fromAccountType',
+    master: 'Перевод на основной счёт брокера',
+    other: 'Перевод на другой субсчёт',
+  },
+  in: {
+    type: 1,
+    side: 'toAccountType',
+    master: 'Перевод с основного счёта брокера',
+    other: 'Перевод с другого субсчёта',
+  },
+} as const;
+
+/** When each list was last refused to a key: it isn't asked again for a day. */
+export type Refusals = Partial<Record<'sub' | 'uni', Ms>>;
+
+/** The newest first. */
+function windows(since: Ms, until: Ms): string[] {
+  const spans: string[] = [];
+  for (let to = until; to > since && spans.length < MOST_WINDOWS; to -= XFER_DAYS * DAY)
+    spans.push(spanQuery(Math.max(since, to - XFER_DAYS * DAY), to));
+  return spans;
+}
+
+async function withBroker(ask: Ask, kind: Kind, span: string): Promise<AccountMove[]> {
+  const { type, side, master, other } = BROKER[kind];
+  const rows = rowsOf(await get(ask, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`));
+  return rows
+    .filter((row) => textOf(row['status'], 'SUCCESS') === 'SUCCESS' && textOf(row[side], 'SPOT') === 'SPOT')
+    .map(({ tranId, time, asset, qty, counterParty }) => ({
+      id: `s${textOf(tranId, time)}`,
+      ts: utc(time),
+      code: codeOf(asset),
+      kind,
+      qty: positive(qty),
+      fee: 0,
+      note: textOf(counterParty, 'master') === 'master' ? master : other,
+    }));
+}
+
+async function betweenWallets(
+  ask: Ask,
+  [type, kind, note]: (typeof XFER_TYPES)[number],
+  span: string,
+): Promise<AccountMove[]> {
+  const rows: Row[] = [];
+  for (let page = 1; page <= MOST_PAGES && rows.length === (page - 1) * PAGE; page++) {
+    const body = await get(ask, '/sapi/v1/asset/transfer', `type=${type}&${span}&size=${PAGE}&current=${page}`);
+    rows.push(...rowsOf(rowOf(body)['rows']));
+  }
+  return rows
+    .filter(({ status }) => textOf(status, 'CONFIRMED') === 'CONFIRMED')
+    .map(({ tranId, timestamp, asset, amount }) => ({
+      id: `u${textOf(tranId, timestamp)}`,
+      ts: utc(timestamp),
+      code: codeOf(asset),
+      kind,
+      qty: positive(amount),
+      fee: 0,
+      note,
+    }));
+}
+
+/** A refused list is told by its flag; a failure that passes is thrown. */
+export async function transfers(ask: Ask, since: Ms, until: Ms, refused: Refusals = {}) {
+  const found: AccountMove[] = [];
+
+  /** Answers whether all of the list was read. */
+  async function walk(
+    list: keyof Refusals,
+    from: Ms,
+    read: (span: string) => Promise<AccountMove[]>,
+  ): Promise<boolean> {
+    if (!longAgo(refused[list], DAY)) return false;
+    try {
+      for (const span of windows(from, until)) found.push(...(await read(span)));
+      return true;
+    } catch (error) {
+      if (!isRefusal(error) && errorCode(error) !== 'denied') throw error;
+      refused[list] = Date.now();
+      return false;
+    }
+  }
+
+  // What came in counts only beside what went out.
+  const okSub =
+    (await walk('sub', since, (span) => withBroker(ask, 'out', span))) &&
+    (await walk('sub', since, (span) => withBroker(ask, 'in', span)));
+  const kept = Math.max(since, until - WALLETS_KEPT);
+  const types = await pool(XFER_TYPES, 2, (type) => walk('uni', kept, (span) => betweenWallets(ask, type, span)));
+  const okUni = types.every(Boolean);
+  return { moves: within(found, since, until).toSorted((a, b) => a.ts - b.ts), okSub, okUni, ok: okSub && okUni };
+}

@@ -1,0 +1,105 @@
+/** One snapshot beside the diary that it fills: the assets of its coins, their prices, and the ids of its operations. */
+import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
+import { fundName } from '../../diary/document/categories';
+import type { ApiLink, Asset, Day, Diary, Ms, Op } from '../../diary/types';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { DAY } from '../../foundation/time/durations';
+import { STABLE, USD_LIKE } from '../link/coins';
+import { catOf, srcOf, symOf } from '../link/exchanges';
+import { positive } from '../link/fields';
+import type { Holding, Snapshot } from '../link/types';
+
+export type IdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
+
+/** A candle that opened longer before a moment says nothing about it. */
+const CLOSE_HOLDS = 3 * DAY;
+
+/** Made of the source's own id, so that every device that reads the account makes the same operations. */
+export function opId(link: ApiLink, kind: IdKind, source: string): string {
+  return `api-${link.ex}-${kind}-${source.replace(/[^A-Za-z0-9:._-]/g, '')}`;
+}
+
+export function shortId(link: ApiLink, { id }: Op): string {
+  return id.slice(`api-${link.ex}-`.length);
+}
+
+/** In the time zone of the settings. */
+export function stamp(op: Omit<Op, 'd' | 't'>, t: Ms): Op {
+  return Object.assign(op, { t, d: isoAt(t), time: fmtTime(t, false) });
+}
+
+/** The asset of an account's coin, made when the coin is first met. */
+export function assetFor(doc: Diary, link: ApiLink, { code, sym }: Pick<Holding, 'code'> & Partial<Holding>): Asset {
+  const known = doc.assets.find(({ api }) => api?.ex === link.ex && api.code === code);
+  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : catOf(link);
+  const asset =
+    known ??
+    (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
+    addAsset(doc, { id: code, sym: sym ?? symOf(link, code), source: srcOf(link), cat });
+  return Object.assign(asset, { archived: false, api: { ex: link.ex, code } });
+}
+
+/** Dollars and stablecoins lie in the fund, any other coin in its own category. */
+export function placeOf(asset: Asset, fund: string): string {
+  return isStable(asset) ? fund : asset.cat || fund;
+}
+
+export class Account {
+  readonly fund: string;
+  readonly byCode: ReadonlyMap<string, Holding>;
+  private readonly today: Day;
+  private readonly assets = new Map<string, Asset>();
+
+  constructor(
+    readonly doc: Diary,
+    readonly link: ApiLink,
+    readonly snapshot: Snapshot,
+    /** The app's quote of an asset now. */
+    private readonly livePrice: (id: string) => number | undefined,
+  ) {
+    this.fund = fundName(doc);
+    this.today = isoAt(snapshot.at);
+    this.byCode = new Map(snapshot.holdings.map((holding) => [holding.code, holding]));
+  }
+
+  asset(code: string): Asset {
+    const asset = this.assets.get(code) ?? assetFor(this.doc, this.link, this.byCode.get(code) ?? { code });
+    this.assets.set(code, asset);
+    return asset;
+  }
+
+  /** The assets that this account has brought, each with its code. */
+  coins(): [code: string, asset: Asset][] {
+    return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.link.ex ? [[asset.api.code, asset]] : []));
+  }
+
+  held(code: string): number {
+    return this.byCode.get(code)?.qty ?? 0;
+  }
+
+  cat(asset: Asset): string {
+    return placeOf(asset, this.fund);
+  }
+
+  /** In dollars; 0 when nobody knows. */
+  pxNow(code: string): number {
+    if (USD_LIKE.has(code)) return 1;
+    const told = positive(this.byCode.get(code)?.px);
+    if (told) return told;
+    const asset = this.doc.assets.find(({ api }) => api?.code === code);
+    return asset ? positive(this.livePrice(asset.id)) || positive(asset.apiPx?.p) : 0;
+  }
+
+  /** What came or went on an earlier day takes that day's close: at today's price, the rise since would be that day's loss. */
+  pxOn(code: string, moment: Ms): number {
+    const candle = this.snapshot.closes?.get(code)?.findLast(({ t }) => t <= moment);
+    const closed = candle && moment - candle.t < CLOSE_HOLDS && isoAt(moment) < this.today;
+    return closed ? candle.c : this.pxNow(code);
+  }
+
+  /** The account's own price stands in for an asset that the app can't quote. */
+  notePx({ code, px }: Holding): void {
+    const asset = this.asset(code);
+    if (px && px > 0) asset.apiPx = { p: px, ts: this.snapshot.at };
+  }
+}

@@ -1,0 +1,79 @@
+/** The operations of an account's trades, deposits and withdrawals. */
+import type { Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { EPS, STABLE, USD_LIKE } from '../link/coins';
+import { isWallet } from '../link/exchanges';
+import type { AccountMove, Trade } from '../link/types';
+import { type Account, opId, stamp } from './account';
+
+type Body = Omit<Op, 'id' | 'd' | 't'>;
+
+function forDollars(account: Account, { base, quote, side, qty, px, fee, feeCcy }: Trade): Body {
+  const coin = account.asset(base);
+  // OKX settles its other dollars in USDT.
+  const fund = account.asset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id;
+  const trade = { type: side, asset: coin.id, qty, price: px, fund, cat: account.cat(coin), payCat: account.fund };
+  if (feeCcy === base) return { ...trade, fee, feeIn: 'asset' };
+  return { ...trade, fee: feeCcy ? fee * account.pxNow(feeCcy) : fee, feeIn: 'quote' };
+}
+
+/** A fee in a third coin isn't booked: the next correction finds it. */
+function coinForCoin(account: Account, { base, quote, side, qty, px, fee, feeCcy }: Trade): Body {
+  const sides = [
+    { code: base, asset: account.asset(base), units: qty },
+    { code: quote, asset: account.asset(quote), units: qty * px },
+  ] as const;
+  const [given, got] = side === 'sell' ? sides : [sides[1], sides[0]];
+  const prices = sides.map(({ code, asset }) => [asset.id, account.pxNow(code)] as const).filter(([, price]) => price);
+  return {
+    type: 'transfer',
+    asset: given.asset.id,
+    qty: given.units + (feeCcy === given.code ? fee : 0),
+    toAsset: got.asset.id,
+    toQty: got.units - (feeCcy === got.code ? fee : 0),
+    toCat: account.cat(got.asset),
+    prices: Object.fromEntries(prices),
+  };
+}
+
+export function tradeOp(account: Account, trade: Trade): Op {
+  const body = (USD_LIKE.has(trade.quote) ? forDollars : coinForCoin)(account, trade);
+  const id = opId(account.link, 'trade', trade.id);
+  return stamp({ id, ...body, api: 'trade', ...(trade.convert && { note: 'Convert' }) }, trade.ts);
+}
+
+/** The move itself, then its fee. A transfer to oneself has only the fee. */
+export function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Op[] {
+  const { link } = account;
+  const coin = account.asset(code);
+  const of = { asset: coin.id, cat: account.cat(coin) };
+  const ops: Omit<Op, 'd' | 't'>[] = [];
+  if (qty > EPS) {
+    const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
+    const price = px || account.pxOn(code, ts);
+    ops.push({ id: opId(link, idKind, id), type, ...of, qty, price, api: 'move', ...(note && { note: T(note) }) });
+  }
+  if (kind === 'out' && fee > 0) {
+    const what = isWallet(link) ? T('Комиссия сети') : T('Комиссия за вывод');
+    ops.push({ id: opId(link, 'wdfee', id), type: 'loss', ...of, qty: fee, api: 'fee', note: what });
+  }
+  return ops.map((op) => stamp(op, ts));
+}
+
+const RANKS: Partial<Record<Op['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
+
+/** At one moment money comes in before it is spent, and a fee follows its withdrawal. */
+export function inOrder(ops: readonly Op[]): Op[] {
+  return ops.toSorted((a, b) => a.t - b.t || (RANKS[a.type] ?? 2) - (RANKS[b.type] ?? 2));
+}
+
+/** The operations of the events in a span, in their order. One whose id is taken, or that the exchange gave twice, is left out. */
+export function eventOps(account: Account, within: (ts: number) => boolean, known: readonly Op[]): Op[] {
+  const { trades, moves } = account.snapshot;
+  const taken = new Set(known.map(({ id }) => id));
+  const ops = [
+    ...trades.filter(({ ts }) => within(ts)).map((trade) => tradeOp(account, trade)),
+    ...moves.filter(({ ts }) => within(ts)).flatMap((move) => moveOps(account, move)),
+  ];
+  return inOrder(ops.filter(({ id }) => !taken.has(id) && taken.add(id)));
+}

@@ -1,0 +1,46 @@
+/** A coin of the account takes its whole history along to another category. */
+import { fundName } from '../../diary/document/categories';
+import { opsSorted } from '../../diary/ledger/ledger';
+import type { Diary, Op } from '../../diary/types';
+import { isApi } from '../link/link';
+import { placeOf } from './account';
+
+const IN_THE_COINS_CATEGORY: ReadonlySet<string> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'loss', 'income']);
+
+type Put = (op: Op, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
+
+/**
+ * A part moved by hand stays where it is. It came from the coin's own category, whichever that is now,
+ * unless an earlier move by hand had brought it to where it was taken from.
+ */
+function followHandMoves(doc: Diary, put: Put): void {
+  const moves = opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
+  for (const [i, move] of moves.entries()) {
+    const { asset, fromCat } = move;
+    const brought = moves
+      .slice(0, i)
+      .some((earlier) => earlier.toCat === fromCat && (earlier.asset ?? asset) === asset);
+    const inherited = doc.formerCats?.some(({ heir, t }) => heir === fromCat && t <= move.t);
+    if (!brought && !inherited) put(move, 'fromCat', asset);
+  }
+}
+
+/** Answers how many operations changed. The caller rebuilds. */
+export function recat(doc: Diary | null | undefined): number {
+  if (!doc || !isApi(doc)) return 0;
+  const fund = fundName(doc);
+  const places = new Map<string | undefined, string>(doc.assets.map((asset) => [asset.id, placeOf(asset, fund)]));
+  let changed = 0;
+  const put: Put = (op, field, coin) => {
+    const wanted = places.get(coin);
+    if (!wanted || op[field] === wanted) return;
+    op[field] = wanted;
+    changed++;
+  };
+  for (const op of doc.ops) {
+    if (op.api && op.type === 'transfer') put(op, 'toCat', op.toAsset);
+    else if (op.api && IN_THE_COINS_CATEGORY.has(op.type)) put(op, 'cat', op.asset);
+  }
+  followHandMoves(doc, put);
+  return changed;
+}

@@ -1,0 +1,53 @@
+/** What still differs between the account and the diary is corrected, at most once a day for a coin that rests. */
+import type { ApiLink, Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { dustOf } from '../link/coins';
+import { ex, isWallet, linkName } from '../link/exchanges';
+import { type Account, opId, stamp } from './account';
+import { stateAfter } from './whole-history';
+
+/** A difference worth fewer dollars is left alone. */
+const HALF_A_CENT = 0.005;
+
+function noteOf(link: ApiLink, asFlow: boolean): string {
+  if (isWallet(link)) return T('Изменение баланса адреса: пополнение или вывод');
+  const values = { ex: linkName(link) };
+  return asFlow
+    ? T('Изменение по данным {ex}: пополнение, вывод или перевод', values)
+    : T('Изменение по данным {ex}: проценты, комиссии, фьючерсы, переводы', values);
+}
+
+/** The last operation on each asset. */
+function lastOps(ops: readonly Op[]): Map<string | undefined, Op> {
+  const last = new Map<string | undefined, Op>();
+  for (const op of ops) {
+    for (const id of [op.asset, op.toAsset]) {
+      const known = last.get(id);
+      if (!known || (op.d === known.d ? op.t >= known.t : op.d > known.d)) last.set(id, op);
+    }
+  }
+  return last;
+}
+
+/**
+ * The corrections that make these operations end with the account's quantities. One that has the id of an earlier one
+ * takes its place. A correction sets a quantity, so an event that is later put in before it isn't counted twice.
+ */
+export function reconcile(account: Account, ops: Op[]): Op[] {
+  const { link, snapshot } = account;
+  for (const holding of snapshot.holdings) account.notePx(holding);
+  const have = stateAfter(account, ops).q;
+  const last = lastOps(ops);
+  const asFlow = ex(link.ex)?.flow ?? false;
+  return account.coins().flatMap(([code, { id: asset }]) => {
+    const [value, price] = [account.held(code), account.pxNow(code)];
+    const difference = Math.abs(value - (have[asset] ?? 0));
+    if (difference <= dustOf(value) || (price > 0 && difference * price < HALF_A_CENT)) return [];
+    const id = opId(link, 'adj', `${asset}-${snapshot.at}`);
+    const note = noteOf(link, asFlow);
+    const fresh = stamp({ id, type: 'adjust', asset, value, price, asFlow, api: 'adjust', note }, snapshot.at);
+    const earlier = last.get(asset);
+    const sameDay = earlier?.api === 'adjust' && earlier.d === fresh.d && Boolean(earlier.asFlow) === asFlow;
+    return sameDay ? stamp({ ...earlier, value, price: price || earlier.price }, snapshot.at) : fresh;
+  });
+}

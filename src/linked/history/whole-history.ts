@@ -1,0 +1,139 @@
+/**
+ * A whole history, walked by the ledger's own rules. What its events can't explain is made up: the balance before
+ * them, money that came without a record, and on Binance money that left without one.
+ */
+import { copyState } from '../../diary/document/book';
+import { DocIndex } from '../../diary/document/doc-index';
+import { applyOp } from '../../diary/ledger/apply';
+import { walkLedger } from '../../diary/ledger/ledger';
+import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { isoAt } from '../../foundation/time/clock';
+import { MINUTE } from '../../foundation/time/durations';
+import { hasHistory } from '../link/chains';
+import { dustOf, EPS } from '../link/coins';
+import { isWallet, linkName } from '../link/exchanges';
+import { positive } from '../link/fields';
+import { type Account, opId, shortId, stamp } from './account';
+import { eventOps, inOrder } from './events';
+import { leaves } from './leaves';
+
+/** A lack worth fewer dollars is rounding, not a deposit. */
+const CENT = 0.01;
+
+/** The holdings that these operations leave. */
+export function stateAfter({ doc, snapshot }: Account, ops: Op[]): LedgerState {
+  return walkLedger(new DocIndex({ ...doc, ops }), isoAt(snapshot.at)).final;
+}
+
+class Walk {
+  /** The events, and the deposits that they needed. */
+  readonly ops: Op[] = [];
+  /** What must have been there before the first event. */
+  readonly lacks = new Map<Asset, number>();
+  readonly firstPrices = new Map<string, number>();
+  gaps = 0;
+
+  constructor(
+    private readonly account: Account,
+    private readonly index: DocIndex,
+    private readonly state: LedgerState,
+  ) {}
+
+  get units(): Amounts {
+    return this.state.q;
+  }
+
+  step(op: Op): void {
+    const { type, asset = '', price } = op;
+    if ((type === 'buy' || type === 'sell') && price && !this.firstPrices.has(asset))
+      this.firstPrices.set(asset, price);
+    for (const { id } of applyOp(this.index, op, this.state).moves) {
+      const units = this.units[id] ?? 0;
+      const lacking = units < -dustOf(units) && this.index.asset(id);
+      if (lacking) this.makeGood(lacking, -units, op);
+    }
+    this.ops.push(op);
+  }
+
+  lack(asset: Asset, units: number): void {
+    this.lacks.set(asset, (this.lacks.get(asset) ?? 0) + units);
+  }
+
+  private priceIn(op: Op, { id, kind, api }: Asset): number {
+    if (kind === 'cash') return 1;
+    return (
+      positive(op.prices?.[id]) || (op.asset === id && positive(op.price)) || (api ? this.account.pxNow(api.code) : 0)
+    );
+  }
+
+  private makeGood(asset: Asset, qty: number, op: Op): void {
+    const { link, snapshot } = this.account;
+    const price = this.priceIn(op, asset);
+    const id = opId(link, 'gap', `${asset.id}-${shortId(link, op)}`);
+    const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(link) });
+    const gap = stamp(
+      { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.cat(asset), api: 'gap', note },
+      op.t - 1,
+    );
+    applyOp(this.index, gap, this.state);
+    if (snapshot.movesOk !== false || (price > 0 && qty * price < CENT)) return this.lack(asset, qty);
+    this.gaps++;
+    this.ops.push(gap);
+  }
+}
+
+function openingNote({ link }: Account, byAverage: boolean): string {
+  const ex = linkName(link);
+  const ofAddress = hasHistory(link.chain) ? T('Остаток до начала истории адреса') : T('Баланс адреса при подключении');
+  const note = isWallet(link) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
+  return byAverage ? `${note} · ${T('средняя цена — по данным {ex}', { ex })}` : note;
+}
+
+function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[]): Op[] {
+  const { link, snapshot } = account;
+  const taken = new Set(kept.map(({ id }) => id));
+  return [...walk.lacks].flatMap(([asset, qty]) => {
+    if (qty <= EPS) return [];
+    const code = asset.api?.code ?? asset.ticker;
+    const cash = asset.kind === 'cash';
+    const avg = cash ? 0 : positive(account.byCode.get(code)?.avg);
+    const price = cash ? 1 : avg || walk.firstPrices.get(asset.id) || account.pxNow(code);
+    const id = opId(link, 'open', taken.has(opId(link, 'open', code)) ? `${code}-${snapshot.at}` : code);
+    const note = openingNote(account, avg > 0);
+    return stamp(
+      { id, type: 'deposit', asset: asset.id, qty, price, cat: account.cat(asset), api: 'open', note },
+      moment,
+    );
+  });
+}
+
+export interface History {
+  ops: Op[];
+  /** The moment of the opening balances. */
+  from: Ms;
+  /** How many deposits had to be made up. */
+  gaps: number;
+}
+
+/** `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave. */
+export function historyOps(account: Account, kept: Op[] = []): History {
+  const { at, from = at, holdings } = account.snapshot;
+  const events = eventOps(account, (ts) => from <= ts && ts <= at, kept);
+  const start = stateAfter(account, kept);
+  const index = new DocIndex(account.doc);
+  const walk = new Walk(account, index, copyState(start));
+  for (const op of events) walk.step(op);
+  for (const { code, qty } of holdings) {
+    const asset = account.asset(code);
+    const beyond = qty - (walk.units[asset.id] ?? 0);
+    if (beyond > dustOf(qty)) walk.lack(asset, beyond);
+  }
+
+  const walked = inOrder(walk.ops);
+  // Never before what was kept: a correction there would set the quantity over it.
+  const opened = kept.reduce((latest, { t }) => Math.max(latest, t), walked[0] ? walked[0].t - MINUTE : from);
+  const opening = openings(account, walk, opened, kept);
+  const gone = account.link.ex === 'binance' ? leaves(account, index, start, [...opening, ...walked], walk.units) : [];
+  return { ops: [...opening, ...inOrder([...walked, ...gone])], from: opened, gaps: walk.gaps };
+}

@@ -1,0 +1,69 @@
+/** The networks whose addresses can be read, and the forms of those addresses. */
+
+export type ChainId = 'btc' | 'evm' | 'tron' | 'sol' | 'ton' | 'ltc';
+
+export interface Chain {
+  id: ChainId;
+  name: string;
+  code: string;
+  /** The first category of its coins, where that isn't its name. */
+  cat?: string;
+  /** It gives the address's transactions, not only its balance. */
+  hist?: true;
+}
+
+export const CHAINS: readonly Chain[] = [
+  { id: 'btc', name: 'Bitcoin', code: 'BTC', hist: true },
+  { id: 'evm', name: 'Ethereum · EVM', code: 'ETH', cat: 'EVM' },
+  { id: 'tron', name: 'Tron', code: 'TRX' },
+  { id: 'sol', name: 'Solana', code: 'SOL' },
+  { id: 'ton', name: 'TON', code: 'TON' },
+  { id: 'ltc', name: 'Litecoin', code: 'LTC', hist: true },
+];
+
+const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
+const BECH32 = '[02-9ac-hj-np-z]{11,87}';
+
+/** In the order in which they are tried: most Base58 addresses would pass for Solana's too. */
+const FORMS = new Map<ChainId, RegExp>([
+  ['evm', /^0x[0-9a-fA-F]{40}$/],
+  ['btc', new RegExp(`^(?:bc1${BECH32}|[13]${BASE58}{25,34})$`)],
+  ['ltc', new RegExp(`^(?:ltc1${BECH32}|[LM]${BASE58}{26,33})$`)],
+  ['tron', new RegExp(`^T${BASE58}{33}$`)],
+  ['ton', /^(?:[EUk0]Q[\w-]{46}|-?[01]:[0-9a-fA-F]{64})$/],
+  ['sol', new RegExp(`^${BASE58}{32,44}$`)],
+]);
+
+export function chain(id: unknown): Chain | undefined {
+  return CHAINS.find((one) => one.id === id);
+}
+
+export function chainName(id: string | null | undefined): string {
+  return chain(id)?.name ?? id ?? '';
+}
+
+export function chainCat(id: unknown): string {
+  const known = chain(id);
+  return known ? (known.cat ?? known.name) : 'Wallet';
+}
+
+export function hasHistory(id: unknown): boolean {
+  return chain(id)?.hist === true;
+}
+
+export function norm(address: unknown): string {
+  const joined = String(address ?? '').replace(/\s/g, '');
+  return /^(?:bc|ltc)1/i.test(joined) ? joined.toLowerCase() : joined;
+}
+
+export function valid(id: unknown, address: unknown): boolean {
+  return FORMS.get(id as ChainId)?.test(norm(address)) ?? false;
+}
+
+export function detect(address: unknown): ChainId | null {
+  return [...FORMS.keys()].find((id) => valid(id, address)) ?? null;
+}
+
+export function short(address = ''): string {
+  return address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address;
+}

@@ -1,0 +1,53 @@
+/** One answer of OKX, and its refusals in the person's words. */
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { badAnswer, errorCode, isRefusal, LinkError } from '../link/errors';
+import { type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import type { Ask } from '../link/types';
+
+const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
+  ['OKX временно недоступна', 50001, 50004],
+  ['Слишком много запросов — повторите чуть позже', 50011],
+  ['Ключ заморожен — проверьте его на OKX', 50100],
+  ['Ключ создан для другой среды OKX (демо или основная)', 50101],
+  ['Неверное время запроса — проверьте часы устройства', 50102, 50112],
+  ['Неверный API-ключ', 50103, 50104, 50106, 50107, 50111, 50114],
+  ['Неверная кодовая фраза ключа', 50105],
+  ['Ваш IP-адрес не разрешён для этого ключа', 50110],
+  ['Неверная подпись — проверьте секретный ключ', 50113],
+  ['Ключа не существует — возможно, он удалён на OKX', 50119],
+  ['У ключа нет прав на чтение', 50120],
+  ['Такой пары нет на OKX', 51001],
+  ['Недостаточно средств на счёте', 51008],
+  ['Сумма заявки меньше минимальной для этой пары', 51020],
+  ['Количество должно быть кратно шагу лота пары', 51121],
+  ['Заявку не удалось отменить: она уже исполнена или отменена', 51400],
+];
+
+/** The codes with which OKX refuses the key itself. */
+const OF_THE_KEY = /^501(?:0[0-7]|1[0-49]|20)$/;
+
+export function okxErr(answer: unknown, status: number): LinkError {
+  const { code: told, msg } = rowOf(answer);
+  const code = textOf(told);
+  const phrase = OKX_ERR.find((row) => row.includes(Number(code)))?.[0];
+  const message = phrase ? T(phrase) : textOf(msg, `HTTP ${status}`);
+  return new LinkError(message, `okx${code}`, { status, auth: OF_THE_KEY.test(code) });
+}
+
+/** A balance is `whole`: an answer without its list doesn't say that there is nothing. */
+export async function get(ask: Ask, path: string, whole = false): Promise<Row[]> {
+  const { status, json } = await ask({ path });
+  if (!isRecord(json)) throw badAnswer(status);
+  if (textOf(json['code']) !== '0') throw okxErr(json, status);
+  if (whole && !Array.isArray(json['data'])) throw badAnswer(status);
+  return rowsOf(json['data']);
+}
+
+/** A product that isn't open to this account, or to this host, has nothing. Any other failure stays one. */
+export function orNone<Nothing>(nothing: Nothing): (error: unknown) => Nothing {
+  return (error) => {
+    if ((isRefusal(error) && !error.auth) || errorCode(error) === 'denied') return nothing;
+    throw error;
+  };
+}

@@ -1,0 +1,125 @@
+/** The spot trades, conversions, deposits and withdrawals of an OKX account. */
+import type { Ms } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { codeOf, numberOf, positive, type Row, textOf } from '../link/fields';
+import { pause } from '../link/pace';
+import type { AccountMove, Ask, Snapshot, Trade } from '../link/types';
+import { holdings } from './account';
+import { get, orNone } from './get';
+
+/** How far back OKX gives spot trades. */
+export const SPAN = 90 * DAY;
+/** The latest trades have a quicker path of their own. */
+const RECENT = 2.5 * DAY;
+const PAGE = 100;
+const GAP_MS = 220;
+
+interface List {
+  path: string;
+  /** The field by which the next page is asked for. */
+  cursor: string;
+  /** So many pages are read without a pause, and so many at all. */
+  quick: number;
+  most: number;
+}
+
+interface Pages {
+  rows: Row[];
+  /** The list goes on beyond the last page that was read: it is whole only from this moment on. */
+  cutAt?: Ms;
+}
+
+const momentOf = (row: Row): Ms => numberOf(row['ts']);
+const sideOf = (row: Row): Trade['side'] => (row['side'] === 'sell' ? 'sell' : 'buy');
+
+/** The newest first, down to `since`. */
+async function pagesDown(ask: Ask, { path, cursor, quick, most }: List, since: Ms): Promise<Pages> {
+  const rows: Row[] = [];
+  for (let read = 1, after = ''; ; read++) {
+    const page = await get(ask, path + after);
+    const kept = page.filter((row) => momentOf(row) > since);
+    rows.push(...kept);
+    const last = page.at(-1);
+    if (!last || page.length < PAGE || kept.length < page.length) return { rows };
+    if (read >= most) return { rows, cutAt: momentOf(last) };
+    after = `&after=${encodeURIComponent(textOf(last[cursor]))}`;
+    if (read >= quick) await pause(GAP_MS);
+  }
+}
+
+function fill(row: Row): Trade[] {
+  const [base, quote, ...derivative] = textOf(row['instId']).split('-');
+  const [qty, px] = [positive(row['fillSz']), positive(row['fillPx'])];
+  if (!base || !quote || derivative.length > 0 || !qty || !px) return [];
+  const id = `f${textOf(row['tradeId'], row['billId'])}-${base}${quote}`;
+  // A fee that was charged is told as an amount below zero.
+  const fee = 0 - numberOf(row['fee']);
+  return [{ id, ts: momentOf(row), base, quote, side: sideOf(row), qty, px, fee, feeCcy: codeOf(row['feeCcy']) }];
+}
+
+function conversion(row: Row): Trade[] {
+  const [base, quote] = [codeOf(row['baseCcy']), codeOf(row['quoteCcy'])];
+  const [qty, paid] = [positive(row['fillBaseSz']), positive(row['fillQuoteSz'])];
+  if (textOf(row['state'], 'fullyFilled') !== 'fullyFilled' || !base || !quote || !qty || !paid) return [];
+  const id = `c${textOf(row['tradeId'])}`;
+  return [
+    { id, ts: momentOf(row), base, quote, side: sideOf(row), qty, px: paid / qty, fee: 0, feeCcy: '', convert: true },
+  ];
+}
+
+/** Only one that has been credited, or completed. */
+function move(row: Row, kind: AccountMove['kind']): AccountMove[] {
+  const [code, qty] = [codeOf(row['ccy']), positive(row['amt'])];
+  if (textOf(row['state']) !== '2' || !code || !qty) return [];
+  const [letter, own, fee] = kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], positive(row['fee'])];
+  return [{ id: letter + textOf(own, row['txId'], row['ts']), ts: momentOf(row), code, kind, qty, fee }];
+}
+
+/** `from` is `since`, unless a list was too long to be read back to it. */
+export async function history(
+  ask: Ask,
+  since: Ms,
+  until = Infinity,
+  deep = false,
+): Promise<Pick<Snapshot, 'trades' | 'moves'> & { from: Ms }> {
+  const start = Math.floor(since);
+  const fillsPath = Date.now() - since < RECENT ? 'fills' : 'fills-history';
+  const ofAssets = (name: string): Promise<Pages> =>
+    pagesDown(
+      ask,
+      { path: `/api/v5/asset/${name}?limit=${PAGE}&before=${start}`, cursor: 'ts', quick: deep ? 0 : 5, most: 50 },
+      since,
+    );
+  const lists = await Promise.all([
+    pagesDown(
+      ask,
+      {
+        path: `/api/v5/trade/${fillsPath}?instType=SPOT&limit=${PAGE}&begin=${start}`,
+        cursor: 'billId',
+        quick: deep ? 0 : 20,
+        most: 100,
+      },
+      since,
+    ),
+    ofAssets('convert/history').catch(orNone<Pages>({ rows: [] })),
+    ofAssets('deposit-history'),
+    ofAssets('withdrawal-history'),
+  ]);
+  const [fills, conversions, deposits, withdrawals] = lists;
+  const moves = [
+    ...deposits.rows.flatMap((row) => move(row, 'in')),
+    ...withdrawals.rows.flatMap((row) => move(row, 'out')),
+  ];
+  return {
+    trades: [...fills.rows.flatMap(fill), ...conversions.rows.flatMap(conversion)].filter(({ ts }) => ts <= until),
+    moves: moves.filter(({ ts }) => ts <= until),
+    from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),
+  };
+}
+
+export async function snapshot(ask: Ask, at: Ms, deep: boolean, since: Ms): Promise<Snapshot> {
+  const start = deep ? at - SPAN : since;
+  const [held, events] = await Promise.all([holdings(ask), start > 0 ? history(ask, start, at, deep) : null]);
+  const read = { at, holdings: held, trades: events?.trades ?? [], moves: events?.moves ?? [] };
+  return deep ? { ...read, deep, from: events?.from, movesOk: true } : read;
+}

@@ -1,0 +1,42 @@
+/** What became of an order, a cancel or a redemption: taken, refused, or nobody knows. */
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { bnErr, saysNo } from '../binance/get';
+import { LinkError } from '../link/errors';
+import { rowsOf, textOf } from '../link/fields';
+import { okxErr } from '../okx/get';
+
+export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
+
+/** With these the exchanges say that they don't know either. */
+const UNDECIDED = new Set(['binance-1006', 'binance-1007', 'okx50004', 'okx51149']);
+
+/** The request may have been carried out, so it is never sent again. */
+export function unknownEnd(): LinkError {
+  return new LinkError(
+    T('Биржа не ответила: запрос мог быть выполнен. Проверьте заявки и баланс, прежде чем повторять.'),
+    'unknown',
+  );
+}
+
+function ofOkx(answer: Record<string, unknown>, status: number): string | LinkError {
+  const [order = {}] = rowsOf(answer['data']);
+  const code = textOf(answer['code']);
+  if (textOf(order['sCode'], '0') !== '0')
+    return okxErr({ code: order['sCode'], msg: textOf(order['sMsg'], answer['msg']) }, status);
+  if (code === '0') return textOf(order['ordId'], order['clOrdId']);
+  return code || status >= 400 ? okxErr(answer, status) : unknownEnd();
+}
+
+function ofBinance(answer: Record<string, unknown>, status: number): string | LinkError {
+  // A redemption that wasn't made is told with status 200.
+  if (saysNo(answer, status) || answer['success'] === false) return bnErr(answer, status);
+  return textOf(answer['orderId'], answer['redeemId']);
+}
+
+export function tradeAnswer(ex: string, status: number, answer: unknown): TradeResult {
+  if (status >= 500 || !isRecord(answer)) throw unknownEnd();
+  const id = (ex === 'okx' ? ofOkx : ofBinance)(answer, status);
+  if (id instanceof LinkError) throw UNDECIDED.has(id.code) ? unknownEnd() : id;
+  return { ok: true, id };
+}

@@ -1,0 +1,45 @@
+/** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
+import type { ApiLink, Ms } from '../../diary/types';
+import { isoAt } from '../../foundation/time/clock';
+import { DAY } from '../../foundation/time/durations';
+import { pool } from '../../market/asking/pool';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { USD_LIKE } from '../link/coins';
+import { srcOf, symOf } from '../link/exchanges';
+import type { Close, Holding, Snapshot } from '../link/types';
+
+/** Asks for the coins without a price, or `anew` for all. One that has no quote keeps what it had. */
+export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
+  const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (anew || !px));
+  await Promise.allSettled(
+    wanted.map(async (holding) => {
+      const price = await ex.price(ex.marketKey(holding.src ?? 'okx', holding.sym));
+      if (price > 0) holding.px = price;
+    }),
+  );
+  return holdings;
+}
+
+/** For each coin, the first moment of an earlier day at which some of it came or went, or may have gone unseen. */
+function pricedSince(link: ApiLink, { at, deep, moves, trades }: Snapshot): Map<string, Ms> {
+  const traded = deep && link.ex === 'binance' ? trades : [];
+  const events = [...moves, ...traded.flatMap(({ base, quote, ts }) => [base, quote].map((code) => ({ code, ts })))];
+  const first = new Map<string, Ms>();
+  for (const { code, ts } of events) if (!USD_LIKE.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
+  return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
+}
+
+/** A coin whose candles don't come has none, and takes the price of now. */
+export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<string, Close[]>> {
+  const closes = new Map<string, Close[]>();
+  await pool([...pricedSince(link, snapshot)], 3, async ([code, first]) => {
+    const instrument = candles.instrument(srcOf(link), symOf(link, code));
+    const days = await candles.range(instrument, '1D', Math.max(first, snapshot.from ?? 0) - 2 * DAY, Date.now() + 1);
+    closes.set(
+      code,
+      days.filter(({ c }) => c > 0),
+    );
+  });
+  return closes;
+}

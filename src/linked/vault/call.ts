@@ -1,0 +1,39 @@
+/** Reading requests. The vault signs each with the key's secret and sends it to the exchange itself. */
+import { T } from '../../foundation/i18n';
+import { type BridgeResult, native } from '../../foundation/native';
+import { LinkError } from '../link/errors';
+import { parsed } from '../link/fields';
+import type { Answer, Ask } from '../link/types';
+
+export const LIMIT_MS = 20_000;
+/** The vault's own limit ends a request first; the page's only covers a vault that never answers. */
+const GUARD_MS = 3000;
+
+export const VAULT_ERR = new Map([
+  ['no key', { phrase: 'Ключ не найден на этом устройстве', code: 'nokey' }],
+  ['key unreadable', { phrase: 'Ключ не читается на этом устройстве — подключите его заново', code: 'nokey' }],
+  ['not allowed', { phrase: 'Запрос не разрешён: приложение только читает данные', code: 'denied' }],
+  ['unsupported', { phrase: 'Это подключение больше не поддерживается', code: 'retired' }],
+]);
+
+export function noConnection(reason: string | null): string {
+  return reason ? `${T('Нет соединения')}: ${reason}` : T('Нет соединения');
+}
+
+export async function call(keyId: string, request: Parameters<Ask>[0], ms = LIMIT_MS): Promise<Answer> {
+  const { status, text } = await new Promise<BridgeResult>((done, fail) => {
+    const guard = setTimeout(() => fail(new LinkError(T('Биржа не ответила вовремя'), 'timeout')), ms + GUARD_MS);
+    native
+      .call('vaultCall', keyId, JSON.stringify(request), ms)
+      .then(done, fail)
+      .finally(() => clearTimeout(guard));
+  });
+  if (status >= 0) return { status, text, json: parsed(text) };
+  const known = VAULT_ERR.get(text ?? '');
+  throw known ? new LinkError(T(known.phrase), known.code) : new LinkError(noConnection(text), 'net');
+}
+
+/** What a reader is given. */
+export function askWith(keyId: string): Ask {
+  return (request) => call(keyId, request);
+}

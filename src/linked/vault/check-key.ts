@@ -1,0 +1,33 @@
+/** A key that may withdraw is never let in. */
+import { T } from '../../foundation/i18n';
+import { check as checkBinance } from '../binance/account';
+import type { Rights } from '../link/types';
+import { check as checkOkx } from '../okx/account';
+import { askWith } from './call';
+import type { VaultKey } from './keys';
+
+export interface KeyCheck {
+  ok: boolean;
+  error?: string;
+  warn?: string;
+  info?: Rights;
+}
+
+/** Fails when the rights can't be read just now. */
+export async function checkKey(ex: string, { id }: Pick<VaultKey, 'id'>): Promise<KeyCheck> {
+  if (ex !== 'okx' && ex !== 'binance') return { ok: false, error: T('Эта биржа пока не поддерживается') };
+  const info = await (ex === 'okx' ? checkOkx : checkBinance)(askWith(id));
+  if (info.withdraw) {
+    const error =
+      ex === 'okx'
+        ? T(
+            'У ключа есть право на вывод средств. Создайте на OKX ключ без права вывода — лучше только для чтения (Read).',
+          )
+        : T('У ключа есть право на вывод средств. Создайте ключ без права вывода — лучше только для чтения (Read).');
+    return { ok: false, info, error };
+  }
+  const warn = info.trade
+    ? T('У ключа есть право торговли. Приложению достаточно права «Чтение» — так безопаснее.')
+    : '';
+  return { ok: true, info, warn };
+}

@@ -1,0 +1,41 @@
+/** One reading of a public address. Nothing is signed, so every device gets the same. */
+import type { ApiLink, Ms } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { chain, type ChainId, norm, valid } from '../link/chains';
+import type { Snapshot } from '../link/types';
+import { type Found, holdingsOf } from './balances';
+import { utxoSnap } from './esplora';
+import { evmSnap } from './evm';
+import { type Nodes, nodesNow } from './nodes';
+import { solSnap } from './solana';
+import { tonSnap } from './ton';
+import { tronSnap } from './tron';
+
+type WalletLink = Pick<ApiLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
+
+/** `since`: from when an ordinary reading looks for transactions. */
+export async function snapshot(
+  link: WalletLink | null,
+  at: Ms,
+  deep = false,
+  since: Ms = 0,
+  given?: Nodes,
+): Promise<Snapshot> {
+  const network = chain(link?.chain);
+  if (link?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
+  if (!link || !network || !valid(network.id, link.addr)) throw new Error(T('Неверный адрес кошелька'));
+  const address = norm(link.addr);
+  const nodes = given ?? (await nodesNow());
+  const readers: Record<ChainId, () => Promise<Found>> = {
+    btc: () => utxoSnap(nodes, link, { id: 'btc', address, at, deep, since }),
+    ltc: () => utxoSnap(nodes, link, { id: 'ltc', address, at, deep, since }),
+    evm: () => evmSnap(nodes, link, address),
+    tron: () => tronSnap(nodes, address),
+    sol: () => solSnap(nodes, address),
+    ton: () => tonSnap(nodes, link, address),
+  };
+  const { balances, moves = [], commit } = await readers[network.id]();
+  const read = { at, holdings: holdingsOf(balances), trades: [], moves, commit };
+  // The history of a network that tells only balances begins now.
+  return deep ? { ...read, deep, movesOk: true, from: Math.min(at, ...moves.map(({ ts }) => ts)) } : read;
+}

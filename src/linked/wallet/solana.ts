@@ -1,0 +1,45 @@
+import { rowOf, rowsOf, textOf } from '../link/fields';
+import { type Balance, type Found, unitsOf } from './balances';
+import { anyOf, nodeError, type Nodes } from './nodes';
+
+const DECIMALS = 9;
+const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
+
+export const SOL_MINTS = new Map([
+  ['EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v', 'USDC'],
+  ['Es9vMFrzaCERmJfrF4H2FYD4KCoNkY11McCe8BenwNYB', 'USDT'],
+  ['JUPyiwrYJFskUPiHa7hkeR8VUtAeFoSYbKedZNsDvCN', 'JUP'],
+  ['DezXAZ8z7PnrnRJjz3wXBoRgixCa6xjnB7YaB1pPB263', 'BONK'],
+  ['EKpQGSJtjMFqKZ9KQanSqYXRcF8fBopzLHYxdM65zcjm', 'WIF'],
+  ['4k3Dyjzvzp8eMZWUXbBCjEvwSkkk59S5iCNLY3QrkX6R', 'RAY'],
+  ['HZ1JovNiVvGrGNiiYvEozEVgZ58xaU3RKwX8eACQBCt3', 'PYTH'],
+]);
+
+/** The `value` of a call's result. */
+function rpc1(nodes: Nodes, method: string, params: unknown[]): Promise<unknown> {
+  return anyOf(nodes.of('sol'), async (node) => {
+    const { result, error } = rowOf(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
+    const { value } = rowOf(result);
+    if (error || value == null) throw nodeError('Solana', rowOf(error)['message']);
+    return value;
+  });
+}
+
+export async function solSnap(nodes: Nodes, address: string): Promise<Found> {
+  const commitment = 'confirmed';
+  const [coin, accounts] = await Promise.all([
+    rpc1(nodes, 'getBalance', [address, { commitment }]),
+    rpc1(nodes, 'getTokenAccountsByOwner', [
+      address,
+      { programId: TOKEN_PROGRAM },
+      { encoding: 'jsonParsed', commitment },
+    ]),
+  ]);
+  const tokens = rowsOf(accounts).flatMap((row): Balance[] => {
+    const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce((outer, key) => rowOf(outer[key]), row);
+    const code = SOL_MINTS.get(textOf(mint));
+    const { amount, decimals } = rowOf(tokenAmount);
+    return code ? [[code, unitsOf(amount, decimals)]] : [];
+  });
+  return { balances: [['SOL', unitsOf(coin, DECIMALS)], ...tokens] };
+}

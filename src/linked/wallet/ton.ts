@@ -1,0 +1,54 @@
+import type { ApiLink } from '../../diary/types';
+import { totals } from '../link/coins';
+import { numbersOf, rowOf, rowsOf, textOf } from '../link/fields';
+import { type Balance, type Found, unitsOf } from './balances';
+import { anyOf, nodeError, type Nodes } from './nodes';
+
+const DECIMALS = 9;
+
+/** By the symbol that the service reports. */
+export const JETTONS = new Map([
+  ['USD₮', 'USDT'],
+  ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),
+]);
+
+function coin(nodes: Nodes, address: string): Promise<unknown> {
+  const primary = anyOf(nodes.of('ton'), async (node) => {
+    const { balance } = rowOf(await nodes.get(`${node}/v2/accounts/${address}`));
+    if (balance == null) throw nodeError('TON');
+    return balance;
+  });
+  return primary.catch(() =>
+    anyOf(nodes.of('tonReserve'), async (node) => {
+      const { ok, result, error } = rowOf(await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`));
+      if (ok !== true) throw nodeError('TON', error);
+      return result;
+    }),
+  );
+}
+
+/** Anybody may give a token any symbol: only those that the service vouches for count. */
+function tokens(nodes: Nodes, address: string): Promise<Map<string, number>> {
+  return anyOf(nodes.of('ton'), async (node) => {
+    const { balances } = rowOf(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
+    if (!Array.isArray(balances)) throw nodeError('TON');
+    const known = rowsOf(balances).flatMap(({ balance, jetton }): Balance[] => {
+      const { symbol, decimals, verification } = rowOf(jetton);
+      const code = JETTONS.get(textOf(symbol));
+      return code && textOf(verification, 'whitelist') === 'whitelist' ? [[code, unitsOf(balance, decimals)]] : [];
+    });
+    return totals(known);
+  });
+}
+
+export async function tonSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<Found> {
+  const encoded = encodeURIComponent(address);
+  const [amount, held] = await Promise.all([
+    coin(nodes, encoded),
+    tokens(nodes, encoded).catch(() => numbersOf(rowOf(link.wb)['ton'])),
+  ]);
+  return {
+    balances: [['TON', unitsOf(amount, DECIMALS)], ...held],
+    commit: (into) => void (into.wb = { ton: Object.fromEntries(held) }),
+  };
+}

@@ -1,0 +1,32 @@
+import { sum } from '../../foundation/lists';
+import { numberOf, rowOf, rowsOf } from '../link/fields';
+import { type Balance, type Found, unitsOf } from './balances';
+import { anyOf, nodeError, type Nodes } from './nodes';
+
+const DECIMALS = 6;
+
+export const TRC20 = new Map([
+  ['TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t', 'USDT'],
+  ['TEkxiTehnzSmSe2XqrBj4w32RUN966rdz8', 'USDC'],
+]);
+
+export function tronSnap(nodes: Nodes, address: string): Promise<Found> {
+  return anyOf(nodes.of('tron'), async (node) => {
+    const { success, data, error } = rowOf(await nodes.get(`${node}/v1/accounts/${address}`));
+    if (success === false || !Array.isArray(data)) throw nodeError('Tron', error);
+    // An address that was never used has no account.
+    const account = rowOf(data[0]);
+    const all = (list: string, field: string): number => sum(rowsOf(account[list]), (row) => numberOf(row[field]));
+    const forEnergy = rowOf(rowOf(account['account_resource'])['frozen_balance_for_energy'])['frozen_balance'];
+    // Coins that are staked, or on their way back, are still the owner's.
+    const staked =
+      all('frozenV2', 'amount') +
+      all('unfrozenV2', 'unfreeze_amount') +
+      all('frozen', 'frozen_balance') +
+      numberOf(forEnergy);
+    const tokens = rowsOf(account['trc20']).flatMap((row) =>
+      [...TRC20].map(([contract, code]): Balance => [code, unitsOf(row[contract], DECIMALS)]),
+    );
+    return { balances: [['TRX', unitsOf(numberOf(account['balance']) + staked, DECIMALS)], ...tokens] };
+  });
+}
