@@ -155,9 +155,9 @@ test.each([
   expect(complaint).toHaveBeenCalledOnce();
 });
 
-test('the README’s example counts whenever it is there; without it everything is shown and no build offered', async () => {
+test('the manual’s example counts whenever it is there; without it everything is shown and no build offered', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  const example = /conditions\.json[^]*?```json([^]*?)```/.exec(readFileSync('README.md', 'utf8'))?.[1] ?? '';
+  const example = /conditions\.json[^]*?```json([^]*?)```/.exec(readFileSync('docs/server.md', 'utf8'))?.[1] ?? '';
   const app = await server();
   const items = async () => (await app.inject('/v1/config')).json().items;
   const shown = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
@@ -187,6 +187,10 @@ test.each([
   [{ PORT: 'many' }, /PORT/],
   [{ PORT: '70000' }, /PORT/],
   [{ MARKET: 'fake' }, /MARKET/],
+  [{ ADMINS: 'boss@mail.example, boss' }, /ADMINS/],
+  [{ SMTP_URL: 'smtps://mail.example' }, /MAIL_FROM/],
+  [{ GOOGLE_CLIENT_ID: 'id' }, /GOOGLE_CLIENT_SECRET/],
+  [{ SECRET_KEY: 'short' }, /SECRET_KEY/],
 ])('settings that mean nothing are refused: %j', (env, reason) => {
   expect(() => settingsFrom(env)).toThrow(reason);
 });

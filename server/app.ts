@@ -3,6 +3,7 @@ import rateLimit from '@fastify/rate-limit';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { accountFeatures, accountPaths } from './accounts';
 import { openOffice } from './accounts/office';
+import { alerts } from './alerts';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { conditions } from './conditions';
@@ -62,6 +63,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       api.addHook('onReady', async () => void market.abilities());
       await api.register(health(market, accountFeatures(office)));
       await api.register(accountPaths(office));
+      await api.register(alerts(office, source));
       await api.register(support(office, new Tickets(office)));
       await api.register(async (shared) => {
         // Counted over two seconds, so that a start may ask twice as much at once.

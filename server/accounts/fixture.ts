@@ -1,9 +1,10 @@
 /** A listening server with a data folder of its own, for the tests of all that needs an account. */
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { URI } from 'otpauth';
 import { onTestFinished, vi } from 'vitest';
-import { anotherDevice, newAccount, type SignedIn } from '../../tests/accounts';
+import { anotherDevice, newAccount, randomKeys, type SignedIn } from '../../tests/accounts';
 import { lastCode } from '../../tests/letters';
 import { createServer } from '../app';
 import type { Settings } from '../settings';
@@ -47,3 +48,32 @@ export async function testServer(own: Partial<Settings> = {}) {
 }
 
 export type TestServer = Awaited<ReturnType<typeof testServer>>;
+
+/** In the form in which a reset and a change of the password send it. */
+export function newPasswordFields() {
+  const { authKey, salt, iter, keyPw } = randomKeys();
+  return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
+}
+
+/** What a device that the account knows sends to sign in. */
+export function signingIn({ user, authKey, deviceKey }: SignedIn) {
+  return { email: user.mail, authKey, deviceKey };
+}
+
+/** Turns an account's authenticator on. `next` moves the clock to a code that hasn't been used. */
+export async function authenticator(server: TestServer, account: SignedIn) {
+  const device = server.as(account);
+  const { secret, uri } = await device.post('/account/2fa/setup', { authKey: account.authKey });
+  const next = (): string => {
+    later(30_000);
+    return URI.parse(uri).generate();
+  };
+  const { recovery } = await device.post('/account/2fa/enable', { code: next() });
+  return { secret: secret as string, uri: uri as string, recovery: recovery as string[], next };
+}
+
+/** All that somebody who took the database's files would have. */
+export function databaseFiles({ dataDir }: TestServer): Buffer {
+  const names = readdirSync(dataDir).filter((name) => name.includes('.sqlite'));
+  return Buffer.concat(names.map((name) => readFileSync(join(dataDir, name))));
+}

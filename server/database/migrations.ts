@@ -151,7 +151,7 @@ export const MIGRATIONS: readonly string[] = [
      PRIMARY KEY (account, rev)
    ) STRICT;`,
 
-  // 5: messages to the support; the id is the one that their device gave them.
+  // 5: messages to the support; the id is made of the one that their device gave them.
   `CREATE TABLE tickets (
      id TEXT PRIMARY KEY,
      account TEXT REFERENCES accounts ON DELETE CASCADE,
@@ -163,4 +163,25 @@ export const MIGRATIONS: readonly string[] = [
    ) STRICT;
    CREATE TABLE ticket_pictures (ticket TEXT NOT NULL REFERENCES tickets ON DELETE CASCADE, jpeg BLOB NOT NULL) STRICT;
    CREATE INDEX pictures_of_ticket ON ticket_pictures (ticket);`,
+
+  // 6: the alert rules that the server checks, and what fired. A rule is held while it has held since it fired.
+  `CREATE TABLE alert_rules (
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     id TEXT NOT NULL,
+     sym TEXT NOT NULL,
+     rule TEXT NOT NULL,
+     fired_at INTEGER,
+     held INTEGER NOT NULL DEFAULT 0,
+     PRIMARY KEY (account, id)
+   ) STRICT;
+   CREATE INDEX alert_rules_of_symbol ON alert_rules (sym);
+   CREATE TABLE alert_events (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     rule TEXT NOT NULL,
+     t INTEGER NOT NULL,
+     title TEXT NOT NULL,
+     body TEXT NOT NULL
+   ) STRICT;
+   CREATE INDEX alert_events_of_account ON alert_events (account);`,
 ];

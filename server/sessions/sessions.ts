@@ -22,13 +22,14 @@ export interface Session {
   via: string;
   created: number;
   lastUsed: number;
+  /** For how long it may go unused. */
+  lifeMs: number;
 }
 
 type Use = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
 
 const SESSION = `SELECT s.id, account, device, device_key AS deviceKey, platform, version, ip, via, s.created,
-  last_used AS lastUsed FROM sessions s`;
-const UNUSED = `last_used + ${DAY} * (SELECT session_days FROM accounts WHERE accounts.id = account) <= ?`;
+  last_used AS lastUsed, session_days * ${DAY} AS lifeMs FROM sessions s JOIN accounts ON accounts.id = account`;
 
 export class Sessions {
   readonly onEnded: ((session: Session) => void)[] = [];
@@ -54,8 +55,11 @@ export class Sessions {
   /** The living session of a token; asking counts as using it. */
   use(token: string, { ip, version }: Caller): Session | undefined {
     const now = Date.now();
-    const session = this.sql<Session>(`${SESSION} WHERE token = ? AND NOT ${UNUSED}`).get(hashOf(token), now);
-    if (session && (now - session.lastUsed > USE_STEP_MS || ip !== session.ip)) {
+    const session = this.sql<Session>(`${SESSION} WHERE token = ?`).get(hashOf(token));
+    if (!session) return undefined;
+    const last = this.uses.get(session.id) ?? session;
+    if (now - last.lastUsed >= session.lifeMs) return undefined;
+    if (now - last.lastUsed > USE_STEP_MS || ip !== last.ip) {
       this.uses.set(session.id, { lastUsed: now, ip, version: version || session.version });
     }
     return session;
@@ -96,7 +100,7 @@ export class Sessions {
   endUnused(): Session[] {
     return this.db.transaction(() => {
       this.writeUses();
-      const unused = this.sql<Session>(`${SESSION} WHERE ${UNUSED}`).all(Date.now());
+      const unused = this.sql<Session>(`${SESSION} WHERE lastUsed + lifeMs <= ?`).all(Date.now());
       for (const session of unused) this.end(session);
       return unused;
     })();

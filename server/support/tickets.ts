@@ -5,6 +5,7 @@ import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { checker, Maybe } from '../body';
 import { Refusal } from '../refusal';
+import { hashOf } from '../secrets';
 import { Tally } from '../tally';
 
 const KEPT_MS = 90 * DAY;
@@ -65,7 +66,9 @@ export class Tickets {
   receive(request: FastifyRequest, usualTopic: string): object {
     const { db, sql, people } = this.office;
     const message = checked(request.body);
-    const { clientId: id, text } = message;
+    const { text } = message;
+    // Not every text comes back from the database as it went in.
+    const id = hashOf(message.clientId);
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
     if (text.length > LONGEST_TEXT) throw new Refusal(400, 'text_too_long', 'The message is too long');

@@ -1,0 +1,114 @@
+/** Ten thousand signed-in devices on one server, each with its stream open and asking `/me` every 15 seconds. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { Agent, type IncomingMessage, request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { serverProcess, settingsOf } from '../scripts/server-process';
+import { openOffice } from '../server/accounts/office';
+import { openDatabase } from '../server/database';
+import { randomKeys } from '../tests/accounts';
+import { measured } from './measure';
+
+/** Each needs an open file here and one in the server: see `ulimit -Hn`. */
+const DEVICES = 10_000;
+const POLL_MS = 15_000;
+/** Long enough for a round of the streams' pings. */
+const ROUNDS = 2;
+const UPLOADS_A_SECOND = 10;
+const COPY = 'A'.repeat(100_000);
+const AT_ONCE = 200;
+
+const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
+
+/** Tokens, two of each account side by side. */
+function signIn(): string[] {
+  const db = openDatabase(join(dataDir, 'simulated.sqlite'));
+  const { accounts, sessions, copies } = openOffice(db, settingsOf(dataDir));
+  const caller = { ip: '127.0.0.1', platform: 'web', version: '', language: 'en' } as const;
+  const devicesOf = (place: number) => {
+    const keys = randomKeys();
+    const { id } = accounts.create(`${place}@mail.example`, keys, keys.dataKey);
+    for (const baseRev of [0, 1, 2]) copies.swap(id, baseRev, 'AAAA');
+    return ['phone', 'desk'].map((device) => sessions.open(id, { device, deviceKey: null, via: 'code' }, caller));
+  };
+  const tokens = db.transaction(() => Array.from({ length: DEVICES / 2 }, (_, place) => devicesOf(place)).flat())();
+  db.close();
+  return tokens;
+}
+
+const tokens = signIn();
+const server = await serverProcess(dataDir);
+// As a proxy in front would: few connections for all that isn't a stream.
+const [shared, own] = [new Agent({ keepAlive: true, maxSockets: 100 }), new Agent()];
+
+function ask(device: number, path: string, agent: Agent, body?: object): Promise<IncomingMessage> {
+  const headers = { authorization: `Bearer ${tokens[device]}`, 'content-type': 'application/json' };
+  return new Promise((answered, fail) => {
+    request(`${server.address}/v1${path}`, { agent, headers, method: body ? 'PUT' : 'GET' }, (answer) => {
+      if (answer.statusCode === 200) answered(answer);
+      else fail(new Error(`${path}: ${answer.statusCode}`));
+    })
+      .on('error', fail)
+      .end(body && JSON.stringify(body));
+  });
+}
+
+/** Begins each job at its moment, whether or not the earlier ones were answered, and times it from that moment. */
+async function steadily(perSecond: number, job: (turn: number) => Promise<unknown>): Promise<number[]> {
+  const began = performance.now();
+  const times: Promise<number>[] = [];
+  for (let turn = 0; turn < (perSecond * ROUNDS * POLL_MS) / 1000; turn++) {
+    const due = began + (turn * 1000) / perSecond;
+    if (due > performance.now()) await sleep(due - performance.now());
+    times.push(job(turn).then(() => performance.now() - due));
+  }
+  return (await Promise.all(times)).toSorted((a, b) => a - b);
+}
+
+function report(name: string, times: number[], limit: number): void {
+  measured.push({
+    name,
+    usual: times[times.length >> 1] ?? NaN,
+    worst: times.at(-1) ?? NaN,
+    runs: times.length,
+    limit,
+  });
+}
+
+try {
+  const onRevision = new Map<number, () => void>();
+  let cut = 0;
+  const listen = async (device: number) => {
+    const stream = await ask(device, '/sync/events?since=3', own);
+    stream.on('data', (chunk: Buffer) => chunk.includes('event: backup') && onRevision.get(device)?.());
+    stream.on('close', () => cut++);
+  };
+  for (let first = 0; first < DEVICES; first += AT_ONCE) {
+    await Promise.all(Array.from({ length: AT_ONCE }, (_, i) => listen(first + i)));
+  }
+
+  const [before, began] = [await server.load(), performance.now()];
+  const [polls, uploads] = await Promise.all([
+    steadily(DEVICES / (POLL_MS / 1000), async (turn) => text(await ask(turn % DEVICES, '/me', shared))),
+    steadily(UPLOADS_A_SECOND, async (account) => {
+      const heard = new Promise<void>((hear) => onRevision.set(2 * account + 1, hear));
+      await text(await ask(2 * account, '/sync/backup', shared, { data: COPY, baseRev: 3 }));
+      await heard;
+    }),
+  ]);
+  const after = await server.load();
+  if (cut > 0) throw new Error(`${cut} streams were cut`);
+
+  const busy = (after.cpuMs - before.cpuMs) / (performance.now() - began);
+  const cost = `${Math.round(100 * busy)} % of a core, ${Math.round(after.megabytes)} MB`;
+  const room = (Math.floor(DEVICES / busy / 1000) * 1000).toLocaleString('en');
+  report(`10,000 devices (${cost}; a full core would carry ${room}): /me`, polls, 50);
+  report('10,000 devices: an upload of 100 KB, until the other device hears of it', uploads, 200);
+} finally {
+  shared.destroy();
+  own.destroy();
+  await server.kill();
+  rmSync(dataDir, { recursive: true });
+}

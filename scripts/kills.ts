@@ -1,0 +1,95 @@
+/** `npm run kills`: kills the server 200 times during uploads, and looks each time for what it had confirmed. */
+import assert from 'node:assert/strict';
+import { randomBytes, randomInt } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { openDatabase } from '../server/database';
+import { hashOf } from '../server/secrets';
+import { newAccount } from '../tests/accounts';
+import { serverProcess } from './server-process';
+
+const KILLS = Number(process.argv[2] ?? 200);
+const DEVICES = 4;
+const KEPT = 3;
+
+interface Device {
+  token: string;
+  /** The hashes of revision 1, 2 … */
+  confirmed: string[];
+  /** Sent, and never answered. */
+  unsure: string | null;
+}
+
+const counts = { confirmed: 0, writtenUnanswered: 0 };
+
+async function ask(address: string, { token }: Device, path: string, body?: object) {
+  const answer = await fetch(`${address}/v1${path}`, {
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    ...(body && { method: 'PUT', body: JSON.stringify(body) }),
+  });
+  return answer.json();
+}
+
+/** Until the server is gone. */
+async function keepUploading(address: string, device: Device, onConfirmed: () => void): Promise<void> {
+  for (;;) {
+    const data = randomBytes(randomInt(1, 600_000)).toString('base64');
+    const baseRev = device.confirmed.length;
+    device.unsure = hashOf(data);
+    const answer = await ask(address, device, '/sync/backup', { data, baseRev }).catch(() => null);
+    if (!answer) return;
+    assert.equal(answer.rev, baseRev + 1, JSON.stringify(answer));
+    device.confirmed.push(device.unsure);
+    counts.confirmed++;
+    onConfirmed();
+  }
+}
+
+/** An unanswered upload is there whole or not at all; the confirmed ones are there, as far as revisions are kept. */
+async function verify(address: string, device: Device): Promise<void> {
+  const kept: number[] = (await ask(address, device, '/sync/versions')).map(({ rev }: { rev: number }) => rev);
+  if (device.unsure && kept[0] === device.confirmed.length + 1) {
+    device.confirmed.push(device.unsure);
+    counts.writtenUnanswered++;
+  }
+  const all = device.confirmed.map((_, place) => place + 1);
+  assert.deepEqual(kept, all.slice(-KEPT).toReversed());
+  for (const rev of kept) {
+    const { data } = await ask(address, device, `/sync/backup?rev=${rev}`);
+    assert.equal(hashOf(data), device.confirmed[rev - 1], `Revision ${rev} has changed`);
+  }
+}
+
+const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-kills-'));
+let server = await serverProcess(dataDir);
+try {
+  const accounts = Array.from({ length: DEVICES }, () => newAccount({ address: server.address, dataDir }));
+  const devices = (await Promise.all(accounts)).map(({ token }): Device => ({ token, confirmed: [], unsure: null }));
+  for (let kill = 1; kill <= KILLS; kill++) {
+    const doomed = server;
+    let uploads: Promise<unknown> | undefined;
+    await new Promise<void>((underWay, fail) => {
+      uploads = Promise.all(devices.map((device) => keepUploading(doomed.address, device, underWay)));
+      uploads.then(() => fail(new Error('The server confirmed nothing')), fail);
+    });
+    await sleep(randomInt(150));
+    await doomed.kill();
+    await uploads;
+    server = await serverProcess(dataDir);
+    await Promise.all(devices.map((device) => verify(server.address, device)));
+    if (kill % 20 === 0) console.log(`${kill} kills`);
+  }
+  await server.kill();
+  const db = openDatabase(join(dataDir, 'simulated.sqlite'));
+  assert.equal(db.pragma('integrity_check', { simple: true }), 'ok');
+  db.close();
+  console.log(
+    `${KILLS} kills, ${counts.confirmed} confirmed uploads, none lost; ` +
+      `${counts.writtenUnanswered} more were written whole without an answer`,
+  );
+} finally {
+  await server.kill();
+  rmSync(dataDir, { recursive: true });
+}

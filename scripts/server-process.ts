@@ -1,0 +1,49 @@
+/** The real server in a process of its own, to be killed or measured. This file is also what that process runs. */
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { fileURLToPath } from 'node:url';
+import type { Settings } from '../server/settings';
+
+const SELF = fileURLToPath(import.meta.url);
+
+export interface Load {
+  cpuMs: number;
+  megabytes: number;
+}
+
+export function settingsOf(dataDir: string): Settings {
+  return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1000, unlimited: true };
+}
+
+export async function serverProcess(dataDir: string) {
+  const child = fork(SELF, [dataDir], { execArgv: ['--import', 'tsx'] });
+  const gone = once(child, 'exit');
+  async function heard<T>(): Promise<T> {
+    const died = gone.then(() => Promise.reject(new Error('The server has stopped')));
+    return (await Promise.race([once(child, 'message'), died]))[0] as T;
+  }
+  return {
+    address: await heard<string>(),
+    load(): Promise<Load> {
+      child.send('load');
+      return heard<Load>();
+    },
+    /** It gets no chance to finish anything. */
+    async kill(): Promise<void> {
+      child.kill('SIGKILL');
+      await gone;
+    },
+  };
+}
+
+if (process.argv[1] === SELF) {
+  const { createServer } = await import('../server/app');
+  const settings = settingsOf(process.argv[2] ?? '');
+  const server = await createServer(settings);
+  process.on('disconnect', () => process.exit());
+  process.on('message', () => {
+    const { user, system } = process.cpuUsage();
+    process.send?.({ cpuMs: (user + system) / 1000, megabytes: process.memoryUsage.rss() / 2 ** 20 });
+  });
+  process.send?.(await server.listen({ port: settings.port, host: settings.host }));
+}

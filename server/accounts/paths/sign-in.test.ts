@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { DAY, MINUTE } from '../../../src/foundation/time/durations';
+import { randomKeys } from '../../../tests/accounts';
+import { letters } from '../../../tests/letters';
+import { stepOf } from '../authenticators';
+import { authenticator, later, signingIn, testServer } from '../fixture';
+
+const MAIL = 'ida@mail.example';
+const wrong = (code: string) => String((Number(code) + 1) % 1e6).padStart(6, '0');
+
+test('a sign-up needs the letter, may arrive twice, and is found again under any spelling', async () => {
+  const server = await testServer({ admins: [MAIL] });
+  const keys = randomKeys();
+  await server.post('/auth/mail/code', { email: ' Ida@Mail.example ', purpose: 'register' });
+  const body = { email: MAIL, code: server.code(MAIL), ...keys, device: 'phone' };
+  expect(await server.post('/auth/register', { ...body, code: wrong(body.code) })).toMatchObject({
+    code: 'wrong_code',
+  });
+  expect(await server.post('/auth/register', { ...body, iter: 1000 })).toMatchObject({ code: 'bad_key' });
+
+  const session = await server.post('/auth/register', body);
+  expect(session).toMatchObject({ backup: null, e2e: false, user: { kind: 'account', mail: MAIL, role: 'admin' } });
+  expect(await server.post('/auth/register', body)).toEqual(session);
+  expect(await server.post('/auth/register', { ...body, ...randomKeys() })).toMatchObject({ code: 'expired' });
+
+  const again = { email: 'IDA@mail.example', authKey: keys.authKey, deviceKey: session.deviceKey, legacyKeyPw: 'x' };
+  expect(await server.post('/auth/prelogin', again)).toMatchObject({ salt: keys.salt, iter: keys.iter });
+  const signedIn = await server.post('/auth/login', again);
+  expect(signedIn).toMatchObject({ keyPw: keys.keyPw, user: session.user });
+  expect(signedIn).not.toHaveProperty('dataKey');
+});
+
+test('a stranger can’t tell an address with an account from one without', async () => {
+  const server = await testServer({ unlimited: true });
+  await server.newAccount(MAIL);
+  later(0);
+  const probe = async (email: string) => {
+    const { salt, ...rest } = await server.post('/auth/prelogin', { email });
+    const answers = [rest, salt.length, salt === (await server.post('/auth/prelogin', { email })).salt];
+    for (const purpose of ['register', 'reset', 'reset']) {
+      answers.push(await server.post('/auth/mail/code', { email, purpose }));
+    }
+    answers.push(await server.post('/auth/reset/key', { email, code: 'none' }));
+    answers.push(await server.post('/auth/register', { email, code: 'none', ...randomKeys() }));
+    for (let i = 0; i < 11; i++) answers.push(await server.post('/auth/login', { email, ...randomKeys() }));
+    return answers;
+  };
+  expect(await probe('nobody@mail.example')).toEqual(await probe(MAIL));
+
+  later(MINUTE);
+  await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
+  const taken = await server.post('/auth/register', { email: MAIL, code: server.code(MAIL), ...randomKeys() });
+  expect(taken.code).toBe('mail_taken');
+});
+
+test('a letter’s code outlives a hasty repeat, but not five guesses or ten minutes', async () => {
+  const server = await testServer();
+  const { authKey } = await server.newAccount(MAIL);
+  const signIn = (code?: string) => server.post('/auth/login', { email: MAIL, authKey, code });
+  later(0);
+  expect(await signIn()).toEqual({ status: 200, codeRequired: true, email: 'i•••@mail.example' });
+  later(20_000);
+  expect(await signIn()).toMatchObject({ codeRequired: true, retryAfter: 40 });
+  expect(await signIn(server.code(MAIL))).toHaveProperty('deviceKey');
+  expect(await signIn(server.code(MAIL))).toMatchObject({ code: 'expired' });
+
+  await signIn();
+  for (let i = 0; i < 5; i++) expect((await signIn(wrong(server.code(MAIL)))).code).toBe('wrong_code');
+  expect((await signIn(server.code(MAIL))).code).toBe('too_many_attempts');
+
+  later(MINUTE);
+  await signIn();
+  later(10 * MINUTE);
+  expect((await signIn(server.code(MAIL))).code).toBe('expired');
+});
+
+test('strangers lock an account for new devices only, and their own address for all accounts', async () => {
+  const server = await testServer();
+  const [ida, other] = [await server.newAccount(MAIL), await server.newAccount()];
+  const guess = (email: string, from: string) =>
+    server.as(undefined, from).post('/auth/login', { email, ...randomKeys() });
+  for (let i = 0; i < 10; i++) await guess(MAIL, `10.0.0.${i}`);
+  const newDevice = () => server.post('/auth/login', { ...signingIn(ida), deviceKey: other.deviceKey });
+  const locked = await newDevice();
+  expect(locked).toMatchObject({ status: 429, code: 'locked' });
+  expect(await server.post('/auth/login', signingIn(ida))).toHaveProperty('token');
+  later(locked.retryAfter * 1000);
+  expect(await newDevice()).toMatchObject({ codeRequired: true });
+
+  for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, '10.1.1.1');
+  expect((await guess('next@mail.example', '10.1.1.1')).code).toBe('locked');
+});
+
+test('nobody floods a mailbox, and resets don’t use up the letters of a sign-in', async () => {
+  const server = await testServer();
+  const { authKey } = await server.newAccount(MAIL);
+  const statuses = [];
+  for (let i = 0; i < 12; i++) {
+    later(MINUTE);
+    const stranger = server.as(undefined, `10.0.0.${i}`);
+    statuses.push((await stranger.post('/auth/mail/code', { email: MAIL, purpose: 'reset' })).status);
+  }
+  expect(statuses.lastIndexOf(200)).toBe(9);
+  expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });
+});
+
+test('every step of a sign-in takes the same codes again, and only the last uses them up', async () => {
+  const server = await testServer();
+  const ida = await server.newAccount(MAIL);
+  const { next } = await authenticator(server, ida);
+  const { deleteAt, days } = await server.as(ida).post('/account/delete', { authKey: ida.authKey });
+  expect(Date.parse(deleteAt) - Date.now()).toBe(days * DAY);
+  expect(await server.as(ida).get('/me')).toMatchObject({ status: 401, code: 'unauthorized' });
+
+  const body = { email: MAIL, authKey: ida.authKey };
+  const step = (more: object) => server.post('/auth/login', Object.assign(body, more));
+  expect(await step({})).toMatchObject({ codeRequired: true });
+  expect(await step({ code: server.code(MAIL) })).toMatchObject({ totpRequired: true });
+  const totp = next();
+  expect(await step({ totp: wrong(totp) })).toMatchObject({ status: 403, code: 'totp_wrong' });
+  expect(await step({ totp })).toMatchObject({ deleting: true, deleteAt });
+  const session = await step({ restore: true });
+  expect(session.restored).toBe(true);
+  expect(letters(server.dataDir).at(-1)).toMatchObject({ to: [MAIL], subject: expect.stringMatching(/new sign-in/) });
+
+  expect((await step({ deviceKey: session.deviceKey })).code).toBe('totp_wrong');
+  expect(await step({ totp: next() })).toMatchObject({ token: expect.any(String) });
+});
+
+test('recovery codes work once however they are typed, and guessing at the authenticator ends', async () => {
+  const server = await testServer();
+  const ida = await server.newAccount(`${'я'.repeat(100)}@mail.example`);
+  const device = server.as(ida);
+  expect((await device.post('/account/2fa/enable', { code: '123456' })).code).toBe('totp_setup');
+  const { uri, recovery, next } = await authenticator(server, ida);
+  expect(Buffer.byteLength(uri)).toBeLessThanOrEqual(213);
+  expect((await device.post('/account/2fa/setup', ida)).code).toBe('totp_on');
+
+  const signIn = (totp?: string) => server.post('/auth/login', { ...signingIn(ida), totp });
+  expect(await signIn(recovery[0]?.toUpperCase().replace('-', ' '))).toHaveProperty('token');
+  expect((await signIn(recovery[0])).code).toBe('totp_wrong');
+  expect((await device.get('/account/security')).totp).toMatchObject({ on: true, recoveryLeft: 9 });
+
+  for (let i = 0; i < 9; i++) await device.post('/account/2fa/disable', { code: 'guess' });
+  const { code, retryAfter } = await signIn(next());
+  expect(code).toBe('too_soon');
+  later(retryAfter * 1000);
+  expect((await device.post('/account/2fa/disable', { code: recovery[1] })).totp.on).toBe(false);
+  expect(await signIn()).toHaveProperty('token');
+});
+
+test.each([
+  [59, '287082'],
+  [1111111109, '081804'],
+  [1111111111, '050471'],
+  [1234567890, '005924'],
+  [2000000000, '279037'],
+  [20000000000, '353130'],
+])('the code of RFC 6238 at %i counts for half a minute around its own', (seconds, code) => {
+  const at = (offset: number) => stepOf('GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ', code, (seconds + offset) * 1000);
+  const step = Math.floor(seconds / 30);
+  expect([at(-30), at(0), at(30), at(60)]).toEqual([step, step, step, null]);
+});

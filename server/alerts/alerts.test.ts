@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { later, testServer } from '../accounts/fixture';
+import { openDatabase } from '../database';
+import type { Rule } from './rules';
+import { Watch } from './watch';
+
+const ABOVE = { id: 'r', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 100, repeat: 'each' } as const;
+const JUMP = { id: 'r', type: 'jump', sym: 'BTCUSDT', window: 15, value: 5, dir: 'any', repeat: 'each' } as const;
+
+/** The looks at which a rule fires: one in ten minutes, with the list sent anew each time. Null is no answer. */
+async function firings(rule: Rule | ((look: number) => Rule), prices: (number | null)[]): Promise<number[]> {
+  const db = openDatabase(':memory:');
+  db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0)");
+  const left = [...prices];
+  const watch = new Watch(db, async () => [{ sym: 'BTCUSDT', p: left.shift() ?? (await Promise.reject(new Error())) }]);
+  const fired: number[] = [];
+  let since = 0;
+  for (const look of prices.keys()) {
+    later(10 * MINUTE);
+    watch.replace('a', [typeof rule === 'function' ? rule(look) : rule]);
+    await watch.look();
+    const { items, last } = watch.events('a', since);
+    fired.push(...items.map(() => look));
+    since = last;
+  }
+  expect(watch.events('somebody else', 0).items).toEqual([]);
+  return fired;
+}
+
+test.each<[string, Parameters<typeof firings>[0], (number | null)[], number[]]>([
+  ['each crossing', ABOVE, [99, 101, 102, null, 102, 99, 100], [1, 6]],
+  ['once', { ...ABOVE, repeat: 'once' }, [101, 99, 101], [0]],
+  [
+    'once more when it was changed',
+    (look) => ({ ...ABOVE, repeat: 'once', value: look ? 90 : 80 }),
+    [95, 95, 95],
+    [0, 1],
+  ],
+  ['daily', { ...ABOVE, cond: 'below', repeat: 'day' }, Array(150).fill(50), [0, 145]],
+  ['never at a price of zero', { ...ABOVE, cond: 'below' }, [0], []],
+  ['a move within its window only', JUMP, [100, 103, 106, 112, 119, 119, 110], [3, 6]],
+  ['a move of its own direction', { ...JUMP, dir: 'down' }, [100, 110, 100], [2]],
+])('a rule fires: %s', async (_, rule, prices, looks) => {
+  expect(await firings(rule, prices)).toEqual(looks);
+});
+
+test('a device is told that the server checks rules, and its list is taken', async () => {
+  const server = await testServer();
+  const device = server.as(await server.newAccount());
+  await expect.poll(async () => (await server.get('/health')).features.alerts, { timeout: 20_000 }).toBe(true);
+  expect((await device.put('/alerts', { rules: [ABOVE, { ...JUMP, id: 'j' }] })).status).toBe(200);
+  expect((await device.put('/alerts', { rules: Array.from({ length: 121 }, () => ABOVE) })).status).toBe(400);
+  expect(await device.get('/alerts/events?since=7')).toMatchObject({ items: [], last: 7 });
+});

@@ -1,0 +1,89 @@
+import { existsSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { SMTPServer } from 'smtp-server';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { randomKeys } from '../../tests/accounts';
+import { letters } from '../../tests/letters';
+import { later, testServer } from '../accounts/fixture';
+
+const MAIL = 'ida@mail.example';
+const PICTURE = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3]).toString('base64');
+
+/** A real mail server that wants a password, and the app's server sending through it. */
+async function withSmtp() {
+  const mailbox = { down: false, got: [] as { to: string[]; raw: string }[] };
+  const smtp = new SMTPServer({
+    disabledCommands: ['STARTTLS'],
+    disableReverseLookup: true,
+    allowInsecureAuth: true,
+    onAuth: ({ password }, _, done) => (password === 'p@ss' ? done(null, { user: 'app' }) : done(new Error('No'))),
+    onRcptTo: (_to, _, done) => done(mailbox.down ? new Error('Try later') : undefined),
+    onData(stream, { envelope }, done) {
+      void text(stream).then((raw) => {
+        mailbox.got.push({ to: envelope.rcptTo.map(({ address }) => address), raw });
+        done();
+      });
+    },
+  });
+  await new Promise<void>((listening) => smtp.listen(0, '127.0.0.1', listening));
+  onTestFinished(() => new Promise<void>((closed) => smtp.close(closed)));
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => complaint.mockRestore());
+  const url = `smtp://app:p%40ss@127.0.0.1:${(smtp.server.address() as AddressInfo).port}`;
+  const server = await testServer({ smtp: { url, from: 'app@jovimar.example' }, admins: ['boss@mail.example'] });
+  return { server, mailbox, complaint };
+}
+
+test('a code goes by the mail server alone; a letter that fails is told as failed and spoils no earlier one', async () => {
+  const { server, mailbox } = await withSmtp();
+  const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
+  mailbox.down = true;
+  expect((await ask()).code).toBe('mail_failed');
+  mailbox.down = false;
+  expect((await ask()).status).toBe(200);
+  later(MINUTE);
+  mailbox.down = true;
+  expect((await ask()).code).toBe('mail_failed');
+
+  expect(mailbox.got).toEqual([{ to: [MAIL], raw: expect.stringContaining('From: Jovimar <app@jovimar.example>') }]);
+  const code = /^\d{6}(?=\r$)/m.exec(mailbox.got[0]?.raw ?? '')?.[0];
+  expect(await server.post('/auth/register', { email: MAIL, code, ...randomKeys() })).toHaveProperty('token');
+  expect(existsSync(join(server.dataDir, 'letters'))).toBe(false);
+});
+
+test('a message to the support waits for the mail server, and arrives once with its picture', async () => {
+  const { server, mailbox, complaint } = await withSmtp();
+  const first = { clientId: 'a', topic: 'bug', text: 'It broke', contact: '@ida', images: [{ data: PICTURE }] };
+  mailbox.down = true;
+  expect((await server.post('/support/tickets', first)).status).toBe(200);
+  await vi.waitFor(() => expect(complaint).toHaveBeenCalled(), 20_000);
+  mailbox.down = false;
+  await server.post('/support/tickets', first);
+  await server.post('/voice/ideas', { clientId: 'b', title: 'Owls', text: 'More owls' });
+  await server.app.close();
+  expect(mailbox.got).toEqual([
+    { to: ['boss@mail.example'], raw: expect.stringMatching(/support: idea[^]*More owls/) },
+    { to: ['boss@mail.example'], raw: expect.stringMatching(`Contact: @ida[^]*It broke[^]*${PICTURE}`) },
+  ]);
+});
+
+test('a flood of messages costs no pictures, and a text can’t steer the owner’s terminal', async () => {
+  const server = await testServer();
+  const send = (clientId: string, data = PICTURE) =>
+    server.post('/support/tickets', { clientId, text: 'Hello\u001b[2J', images: [{ data }] });
+  expect((await send('no picture', 'PHN2Zz4=')).code).toBe('bad_image');
+  for (let i = 0; i < 10; i++) await send(`m${i}`);
+  expect(await send('one more')).toMatchObject({ status: 403, code: 'too_soon' });
+  await server.app.close();
+  expect(letters(server.dataDir).map((letter) => letter.text.endsWith('Hello [2J\n'))).toEqual(Array(10).fill(true));
+});
+
+test('a letter goes to one plain address or not at all', async () => {
+  const server = await testServer();
+  for (const email of ['ida', 'a@b', 'a@b.c, thief@b.c', 'a@b.c\nBcc: thief@b.c', '"a@b.c"<thief@b.c>']) {
+    expect((await server.post('/auth/mail/code', { email, purpose: 'register' })).code).toBe('bad_contact');
+  }
+});

@@ -1,0 +1,121 @@
+import { OAuth2Server } from 'oauth2-mock-server';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { randomKeys } from '../../tests/accounts';
+import { authenticator, later, type TestServer, testServer } from '../accounts/fixture';
+
+const MAIL = 'ida@mail.example';
+const VERIFIED = { email: 'Ida@mail.example', email_verified: true };
+
+const provider = new OAuth2Server();
+beforeAll(async () => {
+  await provider.issuer.keys.generate('ES256');
+  await provider.start(0, '127.0.0.1');
+});
+afterAll(() => provider.stop());
+
+function serverWithProviders() {
+  const base = `http://127.0.0.1:${provider.address().port}`;
+  const addresses = { authorize: `${base}/authorize`, token: `${base}/token`, profile: `${base}/userinfo` };
+  const registration = { clientId: 'jovimar', clientSecret: 'secret', addresses };
+  return testServer({ providers: { google: registration, yandex: registration } });
+}
+
+/** As the browser does: to the provider, and back to the server's page. */
+async function confirm(url: string, profile: object) {
+  provider.service.removeAllListeners('beforeUserinfo');
+  provider.service.once('beforeUserinfo', (answer) => Object.assign(answer.body, profile));
+  const page = await fetch(url);
+  return {
+    back: page.url,
+    code:
+      /<output>(\d{4}) (\d{4})/
+        .exec(await page.text())
+        ?.slice(1)
+        .join('') ?? '',
+  };
+}
+
+async function confirmed(server: TestServer, profile: object = VERIFIED, id = 'google') {
+  const { flow, secret, url } = await server.post('/auth/oauth/begin', { provider: id });
+  return { flow, secret, code: (await confirm(url, profile)).code };
+}
+
+function quietly(): void {
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => complaint.mockRestore());
+}
+
+test('a provider’s address becomes an account, which it opens from then on', async () => {
+  quietly();
+  const server = await serverWithProviders();
+  expect((await server.get('/health')).features.oauth).toEqual({ google: true, yandex: true, mailru: false });
+  expect((await server.post('/auth/oauth/begin', { provider: 'mailru' })).code).toBe('oauth_off');
+
+  const { flow, secret, url } = await server.post('/auth/oauth/begin', { provider: 'google' });
+  const keys = randomKeys();
+  expect(await server.post('/auth/oauth/finish', { flow, secret, code: '12345678' })).toMatchObject({ pending: true });
+  expect((await server.post('/auth/oauth/register', { flow, secret, code: '', ...keys })).code).toBe('expired');
+  const { code, back } = await confirm(url, VERIFIED);
+  expect(await (await fetch(back.replace(/code=[^&]*/, 'error=access_denied'))).text()).not.toContain('<output>');
+
+  const proof = { flow, secret, code };
+  expect(await server.post('/auth/oauth/finish', proof)).toMatchObject({ code: 'no_account', email: MAIL });
+  const { user } = await server.post('/auth/oauth/register', { ...proof, ...keys });
+  expect((await server.post('/auth/oauth/finish', proof)).code).toBe('expired');
+  const session = await server.post('/auth/oauth/finish', await confirmed(server));
+  expect(session).toMatchObject({ user, dataKey: keys.dataKey, e2e: false });
+});
+
+test('the authenticator is still asked, and an end-to-end account gives only its wrapped key', async () => {
+  const server = await serverWithProviders();
+  const ida = await server.newAccount(MAIL);
+  await server.as(ida).post('/account/e2e', { on: true, authKey: ida.authKey });
+  const { next } = await authenticator(server, ida);
+  const proof = await confirmed(server);
+  expect(await server.post('/auth/oauth/finish', proof)).toEqual({ status: 200, totpRequired: true });
+  const session = await server.post('/auth/oauth/finish', { ...proof, totp: next() });
+  expect(session).toMatchObject({ e2e: true, keyPw: expect.any(String) });
+  expect(session).not.toHaveProperty('dataKey');
+  expect((await server.post('/auth/oauth/finish', { ...proof, totp: next() })).code).toBe('expired');
+});
+
+test('only an address that the provider has verified counts', async () => {
+  const server = await serverWithProviders();
+  await server.newAccount(MAIL);
+  for (const [id, profile, code] of [
+    ['google', { email: MAIL, email_verified: false }, 'no_email'],
+    ['google', { email: MAIL }, 'no_email'],
+    ['google', { email_verified: true }, 'no_email'],
+    ['yandex', { default_email: MAIL }, 'no_email'],
+    ['yandex', { default_email: 'ida@yandex.ru' }, 'no_account'],
+  ] as const) {
+    expect((await server.post('/auth/oauth/finish', await confirmed(server, profile, id))).code).toBe(code);
+  }
+});
+
+test('a refusal by the person or by the provider is told apart', async () => {
+  quietly();
+  const server = await serverWithProviders();
+  provider.service.once('beforeAuthorizeRedirect', ({ url }) => {
+    url.searchParams.delete('code');
+    url.searchParams.set('error', 'access_denied');
+  });
+  expect((await server.post('/auth/oauth/finish', await confirmed(server))).code).toBe('oauth_denied');
+  provider.service.once('beforeResponse', (answer) => {
+    Object.assign(answer, { statusCode: 400, body: { error: 'invalid_grant' } });
+  });
+  expect((await server.post('/auth/oauth/finish', await confirmed(server))).code).toBe('oauth_provider');
+});
+
+test('finishing takes both the secret and the digits, within five tries and fifteen minutes', async () => {
+  const server = await serverWithProviders();
+  await server.newAccount(MAIL);
+  const finish = async (proof: object) => (await server.post('/auth/oauth/finish', proof)).code;
+  const [guessed, late] = [await confirmed(server), await confirmed(server)];
+  expect(await finish({ ...guessed, secret: late.secret })).toBe('expired');
+  for (let i = 0; i < 5; i++) expect(await finish({ ...guessed, code: '' })).toBe('wrong_code');
+  expect(await finish(guessed)).toBe('expired');
+  later(15 * MINUTE);
+  expect(await finish(late)).toBe('expired');
+});
