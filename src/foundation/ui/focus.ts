@@ -43,8 +43,10 @@ export function keepFocus(place: string): () => void {
   const before = document.activeElement;
   const at = before && before !== document.body ? stops().findIndex((stop) => stop === before) : -1;
   return () => {
-    if (!before || at < 0 || before.isConnected) return;
-    const now = stops()[at];
+    if (!before || at < 0) return;
+    // What was only carried over into the new drawing lost the focus on its way.
+    if (before.isConnected && document.activeElement !== document.body) return;
+    const now = before.isConnected && before instanceof HTMLElement ? before : stops()[at];
     if (now?.tagName !== before.tagName) return;
     now.focus({ preventScroll: true });
     if (before instanceof HTMLInputElement && now instanceof HTMLInputElement && before.selectionStart !== null) {

@@ -80,9 +80,9 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
   };
 
   host.addEventListener('pointerdown', press, { signal, capture: true });
-  host.addEventListener('pointermove', move, { signal });
-  host.addEventListener('pointerup', release, { signal });
-  host.addEventListener('pointercancel', release, { signal });
+  addEventListener('pointermove', move, { signal });
+  addEventListener('pointerup', release, { signal });
+  addEventListener('pointercancel', release, { signal });
   host.addEventListener('dblclick', usualWidth, { signal });
   host.addEventListener('contextmenu', menuAtPointer, { signal });
   host.addEventListener('click', menuAtButton, { signal, capture: true });

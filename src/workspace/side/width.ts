@@ -21,8 +21,8 @@ export function dragWidth(handle: HTMLElement, panel: HTMLElement, owner: Life, 
       apply();
     };
     handle.setPointerCapture(press.pointerId);
-    handle.addEventListener('pointermove', follow, { signal });
-    for (const end of ['pointerup', 'pointercancel']) handle.addEventListener(end, () => drag.end(), { signal });
+    addEventListener('pointermove', follow, { signal });
+    for (const end of ['pointerup', 'pointercancel']) addEventListener(end, () => drag.end(), { signal });
     document.body.classList.add('ts-resizing');
     drag.add(() => {
       document.body.classList.remove('ts-resizing');

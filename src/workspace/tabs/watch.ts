@@ -1,5 +1,7 @@
+import { tick } from '../../app/live/tick';
 import { tvTick } from '../../app/live/tv-loop';
 import { watchMarket } from '../../app/live/watched-markets';
+import { state } from '../../app/state';
 import { ex } from '../../market/ex';
 import type { Market } from './meta';
 
@@ -15,5 +17,6 @@ export class Watch {
     );
     for (const release of old) release();
     if (markets.some(({ src }) => src === 'tv')) void tvTick();
+    if (markets.some(({ src, sym }) => src !== 'tv' && !state.quotes[ex.marketKey(src, sym)])) void tick();
   }
 }

@@ -49,7 +49,10 @@ export class Screen implements Desk {
       this.drawStrip();
       this.view?.logoFound();
     });
-    addEventListener('resize', () => this.show());
+    addEventListener('resize', () => {
+      this.show();
+      this.strip.bringIntoView();
+    });
     // On the window: every other handler has had the key before.
     addEventListener('keydown', (event) => this.onKey(event));
     const remember = ({ target }: Event): void => {

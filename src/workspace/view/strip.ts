@@ -68,7 +68,11 @@ export class Strip {
     this.changes = metas.map((shown, i) => ({ element: places[i], shown }));
     this.live();
     updateNet();
-    ui.$('.wtabs-list .active', element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    this.bringIntoView();
+  }
+
+  bringIntoView(): void {
+    ui.$('.wtabs-list .active', this.element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   live(): void {

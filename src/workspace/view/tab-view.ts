@@ -54,6 +54,7 @@ export class TabView implements Charts {
       ui.el(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
       <div class="term-main"><div class="term-grid" data-lay="${tab.lay}"></div><div class="term-trade" hidden></div></div></div></div>`);
     host.append(this.element);
+    life.add(() => setActive(null));
     life.add(() => this.element.remove());
     life.add(() => closePopOf(this.element));
     life.add(() => this.watch.set([]));

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { store } from '../../foundation/store';
+import { COLUMNS } from '../favourites/markup';
+import { forgetChoices } from './choices';
+import { ColumnSet } from './column-set';
+
+const USUAL = 'minmax(78px, 1fr) 76px 56px 64px';
+
+function over(stored: unknown): ColumnSet {
+  vi.spyOn(store, 'loadAux').mockReturnValue(stored);
+  forgetChoices();
+  return new ColumnSet('list', COLUMNS);
+}
+
+test.each<[unknown, string, number]>([
+  [null, USUAL, 298],
+  [[1], USUAL, 298],
+  [{ list: 'x' }, USUAL, 298],
+  [{ list: { w: [], vis: 3 } }, USUAL, 298],
+  [{ list: { w: { price: 0, chg: -5, abs: '90px;color:red' } } }, USUAL, 298],
+  [{ list: { w: { price: 500, chg: 10 } } }, 'minmax(78px, 1fr) 320px 40px 64px', 526],
+  [{ list: { vis: { name: false, price: 0, chg: false, abs: '' } } }, 'minmax(78px, 1fr)', 84],
+])('%j lays the columns as %s', (stored, template, least) => {
+  const set = over(stored);
+  expect([set.style(), set.minWidth()]).toEqual([template, least]);
+});
+
+test('a width waits for the end of its drag, a choice is written at once, and a reset spares the other lists', () => {
+  const files: string[] = [];
+  vi.spyOn(store, 'saveAux').mockImplementation((_, record) => files.push(JSON.stringify(record)) > 0);
+  const set = over({ port: { w: { value: 99 } } });
+  set.setWidth('price', 90.6);
+  set.show('name', false);
+  set.show('abs', false);
+  set.reset();
+  expect(files).toEqual([
+    '{"port":{"w":{"value":99}},"list":{"w":{"price":91},"vis":{"abs":false}}}',
+    '{"port":{"w":{"value":99}}}',
+  ]);
+});

@@ -1,0 +1,121 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
+import { dropIndex } from './drop-index';
+import { figuresOf } from './figures';
+import { clean, key, quote } from './model';
+import { has, markOf, onChange, readAgain, state } from './record';
+
+vi.mock('../../app/save');
+
+const coin = (base: string) => ({ src: 'mexc', sym: `${base}USDT`, name: base });
+const group = (id: string, bases: readonly string[]) => ({
+  id,
+  name: id,
+  items: bases.map((base) => ({ id: base, q: coin(base) })),
+});
+const settings = (): Record<string, unknown> => engine.get()?.settings ?? {};
+const listed = (): string =>
+  state()
+    .groups.map(({ name, items }) => `${name}:${items.map(({ q }) => q.name).join('')}`)
+    .join(' ');
+const many = (count: number): string[] => Array.from({ length: count }, (_, i) => `C${i}`);
+
+beforeEach(() => {
+  engine.set(engine.newDb());
+  settings()['watchlist'] = { groups: [group('one', ['A', 'B', 'C']), group('two', ['D'])] };
+});
+
+test.each<[unknown, string]>([
+  [{ src: 'okx', sym: 'BTC-USDT' }, 'aggregate:BTCUSDT'],
+  [{ sym: ' btcusdt ' }, 'aggregate:BTCUSDT'],
+  [{ src: 'mexc', sym: 'BTCUSDC' }, 'mexc:BTCUSDC'],
+  [{ src: 'tv', sym: 'BTCUSDT' }, 'tv:BTCUSDT'],
+  [{ src: 'cbr', sym: 'USDRUB' }, ''],
+  [{ src: 'constructor', sym: 'X' }, ''],
+  [{ sym: 5 }, ''],
+  ['BTCUSDT', ''],
+])('the key of %j is "%s"', (given, expected) => expect(key(given)).toBe(expected));
+
+test('a favourite keeps only texts, and no logo that names another place', () => {
+  const given = { src: 'tv', sym: 'X', name: {}, sub2: 1, logo: '../x', alt: many(12), tr: 1, cur: ' EUR ' };
+  expect(quote(given)).toEqual({ src: 'tv', sym: 'X', name: 'X', cur: 'EUR', alt: many(8) });
+});
+
+test.each([undefined, null, 5, [], { groups: 'x' }, { groups: [{ name: 7, items: [null, 1, { q: [] }] }, 'x'] }])(
+  'the record %j reads as one empty group',
+  (stored) => expect(clean(stored).groups).toMatchObject([{ name: 'Избранное', items: [] }]),
+);
+
+test('cleaning keeps the first of what is there twice, and no more than there is room for', () => {
+  const twice = { id: 'A', q: coin('B'), mark: 'purple' };
+  const { groups } = clean({
+    groups: [group('g', ['A']), { id: 'g', items: [{ q: { src: 'okx', sym: 'A-USDT' } }, twice] }],
+  });
+  expect(groups[1]?.id).not.toBe('g');
+  expect(groups[1]?.items).toEqual([{ id: expect.not.stringMatching(/^A$/), q: quote(coin('B')) }]);
+  const crowded = clean({ groups: many(45).map((id) => group(id, many(501))) }).groups;
+  expect([crowded.length, crowded.flatMap(({ items }) => items).length]).toEqual([40, 500]);
+});
+
+test.each<[string, () => unknown, string]>([
+  ['a move inside its group', () => move('A', 'one', 1), 'one:BAC two:D'],
+  ['a move past the end', () => move('A', 'one', 99), 'one:BCA two:D'],
+  ['a move into another group', () => move('B', 'two'), 'one:AC two:DB'],
+  ['a move into no group', () => move('B', 'none', 0), 'one:ABC two:D'],
+  ['a group moved', () => moveGroup('two', NaN), 'two:D one:ABC'],
+  ['adding to an unknown group', () => add('none', coin('E')), 'one:ABCE two:D'],
+  ['adding what is there', () => add('two', { src: 'okx', sym: 'A-USDT' }), 'one:ABC two:D'],
+  ['adding without groups', () => [removeGroup('one'), removeGroup('two'), add(null, coin('E'))], 'Избранное:E'],
+  ['removing by instrument', () => removeQuote({ src: 'gate', sym: 'B_USDT' }), 'one:AC two:D'],
+  ['names of blanks', () => [createGroup('  '), renameGroup('one', ' ')], 'one:ABC two:D'],
+])('%s', (_, change, after) => {
+  change();
+  expect(listed()).toBe(after);
+  // What is stored says the same.
+  settings()['watchlist'] = structuredClone(settings()['watchlist']);
+  expect(listed()).toBe(after);
+});
+
+test('full lists refuse, and an unknown mark clears the mark', () => {
+  settings()['watchlist'] = { groups: many(40).map((id) => group(id, many(500))) };
+  expect([add(null, coin('NEW')), createGroup('more')]).toEqual([null, null]);
+  const marks = ['red', 'purple'].map((mark) => setMark('C1', mark) && markOf(coin('C1')));
+  expect(marks).toEqual(['red', null]);
+});
+
+test('reading stores nothing', () => {
+  engine.set(engine.newDb());
+  expect([listed(), has(coin('A')), settings()['watchlist']]).toEqual(['Избранное:', false, undefined]);
+});
+
+test('what another tab added in place is shown, and outlives the next change here', () => {
+  const stored = settings()['watchlist'] as { groups: object[] };
+  const heard = vi.fn<() => void>();
+  onTestFinished(onChange(heard));
+  state();
+  readAgain();
+  stored.groups.push(group('theirs', ['T']));
+  readAgain();
+  expect(heard).toHaveBeenCalledOnce();
+  add('two', coin('E'));
+  expect(listed()).toBe('one:ABC two:DE theirs:T');
+});
+
+test.each([
+  [0, 1, true, 1],
+  [0, 1, false, 0],
+  [2, 0, true, 1],
+  [1, 1, true, 1],
+  [1, 1, false, 1],
+  [-1, 1, true, 2],
+])('from %i over %i, lower half %s: place %i', (from, over, below, place) => {
+  expect(dropIndex(from, over, below)).toBe(place);
+});
+
+test.each([
+  [{ p: 102, ch: 0.02 }, '+2,00%', '+2,00'],
+  [{ p: 0.5, ch: -1 }, '−100,00%', '—'],
+  [{ p: null, ch: 0.00004 }, '0,00%', '—'],
+  [{}, '—', '—'],
+])('%j shows %s and %s', (price, chg, abs) => expect(figuresOf(price)).toEqual({ price: '—', chg, abs }));

@@ -1,0 +1,109 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { ex, type PairEntry } from '../../market/ex';
+import type { TvFound } from '../../market/shares/search';
+import { ownInstruments } from '../tabs/own-instruments';
+import { baseKind, tokenName, tokenSub, tvKind } from './kinds';
+import { exchangePairs, joinPairs } from './pairs';
+import { type Search, sectionsOf } from './sections';
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ['GOLD(XAUT)', 'commodity', 'GOLD(XAUT)', 'Золото · Tether Gold'],
+  ['OIL(USOON)', 'commodity', 'OIL (USOon)', 'Нефть WTI · United States Oil'],
+  ['RBNO', 'commodity', 'RBNO', 'Нефть Brent · United States Brent Oil'],
+  ['GLDG', 'commodity', 'GLDG', 'Золото · SPDR Gold Trust'],
+  ['CPERON', 'commodity', 'CPERon', 'Медь · United States Copper'],
+  ['NVDAON', 'stock', 'NVDAon', 'Токен акции'],
+  ['AAPLX', 'stock', 'AAPLX', 'Токен акции'],
+  ['SPYX', 'stock', 'SPYX', 'Индексный фонд · S&P 500'],
+  ['USD1', 'currency', 'USD1', ''],
+  ['RUNE', 'crypto', 'RUNE', ''],
+  ['TON', 'crypto', 'TON', ''],
+  ['constructor', 'crypto', 'constructor', ''],
+])('%s is %s, written %s', (base, ...expected) => {
+  expect([baseKind(base), tokenName(base), tokenSub(base)]).toEqual(expected);
+});
+
+test.each([
+  ['futures', 'crypto', 'CME:BTC1!', 'futures'],
+  ['index', 'crypto', 'CRYPTOCAP:TOTAL', 'crypto'],
+  ['commodity', '', 'NYMEX:CL1!', 'futures'],
+  ['Forex', '', 'FX:EURUSD', 'currency'],
+  ['fund', 'etf', 'AMEX:GOLD', 'stock'],
+  ['cfd', 'index', 'X:US500', 'index'],
+  ['bond', '', 'x:silver', 'commodity'],
+  ['bond', '', 'TVC:US10Y', ''],
+])('on TradingView %s (%s) %s is "%s"', (type, specs, ticker, kind) => expect(tvKind(type, specs, ticker)).toBe(kind));
+
+const entries = (bases: string): PairEntry[] =>
+  bases.split(' ').map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
+const onTv = (symbol: string, type: string): TvFound => ({
+  tv: `X:${symbol}`,
+  symbol,
+  type,
+  exchange: 'X',
+  name: '',
+  typespecs: '',
+  cur: '',
+  country: '',
+  logo: null,
+});
+const TV = [onTv('I', 'index'), onTv('S', 'stock'), onTv('C', 'spot'), onTv('F1!', 'futures'), onTv('G', 'commodity')];
+
+/** Each section as its title, then its rows or its note. The portfolio has BTC, and ETH in its archive. */
+function found(search: Partial<Search>): string[] {
+  const doc = engine.newDb();
+  engine.set(doc);
+  Object.assign(doc.settings, {
+    quotes: [{ src: 'tv', sym: 'SP:SPX', name: 'S&P 500', type: 'index' }],
+    quotes360: true,
+  });
+  for (const id of ['BTC', 'ETH'])
+    engine.addAsset({ id, ticker: id, sym: `${id}USDT`, cat: engine.FUND, kind: 'market' });
+  Object.assign(engine.asset('ETH') ?? {}, { archived: true });
+  const pairs = joinPairs(entries('BTCST BTC2 BTC ETH USDC NVDAON PPLTON CPERON XAUT'), entries('BTC BTCB SLVON ZZZ'));
+  const known = { text: '', category: 'all', favorites: false, own: ownInstruments(), pairs, tv: [] } as const;
+  return sectionsOf({ ...known, ...search }).map(
+    ({ title = '', rows, note = '' }) =>
+      `${title}: ${rows
+        .slice(0, 5)
+        .map((row) => row.title)
+        .join(', ')}${note}`,
+  );
+}
+
+const NONE = 'TradingView: Ничего не найдено';
+
+test.each<[Partial<Search>, string[]]>([
+  [{}, ['Портфель: BTC', 'Котировки: S&P 500']],
+  [{ text: ' btc' }, ['Портфель: BTC', 'Криптобиржи: BTC2, BTCB, BTCST', NONE]],
+  [{ text: 'eth', category: 'crypto' }, ['Криптобиржи: ETH']],
+  [{ text: 'золото', category: 'commodity' }, ['Криптобиржи: XAUT']],
+  [{ text: 'usdc', category: 'crypto' }, [': Ничего не найдено']],
+  [{ text: 'tether', category: 'currency' }, ['Валюта: USDT / USD', NONE]],
+  [
+    { category: 'crypto' },
+    ['Портфель: BTC', 'Популярные: BTC, ETH, SOL, BNB, XRP', 'Все пары бирж · 4: BTC2, BTCB, BTCST, ZZZ'],
+  ],
+  [{ category: 'commodity' }, ['Токены на биржах: XAUT, SLVon, CPERon, PPLTon']],
+  [{ category: 'stock', pairs: [] }, ['Токены акций: Биржи сейчас не дали список токенов']],
+  [{ text: 'qq', pairs: null, tv: 'busy' }, ['Криптобиржи: Загрузка…', 'TradingView: Поиск на TradingView…']],
+  [{ text: 'qq', tv: { failure: 'нет связи' } }, ['TradingView: нет связи']],
+  [{ text: 'qq', tv: TV }, ['TradingView: I · X, F1! · X']],
+  [{ text: 'qq', tv: TV, favorites: true }, ['TradingView: I · X, C · X, F1! · X']],
+  [{ text: 'qq', tv: TV, category: 'futures', pairs: null }, ['TradingView: F1! · X']],
+])('the search %#', (search, sections) => expect(found(search)).toEqual(sections));
+
+const bases = async (): Promise<string> => (await exchangePairs()).map(({ base }) => base).join('');
+
+test('a list of pairs is asked once in ten minutes, and one that failed again by the next search', async () => {
+  vi.useFakeTimers();
+  const symbols = vi.spyOn(ex, 'symbols');
+  symbols.mockResolvedValueOnce(entries('A')).mockRejectedValueOnce(new Error('429')).mockResolvedValue(entries('B'));
+  expect([await Promise.all([bases(), bases()]), await bases(), await bases()]).toEqual([['A', 'A'], 'AB', 'AB']);
+  expect(symbols).toHaveBeenCalledTimes(3);
+  vi.advanceTimersByTime(601_000);
+  expect(await bases()).toBe('B');
+});

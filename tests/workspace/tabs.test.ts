@@ -1,0 +1,109 @@
+/** The charts workspace in a browser, on the simulated market. */
+import { buffer } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { atDesk, button, candlesShown, charts, restart, tabTitles, told, writesOfIdleTick } from './steps';
+
+declare const QZ: Required<Namespace>;
+
+test('a person opens instruments, lays them out, takes a picture, and finds the tabs again after a restart', async () => {
+  const page = await atDesk();
+  await page.locator('#side-quotes button', { hasText: 'Nikkei' }).click();
+  await page.getByRole('button', { name: 'Добавить актив' }).waitFor();
+  await page.evaluate(() => QZ.forms.assetDetail?.('BTC'));
+  await page.locator('.term-side .asset-body').waitFor();
+  await button(page, 'Четыре графика').click();
+  await page.locator('[data-wtf]').nth(1).click();
+  await page.getByRole('option', { name: '15м' }).click();
+
+  // No letter is lost, though the first one opens the search.
+  await page.keyboard.type('sol');
+  await page.locator('.pick-row', { hasText: 'SOLUSDT' }).locator('[data-wstar]').click();
+  await told(page, 'Добавлено в избранное');
+  await page.getByRole('searchbox').press('Enter');
+  await page.locator('[data-wremove]').last().click();
+  expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
+  await candlesShown(page);
+  const [file] = await Promise.all([page.waitForEvent('download'), button(page, 'Снимок графика').click()]);
+  expect(file.suggestedFilename()).toMatch(/^chart-SOL-15m-\d{4}-\d\d-\d\d\.png$/);
+  expect((await buffer(await file.createReadStream())).length).toBeGreaterThan(5000);
+
+  await button(page, 'Список').click();
+  await page.locator('.ts-row', { hasText: 'ETH' }).click({ modifiers: ['Control'] });
+  await button(page, 'Два друг над другом').click();
+  expect(await tabTitles(page)).toEqual(['Nikkei 225', 'SOL +2', 'ETH +1']);
+  expect(await writesOfIdleTick(page)).toBe(0);
+  await page.locator('.wtab', { hasText: 'Nikkei' }).click({ button: 'middle' });
+
+  await restart(page);
+  expect([await tabTitles(page), await page.locator('#view').isVisible()]).toEqual([['BTC +2', 'ETH +1'], true]);
+  await page.keyboard.press('Control+Tab');
+  expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
+  await page.setViewportSize({ width: 500, height: 800 });
+  expect(await page.locator('.term-tab').evaluate((tab) => tab.scrollWidth)).toBe(500);
+  await page.locator('.tabbar [data-nav=assets]').click();
+  expect([await charts(page), await page.locator('#view').isVisible()]).toEqual([[], true]);
+});
+
+test('a replay and the demo account run under the charts and outlive what another tab does to the diary', async () => {
+  const page = await atDesk();
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await button(page, 'Два рядом').click();
+  await candlesShown(page);
+  await button(page, 'Демотрейдинг').click();
+  await page.locator('.tw').getByRole('button', { name: 'Купить' }).click();
+  await page.waitForSelector('.term-trade input:focus');
+  await page.keyboard.type('5000');
+  await page.keyboard.press('Enter');
+  await told(page, 'можно торговать');
+  await button(page, 'Демотрейдинг').click();
+
+  await button(page, 'Симулятор торговли').click();
+  await page.locator('.term-cell canvas').first().click();
+  await page.locator('.term-trade.sim').waitFor();
+  const replaying = await page.evaluateHandle(() => QZ.term.activeWidget());
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.waitForSelector('#view[data-view]');
+  await other.evaluate(() => {
+    Object.assign(QZ.engine.asset('BTC') ?? {}, { name: '<i>Renamed</i>' });
+    return QZ.app.afterDataChange();
+  });
+  await page.locator('.tb-name', { hasText: '<i>Renamed</i>' }).waitFor();
+  expect(await replaying.evaluate((widget) => widget === QZ.term.activeWidget() && widget?.replay !== null)).toBe(true);
+  await page.locator('.tc-name').last().click();
+  expect(await page.locator('.term-trade').isVisible()).toBe(false);
+
+  await other.evaluate(() => {
+    Object.assign(QZ.engine.asset('BTC') ?? {}, { archived: true });
+    return QZ.app.afterDataChange();
+  });
+  await expect.poll(() => tabTitles(page)).toEqual([]);
+  expect(await page.locator('#view').isVisible()).toBe(true);
+});
+
+test('the bell leads from an alert to its chart, and a picture that fails is told and leaves the chart as it was', async () => {
+  const page = await atDesk();
+  await page.evaluate(() => {
+    QZ.alerts.saveRule(null, { repeat: 'once', type: 'price', asset: 'ETH', cond: 'above', value: 1e6 });
+    QZ.engine.get()?.alertLog.push({ id: 'fired', t: Date.now(), title: 'ETH', text: '', read: false });
+    QZ.term.open({ a: 'BTC' });
+  });
+  expect(await page.locator('[data-wbell] .badge').innerText()).toBe('1');
+  await button(page, 'Оповещения').click();
+  await page.locator('[data-alert=open]').click();
+  expect([await charts(page), await page.locator('[data-wbell] .badge').count()]).toEqual([['ETH 4ч'], 0]);
+
+  await candlesShown(page);
+  await page.evaluate(() => {
+    CanvasRenderingContext2D.prototype.measureText = new Proxy(CanvasRenderingContext2D.prototype.measureText, {
+      apply(measure, pen, [text]) {
+        if (String(text).startsWith('Jovimar')) throw new Error('no memory');
+        return measure.call(pen, text);
+      },
+    });
+  });
+  await button(page, 'Снимок графика').click();
+  await told(page, 'Не удалось сохранить снимок: no memory');
+  expect(await page.evaluate(() => QZ.term.activeWidget()?.snapshot)).toBeNull();
+});
