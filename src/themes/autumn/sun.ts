@@ -2,6 +2,7 @@
 import type { Air } from '../sky/air';
 import { disc, glow, line, picture, placed, rgba, shining, stamp, stopped, type Pen, type Picture } from '../sky/brush';
 import { between, TURN, type Random } from '../sky/chance';
+import { createSurface, type Surface } from '../stage/surfaces';
 
 /** Its place is a share of the window. */
 export interface Mote {
@@ -14,6 +15,8 @@ export interface Mote {
 }
 
 const ACROSS = 0.84;
+/** How far the rays reach in their own picture. */
+const DRAFT_REACH = 320;
 const BEAM = { length: 1024, breadth: 256 };
 /** Where each beam points, and half its width. */
 const BEAMS = [
@@ -69,21 +72,36 @@ function rayFan(random: Random): Picture {
 }
 
 let fan: Picture | undefined;
+let draft: Surface | undefined;
+
+/** The glow and two fans cover the window three times over. They are soft, so they are painted small and enlarged. */
+function drawLight(pen: Pen, air: Air, x: number, y: number, light: boolean, k: number, seconds: number): void {
+  const reach = 0.75 * Math.max(air.width, 520);
+  const scale = Math.min(1, DRAFT_REACH / reach);
+  const [across, down] = [Math.ceil(scale * air.width), Math.ceil(scale * Math.min(air.height, y + reach))];
+  if (draft?.width !== across || draft.height !== down) draft = createSurface(across, down);
+  const small = draft.ctx;
+  const rays = (fan ??= rayFan(air.random));
+  const paint = (): void => {
+    glow(small, 0, 0, 4, 0.9 * reach, [
+      [0, '255, 214, 130', (light ? 0.55 : 0.42) * k],
+      [0.25, '255, 170, 80', 0.16 * k],
+      [1, '255, 150, 60', 0],
+    ]);
+    shining(small, light, () => {
+      placed(small, 0, 0, 0.035 * seconds, () => stamp(small, rays, 2 * reach, 0.55 * k));
+      placed(small, 0, 0, -0.035 * seconds, () => stamp(small, rays, 1.4 * reach, 0.275 * k));
+    });
+  };
+  draft.clear();
+  placed(small, scale * x, scale * y, 0, paint, scale, scale);
+  pen.drawImage(draft.canvas, 0, 0, across / scale, down / scale);
+}
 
 export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boolean, k: number, seconds: number): void {
   const { width, height } = air;
-  const [x, y, reach] = [ACROSS * width, Math.min(24, 0.2 * air.sky), 0.75 * Math.max(width, 520)];
-  glow(pen, x, y, 4, 0.9 * reach, [
-    [0, '255, 214, 130', (light ? 0.55 : 0.42) * k],
-    [0.25, '255, 170, 80', 0.16 * k],
-    [1, '255, 150, 60', 0],
-  ]);
-  const rays = (fan ??= rayFan(air.random));
-  const alpha = 0.55 * k;
-  shining(pen, light, () => {
-    placed(pen, x, y, 0.035 * seconds, () => stamp(pen, rays, 2 * reach, alpha));
-    placed(pen, x, y, -0.035 * seconds, () => stamp(pen, rays, 1.4 * reach, alpha / 2));
-  });
+  const [x, y] = [ACROSS * width, Math.min(24, 0.2 * air.sky)];
+  drawLight(pen, air, x, y, light, k, seconds);
   glow(pen, x, y, 0, 46, [
     [0, '255, 240, 200', 0.9 * k],
     [0.35, '255, 205, 110', 0.6 * k],
