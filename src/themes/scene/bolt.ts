@@ -1,0 +1,59 @@
+/** A scene's lightning. The seed fixes its shape, so it stands still for as long as it shines. */
+import { line, type Pen, rgba, shining } from '../sky/brush';
+import { seeded } from './seeded';
+
+export interface BoltKind {
+  /** In pixels: how far a step of the trunk swings, and a step of a branch reaches aside. */
+  swing: number;
+  reach: number;
+  /** Added to the seed for the branches. */
+  branchSeed: number;
+  /** The halo's opacity at full flash, and the core's width. */
+  halo: number;
+  core: number;
+}
+
+export interface Strike {
+  seed: number;
+  /** Of the window, and where the bolt ends. */
+  width: number;
+  end: number;
+  flash: number;
+}
+
+const STEPS = 9;
+/** The trunk's point at which each branch leaves, and its side. */
+const BRANCHES = new Map([
+  [3, -1],
+  [5, 1],
+]);
+
+function trace(pen: Pen, { swing, reach, branchSeed }: BoltKind, { seed, width, end }: Strike): void {
+  const [trunk, twigs] = [seeded(seed), seeded(seed + branchSeed)];
+  let x = width * (0.15 + 0.7 * trunk());
+  const points = [x, 0];
+  pen.beginPath();
+  for (let step = 1; step <= STEPS; step++) {
+    x += (trunk() - 0.5) * swing;
+    const y = (step * end) / STEPS;
+    points.push(x, y);
+    const side = BRANCHES.get(step);
+    if (!side) continue;
+    let tip = x;
+    line(pen, x, y, ...[1, 2, 3].flatMap((n) => [(tip += side * (0.3 + 0.7 * twigs()) * reach), y + (n * end) / 12]));
+  }
+  line(pen, ...points);
+}
+
+export function drawBolt(pen: Pen, kind: BoltKind, strike: Strike): void {
+  shining(pen, false, () => {
+    trace(pen, kind, strike);
+    pen.lineCap = pen.lineJoin = 'round';
+    pen.lineWidth = 7;
+    pen.strokeStyle = rgba('160, 180, 255', kind.halo * strike.flash);
+    pen.stroke();
+    pen.lineWidth = kind.core;
+    pen.strokeStyle = rgba('250, 252, 255', strike.flash);
+    pen.stroke();
+  });
+}

@@ -1,0 +1,120 @@
+/** Reads what a scene shows behind the header and the total, and tells the style sheets which inks and scrims they take. */
+import type { Pen } from '../sky/brush';
+import type { Stage } from '../stage/painter';
+import { hex, rgb, type Rgb } from './colours';
+import { chooseInks, type Inks, type Look, luminance, type Patches } from './inks';
+import './scene.css';
+
+/** Paints one way in which the scene may look, in layout pixels: under a clear sky, say, and with a cloud passing. */
+export type View = (pen: Pen) => void;
+
+type Box = readonly [left: number, top: number, right: number, bottom: number];
+
+/** Every second pixel is looked at, in cells of so many; of each the two lightest and darkest don't count, being stars. */
+const SCALE = 0.5;
+const CELL = 16;
+const SPECKS = 2;
+/** A line's end is rounded up to this, so that a tick in the total causes no new reading. */
+const GRID = 32;
+const INKS = ['text', 'text2', 'pos-text', 'neg-text'] as const;
+
+/** The palettes answer to any element that names a skin and a look. */
+function inksOf(look: Look): Inks {
+  const [shield, probe] = [document.createElement('i'), document.createElement('i')];
+  shield.style.cssText = 'display: none; --pos-text: initial; --neg-text: initial';
+  Object.assign(probe.dataset, { skin: document.documentElement.dataset['skin'], theme: look });
+  document.body.appendChild(shield).append(probe);
+  const style = getComputedStyle(probe);
+  const token = (name: string): string => style.getPropertyValue(`--${name}`).trim();
+  const ink = (name: string): Rgb => hex(token(name) || token(name.replace('-text', '')));
+  const [red = 0, green = 0, blue = 0] = token('scrim-rgb').split(',').map(Number);
+  const inks = { text: ink('text'), text2: ink('text2'), 'pos-text': ink('pos-text'), 'neg-text': ink('neg-text') };
+  shield.remove();
+  return { ...inks, scrim: [red, green, blue] };
+}
+
+function linesOf(selector: string, scrolled = 0): Box[] {
+  const range = document.createRange();
+  return [...document.querySelectorAll(selector)].flatMap((line): Box[] => {
+    range.selectNodeContents(line);
+    const { left, top, right, bottom, width } = range.getBoundingClientRect();
+    const end = Math.min(innerWidth, Math.ceil(right / GRID) * GRID);
+    return width > 0 && left >= 0 && left < end ? [[left, top + scrolled, end, bottom + scrolled]] : [];
+  });
+}
+
+function extremes({ data, width, height }: ImageData): Rgb[] {
+  const colourAt = (at: number): Rgb => [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0];
+  const found: Rgb[] = [];
+  for (let left = 0; left < width; left += CELL) {
+    // Light and place in one number, so that a plain sort of numbers orders the pixels.
+    const cell: number[] = [];
+    for (let y = 0; y < height; y++) {
+      for (let x = left; x < Math.min(width, left + CELL); x++) {
+        const at = 4 * (y * width + x);
+        cell.push(Math.round(4096 * luminance(...colourAt(at))) * data.length + at);
+      }
+    }
+    const sorted = Float64Array.from(cell).toSorted();
+    for (const pixel of [sorted.at(SPECKS), sorted.at(-1 - SPECKS)])
+      if (pixel !== undefined) found.push(colourAt(pixel % data.length));
+  }
+  return found;
+}
+
+function sample(lines: Patches<Box[]>, views: readonly View[]): Patches<Rgb[]> {
+  const all = [...lines.head, ...lines.total];
+  const reach = (side: 2 | 3): number => Math.ceil(Math.max(1, ...all.map((box) => box[side] * SCALE)));
+  const canvas = Object.assign(document.createElement('canvas'), { width: reach(2), height: reach(3) });
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  const behind: Patches<Rgb[]> = { head: [], total: [] };
+  if (!pen) return behind;
+  pen.scale(SCALE, SCALE);
+  pen.imageSmoothingEnabled = false;
+  const under = ([left, top, right, bottom]: Box): Rgb[] =>
+    extremes(
+      pen.getImageData(
+        left * SCALE,
+        top * SCALE,
+        Math.max(1, (right - left) * SCALE),
+        Math.max(1, (bottom - top) * SCALE),
+      ),
+    );
+  for (const view of views) {
+    view(pen);
+    behind.head.push(...lines.head.flatMap(under));
+    behind.total.push(...lines.total.flatMap(under));
+  }
+  return behind;
+}
+
+export interface OpenText {
+  /** After a bake, and when the page may have changed. It reads again only for another `key`, or when the text has moved. */
+  read(key: string, views: readonly View[]): void;
+}
+
+export function createOpenText(stage: Stage): OpenText {
+  let looks: Record<Look, Inks> | undefined;
+  let last = '';
+
+  function read(key: string, views: readonly View[]): void {
+    const scrolled = document.querySelector('#view')?.scrollTop;
+    const lines = { head: linesOf('.brand-txt > *'), total: linesOf('#kpi-total-in > :not(.fb-score)', scrolled) };
+    const own = stage.light ? 'light' : 'dark';
+    const reading = [key, own, ...[...lines.head, ...lines.total].flat().map(Math.round)].join();
+    if (reading === last) return;
+    last = reading;
+    looks ??= { dark: inksOf('dark'), light: inksOf('light') };
+    const { look, head, total } = chooseInks(looks, sample(lines, views), own);
+    const inks = looks[look];
+    stage.mark({
+      'data-ink': look,
+      ...Object.fromEntries(INKS.map((name) => [`--open-${name}`, rgb(inks[name])])),
+      '--open-scrim': inks.scrim.join(', '),
+      '--open-head': String(head),
+      '--open-total': String(total),
+    });
+  }
+
+  return { read };
+}

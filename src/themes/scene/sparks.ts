@@ -1,0 +1,51 @@
+/** Fireworks: rings of sparks that slow down, fall and go out. How a spark looks is its scene's business. */
+import { between, type Random, type Range, TURN } from '../sky/chance';
+import type { Rgb } from './colours';
+
+export type Pair = readonly [base: Rgb, light: Rgb];
+
+export interface Spark {
+  x: number;
+  y: number;
+  vx: number;
+  vy: number;
+  /** In seconds. */
+  life: number;
+  age: number;
+  pair: Pair;
+  /** Its place in the ring. */
+  index: number;
+}
+
+export interface Fireworks {
+  /** Sparks in a ring, and the most that live: the oldest go first. */
+  count: number;
+  most: number;
+  speed: Range;
+  /** In pixels a second, each second. */
+  gravity: number;
+}
+
+const DRAG = 0.985;
+
+export function burst(sparks: Spark[], kind: Fireworks, random: Random, x: number, y: number, pair: Pair): void {
+  for (let index = 0; index < kind.count; index++) {
+    const angle = (index / kind.count) * TURN + between(random, -0.05, 0.05);
+    const speed = between(random, ...kind.speed);
+    const [vx, vy] = [Math.cos(angle) * speed, Math.sin(angle) * speed];
+    sparks.push({ x, y, vx, vy, life: between(random, 1.1, 1.7), age: 0, pair, index });
+  }
+  sparks.splice(0, sparks.length - kind.most);
+}
+
+/** Answers those that still burn. */
+export function stepSparks(sparks: Spark[], { gravity }: Fireworks, dt: number): Spark[] {
+  for (const spark of sparks) {
+    spark.age += dt;
+    spark.vx *= DRAG;
+    spark.vy = (spark.vy + gravity * dt) * DRAG;
+    spark.x += spark.vx * dt;
+    spark.y += spark.vy * dt;
+  }
+  return sparks.filter(({ age, life }) => age < life);
+}
