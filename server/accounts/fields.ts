@@ -9,9 +9,9 @@ const KEY = { refusedAs: 'bad_key' };
 const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY });
 
 export const AuthKey = Type.String({ pattern: '^[0-9a-f]{64}$', ...KEY });
-export const Salt = base64url(22);
-export const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY });
-export const WrappedKey = base64url(80);
+const Salt = base64url(22);
+const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY });
+const WrappedKey = base64url(80);
 export const DataKey = base64url(43);
 
 /** An id, a key or a code as it was typed. */
