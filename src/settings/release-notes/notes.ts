@@ -28,6 +28,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['bell', 'Оповещения о ценах, резких движениях и стоимости портфеля'],
         ['globe', 'Рынки: капитализация, страх и жадность, майнинг, ETF, ликвидации'],
         ['coins', 'Портфель в долларах, биткоине и 44 валютах стран'],
+        ['palette', 'Живые темы: день портфеля как погода'],
         ['excel', 'Резервные копии и экспорт в Excel'],
       ],
       en: [
@@ -39,6 +40,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['bell', 'Alerts on prices, sharp moves and the portfolio’s value'],
         ['globe', 'Markets: market cap, fear and greed, mining, ETFs, liquidations'],
         ['coins', 'Your portfolio in dollars, bitcoin and 44 national currencies'],
+        ['palette', 'Living themes: your portfolio’s day as weather'],
         ['excel', 'Backups and export to Excel'],
       ],
       zh: [
@@ -50,6 +52,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['bell', '价格、剧烈波动和投资组合价值提醒'],
         ['globe', '市场：总市值、恐惧与贪婪、挖矿、ETF、爆仓'],
         ['coins', '以美元、比特币和 44 种国家货币查看投资组合'],
+        ['palette', '动态主题：把投资组合的一天化作天气'],
         ['excel', '备份与导出到 Excel'],
       ],
     },
