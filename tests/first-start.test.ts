@@ -60,7 +60,7 @@ async function takeTour(page: Page): Promise<string[]> {
 }
 
 it('is set up and shown round, plans, moves and deletes assets, stakes, and reads what was earned', async () => {
-  const page = await open({ firstStart: true, reducedMotion: true });
+  const page = await open({ firstStart: true, reducedMotion: true, globals: { QZ_NO_START: true } });
   const go = (view: string) => page.click(`.side-nav [data-nav="${view}"]`);
   await setUp(page);
   const steps = await takeTour(page);

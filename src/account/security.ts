@@ -42,8 +42,8 @@ function securityPage(): Markup {
   tgs.need();
   needSessions();
   return settingColumns(
-    [...officialCards(), ...[lockCard, totpCard, tgCard].map(cardMarkup)],
-    [sessionsCard, e2eCard].map(cardMarkup),
+    [...officialCards(), cardMarkup(lockCard)],
+    [totpCard, tgCard, sessionsCard, e2eCard].map(cardMarkup),
   );
 }
 

@@ -45,3 +45,5 @@ export const alerts = { ...reading, ...words, ...changing, ...drawings, ...check
 
 QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
+// The host's job holds the session's token, and the server checks the rules of whoever is signed in.
+QZ.on('server:account', sync);

@@ -194,7 +194,7 @@ test.each([undefined, 'android'] as const)(
 
 test('a wipe empties the browser’s other tabs too, and the set-up follows', async () => {
   const page = await open({ firstStart: true, globals: { QZ_NO_TOUR: true } });
-  await page.getByRole('button', { name: 'Начать с нуля' }).waitFor();
+  await page.getByText('С чего начнём').waitFor();
   await page.evaluate(() => QZ.setup.close());
   await deposit(page, 'secret');
   const other = await page.context().newPage();

@@ -49,8 +49,9 @@ test('every version under every mask is the symbol that another encoder makes', 
   }
 });
 
+const square = (line: string) => [...line].map(() => [...line].map(Number));
+
 test('the penalty counts runs, patches, false finders and the balance', () => {
-  const square = (line: string) => [...line].map(() => [...line].map(Number));
   expect(penalty(square('11111'))).toBe(10 * 3 + 16 * 3 + 100);
   // Eleven even columns; five pairs of like neighbours; 5 of 11 dark.
   expect(penalty(square('10111010000'))).toBe(11 * 9 + 5 * 10 * 3 + 11 * 40);

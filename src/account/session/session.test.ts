@@ -121,7 +121,7 @@ test('a provider’s session of an end-to-end account waits for the password, an
 test('a link counts only with eight digits, for the flow under way, for a quarter of an hour', async () => {
   vi.useFakeTimers();
   await server.oauthBegin('google');
-  const oauthSheet = vi.fn();
+  const oauthSheet = vi.fn<() => never>();
   QZ.forms = { oauthSheet };
   const links = [
     'flow=f%2F1&code=1234567',
@@ -136,12 +136,13 @@ test('a link counts only with eight digits, for the flow under way, for a quarte
   expect(taken()).not.toContain(true);
 });
 
+const shown = () =>
+  server
+    .newSignIns()
+    .map(({ id }) => id)
+    .join('');
+
 test('three sign-ins are asked about at a time, and an answered one never again', async () => {
-  const shown = () =>
-    server
-      .newSignIns()
-      .map(({ id }) => id)
-      .join('');
   answers['/me'] = { recent: [null, ...[...'abcde'].map((id) => ({ id }))] };
   signIn();
   await server.checkSignIns(true);

@@ -50,6 +50,8 @@ export function isBusy(error: unknown): boolean {
 }
 
 export function restServer(error: unknown): void {
+  // A sign-in or a sign-out dropped the answer: the server is not at fault.
+  if (field(error, 'code') === 'cancelled') return;
   const status = field(error, 'status');
   restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : REST_MS);
 }
