@@ -9,7 +9,7 @@ import { overGround } from '../sky/outlines';
 const KINDS = ['maple', 'maple', 'oak', 'birch', 'aspen', 'willow'] as const;
 export type Kind = (typeof KINDS)[number];
 
-export const GOLD_COLORS = ['246, 199, 68', '242, 169, 59', '227, 178, 60', '240, 138, 42'] as const;
+const GOLD_COLORS = ['246, 199, 68', '242, 169, 59', '227, 178, 60', '240, 138, 42'] as const;
 const LEAF_COLORS = [...GOLD_COLORS, '233, 119, 46', '210, 69, 47', '180, 99, 45'] as const;
 
 export interface Leaf {
