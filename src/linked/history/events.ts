@@ -6,19 +6,29 @@ import { isWallet } from '../link/exchanges';
 import type { AccountMove, Trade } from '../link/types';
 import { type Account, opId, stamp } from './account';
 
-type Body = Omit<Op, 'id' | 'd' | 't'>;
+type Unstamped = Omit<Op, 'd' | 't'>;
 
-function forDollars(account: Account, { base, quote, side, qty, px, fee, feeCcy }: Trade): Body {
+function forDollars(account: Account, id: string, { base, quote, side, qty, px, fee, feeCcy }: Trade): Unstamped {
   const coin = account.asset(base);
-  // OKX settles its other dollars in USDT.
-  const fund = account.asset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id;
-  const trade = { type: side, asset: coin.id, qty, price: px, fund, cat: account.cat(coin), payCat: account.fund };
-  if (feeCcy === base) return { ...trade, fee, feeIn: 'asset' };
-  return { ...trade, fee: feeCcy ? fee * account.pxNow(feeCcy) : fee, feeIn: 'quote' };
+  const inAsset = feeCcy === base;
+  return {
+    id,
+    type: side,
+    asset: coin.id,
+    qty,
+    price: px,
+    // OKX settles its other dollars in USDT.
+    fund: account.asset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
+    fee: feeCcy && !inAsset ? fee * account.pxNow(feeCcy) : fee,
+    feeIn: inAsset ? 'asset' : 'quote',
+    cat: account.cat(coin),
+    payCat: account.fund,
+    api: 'trade',
+  };
 }
 
 /** A fee in a third coin isn't booked: the next correction finds it. */
-function coinForCoin(account: Account, { base, quote, side, qty, px, fee, feeCcy }: Trade): Body {
+function coinForCoin(account: Account, id: string, { base, quote, side, qty, px, fee, feeCcy }: Trade): Unstamped {
   const sides = [
     { code: base, asset: account.asset(base), units: qty },
     { code: quote, asset: account.asset(quote), units: qty * px },
@@ -26,6 +36,7 @@ function coinForCoin(account: Account, { base, quote, side, qty, px, fee, feeCcy
   const [given, got] = side === 'sell' ? sides : [sides[1], sides[0]];
   const prices = sides.map(({ code, asset }) => [asset.id, account.pxNow(code)] as const).filter(([, price]) => price);
   return {
+    id,
     type: 'transfer',
     asset: given.asset.id,
     qty: given.units + (feeCcy === given.code ? fee : 0),
@@ -33,13 +44,18 @@ function coinForCoin(account: Account, { base, quote, side, qty, px, fee, feeCcy
     toQty: got.units - (feeCcy === got.code ? fee : 0),
     toCat: account.cat(got.asset),
     prices: Object.fromEntries(prices),
+    api: 'trade',
   };
 }
 
 export function tradeOp(account: Account, trade: Trade): Op {
-  const body = (USD_LIKE.has(trade.quote) ? forDollars : coinForCoin)(account, trade);
-  const id = opId(account.link, 'trade', trade.id);
-  return stamp({ id, ...body, api: 'trade', ...(trade.convert && { note: 'Convert' }) }, trade.ts);
+  const op = (USD_LIKE.has(trade.quote) ? forDollars : coinForCoin)(
+    account,
+    opId(account.link, 'trade', trade.id),
+    trade,
+  );
+  if (trade.convert) op.note = 'Convert';
+  return stamp(op, trade.ts);
 }
 
 /** The move itself, then its fee. A transfer to oneself has only the fee. */
@@ -47,7 +63,7 @@ export function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, no
   const { link } = account;
   const coin = account.asset(code);
   const of = { asset: coin.id, cat: account.cat(coin) };
-  const ops: Omit<Op, 'd' | 't'>[] = [];
+  const ops: Unstamped[] = [];
   if (qty > EPS) {
     const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
     const price = px || account.pxOn(code, ts);

@@ -1,0 +1,34 @@
+/** The whole history of a busy exchange account becomes a portfolio, beside one rebuild of that portfolio. */
+import { rebuildBook } from '../src/diary/days/rebuild';
+import { NO_MARKET } from '../src/diary/rates/market-now';
+import { day, linked, move, trade, whole } from '../src/linked/fixture';
+import { applySnapshot } from '../src/linked/history/apply';
+import { measure, measured } from './measure';
+
+const TRADES = 10_000;
+const TIMES_THE_REBUILD = 10;
+
+const coins = Array.from({ length: 30 }, (_, i) => `C${i}`);
+const trades = Array.from({ length: TRADES }, (_, i) =>
+  trade(`t${i}`, day((80 * i) / TRADES), {
+    base: coins[i % coins.length],
+    side: i % 7 < 4 ? 'buy' : 'sell',
+    px: 10 + (i % 13),
+  }),
+);
+const moves = Array.from({ length: 80 }, (_, i) => move(`d${i}`, day(i), 'USDT', 500));
+// It holds less than its trades leave, so the history is replayed for what left unseen too.
+const snapshot = whole(day(81), Object.fromEntries(coins.map((code) => [code, 5])), { trades, moves });
+
+function applied() {
+  const doc = linked('binance');
+  applySnapshot(doc, doc.api, snapshot);
+  rebuildBook(doc, NO_MARKET);
+  return doc;
+}
+
+const result = applied();
+await measure('rebuild of 10,000 trades', () => rebuildBook(result, NO_MARKET));
+await measure('an account’s history of 10,000 trades', applied, {
+  limit: TIMES_THE_REBUILD * (measured.at(-1)?.usual ?? 0),
+});

@@ -1,0 +1,143 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { ApiLink } from '../../diary/types';
+import { day, exchange, type Reply, Status, trade } from '../fixture';
+import { LinkError } from '../link/errors';
+import { check, holdings } from './account';
+import { snapshot } from './snapshot';
+import { avgCost } from './trades';
+
+afterEach(() => void vi.useRealTimers());
+
+const prices = new Map(Object.entries({ BTCUSDT: 100, ETHUSDT: 10, ETHBTC: 0.1, LDOUSDT: 2, ODDBTC: 0.5 }));
+const REFUSED = new Status(401, { code: -2015 });
+const balances = (units: Record<string, number>) => () => ({
+  balances: Object.entries(units).map(([asset, free]) => ({ asset, free })),
+});
+const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, insertTime: day(9), ...more });
+
+function account(replies: Record<string, Reply>) {
+  const { ask, asked } = exchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
+  const source = { ask, prices, refused: {} };
+  async function read(link: ApiLink, deep = false, at = day(10)) {
+    const found = await snapshot(source, link, at, deep);
+    found.commit?.(link);
+    return found;
+  }
+  return { ask, asked, read };
+}
+
+const synced = (more: Partial<ApiLink> = {}): ApiLink => ({
+  ex: 'binance',
+  since: day(1),
+  lastOk: day(5),
+  bal: { USDT: 4 },
+  ...more,
+});
+
+test.each<[answer: unknown, outcome: unknown]>([
+  [
+    { enableWithdrawals: false, enableFutures: true },
+    { known: true, withdraw: false, trade: true },
+  ],
+  [REFUSED, { known: false }],
+  [new LinkError('', 'timeout'), { code: 'timeout' }],
+  [new Status(403), { code: 'bad' }],
+  [new Status(200, {}), { code: 'bad' }],
+  [new Status(429, { code: -1003 }), { code: 'binance-1003' }],
+])('rights answered with %j give %j', async (answer, outcome) => {
+  expect(await check(account({ apiRestrictions: () => answer }).ask).catch((error: unknown) => error)).toMatchObject(
+    outcome as object,
+  );
+});
+
+test('a coin in Earn counts as itself, and a balance without its list is no empty one', async () => {
+  const { ask } = account({ 'v3/account': balances({ BTC: 1, LDBTC: 2, LDO: 3, LDUSDT: 4, ODD: 1 }) });
+  const found = (await holdings(ask, prices)).map(({ code, qty, px }) => [code, qty, px]);
+  expect(found).toEqual([
+    ['BTC', 3, 100],
+    ['LDO', 3, 2],
+    ['USDT', 4, 1],
+    ['ODD', 1, 50],
+  ]);
+  await expect(holdings(account({ 'v3/account': () => ({}) }).ask)).rejects.toMatchObject({ code: 'bad' });
+});
+
+test('a withdrawal stands where it was applied for; the funding wallet and a lone list of deposits are left out', async () => {
+  const out = {
+    id: 'b',
+    coin: 'BTC',
+    amount: '1',
+    status: 6,
+    applyTime: '2026-01-08 10:00:00',
+    completeTime: '2026-01-09 10:00:00',
+  };
+  const deposits = [deposit(), deposit({ id: 'f', walletType: 1 })];
+  const both = await account({ hisrec: () => deposits, 'withdraw/history': () => [out] }).read(synced());
+  expect(both.moves).toMatchObject([{ id: 'da' }, { id: 'wb', ts: Date.UTC(2026, 0, 8, 10) }]);
+  expect(
+    await account({ hisrec: () => deposits, 'withdraw/history': () => REFUSED }).read(synced(), true),
+  ).toMatchObject({
+    moves: [],
+    movesOk: false,
+  });
+});
+
+test('moves that do not come fail a whole reading; an ordinary one asks for their span again', async () => {
+  let down = true;
+  const { read } = account({ hisrec: () => (down ? new Status(503) : [deposit({ insertTime: day(4) })]) });
+  const link = synced();
+  await expect(read(link, true)).rejects.toMatchObject({ status: 503 });
+  await read(link);
+  expect(link.bal).toEqual({ USDT: 4 });
+  down = false;
+  link.lastOk = day(10);
+  expect((await read(link, false, day(11))).moves).toHaveLength(1);
+  expect([link.bal, link.unread]).toEqual([{ USDT: 5 }, undefined]);
+});
+
+test('a refused list of transfers rests, and nothing is asked while no coin moves', async () => {
+  const { read, asked } = account({ subUserHistory: () => REFUSED });
+  const link = synced();
+  await read(link);
+  await read(link);
+  expect(asked('hisrec')).toHaveLength(1);
+  await read(synced());
+  expect([asked('hisrec').length, asked('subUserHistory').length]).toEqual([2, 1]);
+});
+
+test('a coin bought and sold between two readings is found, and a trade from during the reading is taken', async () => {
+  const rows = [8, 11].map((n) => ({ id: n, time: day(n), qty: '1', price: '10', isBuyer: n === 8 }));
+  const myTrades: Reply = (query) => (query.get('symbol') === 'ETHUSDT' ? rows : new Status(400, { code: -1121 }));
+  const { read, asked } = account({ myTrades });
+  const link = synced({ cur: { ETHUSDT: 7, ETHBTC: 3, BTCUSDT: -1, LDOUSDT: 1 } });
+  expect((await read(link)).trades.map(({ ts }) => ts)).toEqual([day(8), day(10)]);
+  expect(asked('myTrades').map((request) => /symbol=(\w+&fromId=\d+)/.exec(request)?.[1])).toEqual([
+    'ETHUSDT&fromId=8',
+    'LDOUSDT&fromId=2',
+  ]);
+  expect([link.cur?.['ETHUSDT'], link.bad]).toEqual([11, ['LDOUSDT']]);
+});
+
+test('many pairs are read within the minute’s allowance, and not at all after a 429', async () => {
+  vi.useFakeTimers();
+  const cur = Object.fromEntries(Array.from({ length: 450 }, (_, i) => [`C${i}USDT`, 1]));
+  const calm = account({});
+  const reading = calm.read(synced({ cur }));
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(calm.asked('myTrades').length * 20).toBeLessThan(6000);
+  await vi.runAllTimersAsync();
+  await reading;
+  expect(calm.asked('myTrades')).toHaveLength(450);
+
+  const busy = account({ myTrades: () => new Status(429) });
+  await expect(busy.read(synced({ cur }))).rejects.toMatchObject({ status: 429 });
+  await vi.runAllTimersAsync();
+  expect(busy.asked('myTrades')).toHaveLength(3);
+});
+
+test('the average cost survives a sale and counts fees', () => {
+  const trades = [trade('', 1, { px: 100 }), trade('', 3, { side: 'sell' }), trade('', 2, { px: 200 })];
+  expect(avgCost(trades, 'BTC')).toBe(150);
+  expect(avgCost([trade('', 1, { px: 100, fee: 0.001, feeCcy: 'BTC' })], 'BTC')).toBeCloseTo(100 / 0.999);
+  expect(avgCost([trade('', 1, { side: 'sell' })], 'BTC')).toBeNull();
+});

@@ -1,0 +1,70 @@
+/** Small accounts for tests: snapshots written out, and exchanges that answer from a table. */
+import { newDb } from '../diary/document/document';
+import { bookOf } from '../diary/fixture';
+import type { ApiLink, Diary } from '../diary/types';
+import { DAY } from '../foundation/time/durations';
+import { hold } from './link/coins';
+import type { AccountMove, Answer, Ask, Holding, Snapshot, Trade } from './link/types';
+
+/** Noon of the account's nth day. */
+export const day = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
+
+export type LinkedDiary = Diary & { api: ApiLink };
+
+export function linked(ex: string, link: Partial<ApiLink> = {}): LinkedDiary {
+  const doc = newDb();
+  return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...link } };
+}
+
+export const PRICES: Readonly<Record<string, number>> = { BTC: 100, ETH: 10, OKB: 50 };
+
+export function held(units: Readonly<Record<string, number>>): Holding[] {
+  return Object.entries(units).map(([code, qty]) => {
+    const holding = hold(code, qty, `${code}USDT`);
+    return { ...holding, px: holding.px ?? PRICES[code] ?? null };
+  });
+}
+
+export function trade(id: string, ts: number, more: Partial<Trade> = {}): Trade {
+  return { id, ts, base: 'BTC', quote: 'USDT', side: 'buy', qty: 1, px: 80, fee: 0, feeCcy: '', ...more };
+}
+
+export function move(id: string, ts: number, code: string, qty: number, fee = 0): AccountMove {
+  return { id, ts, code, kind: qty > 0 ? 'in' : 'out', qty: Math.abs(qty), fee };
+}
+
+export function snap(at: number, units: Record<string, number>, more: Partial<Snapshot> = {}): Snapshot {
+  return { at, holdings: held(units), trades: [], moves: [], ...more };
+}
+
+export function whole(at: number, units: Record<string, number>, more: Partial<Snapshot> = {}): Snapshot {
+  return snap(at, units, { deep: true, from: at - 90 * DAY, movesOk: true, ...more });
+}
+
+export const ledgerOf = (doc: Diary) => bookOf(doc, '2030-01-01').walk;
+
+export type Reply = (query: URLSearchParams) => unknown;
+
+export class Status {
+  constructor(
+    readonly status: number,
+    readonly json: unknown = null,
+  ) {}
+}
+
+/** Replies by the end of the path; a `Status` is answered as it is, an error is thrown. */
+export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: unknown) => unknown = (body) => body) {
+  const asked: string[] = [];
+  const ask: Ask = async ({ path: full, query = '' }): Promise<Answer> => {
+    const [path = '', own = query] = full.split('?');
+    asked.push(`${path}?${own}`);
+    const reply = Object.entries(replies).find(([end]) => path.endsWith(end))?.[1];
+    const body = reply ? reply(new URLSearchParams(own)) : [];
+    if (body instanceof Error) throw body;
+    return body instanceof Status ? body : { status: 200, json: wrap(body) };
+  };
+  return { ask, asked: (part: string) => asked.filter((request) => request.includes(part)) };
+}
+
+export const okx = (replies: Readonly<Record<string, Reply>>) =>
+  exchange({ 'account/balance': () => [{ details: [] }], ...replies }, (data) => ({ code: '0', data }));

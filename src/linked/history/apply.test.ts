@@ -1,0 +1,199 @@
+import { describe, expect, test } from 'vitest';
+import { op } from '../../diary/fixture';
+import type { Op } from '../../diary/types';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, whole } from '../fixture';
+import { mixed } from '../link/link';
+import type { Snapshot, Trade } from '../link/types';
+import { applySnapshot } from './apply';
+import { recat } from './recat';
+
+const FUND = 'Валютный фонд';
+
+function after(ex: string | LinkedDiary, ...snapshots: Snapshot[]): LinkedDiary {
+  const doc = typeof ex === 'string' ? linked(ex) : ex;
+  for (const snapshot of snapshots) applySnapshot(doc, doc.api, snapshot);
+  return doc;
+}
+
+const tagged = (doc: LinkedDiary, tag: string): Op[] => doc.ops.filter(({ api }) => api === tag);
+const units = (doc: LinkedDiary) => ({ ...ledgerOf(doc).final.q });
+
+describe('the operation of a trade', () => {
+  const swap = { base: 'ETH', quote: 'BTC', qty: 2, px: 0.05 };
+  test.each<[string, string, Partial<Trade>, Partial<Op>]>([
+    [
+      'a fee in the coin',
+      'okx',
+      { fee: 0.01, feeCcy: 'BTC' },
+      { type: 'buy', fee: 0.01, feeIn: 'asset', cat: 'OKX', payCat: FUND },
+    ],
+    ['a fee in the own token', 'okx', { fee: 0.1, feeCcy: 'OKB' }, { fee: 5, feeIn: 'quote' }],
+    ['a fee in a token without a price', 'okx', { fee: 0.1, feeCcy: 'ODD' }, { fee: 0 }],
+    ['dollars on OKX', 'okx', { quote: 'USD' }, { fund: 'USDT' }],
+    ['another stablecoin on Binance', 'binance', { quote: 'FDUSD' }, { fund: 'FDUSD' }],
+    [
+      'a coin bought for a coin',
+      'okx',
+      { ...swap, fee: 0.001, feeCcy: 'ETH' },
+      { type: 'transfer', asset: 'BTC', qty: 0.1, toAsset: 'ETH', toQty: 1.999 },
+    ],
+    [
+      'a coin sold for a coin',
+      'okx',
+      { ...swap, side: 'sell', fee: 0.001, feeCcy: 'ETH' },
+      { asset: 'ETH', qty: 2.001, toAsset: 'BTC', toQty: 0.1 },
+    ],
+    ['an odd source id', 'okx', { id: 'a b/я:1' }, { id: 'api-okx-trade-ab:1' }],
+  ])('with %s', (_, ex, fields, expected) => {
+    const doc = after(ex, whole(day(5), { OKB: 1 }, { trades: [trade('1', day(1), fields)] }));
+    expect(tagged(doc, 'trade')).toMatchObject([expected]);
+  });
+});
+
+describe('a whole history', () => {
+  test('opens with what its events lack and what the account holds beyond them', () => {
+    const sale = trade('1', day(1), { side: 'sell' });
+    const doc = after('okx', whole(day(5), { BTC: 0.5, USDT: 80 }, { trades: [sale, sale] }));
+    expect(doc.ops).toMatchObject([
+      { id: 'api-okx-open-BTC', qty: 1.5, price: 80, t: day(1) - MINUTE, run: day(5) },
+      { type: 'sell' },
+    ]);
+    expect(doc.api).toMatchObject({ since: day(5), from: day(1) - MINUTE, hist: 2 });
+  });
+
+  test('makes up the deposits that a key can not read, but not one of the same millisecond', () => {
+    const trades = [trade('1', day(1)), trade('2', day(2))];
+    const doc = after(
+      'binance',
+      whole(day(5), { BTC: 2 }, { trades, moves: [move('d', day(2), 'USDT', 80)], movesOk: false }),
+    );
+    expect(tagged(doc, 'gap')).toMatchObject([{ asset: 'USDT', qty: 80, t: day(1) - 1 }]);
+    expect([doc.api.gaps, doc.ops.length, mixed(doc)]).toEqual([1, 4, false]);
+    doc.api.since = day(6);
+    expect(mixed(doc)).toBe(true);
+  });
+
+  test('on Binance, what left unseen goes before the deposit that brought it back, or after the last sight of it', () => {
+    const moves = [move('d1', day(1), 'USDT', 1000), move('d2', day(10), 'USDT', 1000), move('d3', day(1), 'BTC', 1)];
+    const closes = new Map([['BTC', [{ t: day(5) - HOUR, c: 70 }]]]);
+    const doc = linked('binance', {
+      marks: [
+        [day(3), { BTC: 1 }],
+        [day(5), { BTC: 1 }],
+        [day(7), { BTC: 0.1 }],
+      ],
+    });
+    after(doc, whole(day(20), { USDT: 1000 }, { moves, closes }));
+    expect(tagged(doc, 'gapout')).toMatchObject([
+      { id: 'api-binance-gapout-BTC-adep-d3', qty: 1, t: day(5) + 1000, price: 70 },
+      { id: 'api-binance-gapout-USDT-bdep-d2', qty: 1000, t: day(10) - 1 },
+    ]);
+    expect(tagged(doc, 'adjust')).toEqual([]);
+  });
+
+  test('a move of an earlier day takes its close, and the price of now only without one', () => {
+    const closes = new Map([
+      [
+        'BTC',
+        [
+          { t: day(1) - HOUR, c: 60 },
+          { t: day(9) - HOUR, c: 99 },
+        ],
+      ],
+    ]);
+    const moves = [1, 6, 9].map((n) => move(`d${n}`, day(n), 'BTC', 1));
+    const doc = after('okx', whole(day(9) + HOUR, { BTC: 3 }, { moves, closes }));
+    expect(doc.ops.map(({ price }) => price)).toEqual([60, 100, 100]);
+  });
+
+  test('read again, it keeps what the exchange no longer gives, and the moves made by hand', () => {
+    const trades = [trade('old', day(1)), trade('new', day(50))];
+    const doc = after('okx', whole(day(60), { BTC: 3 }, { trades }), snap(day(61), { BTC: 3.5 }));
+    const byHand = op('2026-03-10', 'realloc', { asset: 'BTC', qty: 1, fromCat: 'OKX', toCat: FUND });
+    doc.ops.push(byHand);
+    const before = doc.ops.map(({ id }) => id);
+
+    after(doc, whole(day(200), { BTC: 5 }, { trades: [trade('latest', day(150), { qty: 0.5, side: 'sell' })] }));
+    const fresh = doc.ops.filter(({ id }) => !before.includes(id));
+    expect(doc.ops.length - fresh.length).toBe(before.length);
+    expect(fresh).toMatchObject([
+      { id: `api-okx-open-BTC-${day(200)}`, qty: 2 },
+      { api: 'trade' },
+      { asset: 'USDT', value: 0 },
+    ]);
+    expect(doc.api.from).toBe(day(1) - MINUTE);
+
+    // The kept correction is this history's own; one from another device's isn't.
+    doc.ops.push({ ...op('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }), id: 'foreign' });
+    after(doc, snap(day(201), { BTC: 5 }));
+    expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5, 0]);
+  });
+
+  test('its opening balance never falls before a kept correction', () => {
+    const doc = after('okx', whole(day(0), { BTC: 1 }), snap(day(10), { BTC: 2 }));
+    const from = day(10) + 1000;
+    after(doc, whole(from + 90 * DAY, { BTC: 4 }, { moves: [move('d', from + 1000, 'BTC', 1)] }));
+    expect([units(doc), tagged(doc, 'adjust').length]).toEqual([{ BTC: 4 }, 1]);
+  });
+});
+
+describe('corrections', () => {
+  test.each([
+    ['BTC', 1 + 1e-10, 0],
+    ['ETH', 1.0004, 0],
+    ['ODD', 1.0004, 1],
+    ['BTC', 0, 1],
+  ])('%s at %d units where there was one: %i', (code, qty, count) => {
+    const doc = after('okx', whole(day(0), { [code]: 1 }), snap(day(1), qty ? { [code]: qty } : {}));
+    expect(tagged(doc, 'adjust')).toHaveLength(count);
+  });
+
+  test('a day has one for a coin that rests, and a new one after a trade', () => {
+    const doc = after('okx', whole(day(0), { BTC: 1, USDT: 500 }), snap(day(1), { BTC: 2, USDT: 501 }));
+    const second = snap(day(1) + HOUR, { BTC: 3, USDT: 501 });
+    expect(applySnapshot(doc, doc.api, second)).toMatchObject({ added: 0, updated: 1 });
+    // The trade stands at the very moment of the snapshot, and the day's correction of its money after it.
+    const at = day(1) + 2 * HOUR;
+    after(doc, snap(at, { BTC: 5, USDT: 422 }, { trades: [trade('1', at), trade('early', day(0))] }));
+    expect(
+      tagged(doc, 'adjust')
+        .map(({ asset, value }) => [asset, value])
+        .toSorted(),
+    ).toEqual([
+      ['BTC', 3],
+      ['BTC', 5],
+      ['USDT', 422],
+    ]);
+    expect(units(doc)).toEqual({ BTC: 5, USDT: 422 });
+    expect(doc.api.marks?.map(([moment]) => moment)).toEqual([day(0), at]);
+  });
+
+  test('a deposit that is credited late is not counted twice', () => {
+    const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
+    const doc = after('binance', whole(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);
+    expect([units(doc), doc.ops.length]).toEqual([{ BTC: 2 }, 3]);
+  });
+});
+
+test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {
+  const trades = [
+    trade('1', day(1), { quote: 'FDUSD', qty: 3 }),
+    trade('2', day(2), { base: 'ETH', quote: 'BTC', qty: 10, px: 0.1 }),
+  ];
+  const doc = after('binance', whole(day(5), { BTC: 2, ETH: 10, FDUSD: 7 }, { trades }));
+  doc.ops.push(
+    op('2026-01-10', 'realloc', { asset: 'BTC', qty: 1.5, fromCat: 'Binance', toCat: 'Cold' }),
+    op('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),
+  );
+  for (const asset of doc.assets) if (asset.id === 'BTC') asset.cat = 'Long';
+  recat(doc);
+  const where = Object.entries(ledgerOf(doc).final.alloc).map(([cat, { a }]) => [cat, { ...a }]);
+  expect(Object.fromEntries(where)).toEqual({
+    [FUND]: { FDUSD: 7 },
+    Binance: { ETH: 10 },
+    Long: { BTC: 0.5 },
+    Cold: { BTC: 1 },
+    Gift: { BTC: 0.5 },
+  });
+});

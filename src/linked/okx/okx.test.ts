@@ -1,0 +1,97 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { day, okx, Status } from '../fixture';
+import { LinkError } from '../link/errors';
+import { holdings } from './account';
+import { snapshot } from './history';
+
+afterEach(() => void vi.useRealTimers());
+
+const refusal = (code: string, status = 200) => new Status(status, { code, msg: 'no' });
+
+test('three accounts make one holding, priced by the trading account', async () => {
+  const details = [
+    { ccy: 'btc', eq: '', cashBal: '2', eqUsd: '200', openAvgPx: '', accAvgPx: '70' },
+    { ccy: 'USDT', eq: '5', eqUsd: '4.9', openAvgPx: '1.1' },
+    { ccy: 'ETH', eq: '0' },
+  ];
+  const { ask } = okx({
+    'account/balance': () => [{ details }],
+    'asset/balances': () => [{ ccy: 'BTC', bal: '1' }],
+    'savings/balance': () => [{ ccy: 'BTC', amt: '0.5' }],
+  });
+  expect(await holdings(ask)).toMatchObject([
+    { code: 'BTC', qty: 3.5, px: 100, avg: 70, sym: 'BTC-USDT' },
+    { code: 'USDT', qty: 5, px: 1, avg: null },
+  ]);
+});
+
+test.each<[path: string, answer: unknown, fails: string | null]>([
+  ['savings/balance', refusal('50030'), null],
+  ['savings/balance', refusal('50100'), 'okx50100'],
+  ['savings/balance', refusal('50011', 429), 'okx50011'],
+  ['savings/balance', new LinkError('', 'timeout'), 'timeout'],
+  ['convert/history', refusal('52901'), null],
+  ['convert/history', refusal('50001', 503), 'okx50001'],
+  ['convert/history', new Status(200), 'bad'],
+  ['asset/balances', new Status(200, { code: '0' }), 'bad'],
+  ['account/balance', [], 'bad'],
+])('unread is not empty: %s answering %j fails with %s', async (path, answer, fails) => {
+  const reading = snapshot(okx({ [path]: () => answer }).ask, day(5), false, day(1));
+  expect(
+    await reading.then(
+      () => null,
+      (error: LinkError) => error.code,
+    ),
+  ).toBe(fails);
+});
+
+test('only finished spot events are taken', async () => {
+  const ts = String(day(2));
+  const fill = {
+    instId: 'BTC-USDT',
+    tradeId: '7',
+    side: 'sell',
+    fillSz: '1',
+    fillPx: '80',
+    fee: '-0.08',
+    feeCcy: 'usdt',
+    ts,
+  };
+  const conversion = { tradeId: '8', baseCcy: 'ETH', quoteCcy: 'USDT', fillBaseSz: '2', fillQuoteSz: '30', ts };
+  const { ask } = okx({
+    'fills-history': () => [fill, { ...fill, instId: 'BTC-USDT-SWAP' }, { ...fill, ts: String(day(6)) }],
+    'convert/history': () => [conversion, { ...conversion, state: 'rejected' }],
+    'deposit-history': () => [{ depId: '1', ccy: 'BTC', amt: '1', state: '1', ts }],
+    'withdrawal-history': () => [{ wdId: '', txId: 'x', ccy: 'BTC', amt: '1', fee: '0.1', state: '2', ts }],
+  });
+  expect(await snapshot(ask, day(5), true, 0)).toMatchObject({
+    trades: [
+      { id: 'f7-BTCUSDT', side: 'sell', fee: 0.08, feeCcy: 'USDT' },
+      { id: 'c8', px: 15, convert: true },
+    ],
+    moves: [{ id: 'wx', kind: 'out', qty: 1, fee: 0.1 }],
+  });
+});
+
+test.each([
+  { rows: 700, deep: false, taken: 700, from: undefined },
+  { rows: 6000, deep: true, taken: 5000, from: day(5) - 5000 },
+])(
+  'of $rows deposits $taken are read, and a history that is cut says from when it is whole',
+  async ({ rows, deep, taken, from }) => {
+    vi.useFakeTimers();
+    const all = Array.from({ length: rows }, (_, i) => ({
+      depId: i + 1,
+      ccy: 'BTC',
+      amt: 1,
+      state: '2',
+      ts: day(5) - 1 - i,
+    }));
+    const page = (query: URLSearchParams) =>
+      all.filter(({ ts }) => ts < Number(query.get('after') ?? Infinity)).slice(0, 100);
+    const reading = snapshot(okx({ 'deposit-history': page }).ask, day(5), deep, day(1));
+    await vi.runAllTimersAsync();
+    const read = await reading;
+    expect([read.moves.length, read.from]).toEqual([taken, from]);
+  },
+);

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { native } from '../../foundation/native';
+import { MINUTE } from '../../foundation/time/durations';
+import { day, linked, type LinkedDiary, snap, whole } from '../fixture';
+import { LinkError } from '../link/errors';
+import { trade } from '../orders/trade';
+import { auto, stop } from './auto';
+import { read } from './read';
+import { sync, syncAfresh } from './sync';
+
+vi.mock('../../app/app', () => ({
+  app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
+}));
+vi.mock('./read', () => ({ read: vi.fn<() => unknown>() }));
+
+let doc: LinkedDiary;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: day(1) });
+  engine.set(linked('okx'));
+  doc = engine.get() as LinkedDiary;
+  vi.spyOn(native, 'has').mockReturnValue(true);
+  vi.spyOn(native, 'sync').mockReturnValue(JSON.stringify([{ id: 'k', ex: 'okx', hint: doc.api.hint, trade: true }]));
+  vi.mocked(read)
+    .mockReset()
+    .mockImplementation(async (_link, _key, at, deep) => (deep ? whole : snap)(at, { BTC: 1 }));
+});
+
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+});
+
+test('callers share a sync, and who wants the history waits for it and reads anew', async () => {
+  await sync();
+  const results = await Promise.all([sync(), sync({ history: true }), syncAfresh({ history: true })]);
+  expect(results.map(({ history }) => history)).toEqual([false, false, true]);
+  expect(doc.api.n).toBe(3);
+});
+
+test.each([
+  ['another portfolio was opened', () => engine.set(linked('okx'))],
+  ['it was made ordinary', () => delete doc.settings.pfKind],
+])('nothing is written when %s meanwhile', async (_, change) => {
+  const syncing = sync();
+  change();
+  expect(await syncing).toMatchObject({ skipped: true });
+  expect([doc.ops, engine.get()?.ops, doc.api.lastOk]).toEqual([[], [], undefined]);
+});
+
+test('a failure changes no operation, says why, and the loop tries again after five minutes', async () => {
+  vi.mocked(read).mockRejectedValueOnce(new LinkError('too slow', 'timeout'));
+  auto();
+  await vi.advanceTimersByTimeAsync(4 * MINUTE);
+  expect([doc.ops, doc.api.err]).toEqual([[], 'too slow']);
+  await vi.advanceTimersByTimeAsync(5 * MINUTE);
+  expect([doc.ops.length, doc.api.err, doc.api.n]).toEqual([1, '', 1]);
+});
+
+test.each([
+  [{ status: 200, text: '{"code":"0","data":[{"ordId":"1"}]}' }, { ok: true }, 1],
+  [{ status: -1, text: 'declined' }, { declined: true }, 0],
+  [{ status: -1, text: 'bad number' }, { code: 'denied' }, 0],
+  [{ status: -1, text: 'connection reset' }, { code: 'unknown' }, 1],
+])(
+  'an order that ends with %j is sent once, and the account is read again when it may have changed',
+  async (answer, outcome, readings) => {
+    const sent = vi.spyOn(native, 'call').mockClear().mockResolvedValue(answer);
+    const ended = trade({ kind: 'order', inst: 'BTC-USDT', side: 'buy', type: 'market', quote: '10' });
+    expect(await ended.catch((error: unknown) => error)).toMatchObject(outcome);
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    expect([sent.mock.calls.length, vi.mocked(read).mock.calls.length]).toEqual([1, readings]);
+  },
+);

@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest';
+import type { ApiLink } from '../../diary/types';
+import { detect } from '../link/chains';
+import { txMove } from './esplora';
+import type { Nodes } from './nodes';
+import { snapshot } from './snapshot';
+
+const BTC = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4';
+const EVM = `0x${'aB'.repeat(20)}`;
+const TRON = `T${'a'.repeat(33)}`;
+const TON = `0:${'f'.repeat(64)}`;
+const SOL = 'S'.repeat(44);
+
+/** Every network has the nodes "<id>1" and "<id>2". */
+function nodes(answer: (url: string, body: never) => unknown): Nodes {
+  const ask = async (url: string, body?: unknown) => answer(url, body as never);
+  return { of: (id) => [`${id}1`, `${id}2`], get: ask, post: ask };
+}
+
+function down(): never {
+  throw new Error('down');
+}
+
+async function unitsOf(link: ApiLink, given: Nodes) {
+  const read = await snapshot(link, 1, false, 0, given);
+  read.commit?.(link);
+  return Object.fromEntries(read.holdings.map(({ code, qty }) => [code, qty]));
+}
+
+test.each([
+  [` ${BTC.toUpperCase().replace('D', 'D ')}`, 'btc'],
+  [`3${'a'.repeat(33)}`, 'btc'],
+  [`M${'a'.repeat(33)}`, 'ltc'],
+  [TRON, 'tron'],
+  [EVM, 'evm'],
+  [TON, 'ton'],
+  [SOL, 'sol'],
+  [`${BTC}/../x`, null],
+])('%s is an address of %s', (address, chain) => expect(detect(address)).toBe(chain));
+
+const output = (value: number, owner = BTC) => ({ value, scriptpubkey_address: owner });
+const tx = (inputs: object[], vout: object[], seconds = 5) => ({
+  txid: `t${seconds}`,
+  fee: 1000,
+  vin: inputs.map((prevout) => ({ prevout })),
+  vout,
+  status: { confirmed: true, block_time: seconds },
+});
+
+test.each([
+  ['with change', tx([output(1e8)], [output(6e7, 'other'), output(4e7 - 1000)]), { kind: 'out', qty: 0.6, fee: 1e-5 }],
+  ['to itself', tx([output(1e8)], [output(1e8 - 1000)]), { kind: 'out', qty: 0, fee: 1e-5 }],
+  ['shared with another owner', tx([output(1e8), output(5, 'other')], []), { kind: 'out', qty: 1, fee: 0 }],
+  ['from outside', tx([output(2e8, 'other')], [output(1e8)]), { kind: 'in', qty: 1, fee: 0, ts: 5000 }],
+])('a transaction %s', (_, transaction, move) => expect(txMove(transaction, BTC, 'BTC')).toMatchObject(move));
+
+test('Bitcoin’s pages are read down to the last sync, and a block ahead of the clock is taken now', async () => {
+  const all = Array.from({ length: 1100 }, (_, i) => tx([], [output(1e8)], 2000 - i));
+  const given = nodes((url) => {
+    if (url.startsWith('btc1')) down();
+    const [, listed, last] = /(\/txs\/chain)\/?(.*)/.exec(url) ?? [];
+    if (!listed) return { chain_stats: { funded_txo_sum: 1100e8, spent_txo_sum: 0, tx_count: 1100 } };
+    const from = all.findIndex(({ txid }) => txid === last) + 1;
+    return all.slice(from, from + 25);
+  });
+  const link: ApiLink = { ex: 'wallet', chain: 'btc', addr: BTC };
+  const recent = await snapshot(link, 1_999_500, false, 1_800_000, given);
+  expect([recent.moves.length, recent.moves.at(-1)?.ts]).toEqual([200, 1_999_500]);
+  recent.commit?.(link);
+  expect((await snapshot(link, 3e6, false, 1_800_000, given)).moves).toEqual([]);
+  expect(await snapshot(link, 3e6, true, 0, given)).toMatchObject({ from: 1_001_000, holdings: [{ qty: 1100 }] });
+});
+
+test('an EVM network or token that does not answer keeps its last amounts, unless nothing answers', async () => {
+  const ONE = '0xde0b6b3a7640000';
+  const evm = (failing: RegExp, token: object) =>
+    nodes((url, calls: { id: number }[]) => {
+      if (failing.test(url)) down();
+      const of = (id: number) =>
+        id === 0 ? { result: ONE } : url.startsWith('eth') && id === 5 ? token : { result: '0x' };
+      return calls.map(({ id }) => ({ id, ...of(id) })).toReversed();
+    });
+  const link: ApiLink = { ex: 'wallet', chain: 'evm', addr: EVM };
+  const all = { ETH: 4, WETH: 1, BNB: 1, POL: 1 };
+  await expect(unitsOf(link, evm(/bsc/, { result: ONE }))).rejects.toThrow('down');
+  expect(await unitsOf(link, evm(/1$/, { result: ONE }))).toEqual(all);
+  expect(await unitsOf(link, evm(/bsc/, { error: {} }))).toEqual(all);
+  await expect(unitsOf(link, evm(/./, {}))).rejects.toThrow('down');
+});
+
+const token = (mint: string) => ({
+  account: { data: { parsed: { info: { mint, tokenAmount: { amount: '250', decimals: 2 } } } } },
+});
+const jetton = (verification: string) => ({
+  balance: '7000000',
+  jetton: { symbol: 'USD₮', decimals: 6, verification },
+});
+
+test('Tron counts what is staked, Solana and TON only tokens that are known', async () => {
+  const tron = {
+    balance: 1e6,
+    frozenV2: [{ amount: 2e6 }, {}],
+    trc20: [{ TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: '5000000' }, { Tother: '1' }],
+  };
+  expect(
+    await unitsOf(
+      { ex: 'wallet', chain: 'tron', addr: TRON },
+      nodes(() => ({ data: [tron] })),
+    ),
+  ).toEqual({ TRX: 3, USDT: 5 });
+
+  const accounts = [token('JUPyiwrYJFskUPiHa7hkeR8VUtAeFoSYbKedZNsDvCN'), token('spam')];
+  const solana = nodes((_, { method }: { method: string }) => ({
+    result: { value: method === 'getBalance' ? 0 : accounts },
+  }));
+  expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: SOL }, solana)).toEqual({ JUP: 2.5 });
+
+  const link: ApiLink = { ex: 'wallet', chain: 'ton', addr: TON };
+  expect(
+    await unitsOf(
+      link,
+      nodes(() => ({ balance: 1e9, balances: [jetton('whitelist'), jetton('none')] })),
+    ),
+  ).toEqual({ TON: 1, USDT: 7 });
+  const reserve = nodes((url) => (url.includes('address=0%3A') ? { ok: true, result: '2000000000' } : down()));
+  expect(await unitsOf(link, reserve)).toEqual({ TON: 2, USDT: 7 });
+});
