@@ -117,6 +117,20 @@ describe('big trades and liquidations', () => {
     expect(host.eventData[id]?.events).toHaveLength(11);
   });
 
+  it.each(['bigtrades', 'liqmap'])('%s of a replayed candle show only when it has ended', async (id) => {
+    openDiary({ chartStudies: [id] });
+    const points = wandering(3);
+    const playback = { forming: points[2]?.t ?? null, until: Date.UTC(2026, 1, 1) };
+    const host = hostOf({ data: { tfMs: HOUR, playback } });
+    values(host, points);
+    expect(vi.mocked(chartEvents.load).mock.lastCall?.[2]).toBe(playback.until);
+    asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(values(host, points).get(id)).toMatchObject({ at: [expect.anything(), expect.anything(), null] });
+    playback.forming = null;
+    expect(values(host, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
+  });
+
   it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
     openDiary({ chartStudies: ['bigtrades'] });
     const [host, points] = [hostOf(), wandering(10)];

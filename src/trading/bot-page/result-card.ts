@@ -103,9 +103,10 @@ export function resHtml(result: Outcome['result'] | null, busy: string, all: boo
   return html`${card(title, span, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, all))}`;
 }
 
+const line = (name: string, ret: number, dd: number, n: number): Markup =>
+  html`<span>${name}</span>${signed(share(ret))}<span class="num">${share(dd)}</span><span class="num">${n}</span>`;
+
 export function sweepHtml({ rows, hold }: Sweep, { mode, threshold }: Strategy): Markup {
-  const line = (name: string, ret: number, dd: number, n: number): Markup =>
-    html`<span>${name}</span>${signed(share(ret))}<span class="num">${share(dd)}</span><span class="num">${n}</span>`;
   const head = ['Порог', 'Доходность', 'Просадка', 'Сделок'].map((label) => html`<span>${T(label)}</span>`);
   const tried = rows.map(({ thr, ret, dd, n, best }) => {
     const name = mode === 'rel' ? `${thr}%` : `${thr} ${T('п.п.')}`;

@@ -4,7 +4,7 @@ import { clamp, isRecord, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { addDays, isCalendarDay, today } from '../../foundation/time/days';
-import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { amountOf, amountOr, wordOf } from '../bot-forms/stored';
 import { takingPart } from './simulate';
 import { timeframeOf } from './timeframes';
@@ -18,12 +18,12 @@ export const USUAL_THRESHOLD = { pp: 5, rel: 20 } as const;
 export const tickerOf = (sym: string): string => sym.replace(/USDT$/, '');
 export const weighted = (ticker: string, w: number): Weighted => ({ sym: `${ticker}USDT`, ticker, w });
 
-/** What the server has a history of, weighed by its value in per cent. */
+/** Pairs that are spelt as the server's history spells them, weighed by their value in per cent. */
 function assetsOf(category: string): Weighted[] {
   const held = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market' || !asset.sym || engine.isStable(asset) || !(units > 0)) return [];
-    if (asset.source && asset.source !== DEFAULT_EXCHANGE) return [];
+    if (![DEFAULT_EXCHANGE, AVERAGE].includes(asset.source || DEFAULT_EXCHANGE)) return [];
     return { sym: asset.sym, ticker: asset.ticker, w: Math.max(0.0001, units * (engine.lastPrice(id) ?? 0)) };
   });
   const total = sum(held, ({ w }) => w);

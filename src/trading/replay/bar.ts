@@ -1,4 +1,4 @@
-/** The replay's controls, over its chart. */
+/** The replay's controls. They stand under the chart: over it they would hide the lowest prices. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { drawn, ICON_REPLAY } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
@@ -65,8 +65,7 @@ export class ReplayBar {
   private readonly el = ui.el(layout());
 
   constructor(private readonly widget: AssetChart) {
-    for (const name of ['pointerdown', 'wheel']) this.el.addEventListener(name, (event) => event.stopPropagation());
-    widget.chart.el.append(this.el);
+    widget.chart.el.after(this.el);
   }
 
   draw(session: Session | null): void {

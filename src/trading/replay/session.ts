@@ -162,11 +162,11 @@ export class Session implements Replay {
     const { tape, widget } = this;
     const { next } = tape;
     if (!next) return;
-    let ended: boolean;
-    do ended = tape.advance(this.supply.lowerOf(next), this.speed, this.move);
-    while (toItsEnd && tape.anim);
+    const tick = (): void => tape.advance(this.supply.lowerOf(next), this.speed, this.move);
+    tick();
+    if (toItsEnd) while (tape.anim) tick();
     this.drawLast();
-    if (ended) attempt('replay bar', () => widget.onReplayBar?.(copyBar(next), tape.idx));
+    if (!tape.anim) attempt('replay bar', () => widget.onReplayBar?.(copyBar(next), tape.idx));
     widget.replayUi();
     widget.ct?.refresh();
   }

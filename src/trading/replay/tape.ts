@@ -104,12 +104,12 @@ export class Tape {
   }
 
   /**
-   * One tick of the forming bar; true when that has ended it. The speed only cuts the path into ticks: every price of it
+   * One tick of the forming bar. The speed only cuts the path into ticks: every price of it
    * is told, and at the same time of the history.
    */
-  advance(lower: readonly Candle[] | null, speed: number, move: Move): boolean {
+  advance(lower: readonly Candle[] | null, speed: number, move: Move): void {
     const { anim } = this;
-    if (!anim) return false;
+    if (!anim) return;
     const { whole, bar, since } = anim;
     if (anim.path.length === 0) {
       anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
@@ -127,10 +127,9 @@ export class Tape {
       move(from, to, since + Math.floor(elapsed * WITHIN_BAR));
     }
     bar.v = this.volumeBy(whole);
-    if (anim.k < anim.ticks.length) return false;
+    if (anim.k < anim.ticks.length) return;
     this.idx++;
     this.anim = null;
-    return true;
   }
 
   private volumeBy({ t, v }: Candle): number | null {

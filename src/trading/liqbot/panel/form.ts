@@ -88,8 +88,9 @@ function autoPick(bot: Bot, { risk }: BotSettings): Markup {
   return field(T('Автоподбор стратегии'), [choice(levels, risk, 'lbrisk'), row, html`<div>${pickText(bot)}</div>`]);
 }
 
+const orNone = (value: number): string => (value ? typed(value) : '');
+
 function numbers(cfg: BotSettings): Markup {
-  const orNone = (value: number): string => (value ? typed(value) : '');
   const options = [...new Set([...LEVS, cfg.lev])].map(
     (lev) => html`<option value="${lev}" ${lev === cfg.lev && html`selected`}>${lev}×</option>`,
   );
@@ -120,7 +121,8 @@ function actions({ sim, live, busy, res }: Bot, mode: Mode): Markup {
     sim: sim ? stop('simstop') : button('sim', T('Запустить в симуляторе'), 'primary', waits),
     demo: live ? stop('livestop') : button('live', T('Запустить бота'), 'primary', waits),
   };
-  return html`<div class="bot-actions">${main[mode]}${res && button('clear', T('Убрать сделки с графика'), 'plain')}</div>`;
+  const clear = res && button('clear', T('Убрать сделки с графика'), 'plain sm');
+  return html`<div class="bot-actions">${main[mode]}</div><div class="bot-actions lb-clear">${clear}</div>`;
 }
 
 export function running(text: string): Markup {

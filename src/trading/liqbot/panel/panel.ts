@@ -23,6 +23,7 @@ import { marks } from './marks';
 import './panel.css';
 
 const NARROW = 760;
+const FIGURES = '.lb-result .mk-cells';
 
 export class Panel {
   readonly bot: Bot;
@@ -108,20 +109,18 @@ export class Panel {
   }
 
   /** What a start brings lies under the form. */
-  private async start(work: () => Promise<void>): Promise<void> {
+  private async start(work: () => Promise<void>, brings = '.lb-state'): Promise<void> {
     this.read();
     const done = work();
     ui.$('.lb-state', this.el)?.scrollIntoView({ block: 'nearest' });
     await done;
-    const { err, res } = this.bot;
-    const news = ui.$(res && !err ? '.lb-result .mk-cells' : '.lb-state', this.el);
-    news?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    ui.$(this.bot.err ? '.lb-state' : brings, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   }
 
   private act(action: string): void {
     const { bot } = this;
-    if (action === 'run') void this.start(() => bot.run());
-    else if (action === 'auto') void this.start(() => bot.auto());
+    if (action === 'run') void this.start(() => bot.run(), FIGURES);
+    else if (action === 'auto') void this.start(() => bot.auto(), FIGURES);
     else if (action === 'sim') void this.start(() => bot.startSim());
     else if (action === 'live') void this.start(() => bot.startLive());
     else if (action === 'all' && bot.res) allTrades(bot.res);

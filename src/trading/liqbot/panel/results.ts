@@ -23,14 +23,15 @@ export const momentText = (t: number): string => `${dayText(t)} ${util.fmtTime(t
 export const sideName = ({ side }: TestTrade): string => (side === 'buy' ? T('Лонг') : T('Шорт'));
 export const drawdownText = ({ maxDd }: TestFigures): string => (maxDd > 0 ? util.pct(-maxDd, 1) : '0%');
 
+const coloured = (cls: string | false, text: string | number): Markup => html`<b class="${cls}">${text}</b>`;
+
 function figures(stats: TestResult['stats']): Markup | false {
-  const coloured = (cls: string | false, text: string | number): Markup => html`<b class="${cls}">${text}</b>`;
   return cells([
     [T('Итог'), coloured(util.signClass(stats.ret), dollars(stats.final))],
     [T('Доходность'), signed(util.pct(stats.ret, 1))],
     [T('Макс. просадка'), coloured('neg', drawdownText(stats))],
     [T('Сделок'), html`${stats.n} <small>${stats.longs}↑ ${stats.shorts}↓</small>`],
-    [T('Прибыльных'), util.pct(stats.winRate, 1, false)],
+    [T('Прибыльных'), util.pct(stats.winRate, 1)],
     [T('Профит-фактор'), stats.pf === Infinity ? '∞' : util.num(stats.pf)],
     [T('Комиссии'), dollars(stats.fees)],
     [T('Ликвидаций позиций'), coloured(stats.liqs > 0 && 'neg', stats.liqs)],

@@ -1,0 +1,87 @@
+/** The liquidation bot's pick beside plain passes over its candles, and what a fast replay with many fills costs a frame. */
+import { deepStrictEqual } from 'node:assert';
+import type { Namespace } from '../src/foundation/qz';
+import type { Candle } from '../src/market/types';
+import { backtest } from '../src/trading/liqbot/engine/backtest';
+import { grid, RISK } from '../src/trading/liqbot/engine/grid';
+import { optimize } from '../src/trading/liqbot/engine/pick';
+import { measure, measured } from './measure';
+import { inPage } from './page';
+
+declare const QZ: Required<Namespace>;
+
+const CANDLES = 30_000;
+const STRATEGIES = 3456;
+const FILLS = 200;
+const FRAME_MS = 1000 / 60;
+
+let price = 30_000;
+const pts = Array.from({ length: CANDLES }, (_, i): Candle => {
+  const o = price;
+  const c = (price *= 1 + Math.sin(i * i) / 1000);
+  return { t: i * 60_000, o, h: Math.max(o, c) * 1.0003, l: Math.min(o, c) * 0.9997, c, v: 1 };
+});
+const liq = pts.map((_, i) => ({ l: 1e6 * Math.sin(i * 1.7) ** 8, s: 1e6 * Math.sin(i * i * 0.3) ** 8 }));
+const base = { dep: 1000, fee: 0.01 };
+
+function plainPasses(): number {
+  let reached = 0;
+  for (let pass = 0; pass < STRATEGIES; pass++) for (const { h, l } of pts) if (l <= pass || h >= 1e6 - pass) reached++;
+  return reached;
+}
+
+await measure(`${STRATEGIES} passes over the highs and lows of ${CANDLES} candles`, plainPasses);
+const limit = 2 * (measured.at(-1)?.usual ?? 0);
+for (const risk of ['defensive', 'neutral', 'aggressive'])
+  await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(pts, liq, risk, base), { limit });
+
+const fitting = grid(liq, 'neutral')
+  .map((strategy) => backtest(pts, liq, { ...base, ...strategy }).stats)
+  .filter(({ n, maxDd }) => n >= 10 && maxDd <= RISK.neutral.maxDd);
+deepStrictEqual(optimize(pts, liq, 'neutral', base).res?.stats, fitting.toSorted((a, b) => b.ret - a.ret)[0]);
+
+/** In the page: a full-screen replay with two fills on each of its last bars. */
+async function stage(fills: number): Promise<void> {
+  const { AssetChart, fullscreenChart } = QZ.vc;
+  if (!AssetChart || !fullscreenChart) throw new Error('no charts');
+  QZ.app.paused = true;
+  const { widget } = fullscreenChart(
+    'BTC',
+    (body) => new AssetChart(body, { sym: 'BTCUSDT', tf: '5m', fullscreen: true }),
+  );
+  await widget.loaded;
+  widget.replayAt(widget.chart.points().at(-150)?.t ?? 0);
+  const account = widget.tradeAccount();
+  account.fund(1e6);
+  for (const { t, c } of widget.chart.points().slice(-fills / 2))
+    for (const side of ['buy', 'sell'] as const)
+      account.place({ key: widget.paperKey(), side, type: 'market', qty: 0.01, mkt: c, t });
+  Object.assign(widget.replay ?? {}, { speed: 100 });
+  widget.replayAction('play');
+}
+
+await inPage(async (open) => {
+  const page = await open();
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await page.evaluate(stage, FILLS);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const now = async (): Promise<[worked: number, painted: number]> => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return [1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN), await page.evaluate('painted')];
+  };
+  await page.evaluate(`painted = 0; QZ.vc.lastChart.chart.frameHooks.push(() => painted++)`);
+  await page.waitForTimeout(1000);
+
+  // All that the page's thread does between two paints of the chart must fit into one frame.
+  const times: number[] = [];
+  for (let run = 0; run < 7; run++) {
+    const [worked, painted] = await now();
+    await page.waitForTimeout(1000);
+    const after = await now();
+    times.push((after[0] - worked) / (after[1] - painted));
+  }
+  times.sort((a, b) => a - b);
+  const name = `a frame of a replay at 100 ms a bar with ${FILLS} fills`;
+  measured.push({ name, usual: times[3] ?? NaN, worst: times.at(-1) ?? NaN, runs: times.length, limit: FRAME_MS });
+});

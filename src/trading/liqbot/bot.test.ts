@@ -1,0 +1,225 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { engine } from '../../diary/engine';
+import { QZ } from '../../foundation/qz';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { toRow } from '../../market/bars/rows';
+import type { ChartTimeframe } from '../../market/bars/timeframes';
+import { candles } from '../../market/candles';
+import type { Feed } from '../../market/liquidations/types';
+import { liqbot } from '../liqbot';
+import { paper } from '../paper';
+import '../replay';
+import { barsOf, NOW, openChart, openMarket, settle } from '../replay/fixture';
+import type { Bot } from './bot';
+
+const SIGNAL_AT = NOW - 3 * DAY;
+
+let widget: AssetChart;
+let bot: Bot;
+/** What the server has recorded, and since when. */
+let recorded: { t: number; side: string; usd: number }[];
+let since: number | null;
+let feeds: (Partial<Feed> | Error)[];
+let polls: (string | null)[];
+let tests = 0;
+
+async function request(_: string, path: string): Promise<unknown> {
+  const query = new URLSearchParams(path.split('?')[1]);
+  if (path.startsWith('/liq/bars')) {
+    const inside = recorded.filter(({ t }) => t >= Number(query.get('from')) && t <= Number(query.get('to')));
+    return { since, bars: inside.map((bar) => ({ ...bar, price: 100 })) };
+  }
+  polls.push(query.get('after'));
+  const answer = feeds.shift() ?? { last: Number(query.get('after')), more: false };
+  if (answer instanceof Error) throw answer;
+  return answer;
+}
+
+const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: number) => barsOf(tf, from, to).map(toRow);
+
+const set = (changes: object) => Object.assign(liqbot.settings(), changes);
+const event = (id: number, usd: number, side = 'long') => ({ id, at: Date.now(), side, usd }) as Feed['items'][number];
+const said = (): string[] => bot.log.map(({ text }) => text.split(':')[0] ?? '').toReversed();
+
+beforeEach(async () => {
+  openMarket({ liqBot: { tf: '1h' } });
+  // Answers about events are shared for a few seconds.
+  vi.setSystemTime(NOW + ++tests * 20_000);
+  [recorded, since, feeds, polls] = [[{ t: SIGNAL_AT, side: 'long', usd: 5000.7 }], 0, [], []];
+  QZ.server = { enabled: () => true, request, avgCandles } as unknown as NonNullable<typeof QZ.server>;
+  widget = await openChart('1h');
+  bot = liqbot.open(widget)?.bot as Bot;
+});
+
+afterEach(() => {
+  widget.destroy();
+  delete QZ.server;
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+it('damaged settings are mended one by one, in the stored record', () => {
+  const all = engine.get()?.settings as Record<string, unknown>;
+  all['liqBot'] = {
+    dep: '250',
+    lev: {},
+    size: -5,
+    sl: null,
+    tp: '0',
+    dir: 7,
+    tf: 'constructor',
+    from: '2026-02-30',
+    risk: [],
+  };
+  expect(liqbot.settings()).toBe(all['liqBot']);
+  expect(all['liqBot']).toEqual({ ...liqbot.DEFAULTS, dep: 250, tp: 0 });
+  for (const damaged of ['text', [], null]) {
+    all['liqBot'] = damaged;
+    expect(liqbot.settings()).toEqual(liqbot.DEFAULTS);
+  }
+});
+
+describe('on history', () => {
+  it.each([
+    [{ tf: '1m', days: 30 }, /^Слишком длинный период/],
+    [{ days: 0, from: '2026-03-09', to: '2026-03-05' }, /^Конец раньше начала/],
+    [{ days: 0, from: '2026-03-09' }, /^Укажите даты/],
+    [{ days: 0, from: '2020-01-01', to: '2026-03-05' }, /^Сервер хранит ликвидации год/],
+    [{ days: 1 }, /^Слишком мало свечей/],
+  ])('refuses %j', async (changes, message) => {
+    set(changes);
+    await bot.run();
+    expect([bot.err, bot.busy, bot.res]).toEqual([expect.stringMatching(message), '', null]);
+  });
+
+  it.each(['run', 'auto', 'startSim', 'startLive'] as const)(
+    '%s says so where the server records no liquidations',
+    async (start) => {
+      [recorded, since] = [[], null];
+      await bot[start]();
+      expect(widget.host.querySelector('.lb-state')?.textContent).toBe('Нет данных о ликвидациях');
+      expect([bot.res, bot.sim, bot.live]).toEqual([null, null, null]);
+    },
+  );
+
+  it('covers only the time that was recorded, in pieces that count no candle twice', async () => {
+    since = NOW - 9 * DAY;
+    recorded = barsOf('1m', since).map(({ t }) => ({ t, side: 'short', usd: 1 }));
+    const { pts, liq, from } = await liqbot.history(widget, { tf: '1m', days: 10 });
+    expect([from, pts.length, liq.length]).toEqual([since, recorded.length, recorded.length]);
+    expect(liq.every((one) => one?.s === 1)).toBe(true);
+  });
+
+  it("takes the chart's own candles when the server's fail, but none with holes", async () => {
+    Object.assign(QZ.server ?? {}, { avgCandles: () => Promise.reject(new Error('busy')) });
+    expect((await liqbot.history(widget, 7)).pts).toHaveLength(7 * 24 - 1);
+    vi.mocked(candles.range).mockResolvedValue(Object.assign(barsOf('1h'), { partial: true as const }));
+    await expect(liqbot.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
+  });
+
+  it('a pick stores settings that give the result shown', async () => {
+    recorded = barsOf('1h').map(({ t }, i) => ({ t, side: i % 2 ? 'long' : 'short', usd: 1000.7 + ((i * 37) % 101) }));
+    await bot.auto();
+    const shown = bot.res;
+    await bot.run();
+    expect([bot.picked?.tried, liqbot.settings().thr % 1]).toEqual([3456, 0]);
+    expect(bot.res).toEqual(shown);
+  });
+
+  it.each(['run', 'auto', 'startSim', 'startLive'] as const)(
+    '%s that ends after its panel starts and stores nothing',
+    async (start) => {
+      const work = bot[start]();
+      liqbot.close(widget);
+      await work;
+      expect([liqbot.settings().thr, bot.res, bot.live, widget.onReplayBar, polls]).toEqual([0, null, null, null, []]);
+    },
+  );
+});
+
+async function step(bars: number): Promise<void> {
+  for (let bar = 0; bar < bars; bar++) widget.replayAction('step');
+  await settle();
+}
+
+describe('in the simulator', () => {
+  beforeEach(async () => {
+    set({ thr: 1000, sl: 0, tp: 0, bars: 2, lev: 40 });
+    await bot.startSim();
+    widget.replayAt(SIGNAL_AT - HOUR);
+  });
+
+  it('trades as the test on history does', async () => {
+    await step(4);
+    await bot.run();
+    const [trade] = bot.res?.trades ?? [];
+    expect(widget.tradeAccount().d).toMatchObject({
+      start: 1000,
+      lev: 25,
+      fills: [{ price: trade?.exit }, { price: trade?.entry }],
+    });
+  });
+
+  it('forgets its signal in a new replay, and finds none on another timeframe', async () => {
+    await step(1);
+    widget.replayAt(SIGNAL_AT - 10 * HOUR);
+    await step(1);
+    widget.setTf('15m');
+    await settle();
+    await step(60);
+    expect(widget.tradeTime()).toBeGreaterThan(SIGNAL_AT + HOUR);
+    expect(widget.tradeAccount().d.fills).toEqual([]);
+  });
+});
+
+describe('live', () => {
+  beforeEach(() => {
+    vi.setSystemTime(NOW);
+    set({ thr: 1000, bars: 1, tf: '5m' });
+    app.quotes[widget.paperKey()] = { p: 200, ts: Date.now() };
+  });
+
+  it('enters once in a candle on what came after its start, and leaves when the time is up', async () => {
+    feeds = [{ items: [event(5, 1e6)], last: 7, more: true }, { items: [event(8, 600)], last: 9 }, new Error('busy')];
+    feeds.push({ items: [event(10, 600)], last: 10 }, { items: [event(11, 1e6)], last: 11 });
+    await bot.startLive();
+    await settle(10_000);
+    expect([bot.live?.state, paper.demo().d.fills]).toEqual(['Нет связи с сервером: busy', []]);
+    await settle(6 * MINUTE);
+    expect(said()).toEqual(['Бот запущен', 'Вход', 'Выход по времени']);
+    expect(paper.demo().d.fills).toMatchObject([{ side: 'sell' }, { side: 'buy', qty: 5, price: 200 }]);
+  });
+
+  it('follows the record through quiet times and gaps, and asks on at once while there is more', async () => {
+    feeds = [{ last: 7 }, { last: 900, more: false }, { last: 40, more: true, gap: true }];
+    feeds.push({ items: [event(41, 1)], last: 99, more: true }, { last: 99, more: false });
+    await bot.startLive();
+    await settle(20_010);
+    expect(polls).toEqual([null, '7', '900', '40', '41', '99']);
+  });
+
+  it("takes the live price under a replay, and leaves the person's cross margin alone", async () => {
+    const demo = paper.demo();
+    demo.fund(1000);
+    demo.setMargin(10, 'cross');
+    demo.place({ key: 'aggregate:ETHUSDT', side: 'buy', type: 'market', qty: 1, mkt: 100 });
+    feeds = [{ last: 1 }, { items: [event(2, 5000, 'short')], last: 2 }];
+    await bot.startLive();
+    await settle();
+    widget.replayAt(NOW - 5 * HOUR);
+    await settle(5000);
+    expect([demo.mode(), demo.d.fills[0]]).toMatchObject(['cross', { side: 'sell', price: 200 }]);
+  });
+
+  it('says that the server has nothing, and stops with its chart', async () => {
+    await bot.startLive();
+    await settle();
+    expect(bot.live?.state).toBe('Нет данных о ликвидациях');
+    widget.destroy();
+    await settle(MINUTE);
+    expect([polls.length, liqbot.panels()]).toEqual([1, []]);
+  });
+});

@@ -1,0 +1,120 @@
+import { describe, expect, it } from 'vitest';
+import { wandering } from '../../../charts/indicators/fixture';
+import type { Candle } from '../../../market/types';
+import { backtest } from './backtest';
+import { grid, RISK } from './grid';
+import { optimize } from './pick';
+import { quantile, signal } from './signal';
+import type { BotSettings, Liquidated } from './types';
+
+it.each([
+  [{ l: 50, s: 50 }, {}, 'buy'],
+  [{ l: 50, s: 60 }, {}, 'sell'],
+  [{ l: 50, s: 0 }, { logic: 'follow' }, 'sell'],
+  [{ l: 49, s: 49 }, {}, null],
+  [{ l: 100, s: 90 }, { dir: 'short' }, null],
+  [{ l: 1e9, s: 0 }, { thr: 0 }, null],
+] as const)('%j under %j signals %s', (liquidated, rule, side) => {
+  expect(signal(liquidated, { thr: 50, ...rule })).toBe(side);
+});
+
+it('a quantile counts the larger side of the candles that have any', () => {
+  const liq = [null, { l: 0, s: 0 }, { l: 10, s: 1 }, { l: 0, s: 2 }, { l: 3, s: 0 }, { l: 1, s: 1 }];
+  expect([0.5, 0.95, 1].map((q) => quantile(liq, q))).toEqual([3, 10, 10]);
+  expect(quantile([null], 0.5)).toBe(0);
+});
+
+describe('a test on history', () => {
+  type Prices = readonly [o: number, h: number, l: number, c: number];
+  const QUIET: Prices = [100, 100, 100, 100];
+  const SETTINGS = { dep: 1000, size: 20, lev: 10, sl: 2, tp: 3, fee: 0, thr: 1 };
+
+  /** The first candle signals; a short sees the same candles mirrored around 100. */
+  function test(later: readonly Prices[], settings: Partial<BotSettings>, d = 1) {
+    const at = (price: number): number => 100 + d * (price - 100);
+    const pts = [QUIET, ...later].map(([o, h, l, c], t) => ({
+      t,
+      o: at(o),
+      h: at(d > 0 ? h : l),
+      l: at(d > 0 ? l : h),
+      c: at(c),
+      v: 0,
+    }));
+    return backtest(pts, [{ l: d, s: -d }], { ...SETTINGS, ...settings });
+  }
+
+  it.each<[string, Prices[], Partial<BotSettings>, string, number]>([
+    ['the stop wins where a candle reaches both', [[100, 104, 97, 100]], {}, 'sl', -40],
+    ['the take profit', [QUIET, [100, 104, 99, 100]], {}, 'tp', 60],
+    ['an open beyond the stop', [QUIET, [95, 100, 95, 100]], {}, 'sl', -100],
+    ['an open beyond the liquidation costs the margin and no more', [QUIET, [70, 70, 70, 70]], {}, 'liq', -200],
+    ['an open beyond the take profit comes before the fall', [QUIET, [105, 105, 90, 90]], {}, 'tp', 100],
+    ['a stop beyond the liquidation is never reached', [[100, 100, 80, 100]], { sl: 15 }, 'liq', -200],
+    ['the entry candle counts for the time', [QUIET, [100, 101, 100, 101], QUIET], { bars: 2 }, 'time', 20],
+    ['no time limit means sixty candles', [QUIET, [100, 101, 100, 101]], { bars: 0 }, 'end', 20],
+  ])('%s', (_, later, settings, why, pnl) => {
+    for (const d of [1, -1])
+      expect(test(later, settings, d).trades).toMatchObject([{ i0: 1, why, pnl: expect.closeTo(pnl) }]);
+  });
+
+  it('pays both fees, and opens nothing on a signal of the last candle', () => {
+    const { stats, equity } = test([[100, 104, 100, 104]], { fee: 0.1 });
+    expect(stats).toMatchObject({ fees: expect.closeTo(4.06), pf: Infinity, n: 1, hold: expect.closeTo(0.04) });
+    expect(equity).toEqual([
+      [0, 1000],
+      [1, expect.closeTo(1055.94)],
+    ]);
+    expect(test([], {}).stats).toMatchObject({ n: 0, pf: 0, final: 1000 });
+  });
+
+  it('may enter again right after an exit, until the deposit is gone', () => {
+    const pts = Array.from({ length: 9 }, (_, t) => ({ t, o: 100, h: 100, l: 50, c: 100, v: 0 }));
+    const everywhere = pts.map(() => ({ l: 1, s: 0 }));
+    expect(backtest(pts, everywhere, SETTINGS).stats.n).toBe(8);
+    expect(backtest(pts, everywhere, { ...SETTINGS, sl: 0, size: 100 }).stats).toMatchObject({
+      n: 1,
+      liqs: 1,
+      maxDd: 1,
+    });
+  });
+});
+
+describe('a pick', () => {
+  /** Every seventh candle opens far from the last close. */
+  const pts = wandering(400).map((bar, i) => {
+    const jump = i % 7 ? 1 : 1 + Math.sin(i) / 15;
+    return { t: bar.t, o: bar.o * jump, h: bar.h * jump, l: bar.l * jump, c: bar.c * jump, v: 0 };
+  }) satisfies Candle[];
+  const liq = pts.map((_, i): Liquidated => ({ l: 1000 * Math.sin(i) ** 2, s: 1000 * Math.sin(i * i) ** 2 }));
+  const base = { dep: 500, fee: 0.05 };
+
+  it.each(['defensive', 'neutral', 'aggressive'] as const)(
+    'finds what testing every %s strategy finds',
+    async (risk) => {
+      const counting = grid(liq, risk)
+        .map((strategy) => ({ strategy, ...backtest(pts, liq, { ...base, ...strategy }).stats }))
+        .filter(({ n }) => n >= 3);
+      const fitting = counting.filter(({ maxDd }) => maxDd <= RISK[risk].maxDd);
+      const [best] = fitting.toSorted((a, b) => b.ret - a.ret || b.pf - a.pf);
+      const picked = optimize(pts, liq, risk, base);
+      expect(picked).toMatchObject({
+        cfg: { ...best?.strategy, risk },
+        res: { stats: { ret: best?.ret } },
+        tried: 3456,
+        fits: fitting.length,
+      });
+      const told: number[] = [];
+      expect(await optimize(pts, liq, risk, base, (done) => told.push(done))).toEqual(picked);
+      expect(told.at(-1)).toBe(3456);
+    },
+  );
+
+  it('takes the smallest drawdown when none fits, and nothing without enough trades', () => {
+    const costly = { dep: 500, fee: 20 };
+    const drawdowns = grid(liq, 'aggressive').map((one) => backtest(pts, liq, { ...costly, ...one }).stats);
+    const least = Math.min(...drawdowns.filter(({ n }) => n >= 3).map(({ maxDd }) => maxDd));
+    expect(optimize(pts, liq, 'neutral', costly)).toMatchObject({ fits: 0, cfg: { lev: 3, size: 20 } });
+    expect(optimize(pts, liq, 'aggressive', costly).res?.stats.maxDd ?? Infinity).toBe(least);
+    expect(optimize(pts, [{ l: 1, s: 0 }], 'neutral', base)).toMatchObject({ cfg: null, res: null });
+  });
+});

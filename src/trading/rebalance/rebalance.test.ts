@@ -1,0 +1,234 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { closed, coin, diary, op } from '../../diary/fixture';
+import { QZ } from '../../foundation/qz';
+import { addDays, dayStartMs, today } from '../../foundation/time/days';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { CAL_FROM } from '../../market/bars/timeframes';
+import { period } from './period';
+import { prices } from './prices';
+import { run, THRESHOLDS } from './run';
+import { conf, fromPortfolio, weighted } from './settings';
+import { simulate } from './simulate';
+import { stats } from './stats';
+import type { Category, Series, Strategy } from './types';
+
+/** A Friday. */
+const FIRST = '2026-01-30';
+const cat = (name: string, target: number, ticker = name): Category => ({
+  name,
+  target,
+  assets: [weighted(ticker, 100)],
+});
+const daily = (values: number[]): Series => values.map((value, i) => [dayStartMs(addDays(FIRST, i)), value]);
+
+function played(changes: Partial<Strategy>, closes: Record<string, number[]>) {
+  const strategy: Strategy = {
+    cats: [cat('A', 0.5)],
+    threshold: 5,
+    mode: 'pp',
+    freq: 'D',
+    fee: 0,
+    capital: 1000,
+    ...changes,
+  };
+  const px = Object.fromEntries(Object.entries(closes).map(([ticker, values]) => [`${ticker}USDT`, daily(values)]));
+  const sim = simulate(
+    strategy,
+    px,
+    (closes['A'] ?? []).map((_, i) => addDays(FIRST, i)),
+  );
+  return {
+    ...sim,
+    later: sim.trades
+      .filter(({ start }) => !start)
+      .map(({ d, side, cat, usd }) => `${d.slice(5)} ${side} ${cat} ${Math.round(usd)}`),
+  };
+}
+
+afterEach(() => delete QZ.server);
+
+describe('a simulation', () => {
+  it('sells what grew and buys what fell, and pays its fees', () => {
+    expect(played({}, { A: [10, 11, 20, 10] })).toMatchObject({
+      later: ['02-01 sell A 250', '02-02 buy A 188'],
+      final: 1125,
+      holdFinal: 1000,
+    });
+    const { fees, final, equity, hold } = played({ fee: 1 }, { A: [10, 20] });
+    expect([fees, final, equity[0]?.[1], hold[0]?.[1]]).toEqual(
+      [7.45, 1487.55, 995, 995].map((value) => expect.closeTo(value)),
+    );
+  });
+
+  it.each([
+    [{ freq: 'M' }, ['02-01 sell A 250']],
+    [{ freq: 'W' }, ['02-02 sell A 250']],
+    [{ threshold: 20 }, []],
+    [{ threshold: 20, mode: 'rel' }, ['01-31 sell A 250']],
+  ] as const)('checks by %j', (changes, later) => {
+    expect(played(changes, { A: [10, 20, 20, 20] }).later).toEqual(later);
+  });
+
+  it('serves the category that lags most, and leaves the fund its target', () => {
+    const strategy = { cats: [cat('A', 0.3), cat('B', 0.3)], fund: { name: 'F', target: 0.6 }, threshold: 1 };
+    expect(played(strategy, { A: [10, 5], B: [10, 1] })).toMatchObject({
+      later: ['01-31 buy B 52'],
+      alloc: { F: expect.closeTo(0.6) },
+    });
+  });
+
+  it('makes no money of a coin that stands in two categories', () => {
+    expect(played({ cats: [cat('X', 0.4, 'A'), cat('Y', 0.4, 'A')] }, { A: [10, 10] })).toMatchObject({
+      final: 1000,
+      holdFinal: 1000,
+      later: [],
+    });
+  });
+});
+
+it('the figures of a series are those of a year by its step', () => {
+  const spread = Math.sqrt(2 * 0.75 ** 2);
+  expect(
+    stats([
+      [0, 100],
+      [DAY, 200],
+      [2 * DAY, 100],
+    ]),
+  ).toMatchObject({
+    ret: 0,
+    cagr: null,
+    maxDd: -0.5,
+    vol: expect.closeTo(spread * Math.sqrt(365)),
+    sharpe: expect.closeTo((0.25 / spread) * Math.sqrt(365)),
+  });
+  expect(
+    stats([
+      [0, 100],
+      [730 * DAY, 121],
+    ])?.cagr,
+  ).toBeCloseTo(0.1);
+  expect(stats([[0, 100]])).toBeNull();
+});
+
+it('a period stays within what the server keeps', () => {
+  const now = dayStartMs('2026-06-01') + HOUR;
+  expect(period({ tf: '1D', from: '0001-01-01', to: '2030-01-01' }, now)).toEqual({
+    from: CAL_FROM,
+    to: now,
+    cut: false,
+  });
+  expect(period({ tf: '5m', from: '2026-01-01', to: '' }, now)).toEqual({
+    from: now - 7 * DAY + MINUTE,
+    to: now,
+    cut: true,
+  });
+  const to = dayStartMs('2026-05-02') - 1;
+  expect(period({ tf: '1h', from: '2026-05-20', to: '2026-05-01' }, now)).toEqual({
+    from: to - 50 * HOUR,
+    to,
+    cut: false,
+  });
+});
+
+describe('the settings', () => {
+  it('are made from the coins that are held, or are an example', () => {
+    engine.set(diary());
+    expect(fromPortfolio()).toMatchObject({
+      cats: [{ target: 0.5 }, { target: 0.2 }, { target: 0.15 }],
+      fund: { target: 0.15 },
+    });
+    const doc = diary({ days: [closed(FIRST, { BTC: 300, ETH: 100, SAP: 5 })] });
+    Object.assign(doc.assets.at(-1) ?? {}, { source: 'aggregate' });
+    doc.assets.push(coin('SAP', { source: 'tv', tv: 'XETR:SAP' }));
+    doc.ops = ['BTC', 'ETH', 'SAP'].map((asset) => op(FIRST, 'deposit', { asset, qty: 1, price: 1, cat: 'BTC' }));
+    Object.assign(doc.categories.find(({ name }) => name === 'BTC') ?? {}, { plan: 0.7 });
+    engine.set(doc);
+    expect(fromPortfolio().cats).toEqual([
+      { name: 'BTC', target: 0.7, assets: [weighted('BTC', 75), weighted('ETH', 25)] },
+    ]);
+  });
+
+  it('are mended entry by entry', () => {
+    const { settings } = engine.set(diary());
+    const cats = [
+      null,
+      { name: 'A', target: '0.6', assets: [7, { sym: 'AUSDT', w: '5' }, { sym: 'BUSDT', w: 'x' }] },
+      { target: 1 },
+    ];
+    settings['bot'] = { cats, fund: 3, capital: '500', fee: {}, tf: 'toString', freq: 'bar', years: 1, to: 5 };
+    expect(conf()).toBe(settings['bot']);
+    expect(conf()).toMatchObject({
+      cats: [{ target: 0.6, assets: [weighted('A', 5)] }],
+      fund: { target: 0.4 },
+      capital: 500,
+      fee: 0.1,
+    });
+    expect(conf()).toMatchObject({ tf: '1D', freq: 'D', from: addDays(today(), -365), to: '' });
+    settings['bot'] = { cats: 'none' };
+    expect(conf().cats).toHaveLength(3);
+  });
+});
+
+const load = (days: number) => prices(['AUSDT'], HOUR / 2, days * DAY, '1h');
+
+/** Each pair has candles from its moment on; any other fails. */
+function serve(listed: Record<string, number>) {
+  const candles = vi.fn<(sym: string, tf: string, from: number, to: number) => Promise<number[][]>>(
+    async (sym, tf, from, to) => {
+      const [since, ms] = [listed[sym], tf === '1D' ? DAY : HOUR];
+      if (since === undefined) throw new Error('bad symbol');
+      const first = Math.floor(Math.max(from, since) / ms);
+      return Array.from({ length: Math.floor(to / ms) - first + 1 }, (_, i) => [
+        (first + i) * ms,
+        0,
+        0,
+        0,
+        10 + ((first + i) % 7),
+      ]);
+    },
+  );
+  QZ.server = { candles } as unknown as NonNullable<typeof QZ.server>;
+  return candles;
+}
+
+function strategy() {
+  engine.set(diary());
+  return Object.assign(conf(), { cats: [cat('A', 0.5), cat('B', 0.3)], from: addDays(today(), -200) });
+}
+
+describe('a run', () => {
+  it('begins with its youngest coin, on the settings as they were at its start', async () => {
+    serve({ AUSDT: 0, BUSDT: Date.now() - 100 * DAY });
+    const settings = strategy();
+    const running = run(settings, THRESHOLDS.pp);
+    settings.capital = 50;
+    settings.cats.length = 0;
+    const { result, sweep } = await running;
+    expect(result).toMatchObject({
+      sim: { capital: 10_000, equity: { length: 101 } },
+      btc: null,
+      note: expect.stringMatching(/^Период начинается/),
+    });
+    const rows = sweep?.rows ?? [];
+    expect(rows.filter(({ best }) => best)).toMatchObject([{ ret: Math.max(...rows.map(({ ret }) => ret)) }]);
+    expect(result).toMatchObject({ s: { ret: rows.find(({ thr }) => thr === 5)?.ret } });
+  });
+
+  it.each([
+    [{ AUSDT: 0, BTCUSDT: 0 }, /^Нет истории цен: BUSDT\./],
+    [{ AUSDT: 0, BUSDT: Date.now() - 9 * DAY }, /меньше месяца/],
+  ])('ends without a result on %j', async (listed, message) => {
+    serve(listed);
+    expect(await run(strategy())).toEqual({ result: { err: expect.stringMatching(message) } });
+  });
+
+  it('loads long periods in pages, and remembers only a few past ones', async () => {
+    const asked = serve({ AUSDT: 0 });
+    expect((await load(400)).px['AUSDT']).toHaveLength(9600);
+    await load(400);
+    expect(asked).toHaveBeenCalledTimes(2);
+    for (const days of [1, 2, 3, 4, 400]) await load(days);
+    expect(asked).toHaveBeenCalledTimes(8);
+  });
+});

@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import { wandering } from '../../charts/indicators/fixture';
+import { Account } from '../account/account';
+import { blank } from '../account/record';
+import { barPath, barTicks } from './path';
+import { travel } from './travel';
+
+it('a path goes from the open over both extremes to the close, the same way each time', () => {
+  for (const bar of wandering(300)) {
+    const flat = { ...bar, h: bar.o, l: bar.o, c: bar.o };
+    for (const path of [barPath(bar), barPath(bar, [flat, flat]), barPath(bar, wandering(3))])
+      expect([path[0], Math.max(...path), Math.min(...path), path.at(-1)]).toEqual([bar.o, bar.h, bar.l, bar.c]);
+    expect(barPath(bar)).toEqual(barPath({ ...bar }));
+  }
+  const rising = barPath({ t: 0, o: 100, h: 110, l: 95, c: 105 });
+  expect(rising.indexOf(95)).toBeLessThan(rising.indexOf(110));
+});
+
+it('ticks share out the prices after the open, and are never more than those', () => {
+  expect(barTicks([1, 2, 3, 4, 5], 2)).toMatchObject([
+    { p: 3, hi: 3, lo: 2, f: 0.5 },
+    { p: 5, hi: 5, lo: 4, f: 1 },
+  ]);
+  expect(barTicks([1, 2, 3], 67).map(({ p }) => p)).toEqual([2, 3]);
+});
+
+it.each([
+  ['its stop, made on the way', { sl: 92 }, [95, 92]],
+  ['the liquidation before a stop beyond it', { sl: 80 }, [95, 95 * 0.905]],
+])('a fall meets an order and then %s', (_, brackets, prices) => {
+  const account = new Account(blank(1000, { lev: 10 }));
+  account.place({ key: 'k', side: 'buy', type: 'limit', qty: 1, price: 95, mkt: 100, ...brackets });
+  expect(travel(account, 'k', 100, 70, 0).map(({ price }) => price)).toEqual(
+    prices.map((price) => expect.closeTo(price)),
+  );
+});

@@ -1,0 +1,211 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { later } from '../../charts/fixture';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { util } from '../../foundation/util';
+import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
+import { candles } from '../../market/candles';
+import type { Candle } from '../../market/types';
+import '../replay';
+import { barsOf, BEGIN, NOW, openChart, openMarket, settle } from './fixture';
+import { type Session, SPEEDS } from './session';
+
+/** The replays start after the hour that opens then. */
+const START = BEGIN + 4 * DAY + 10 * HOUR;
+
+let widget: AssetChart;
+let toasts: string[];
+
+const session = (): Session => widget.replay as Session;
+const last = () => widget.chart.points().at(-1);
+const press = (key: string, shiftKey = false) =>
+  document.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey }));
+
+const lowAt = ({ t, l }: Candle): number => barsOf('1h', t).find((hour) => hour.l === l)?.t ?? NaN;
+
+async function start(at = START): Promise<void> {
+  widget.replayAt(at, barsOf('1h'));
+  widget.tradeAccount().reset(10_000);
+  await settle();
+}
+
+async function playFor(ms: number): Promise<void> {
+  widget.replayAction('play');
+  await settle(ms);
+  widget.replayAction('play');
+}
+
+async function turnTo(tf: ChartTimeframe): Promise<void> {
+  widget.setTf(tf);
+  await settle();
+}
+
+/** Whole bars have ended by the moment, and the forming one holds no price from after the minute that runs. */
+function expectNoFuture(): void {
+  const { moment, tf } = session();
+  const shown = [...widget.chart.points()];
+  const forming = endOf(last()?.t ?? 0, tf) > moment ? shown.pop() : undefined;
+  expect(shown.at(-1)).toEqual(barsOf(tf).findLast(({ t }) => endOf(t, tf) <= moment));
+  if (!forming) return;
+  const past = barsOf('1m', forming.t, moment + MINUTE);
+  expect(forming.h).toBeLessThanOrEqual(Math.max(...past.map(({ h }) => h)));
+  expect(forming.l).toBeGreaterThanOrEqual(Math.min(...past.map(({ l }) => l)));
+  expect(forming.c).toBe(widget.tradePrice());
+}
+
+beforeEach(async () => {
+  toasts = openMarket();
+  widget = await openChart('1h');
+});
+
+afterEach(() => {
+  widget.destroy();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+it('the same orders end alike at every speed, and when stepped', async () => {
+  const outcomes = [];
+  for (const speed of [...SPEEDS, null]) {
+    await start();
+    const [account, key, mkt] = [widget.tradeAccount(), widget.paperKey(), session().price()];
+    account.setMargin(100);
+    for (const away of [0.002, 0.004, 0.007, 0.01]) {
+      const price = mkt * (1 - away);
+      account.place({ key, side: 'buy', type: 'limit', qty: 5, price, tp: price * 1.003, sl: price * 0.997, mkt });
+      account.place({ key, side: 'sell', type: 'limit', qty: 7, price: mkt * (1 + away), mkt });
+    }
+    widget.onReplayBar = ({ t }) => t === START + 12 * HOUR && session().play(false);
+    if (speed) {
+      session().speed = speed;
+      widget.replayAction('play');
+      await settle(13 * speed + 1000);
+    } else for (let bar = 0; bar < 12; bar++) widget.replayAction('step');
+    outcomes.push([
+      session().moment,
+      account.d.cash,
+      ...account.d.fills.map(({ side, price, at }) => [side, price, at]),
+    ]);
+  }
+  expect(outcomes[0]?.length).toBeGreaterThan(8);
+  for (const outcome of outcomes) expect(outcome).toEqual(outcomes[0]);
+});
+
+describe('another timeframe', () => {
+  it.each([0, 500])('keeps the moment and the price and shows no future, %i ms into a bar', async (played) => {
+    await start();
+    await playFor(played);
+    const before = [session().moment, widget.tradePrice()];
+    for (const tf of ['1D', '1m', '4h', '1W', '15m', '1h'] as const) {
+      const { t } = session();
+      await turnTo(tf);
+      expect([session().moment, widget.tradePrice(), session().tf]).toEqual([...before, tf]);
+      expect(session().t).toBeGreaterThanOrEqual(t);
+      expectNoFuture();
+    }
+  });
+
+  it('forms the rest of the day from the moment on: what the morning reached fills nothing', async () => {
+    const day = barsOf('1D', BEGIN + DAY).find((one) => lowAt(one) < one.t + 12 * HOUR) as Candle;
+    await start(lowAt(day));
+    await turnTo('1D');
+    const account = widget.tradeAccount();
+    account.place({ key: widget.paperKey(), side: 'buy', type: 'limit', qty: 1, price: day.l, mkt: session().price() });
+    widget.replayAction('step');
+    expect([last(), session().moment, account.d.fills]).toEqual([day, day.t + DAY, []]);
+  });
+
+  it.each([
+    ['begin after the moment', async () => barsOf('1m', NOW - HOUR)],
+    ['fail', () => Promise.reject(new Error('offline'))],
+    ['have holes', async () => Object.assign(barsOf('1m', START - HOUR, START + DAY), { partial: true as const })],
+  ])('is refused when its candles %s', async (_, answer) => {
+    await start();
+    await playFor(500);
+    const before = last();
+    vi.mocked(candles.range).mockImplementationOnce(answer);
+    await turnTo('1m');
+    expect([toasts, widget.state.tf, last()]).toEqual([['Нет данных'], '1h', before]);
+  });
+
+  it('loads a stretch around the moment and more as it plays, up to the last bar', async () => {
+    await start(NOW - 20 * HOUR);
+    await turnTo('1m');
+    expect(session().tape.all.length).toBeLessThanOrEqual(1200);
+    session().speed = 100;
+    widget.replayAction('play');
+    await settle(19 * 60 * 100 + 5000);
+    const times = widget.chart.points().map(({ t }) => t);
+    expect(times).toEqual(barsOf('1m', times[0]).map(({ t }) => t));
+    expect([session().playing, toasts]).toEqual([false, ['Симулятор дошёл до последнего бара']]);
+  });
+
+  it('pauses when further bars fail, and goes on once they come', async () => {
+    await start();
+    await turnTo('1m');
+    vi.mocked(candles.range).mockRejectedValue(new Error('offline'));
+    session().speed = 100;
+    widget.replayAction('play');
+    await settle(60_000);
+    const { moment, playing } = session();
+    expect([playing, toasts]).toEqual([false, ['Нет данных']]);
+    vi.mocked(candles.range).mockImplementation(async (_, tf, from, to) => barsOf(tf, from, to));
+    await playFor(2000);
+    expect(session().moment).toBeGreaterThan(moment);
+  });
+
+  it('takes no lower candles that were asked for before it', async () => {
+    const late = later<Candle[]>();
+    vi.mocked(candles.direct).mockReturnValueOnce(late.answer).mockResolvedValue([]);
+    await start();
+    await turnTo('4h');
+    late.give(barsOf('1m', START, START + DAY));
+    await settle();
+    expect(session().supply.lowerOf(session().tape.next as Candle)).toBeNull();
+  });
+});
+
+it('a forming bar waits through a pick and a reload, and goes on where it was', async () => {
+  await start();
+  await playFor(500);
+  const forming = last();
+  widget.replayAction('pick');
+  press('ArrowDown', true);
+  press('ArrowRight', true);
+  await settle(5000);
+  expect(last()?.t).toBe(NOW - HOUR);
+  press('Escape');
+  expect(last()).toEqual(forming);
+  widget.load();
+  await settle();
+  expect(last()).toEqual(forming);
+  press('ArrowRight', true);
+  expect(last()).toEqual(barsOf('1h', START + HOUR)[0]);
+});
+
+it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {
+  await start();
+  const [account, entry] = [widget.tradeAccount(), session().price()];
+  account.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 50, mkt: entry });
+  await playFor(500);
+  const result = 50 * (session().price() - entry) - account.fees();
+  widget.replayExit();
+  await settle();
+  expect(toasts).toEqual([
+    `Итог симулятора: ${util.money(result, 'USD', { sign: true })} (${util.pct(result / 10_000)}) · сделок: 1`,
+  ]);
+  expect([widget.replay, last()?.t, widget.host.querySelector('.rp-bar')]).toEqual([null, NOW - HOUR, null]);
+});
+
+it('the last bar is no start; a new start has the deposit of the old one and none of its trades', async () => {
+  await start();
+  const old = widget.tradeAccount();
+  old.setMargin(5, 'cross');
+  old.place({ key: widget.paperKey(), side: 'buy', type: 'market', qty: 1, mkt: 100 });
+  widget.replayAt(NOW, barsOf('1h'));
+  expect([widget.tradeAccount(), widget.chart.picking]).toEqual([old, expect.anything()]);
+  widget.replayAction('rand');
+  expect(widget.tradeAccount().d).toMatchObject({ cash: 10_000, lev: 5, mode: 'cross', fills: [] });
+  expectNoFuture();
+});

@@ -1,0 +1,55 @@
+/** The bots' page, the liquidation bot on a chart and the replay under it, on the simulated market. */
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { open } from './browser';
+
+declare const QZ: Required<Namespace>;
+
+test('a person tries a rebalancing, tests the liquidation bot and lets it trade a replay', async () => {
+  const page = await open({ path: '#bot' });
+  const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).last().click();
+  const type = async (label: string, text: string): Promise<void> => {
+    await page.getByRole('textbox', { name: label, exact: true }).fill(text);
+    await page.keyboard.press('Tab');
+  };
+
+  await type('Капитал, $', '0');
+  expect(await page.inputValue('[name="capital"]')).toBe('10');
+  await type('Капитал, $', '5000');
+  await press('90 дней');
+  await press('Подобрать порог');
+  await page.click('[data-thr="1"]');
+  await page.waitForSelector('.bot-result canvas');
+  expect(await page.evaluate(() => QZ.bot.conf())).toMatchObject({ capital: 5000, threshold: 1 });
+  await press('% от цели');
+  expect(await page.locator('.bot-sweep').count()).toBe(0);
+
+  await press('Ликвидации');
+  await page.getByPlaceholder('Монета, например BTC').fill('btc/usdt');
+  await page.keyboard.press('Enter');
+  await press('1 день');
+  await press('Запустить тест');
+  await page.waitForSelector('.lb-marks circle');
+
+  await press('Симулятор');
+  await press('Запустить в симуляторе');
+  await press('Случайный бар');
+  const replay = () =>
+    page.evaluate(() => {
+      const widget = QZ.liqbot.panels()[0]?.widget;
+      return {
+        t: widget?.replay?.t ?? 0,
+        last: widget?.chart.points().at(-1)?.t,
+        deposit: widget?.tradeAccount().d.start,
+      };
+    });
+  const { t } = await replay();
+  await page.keyboard.press('Shift+ArrowRight');
+  expect(await replay()).toEqual({ t: t + 300_000, last: t + 300_000, deposit: 1000 });
+  await page.click('[data-rpspeed]');
+  await page.getByText('0,1 с на бар').click();
+  await page.click('[data-rp="play"]');
+  await expect.poll(async () => (await replay()).t).toBeGreaterThan(t + 900_000);
+  await press('К реальному времени');
+  await expect.poll(async () => (await replay()).last).toBeGreaterThan(Date.now() - 600_000);
+});
