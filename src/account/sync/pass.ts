@@ -24,7 +24,7 @@ function diaryOf({ session }: Job, hash: string): Diary {
 async function rest(job: Job): Promise<void> {
   const { session } = job;
   const { rev } = job.state;
-  session.update({ dirty: false, skipped: null, error: null, errorCode: null });
+  session.update({ dirty: false, skipped: null, unrelated: false, error: null, errorCode: null });
   if (!rev || (await job.wait(session.base.exists()))) return;
   const obj = session.local.copy();
   const hash = fingerprint(obj);

@@ -30,6 +30,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['coins', 'Портфель в долларах, биткоине и 44 валютах стран'],
         ['palette', 'Живые темы: день портфеля как погода'],
         ['excel', 'Резервные копии и экспорт в Excel'],
+        ['cloud', 'Аккаунт: зашифрованная копия дневника на всех устройствах'],
       ],
       en: [
         ['portfolio', 'Several portfolios and every operation on them, in one diary'],
@@ -42,6 +43,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['coins', 'Your portfolio in dollars, bitcoin and 44 national currencies'],
         ['palette', 'Living themes: your portfolio’s day as weather'],
         ['excel', 'Backups and export to Excel'],
+        ['cloud', 'An account: an encrypted copy of the diary on all your devices'],
       ],
       zh: [
         ['portfolio', '多个投资组合及其全部操作，尽在一本日记'],
@@ -54,6 +56,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['coins', '以美元、比特币和 44 种国家货币查看投资组合'],
         ['palette', '动态主题：把投资组合的一天化作天气'],
         ['excel', '备份与导出到 Excel'],
+        ['cloud', '账户：日记的加密副本同步到所有设备'],
       ],
     },
     full: {
