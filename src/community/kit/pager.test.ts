@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { type Paged, Pager } from './pager';
+
+type Row = { id: string };
+
+/** A list whose requests the test answers by hand, in any order. */
+function list() {
+  const asked: { cursor: string | null; give(ids: string, next?: string): void; fail(): void }[] = [];
+  const pager = new Pager<Row>();
+  const ask = (cursor: string | null): Promise<Paged<Row>> =>
+    new Promise((done, fail) =>
+      asked.push({
+        cursor,
+        give: (ids, next) => done({ items: ids.split('').map((id) => ({ id })), next: next ?? null }),
+        fail: () => fail(new Error('down')),
+      }),
+    );
+  const start = () => pager.start(ask);
+  const filled = async (ids: string, next: string): Promise<void> => {
+    const first = start();
+    asked.at(-1)?.give(ids, next);
+    await first;
+  };
+  return { pager, asked, start, filled, ids: () => pager.items.map(({ id }) => id).join('') };
+}
+
+test('asks one further page at a time, adds only what is new and keeps rows and cursor through a failure', async () => {
+  const { pager, asked, filled, ids } = list();
+  await filled('ab', 'p2');
+  const failing = pager.more();
+  expect(await pager.more()).toBeNull();
+  asked[1]?.fail();
+  expect([(await failing)?.ok, ids(), pager.next]).toEqual([false, 'ab', 'p2']);
+
+  const further = pager.more();
+  asked[2]?.give('bc');
+  expect(await further).toMatchObject({ added: [{ id: 'c' }] });
+  expect([await pager.more(), ids(), asked.map(({ cursor }) => cursor)]).toEqual([null, 'abc', [null, 'p2', 'p2']]);
+});
+
+test.each([
+  ['first', 'answer'],
+  ['first', 'failure'],
+  ['further', 'answer'],
+  ['further', 'failure'],
+])('a %s page’s late %s is dropped when the same list has started over', async (page, end) => {
+  const { pager, asked, start, filled, ids } = list();
+  await filled('ab', 'p2');
+  const late = page === 'first' ? start() : pager.more();
+  const anew = start();
+  if (end === 'answer') asked[1]?.give('xy', 'stale');
+  else asked[1]?.fail();
+  expect([await late, pager.loading]).toEqual([null, true]);
+  asked[2]?.give('c', 'fresh');
+  await anew;
+  expect([ids(), pager.next]).toEqual(['c', 'fresh']);
+});
+
+test('an answer made before a record was written or deleted undoes neither, and holds nothing twice', async () => {
+  const { pager, asked, start, filled, ids } = list();
+  await filled('ab', 'p2');
+  const reload = start();
+  expect([pager.add({ id: 'n' }, 'first'), pager.add({ id: 'n' }, 'first'), pager.remove('b')]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+  asked[1]?.give('abc');
+  await reload;
+  expect(ids()).toBe('nac');
+});
