@@ -1,25 +1,9 @@
 /** The feeds and the profiles. The answers are the community's to read, so each caller names their form. */
 import { base, tryBases } from './addresses';
+import { type Feed, FEEDS, REACTIONS } from './community-kinds';
 import { setUser, type User } from './record';
 import { API, authed, request, withQuery } from './requests';
 
-const FEEDS = ['news', 'community', 'ideas'] as const;
-const REACTIONS = [
-  ['up', '👍'],
-  ['down', '👎'],
-  ['like', '❤️'],
-  ['fire', '🔥'],
-  ['laugh', '😂'],
-  ['wow', '😮'],
-  ['sad', '😢'],
-  ['rocket', '🚀'],
-  ['poop', '💩'],
-  ['clown', '🤡'],
-  ['bull', '🐂'],
-  ['bear', '🐻'],
-] as const;
-
-type Feed = (typeof FEEDS)[number];
 type Text = string | null | undefined;
 type OwnProfile = { user?: User };
 

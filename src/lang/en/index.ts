@@ -21,6 +21,7 @@ import market from './market';
 import markets from './markets';
 import paper from './paper';
 import portfolios from './portfolios';
+import ranks from './ranks';
 import security from './security';
 import settings from './settings';
 import setup from './setup';
@@ -55,6 +56,7 @@ for (const area of [
   markets,
   paper,
   portfolios,
+  ranks,
   security,
   settings,
   setup,

@@ -1,0 +1,19 @@
+/** The feeds and the reactions, by the names under which page and server both know them. */
+export const FEEDS = ['news', 'community', 'ideas'] as const;
+export const REACTIONS = [
+  ['up', '👍'],
+  ['down', '👎'],
+  ['like', '❤️'],
+  ['fire', '🔥'],
+  ['laugh', '😂'],
+  ['wow', '😮'],
+  ['sad', '😢'],
+  ['rocket', '🚀'],
+  ['poop', '💩'],
+  ['clown', '🤡'],
+  ['bull', '🐂'],
+  ['bear', '🐻'],
+] as const;
+
+export type Feed = (typeof FEEDS)[number];
+export type ReactionKind = (typeof REACTIONS)[number][0];

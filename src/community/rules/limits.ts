@@ -1,0 +1,23 @@
+/** What the forms take and the server accepts. Lengths are in UTF-16 units, as a field counts them. */
+
+export const LONGEST = {
+  title: 120,
+  text: { news: 6000, community: 6000, ideas: 2000 },
+  source: 600,
+  sourceName: 60,
+  reply: 1000,
+  about: 300,
+  appeal: 2000,
+  articleTitle: 160,
+  summary: 400,
+  taskNote: 4000,
+} as const;
+
+export const SHORTEST = { text: 2, appeal: 10 } as const;
+
+export const MOST_PICTURES = 4;
+/** Pixels. */
+export const PICTURE_SIDE = 1600;
+export const VIDEO_BYTES = 100 * 1024 * 1024;
+
+export const REASONS = ['spam', 'abuse', 'fraud', 'other'] as const;

@@ -1,0 +1,100 @@
+/** A look is a sticker beside the name and a highlight around the photo. */
+import { LEVELS } from './ranks';
+
+/** Each is null for none. A key that the tables lack draws nothing. */
+export interface Look {
+  badge?: string | null;
+  glow?: string | null;
+}
+
+export type Badge = readonly [key: string, emoji: string, name: string, ofRank?: 1];
+export type Glow = readonly [key: string, first: string, second: string, name: string, special?: 1];
+
+/** The stickers of the ranks stand last, in the order of `LEVELS`. */
+export const BADGES: readonly Badge[] = [
+  ['diamond', '💎', 'Бриллиант'],
+  ['crown', '👑', 'Корона'],
+  ['rocket', '🚀', 'Ракета'],
+  ['fire', '🔥', 'Огонь'],
+  ['star', '⭐', 'Звезда'],
+  ['bolt', '⚡', 'Молния'],
+  ['bull', '🐂', 'Бык'],
+  ['bear', '🐻', 'Медведь'],
+  ['moon', '🌙', 'Луна'],
+  ['clover', '🍀', 'Клевер'],
+  ['target', '🎯', 'Цель'],
+  ['whale', '🐋', 'Кит'],
+  ['owl', '🦉', 'Сова'],
+  ['trophy', '🏆', 'Кубок'],
+  ['chart', '📈', 'График'],
+  ['coin', '🪙', 'Монета'],
+  ['moneybag', '💰', 'Мешок с деньгами'],
+  ['hourglass', '⏳', 'Песочные часы'],
+  ['anchor', '⚓', 'Якорь'],
+  ['shield', '🛡️', 'Щит'],
+  ['key', '🔑', 'Ключ'],
+  ['heart', '❤️', 'Сердце'],
+  ['sprout', '🌱', 'Росток', 1],
+  ['bubbles', '🫧', 'Пузыри', 1],
+  ['wave', '🌊', 'Волна', 1],
+  ['candles', '📊', 'Японские свечи', 1],
+  ['radar', '📡', 'Радар', 1],
+  ['crystal', '🔮', 'Кристалл', 1],
+  ['comet', '☄️', 'Комета', 1],
+  ['ufo', '🛸', 'НЛО', 1],
+  ['planet', '🪐', 'Планета', 1],
+  ['blackhole', '🕳️', 'Чёрная дыра', 1],
+  ['fireworks', '🎆', 'Салют', 1],
+  ['matrix', '🟩', 'Матрица', 1],
+];
+
+/** A special one goes only with the sticker of a rank. */
+export const GLOWS: readonly Glow[] = [
+  ['gold', '#FFD25A', '#FF9F1C', 'Золото'],
+  ['violet', '#B98CFF', '#E056FD', 'Аметист'],
+  ['cyan', '#5EE7FF', '#3B82F6', 'Лазурь'],
+  ['emerald', '#6CF5BC', '#10B981', 'Изумруд'],
+  ['rose', '#FF9AAE', '#F43F5E', 'Роза'],
+  ['flame', '#FFB067', '#F72585', 'Пламя'],
+  ['ice', '#E3FAFF', '#8FB3FF', 'Лёд'],
+  ['sunset', '#FFC371', '#FF5F6D', 'Закат'],
+  ['ocean', '#6EE7F9', '#2563EB', 'Океан'],
+  ['lime', '#E2FF6B', '#16A34A', 'Лайм'],
+  ['silver', '#F8FAFC', '#94A3B8', 'Серебро'],
+  ['ruby', '#FF8FA3', '#BE123C', 'Рубин'],
+  ['mint', '#B9FBE0', '#0D9488', 'Мята'],
+  ['sakura', '#FFE1EF', '#EC4899', 'Сакура'],
+  ['aurora', '#7CFFCB', '#7B61FF', 'Северное сияние', 1],
+  ['neon', '#00F0FF', '#FF00E5', 'Неон', 1],
+  ['prism', '#FFE66D', '#4CC9F0', 'Призма', 1],
+  ['nebula', '#C77DFF', '#FF5D8F', 'Туманность', 1],
+];
+
+const RANK_STICKERS: readonly unknown[] = BADGES.filter((badge) => badge[3]).map(([key]) => key);
+
+export function badgeOf(key: unknown): Badge | null {
+  return BADGES.find((badge) => badge[0] === key) ?? null;
+}
+
+export function glowOf(key: unknown): Glow | null {
+  return GLOWS.find((glow) => glow[0] === key) ?? null;
+}
+
+/** The place in `LEVELS` of the rank whose sticker this is; -1 for any other key. */
+export function rankOf(key: unknown): number {
+  return RANK_STICKERS.indexOf(key);
+}
+
+/** Whether it is the sticker of a rank. */
+export function special(key: unknown): boolean {
+  return rankOf(key) >= 0;
+}
+
+/** The rating at which the sticker of a rank opens; null for any other key. */
+export function rankNeed(key: unknown): number | null {
+  return LEVELS[rankOf(key)]?.[0] ?? null;
+}
+
+export function glowFits({ badge, glow }: Look): boolean {
+  return !glowOf(glow)?.[4] || special(badge);
+}

@@ -1,0 +1,79 @@
+/** The rank that a rating gives. Names are Russian phrases, for `T`. */
+
+export type Rank = readonly [from: number, name: string, emoji: string];
+
+/** Each from its lowest rating. */
+export const LEVELS: readonly Rank[] = [
+  [0, 'Новичок', '🌱'],
+  [30, 'Креветка', '🦐'],
+  [100, 'Краб', '🦀'],
+  [250, 'Трейдер', '📈'],
+  [500, 'Аналитик', '🔎'],
+  [1000, 'Алмазные руки', '💎'],
+  [2000, 'Дельфин', '🐬'],
+  [3500, 'Акула', '🦈'],
+  [6000, 'Управляющий фондом', '🏦'],
+  [10000, 'Кит', '🐋'],
+  [16000, 'Легенда рынка', '👑'],
+  [25000, 'Орвель', '🪙'],
+];
+
+/** Each from its highest rating, down to the next. */
+export const NEG_LEVELS: readonly Rank[] = [
+  [-1, 'Бумажные руки', '🧻'],
+  [-25, 'Хомяк', '🐹'],
+  [-75, 'Лудоман', '🎰'],
+  [-150, 'Ликвидированный', '🔻'],
+  [-300, 'Шиткоинер', '💩'],
+  [-600, 'Памп-дампер', '🎭'],
+  [-1000, 'Скамер', '🕳️'],
+];
+
+export interface RatingLevel {
+  /** 0 to 11 from zero up, -1 to -7 below it. */
+  i: number;
+  /** Of the rank's picture. */
+  key: string;
+  name: string;
+  icon: string;
+  from: number;
+  /** Where the next rank up begins; null at the top. */
+  next: number | null;
+  nextName: string | null;
+  /** How far the rating has come toward `next`, from 0 to 1. */
+  part: number;
+  neg: boolean;
+}
+
+function fromZeroUp(rating: number): RatingLevel {
+  const i = LEVELS.findLastIndex(([from]) => from <= rating);
+  const [from, name, icon] = LEVELS[i] as Rank;
+  const [next = null, nextName = null] = LEVELS[i + 1] ?? [];
+  const part = next === null ? 1 : (rating - from) / (next - from);
+  return { i, key: `lv${i}`, name, icon, from, next, nextName, part, neg: false };
+}
+
+function belowZero(rating: number): RatingLevel {
+  const row = NEG_LEVELS.findLastIndex(([from]) => from >= rating);
+  const [from, name, icon] = NEG_LEVELS[row] as Rank;
+  const [, nextName] = (NEG_LEVELS[row - 1] ?? LEVELS[0]) as Rank;
+  const deeper = NEG_LEVELS[row + 1];
+  const [floor, next] = [deeper ? deeper[0] + 1 : 2 * from, from + 1];
+  const part = Math.max(0, (rating - floor) / (next - floor));
+  return { i: -(row + 1), key: `ng${row + 1}`, name, icon, from, next, nextName, part, neg: true };
+}
+
+/** What is no number counts as 0. */
+export function level(rating: unknown): RatingLevel {
+  const whole = Math.round(Number(rating)) || 0;
+  return whole < 0 ? belowZero(whole) : fromZeroUp(whole);
+}
+
+interface Rated {
+  stats?: { rating?: number | null } | null;
+  rating?: number | null;
+}
+
+export function ratingOf(profile: Rated | null | undefined): number {
+  return Number(profile?.stats?.rating ?? profile?.rating) || 0;
+}

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { STK } from '../stickers/table';
+import { aboutCoin, coinWords, type CoinWords } from './about-coin';
+import { BADGES, glowFits, rankNeed, rankOf } from './look';
+import { nameFault } from './names';
+import { level, ratingOf } from './ranks';
+import { parseTickers } from './tickers';
+
+test.each([
+  [0, { name: 'Новичок', part: 0, next: 30, nextName: 'Креветка' }],
+  [29.5, { name: 'Креветка', part: 0 }],
+  ['120', { name: 'Краб', key: 'lv2' }],
+  [25_000, { i: 11, next: null, nextName: null, part: 1 }],
+  [-0.4, { i: 0, neg: false, part: 0 }],
+  [undefined, { i: 0 }],
+  [-1, { i: -1, key: 'ng1', next: 0, nextName: 'Новичок', part: 23 / 24, neg: true }],
+  [-24, { i: -1, part: 0 }],
+  [-25, { name: 'Хомяк', next: -24, nextName: 'Бумажные руки', part: 49 / 50 }],
+  [-1000, { name: 'Скамер', next: -999, part: 1000 / 1001 }],
+  [-5000, { i: -7, part: 0 }],
+])('the rank of a rating of %s', (rating, rank) => expect(level(rating)).toMatchObject(rank));
+
+test('a rating of 0 in the stats is not a missing one', () => {
+  expect([{ stats: { rating: 0 }, rating: 7 }, { stats: {}, rating: 7 }, null].map(ratingOf)).toEqual([0, 7, 0]);
+});
+
+test('stickers lie on their sheet in the order of the table, and those of ranks open with their rank', () => {
+  expect(BADGES.map(([key]) => key)).toEqual(Object.keys(STK.badges.index));
+  expect(['candles', 'diamond', 'constructor'].map(rankOf)).toEqual([3, -1, -1]);
+  expect(['candles', 'sprout', 'diamond'].map(rankNeed)).toEqual([250, 0, null]);
+  expect(['sprout', 'diamond', null].map((badge) => glowFits({ badge, glow: 'neon' }))).toEqual([true, false, false]);
+});
+
+test.each([
+  [['ab', '1abc', 'a bc', 'a'.repeat(25), 'Марія', 'abc\n'], 'login_format'],
+  [['Иван_trader'], 'login_mixed'],
+  [['a.b-c1', 'Ёж_7'], null],
+])('the names %j give %s', (names, fault) => expect(names.map(nameFault)).toEqual(names.map(() => fault)));
+
+test('tickers are the first ten good ones', () => {
+  expect(parseTickers('btc, eth;btc  sol')).toEqual(['BTC', 'ETH', 'SOL']);
+  expect(parseTickers(['a/b', 'x'.repeat(21), ...'abcdefghijkl'])).toEqual([...'ABCDEFGHIJ']);
+});
+
+test.each([
+  [{ sym: 'ETHUSDT', name: 'Ethereum' }, ['ETH', 'Ethereum', 'эфириум', 'эфир']],
+  [{ sym: 'usdt' }, ['USDT', 'Tether', 'тезер']],
+  [{ sym: 'PEPE-USD', name: 'Pepe' }, ['PEPE', 'Pepe']],
+  [{ sym: 'AAPL', name: 'Apple, Inc.' }, ['AAPL']],
+])('the words for %j', (coin, words) => expect(coinWords(coin)?.words).toEqual(words));
+
+test.each([
+  ['BTC', { symbols: ['btcusdt'] }, true],
+  ['BTC', { title: '(BTC)' }, true],
+  ['BTC', { text: 'Bitcoin Cash' }, true],
+  ['BTC', { text: 'WBTC, btc, BTCы' }, false],
+  ['SOL', { text: 'Купил Солану' }, true],
+  ['SPX', { text: 's&p 500' }, true],
+])('about %s: %j is %s', (sym, item, is) => expect(aboutCoin(item, coinWords({ sym }) as CoinWords)).toBe(is));
