@@ -22,6 +22,14 @@ export interface TradeHandle {
 const LINGER = 120_000;
 const streams = new Map<string, TradeStream>();
 
+/** Its timer must not hold the last listener: that would keep a closed chart in memory. */
+function closeLater(coin: string, stream: TradeStream): void {
+  stream.linger = setTimeout(() => {
+    stream.close();
+    streams.delete(coin);
+  }, LINGER);
+}
+
 QZ.on('net:online', () => {
   for (const stream of streams.values()) stream.revive();
 });
@@ -36,11 +44,7 @@ function open(symbol: string, hear: TradeListener): TradeHandle {
   stream.listeners.add(listener);
   return {
     close() {
-      if (!stream.listeners.delete(listener) || stream.listeners.size > 0) return;
-      stream.linger = setTimeout(() => {
-        stream.close();
-        streams.delete(coin);
-      }, LINGER);
+      if (stream.listeners.delete(listener) && stream.listeners.size === 0) closeLater(coin, stream);
     },
     exchange: () => stream.tape.ex,
   };
