@@ -102,7 +102,8 @@ test('a person funds the account, trades from the window, the lines and the pane
   await page.reload();
   await openChart(page);
   expect(await orders(page, price)).toEqual(['sl 95', 'tp 106']);
-  await page.locator('.ct-mark').dispatchEvent('click');
+  // Near the plate's lower edge, clear of the position's tag.
+  await page.locator('.ct-marks path').click({ position: { x: 7, y: 25 } });
   expect(await page.locator('.ct-trades li').innerText()).toContain('Покупка 0,1');
   await page.keyboard.press('Escape');
   await tag('Лонг 0,1').getByRole('button', { name: 'Закрыть позицию' }).click();

@@ -2,25 +2,37 @@
 import { indexOfMoment } from '../../../charts/model/points';
 import type { Layout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
-import { html } from '../../../foundation/text/markup';
 import { DAY } from '../../../foundation/time/durations';
 import { ui } from '../../../foundation/ui';
 import type { Fill } from '../../account/types';
 import type { Trader } from '../trader';
-import { candleTrades, fillTitle, LETTERS } from './fill-texts';
-import { inPlot, moveTo } from './scale';
+import { candleTrades, fillTitle } from './fill-texts';
+import { inPlot } from './scale';
+import { STAMP, type Stamp, Stamps } from './stamps';
 
 const MARKED = 200;
 const EDGE = 6;
 
 export class FillMarks {
-  private marks = new Map<Fill, HTMLElement>();
+  private readonly stamps: Stamps;
   private pop: { el: HTMLElement; life: AbortController } | null = null;
 
   constructor(
     private readonly trader: Trader,
-    private readonly layer: HTMLElement,
-  ) {}
+    layer: HTMLElement,
+  ) {
+    this.stamps = new Stamps(layer);
+    const { area } = this.stamps;
+    area.addEventListener('pointermove', (event) => {
+      const stamp = this.stamps.at(event);
+      ui.text(area.firstElementChild, stamp ? fillTitle(stamp.fill, trader.fmt) : '');
+    });
+    area.addEventListener('click', (event) => {
+      const stamp = this.stamps.at(event);
+      event.stopPropagation();
+      if (stamp) this.openPop(stamp);
+    });
+  }
 
   get popOpen(): boolean {
     return this.pop !== null;
@@ -32,37 +44,22 @@ export class FillMarks {
     return account.d.fills.filter((fill) => fill.key === key);
   }
 
-  private add(fill: Fill): HTMLElement {
-    const title = fillTitle(fill, this.trader.fmt);
-    const mark = ui.el(
-      html`<button type="button" class="ct-mark ${fill.side} ${fill.liq && 'liq'}" tabindex="-1" title="${title}">${LETTERS[fill.side]}</button>`,
-    );
-    mark.addEventListener('click', (event) => {
-      event.stopPropagation();
-      this.openPop(fill, mark);
-    });
-    return this.layer.appendChild(mark);
-  }
-
   /** Null takes them all away. */
   show(layout: Layout | null): void {
-    const listed = new Map<Fill, HTMLElement>();
+    if (!layout) return this.stamps.show([], { w: 0, h: 0 });
     const bars = this.trader.widget.chart.points();
-    for (const fill of layout ? this.fills().slice(0, MARKED) : []) {
-      const bar = indexOfMoment(bars, fill.at);
-      if (!layout || bar < 0) continue;
-      const mark = this.marks.get(fill) ?? this.add(fill);
-      const [x, y] = [layout.X(bar), layout.Y(fill.price)];
-      const inside = inPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
-      if (mark.hidden === inside) mark.hidden = !inside;
-      if (inside) moveTo(mark, x - 7, fill.side === 'buy' ? y + 3 : y - 31);
-      listed.set(fill, mark);
-    }
-    for (const [fill, mark] of this.marks) if (!listed.has(fill)) mark.remove();
-    this.marks = listed;
+    const stamps = this.fills()
+      .slice(0, MARKED)
+      .flatMap((fill) => {
+        const bar = indexOfMoment(bars, fill.at);
+        const [x, y] = [Math.round(layout.X(bar)), Math.round(layout.Y(fill.price))];
+        const inside = bar >= 0 && inPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
+        return inside ? { fill, x: x - STAMP.w / 2, y: fill.side === 'buy' ? y + 3 : y - 3 - STAMP.h } : [];
+      });
+    this.stamps.show(stamps.toReversed(), layout);
   }
 
-  private openPop(pressed: Fill, mark: HTMLElement): void {
+  private openPop({ fill: pressed, x, y: top }: Stamp): void {
     this.closePop();
     const { chart } = this.trader.widget;
     const bars = chart.points();
@@ -73,15 +70,14 @@ export class FillMarks {
     const el = ui.el(candleTrades(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
     chart.el.append(el);
 
-    const [box, from] = [chart.el.getBoundingClientRect(), mark.getBoundingClientRect()];
-    const top = from.top - box.top;
+    const box = chart.el.getBoundingClientRect();
     const fitsBelow = top - EDGE + el.offsetHeight <= box.height - EDGE;
-    el.style.left = `${clamp(from.left - box.left + 18, EDGE, box.width - el.offsetWidth - EDGE)}px`;
+    el.style.left = `${clamp(x + 18, EDGE, box.width - el.offsetWidth - EDGE)}px`;
     el.style.top = `${Math.max(EDGE, fitsBelow ? top - EDGE : top - el.offsetHeight + EDGE)}px`;
 
     this.pop = { el, life: new AbortController() };
     const outside = ({ target }: Event): void => {
-      if (!(target instanceof Element && target.closest('.ct-trades, .ct-mark'))) this.closePop();
+      if (!(target instanceof Element && target.closest('.ct-trades, .ct-marks'))) this.closePop();
     };
     document.addEventListener('pointerdown', outside, { capture: true, signal: this.pop.life.signal });
     ui.$('button', el)?.addEventListener('click', () => this.closePop());
