@@ -32,6 +32,7 @@ async function request(_: string, path: string): Promise<unknown> {
     const inside = recorded.filter(({ t }) => t >= Number(query.get('from')) && t <= Number(query.get('to')));
     return { since, bars: inside.map((bar) => ({ ...bar, price: 100 })) };
   }
+  if (path.startsWith('/liq/summary')) return { since };
   polls.push(query.get('after'));
   const answer = feeds.shift() ?? { last: Number(query.get('after')), more: false };
   if (answer instanceof Error) throw answer;
@@ -215,6 +216,7 @@ describe('live', () => {
   });
 
   it('says that the server has nothing, and stops with its chart', async () => {
+    [since, feeds] = [null, [{ last: 1e12 }]];
     await bot.startLive();
     await settle();
     expect(bot.live?.state).toBe('Нет данных о ликвидациях');

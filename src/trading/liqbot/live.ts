@@ -17,6 +17,9 @@ import { settings } from './settings';
 export class LiveBot {
   /** The line that the panel shows. */
   state = T('Бот ждёт сигнал');
+  /** It hears nothing: the server doesn't answer, or has never recorded a liquidation. */
+  deaf = false;
+  private recording = false;
   private readonly length: number;
   /** The id of the newest liquidation seen; null before the first answer. */
   private last: number | null = null;
@@ -47,12 +50,15 @@ export class LiveBot {
     const after = this.last === null ? [] : [`after=${this.last}`];
     let behind = false;
     try {
+      this.recording ||= (await liq.summary(['h=1'])).since != null;
+      if (this.stopped) return;
       const answer = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
       if (this.stopped) return;
       behind = this.count(answer);
       if (!behind) this.act();
     } catch (error) {
       if (this.stopped) return;
+      this.deaf = true;
       this.state = T('Нет связи с сервером: {e}', { e: reasonOf(error) });
     }
     this.timer = setTimeout(() => void this.poll(), behind ? 0 : timing('QZ_LIQBOT_MS', 5000));
@@ -89,6 +95,9 @@ export class LiveBot {
       }
     }
     const sums = { l: dollars(candle.l), s: dollars(candle.s), t: dollars(cfg.thr) };
-    this.state = this.last ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums) : T('Нет данных о ликвидациях');
+    this.deaf = !this.recording;
+    this.state = this.recording
+      ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums)
+      : T('Нет данных о ликвидациях');
   }
 }

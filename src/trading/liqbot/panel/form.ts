@@ -125,8 +125,8 @@ function actions({ sim, live, busy, res }: Bot, mode: Mode): Markup {
   return html`<div class="bot-actions">${main[mode]}</div><div class="bot-actions lb-clear">${clear}</div>`;
 }
 
-export function running(text: string): Markup {
-  return html`<p class="lb-status" role="status"><i class="dot net-on"></i><span>${text}</span></p>`;
+export function running(text: string, deaf = false): Markup {
+  return html`<p class="lb-status" role="status"><i class="dot ${deaf ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
 }
 
 function status({ busy, err, live, sim, log }: Bot): Markup {
@@ -136,7 +136,7 @@ function status({ busy, err, live, sim, log }: Bot): Markup {
   const parts = [
     busy && busyLine(busy),
     err && warning(err),
-    live && running(live.state),
+    live && running(live.state, live.deaf),
     sim && running(T('Бот торгует в симуляторе')),
     lines.length > 0 && html`<ul class="lb-log">${lines}</ul>`,
   ];

@@ -77,7 +77,7 @@ export class Panel {
   }
 
   draw(settled?: EventTarget): void {
-    const body = this.min ? this.bot.live && running(T('Бот работает')) : form(this.bot);
+    const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.deaf) : form(this.bot);
     drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, settled);
     ui.fitAll(this.el);
   }
