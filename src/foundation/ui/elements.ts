@@ -29,8 +29,12 @@ export function html(element: Element | null | undefined, markup: Markup): boole
   return true;
 }
 
+/** A text that is there is rewritten in place: a new node would have styles looked at anew. */
 export function text(element: Element | null | undefined, value: string): void {
-  if (element && element.textContent !== value) element.textContent = value;
+  if (!element || element.textContent === value) return;
+  const only = element.childNodes.length === 1 ? element.firstChild : null;
+  if (value && only?.nodeType === Node.TEXT_NODE) only.nodeValue = value;
+  else element.textContent = value;
 }
 
 /** A short vibration, where there is a host. */
