@@ -78,6 +78,7 @@ export const assetMode: StartMode = (host, charts, owner) => {
     draw({ host, life: shown.life, again }, meta, cell);
     host.scrollTop = top;
   };
+  host.classList.add('ts-instrument');
   again();
   return { follow: again };
 };

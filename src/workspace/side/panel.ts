@@ -45,7 +45,7 @@ function head(): Markup {
 }
 
 export class SidePanel {
-  private readonly element = ui.el(html`<aside class="term-side">
+  private readonly element = ui.el(html`<aside class="term-side ${hasWatchlist() && 'with-columns'}">
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
   private shown: { start: StartMode; mode: Mode; life: Life } | null = null;
 
@@ -93,6 +93,7 @@ export class SidePanel {
     const { side, left, sideW } = workspace();
     this.body.style.setProperty('--side-w', sideW ? `${sideW}px` : null);
     this.body.classList.toggle('side-left', left);
+    this.body.classList.toggle('side-off', side === 'off');
     this.element.hidden = side === 'off';
   }
 
