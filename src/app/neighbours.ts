@@ -14,14 +14,7 @@ export interface Forms {
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
 }
 
-export interface User {
-  nick?: string;
-  mail?: string;
-  avatar?: string | null;
-}
-
 export interface Profiles {
-  nameHtml(name: string, user: User, cls?: string): Markup;
   mine(): void;
 }
 

@@ -19,9 +19,9 @@ function account(): Markup | null {
   const user = QZ.server?.user() ?? null;
   const name = user?.nick || user?.mail || '';
   const picture = user
-    ? (QZ.profile?.avatar(user.avatar, name, 40) ?? html`<span class="ava">${icon('user')}</span>`)
+    ? (QZ.profile?.avatar(user.avatar, name, 40, user.glow) ?? html`<span class="ava">${icon('user')}</span>`)
     : html`<span class="ava">${icon('lock')}</span>`;
-  const title = user ? (user.nick && QZ.profile?.nameHtml?.(user.nick, user)) || name : T('Войти или создать аккаунт');
+  const title = user ? (user.nick && QZ.profile?.nameHtml(user.nick, user)) || name : T('Войти или создать аккаунт');
   const signedIn = user?.nick && user.mail ? user.mail : T('Профиль и синхронизация');
   return html`<button type="button" class="dr-acc" data-menu="profile">${picture}
     <span class="stretch"><b class="ell">${title}</b><small>${user ? signedIn : T('Синхронизация между устройствами')}</small></span>${icon('chevR')}</button>`;

@@ -1,15 +1,19 @@
 /** A person's round photo, over the first letters of the name on a colour of the name's own. */
 import { server } from '../../account/server';
 import { html, type Markup } from '../../foundation/text/markup';
+import { glowOf } from '../rules/look';
+import { glowVars, shimmers } from './glow';
 import './avatar.css';
 
-function hueOfName(name: string): number {
+type Text = string | null | undefined;
+
+export function hueOfName(name: string): number {
   let hue = 0;
   for (let i = 0; i < name.length; i++) hue = (hue * 31 + name.charCodeAt(i)) % 360;
   return hue;
 }
 
-export function avatar(path: string | null | undefined, name: string | null | undefined, size = 36): Markup {
+export function avatar(path: Text, name: Text, size = 36, glow?: Text): Markup {
   const shown = name || '?';
   const letters =
     shown
@@ -19,7 +23,9 @@ export function avatar(path: string | null | undefined, name: string | null | un
   const url = server.avatarUrl(path);
   const photo =
     url && html`<img class="av-img" src="${url}" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer">`;
-  return html`<span class="av" style="--av:${size}px;--avh:${hueOfName(shown)}" aria-hidden="true"><span class="av-t">${letters}</span>${photo}</span>`;
+  const circle = html`<span class="av" style="--av:${size}px;--avh:${hueOfName(shown)}" aria-hidden="true"><span class="av-t">${letters}</span>${photo}</span>`;
+  if (!glowOf(glow)) return circle;
+  return html`<span class="av-ring${shimmers(glow) && ' av-anim'}" style="--av:${size}px;${glowVars(glow)}">${circle}</span>`;
 }
 
 /** A photo that fails to load leaves the letters. */

@@ -1,4 +1,4 @@
-/** Any picture as a JPEG that is small enough to send. */
+/** Any picture as a JPEG that is small enough to send. It is drawn anew: nothing of the file but its pixels goes along. */
 
 export interface FittedPicture {
   /** Base64. */
@@ -10,36 +10,63 @@ export interface FittedPicture {
 /** The quality goes down first, then the size. */
 const QUALITIES = [0.86, 0.74, 0.62, 0.5];
 const SHRINKS = [1, 0.8, 0.64, 0.512];
+const PHOTO_KB = 280;
+const PHOTO_LAST_QUALITY = 0.38;
 
-/** On white: a JPEG has no transparency. */
-function drawn(picture: ImageBitmap, scale: number): HTMLCanvasElement {
+async function withPicture<Made>(bytes: Uint8Array, make: (picture: ImageBitmap) => Made): Promise<Made> {
+  const picture = await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>])).catch(() => null);
+  if (!picture) throw new Error('image');
+  try {
+    return make(picture);
+  } finally {
+    picture.close();
+  }
+}
+
+/** The middle `w` × `h` of the picture, on white: a JPEG has no transparency. */
+function drawn(picture: ImageBitmap, scale: number, w = picture.width, h = picture.height): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(picture.width * scale));
-  canvas.height = Math.max(1, Math.round(picture.height * scale));
+  canvas.width = Math.max(1, Math.round(w * scale));
+  canvas.height = Math.max(1, Math.round(h * scale));
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('image');
   pen.fillStyle = 'white';
   pen.fillRect(0, 0, canvas.width, canvas.height);
   pen.imageSmoothingQuality = 'high';
-  pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  pen.drawImage(picture, (picture.width - w) / 2, (picture.height - h) / 2, w, h, 0, 0, canvas.width, canvas.height);
   return canvas;
 }
 
+function encoded(canvas: HTMLCanvasElement, quality: number): string {
+  return canvas.toDataURL('image/jpeg', quality).split(',')[1] ?? '';
+}
+
+function bestUnder(limitKb: number, canvas: HTMLCanvasElement): string | null {
+  for (const quality of QUALITIES) {
+    const data = encoded(canvas, quality);
+    if (data && data.length * 0.75 < limitKb * 1024) return data;
+  }
+  return null;
+}
+
 /** Never enlarges. Fails with "image" for what is no picture, or can't be made that small. */
-export async function fitJpeg(bytes: Uint8Array, side = 1600, limitKb = 850): Promise<FittedPicture> {
-  const picture = await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>])).catch(() => null);
-  if (!picture) throw new Error('image');
-  try {
+export function fitJpeg(bytes: Uint8Array, side = 1600, limitKb = 850): Promise<FittedPicture> {
+  return withPicture(bytes, (picture) => {
     const fitting = Math.min(1, side / Math.max(picture.width, picture.height));
     for (const shrink of SHRINKS) {
       const canvas = drawn(picture, fitting * shrink);
-      for (const quality of QUALITIES) {
-        const [, data] = canvas.toDataURL('image/jpeg', quality).split(',');
-        if (data && data.length * 0.75 < limitKb * 1024) return { data, w: canvas.width, h: canvas.height };
-      }
+      const data = bestUnder(limitKb, canvas);
+      if (data) return { data, w: canvas.width, h: canvas.height };
     }
     throw new Error('image');
-  } finally {
-    picture.close();
-  }
+  });
+}
+
+/** The middle square, as base64. One that stays too large is the server's to judge. */
+export function squareJpeg(bytes: Uint8Array, side = 512): Promise<string> {
+  return withPicture(bytes, (picture) => {
+    const edge = Math.min(picture.width, picture.height);
+    const canvas = drawn(picture, Math.min(1, side / edge), edge, edge);
+    return bestUnder(PHOTO_KB, canvas) ?? encoded(canvas, PHOTO_LAST_QUALITY);
+  });
 }

@@ -1,0 +1,76 @@
+/** What moves over a profile: the layer of a rank's sticker, or that of a rank below zero. */
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import type { RatingLevel } from '../rules/ranks';
+import { levelSticker, sticker } from './sticker';
+import './effects.css';
+
+const MX = 'ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜﾝ0123456789₿$';
+
+const times = <Made>(count: number, make: (i: number) => Made): Made[] =>
+  Array.from({ length: count }, (_, i) => make(i));
+
+const part = (cls: string): Markup => html`<i class="fx-${cls}"></i>`;
+
+/** "leaf l" gives `fx-leaf l1`, `fx-leaf l2` … */
+const numbered = (cls: string, count: number): Markup[] => times(count, (i) => part(`${cls}${i + 1}`));
+
+/** From 0 to 1, and always the same: nothing jumps when a profile is drawn again. */
+function seeded(n: number): number {
+  const value = Math.sin(9301 * n + 49297) * 233280;
+  return value - Math.floor(value);
+}
+
+function candles(): Part {
+  let top = 64;
+  const climbing = times(12, (i) => {
+    const rising = i % 4 !== 2;
+    const height = 10 + Math.round(seeded(i + 1) * 16);
+    const [left, delay] = [(4 + 5.2 * i).toFixed(1), (0.32 * i).toFixed(2)];
+    top += rising ? -3 - Math.round(seeded(i + 7) * 4) : 4;
+    return html`<i class="fx-cdl ${rising ? 'up' : 'dn'}" style="left:${left}%;top:${top}%;height:${height}px;animation-delay:${delay}s"></i>`;
+  });
+  return [part('grid'), climbing];
+}
+
+function matrix(): Part {
+  const columns = times(16, (c) => {
+    const symbols = times(12 + Math.round(seeded(c + 3) * 6), (j) => MX[Math.floor(seeded(31 * c + j) * MX.length)]);
+    const left = (6.3 * c).toFixed(1);
+    const fall = (2.4 + 2.6 * seeded(c + 11)).toFixed(2);
+    const delay = (-4 * seeded(c + 5)).toFixed(2);
+    const opacity = (0.45 + 0.55 * seeded(c + 2)).toFixed(2);
+    return html`<i class="fx-mx" style="left:${left}%;animation-duration:${fall}s;animation-delay:${delay}s;opacity:${opacity}">${symbols}</i>`;
+  });
+  return [part('dark'), columns];
+}
+
+const FX = new Map<unknown, () => Part>([
+  ['sprout', () => numbered('leaf l', 5)],
+  ['bubbles', () => numbered('bub b', 6)],
+  ['wave', () => [numbered('wv w', 3), numbered('drop d', 2)]],
+  ['candles', candles],
+  ['radar', () => [part('sweep'), numbered('ping p', 3), numbered('blip k', 3)]],
+  ['crystal', () => [numbered('ray r', 3), numbered('spark k', 4)]],
+  ['comet', () => numbered('streak s', 4)],
+  ['ufo', () => [part('beam'), part('scan')]],
+  ['planet', () => [numbered('moon m', 3), part('orbit')]],
+  ['blackhole', () => [part('vortex'), part('vortex v2'), numbered('dust d', 3)]],
+  ['fireworks', () => numbered('burst f', 5)],
+  ['matrix', matrix],
+]);
+
+/** Empty for a sticker that is no rank's. */
+export function fxHtml(key: string | null | undefined): Markup {
+  const parts = FX.get(key);
+  if (!parts) return html``;
+  return html`<div class="pv-fx fx-${key}" aria-hidden="true">${key !== 'matrix' && part('stars')}${parts()}${sticker(key, 'fx-big')}</div>`;
+}
+
+/** The deeper, the worse. Empty from zero up. */
+export function negFxHtml(rank: RatingLevel | null | undefined): Markup {
+  if (!rank?.neg) return html``;
+  const depth = -rank.i;
+  const falling = [part('pulse'), numbered('dn c', 5), depth >= 4 && numbered('glitch g', 2)];
+  const parts = depth === 1 ? numbered('paper p', 5) : falling;
+  return html`<div class="pv-fx fx-neg fx-ng${depth}" aria-hidden="true">${parts}${levelSticker(rank.key, rank.icon, 0, 'fx-big')}</div>`;
+}

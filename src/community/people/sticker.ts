@@ -1,0 +1,46 @@
+/** The stickers and the ranks' pictures, each cut from its sheet. */
+import { T } from '../../foundation/i18n';
+import { html, type Markup, trusted } from '../../foundation/text/markup';
+import { badgeOf, special } from '../rules/look';
+import { type StickerSheet, STK } from '../stickers/table';
+import './sticker.css';
+
+type Key = string | null | undefined;
+
+const percentAlong = (place: number, places: number): number => (places > 1 ? (place / (places - 1)) * 100 : 0);
+
+/** Null for a key that has no cell. Without a size the text around it gives one. */
+function cutOut({ src, cols, rows, index }: StickerSheet, key: string, cls: string, size?: number): Markup | null {
+  const cell = index[key];
+  if (cell === undefined) return null;
+  const [x, y] = [percentAlong(cell % cols, cols), percentAlong(Math.floor(cell / cols), rows)];
+  return html`<span class="stk ${cls}" style="background-image:url(${trusted(src)});background-size:${cols * 100}% ${rows * 100}%;background-position:${x}% ${y}%;${sized(size)}"></span>`;
+}
+
+function sized(size?: number): Markup {
+  return size ? html`--stk:${size}px` : html``;
+}
+
+function asEmoji(emoji: string, cls: string, size?: number): Markup {
+  return html`<span class="stk stk-emo ${cls}" style="${sized(size)}">${emoji}</span>`;
+}
+
+export function sticker(key: Key, cls = '', size?: number): Markup {
+  const row = badgeOf(key);
+  if (!row) return html``;
+  return cutOut(STK.badges, row[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? asEmoji(row[1], cls, size);
+}
+
+export function levelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
+  return cutOut(STK.levels, key, `lv-stk ${cls}`, size) ?? asEmoji(emoji, `lv-stk ${cls}`, size);
+}
+
+/** A picture that stands beside a name, and says what it is. */
+export function besideName(picture: Markup, name: string, cls = ''): Markup {
+  return html`<span class="pf-bdg ${cls}" role="img" title="${T(name)}" aria-label="${T(name)}">${picture}</span>`;
+}
+
+export function badgeHtml(key: Key, cls = ''): Markup {
+  const row = badgeOf(key);
+  return row ? besideName(sticker(key), row[2], cls) : html``;
+}
