@@ -1,0 +1,23 @@
+/** The city drawn from shapes. It stands in for a wallpaper whose pictures don't come, and is fetched only then. */
+import type { DrawnCity } from '../seam';
+import { drawSpans } from './bridge';
+import { drawFarBank, drawNeva } from './neva';
+import { drawNevsky } from './nevsky';
+import { drawPalace } from './palace';
+import { drawSpas } from './spas';
+import { drawYard } from './yard';
+
+const VIEWS = {
+  neva: drawNeva,
+  bridge: drawNeva,
+  palace: drawPalace,
+  spas: drawSpas,
+  nevsky: drawNevsky,
+  yard: drawYard,
+};
+
+export const drawnCity: DrawnCity = {
+  drawView: (pen, setting) => VIEWS[setting.wall](pen, setting),
+  drawSpans,
+  drawFarBank,
+};

@@ -1,0 +1,103 @@
+/** What the open views share: where the panorama lies, the sky behind it, far roofs, water and lamps. */
+import { clamp } from '../../../foundation/helpers';
+import { downward, hex, mix, rgb } from '../../scene/colours';
+import { seeded } from '../../scene/seeded';
+import type { Pen } from '../../sky/brush';
+import type { Panorama, Setting } from '../seam';
+import { glowAt, type Hour, inkOf, LAMPLIGHT, lampsOn } from './light';
+import { fillPath } from './paint';
+import { box, filled, oval, type Shape } from './shapes';
+
+export const SPAN = 1000;
+
+/** Pixels for a skyline unit: the panorama fills 640 px, and its spires stay under the top edge. */
+export function skyK({ width, lines }: Setting): number {
+  return clamp(Math.min(width / 640, (lines.river - 40) / 340), 0.45, 1.3);
+}
+
+export function centred(setting: Setting, horizon: number, k = skyK(setting)): Panorama {
+  return { horizon, k, x0: (setting.width - SPAN * k) / 2 };
+}
+
+/** A street lies lower on the screen than the river, but never under a share of its height. */
+export function streetLine({ lines, height, small }: Setting, lower: number, share: number): number {
+  return small ? lines.river : Math.round(clamp(lines.river + lower, 180, Math.max(230, share * height)));
+}
+
+/** Over the open river there are more stars, and some are larger. */
+export function drawSky(
+  pen: Pen,
+  { sky, width, alt, white }: Setting,
+  horizon: number,
+  seed: number,
+  open = false,
+): void {
+  pen.fillStyle = downward(pen, 0, horizon, [0, rgb(sky[0])], [0.62, rgb(sky[1])], [1, rgb(sky[2])]);
+  pen.fillRect(0, 0, width, horizon + 2);
+  if (alt >= -10 || white) return;
+  const random = seeded(seed);
+  const size = (): number => (open && random() < 0.2 ? 1.6 : 1);
+  const [count, band, alpha] = open ? [60, 0.7, 0.55] : [50, 0.6, 0.5];
+  pen.fillStyle = rgb([255, 255, 255], alpha);
+  for (let star = 0; star < count; star++) pen.fillRect(random() * width, random() * band * horizon, size(), size());
+}
+
+export function farRoofs(seed: number, lowest: number, highest: number): Shape {
+  const random = seeded(seed);
+  const roofs: string[] = [];
+  for (let x = -400; x < 1400; x += 30 + 50 * random()) {
+    const high = lowest + (highest - lowest) * random();
+    roofs.push(box(x, x + 40 + 70 * random(), 0, high));
+    if (random() < 0.25) roofs.push(box(x + 14, x + 22, high, high + 12));
+  }
+  return filled('far', roofs.join(''));
+}
+
+export function drawWater(pen: Pen, { sky, width, height }: Setting, top: number, depth: number): void {
+  pen.fillStyle = downward(
+    pen,
+    top,
+    height,
+    [0, rgb(mix(sky[2], '#1b2a40', depth))],
+    [1, rgb(mix(sky[0], '#05080f', 0.6))],
+  );
+  pen.fillRect(0, top, width, height - top);
+}
+
+/** The lamps along an embankment, as dots. */
+export function bankLamps(
+  pen: Pen,
+  { width, lit }: Setting,
+  x0: number,
+  lamps: Record<'y' | 'every' | 'radius' | 'alpha', number>,
+): void {
+  const { y, every, radius, alpha } = lamps;
+  if (!lampsOn(lit)) return;
+  for (let x = ((x0 % every) + every) % every; x < width; x += every)
+    fillPath(pen, rgb(LAMPLIGHT, alpha * lit), oval(x, y, radius));
+}
+
+/** A street lantern `h` pixels tall; the middle one of its lamps stands highest. */
+export function lantern(pen: Pen, hour: Hour, x: number, base: number, h: number, arms: 1 | 3 | 5): void {
+  if (h <= 4) return;
+  const { lit } = hour;
+  const ink = rgb(inkOf(hour));
+  const top = base - h;
+  const iron = (left: number, right: number, from: number, to: number): void =>
+    fillPath(pen, ink, box(left, right, from, to));
+  iron(x - 0.02 * h, x + 0.02 * h, top, base);
+  iron(x - 0.07 * h, x + 0.07 * h, base - 0.08 * h, base);
+  if (arms > 1) iron(x - 0.18 * h - 0.7, x + 0.18 * h + 0.7, top + 0.06 * h, top + 0.078 * h);
+  for (let arm = 0; arm < arms; arm++) {
+    const at = arms > 1 ? x + (arm / (arms - 1) - 0.5) * 0.36 * h : x;
+    const lamp = arm === (arms - 1) / 2 ? top - 0.08 * h : top;
+    iron(at - 0.7, at + 0.7, lamp, top + 0.07 * h);
+    if (lampsOn(lit)) glowAt(pen, at, lamp - 0.04 * h, 0.3 * h, LAMPLIGHT, 0.55 * lit);
+    fillPath(
+      pen,
+      lampsOn(lit) ? rgb(hex('#ffe4aa'), 0.45 + 0.55 * lit) : ink,
+      oval(at, lamp - 0.04 * h, 0.035 * h, 0.05 * h),
+    );
+    iron(at - 0.04 * h, at + 0.04 * h, lamp - 0.1 * h, lamp - 0.08 * h);
+  }
+}

@@ -1,0 +1,119 @@
+/** The panorama across the river, from the fortress to the Winter Palace. */
+import { mix, rgb } from '../../scene/colours';
+import type { Pen } from '../../sky/brush';
+import type { DrawnView, Panorama, Setting, Sky } from '../seam';
+import { drawBridgeStatic } from './bridge';
+import { bankLamps, centred, drawSky, drawWater, skyK, SPAN } from './frame';
+import type { Hour } from './light';
+import { paintLandmarks } from './paint';
+import { arch, box, dome, filled, oval, places, row, type Shape, taper } from './shapes';
+
+const FLOODLIGHTS: Shape[] = [
+  { glow: [200, 230, 96], strength: 0.22 },
+  { glow: [845, 170, 80], strength: 0.22 },
+  { glow: [765, 160, 74], strength: 0.22 },
+];
+
+const LAKHTA = filled('far', 'M70 0H88L84 150Q82 230 79 275H78Q75 230 74 150Z');
+
+const ST_ISAAC = [
+  filled('far', box(705, 825, 0, 70), taper(765, 130, 70, 0, 96), box(735, 795, 68, 128), dome(728, 802, 128, 172)),
+  filled('far', box(760, 770, 168, 190), arch(712, 7, 70, 112), arch(818, 7, 70, 112)),
+  filled('gold', dome(731, 799, 130, 170), box(761, 769, 182, 196), oval(765, 199, 4)),
+  filled('gold', box(764, 766, 202, 214), box(760, 770, 207, 209)),
+];
+
+const FORTRESS = [
+  filled('ink', 'M0 0V16H40L52 26L64 16H200L212 26L224 16H290L296 0Z', box(20, 66, 15, 30), box(236, 284, 15, 28)),
+  filled('ink', box(96, 208, 0, 52), dome(120, 146, 51, 67)),
+  filled('ink', box(180, 220, 0, 96), box(184, 216, 0, 124), box(189, 211, 0, 146), box(193, 207, 0, 162)),
+];
+
+function rostralColumn(x: number): Shape {
+  const prows = row([34, 52, 70, 88], (top) => box(x - 13, x - 6, top - 6, top) + box(x + 6, x + 13, top - 6, top));
+  return filled(
+    'ink',
+    box(x - 9, x + 9, 0, 14),
+    box(x - 6, x + 6, 12, 105),
+    prows,
+    box(x - 10, x + 10, 104, 110),
+    taper(x, 18, 110, 10, 118),
+  );
+}
+
+const EXCHANGE = filled('ink', box(392, 528, 0, 12), box(398, 522, 0, 61), taper(460, 132, 60, 0, 84));
+
+const KUNSTKAMERA = filled(
+  'ink',
+  box(596, 706, 0, 44),
+  box(632, 670, 0, 86),
+  box(638, 664, 0, 108),
+  box(643, 659, 0, 124),
+  oval(651, 130, 7),
+);
+
+const ADMIRALTY = filled(
+  'ink',
+  box(720, 1000, 0, 32),
+  box(820, 870, 0, 62),
+  box(826, 864, 0, 84),
+  dome(830, 860, 83, 96),
+);
+
+const PALACE_FIGURES = filled(
+  'ink',
+  row(places(900, 4.5, 22), (x) => box(x, x + 1.6, 31, 38)),
+);
+
+const WINDOWS: Shape[] = [
+  { lefts: places(600, 9, 12), tops: [38, 27, 16], size: [4, 6], chance: 0.55 },
+  { lefts: places(725, 8, 34), tops: [26, 16], size: [3.5, 5], chance: 0.6 },
+  { lefts: places(402, 10, 12), tops: [40], size: [4, 18], chance: 0.7 },
+];
+
+const SPIRES = [
+  // The fortress's, with the angel; the Admiralty's, with the ship.
+  filled('gold', taper(200, 12, 162, 0, 310), dome(197, 203, 162, 174), box(199.2, 200.8, 308, 326)),
+  filled('gold', box(194, 206, 316.4, 318), 'M200 314L193 321L200 318L207 321Z'),
+  filled('gold', taper(845, 8, 96, 0, 250), oval(845, 252, 2.6), taper(845, 10, 255, 14, 258)),
+  filled('gold', box(844.4, 845.6, 254, 270), 'M845.6 260H851L845.6 269Z'),
+];
+
+const SKYLINE = [
+  ...FLOODLIGHTS,
+  LAKHTA,
+  ...ST_ISAAC,
+  ...FORTRESS,
+  rostralColumn(330),
+  rostralColumn(560),
+  EXCHANGE,
+  KUNSTKAMERA,
+  ADMIRALTY,
+  PALACE_FIGURES,
+  ...WINDOWS,
+  ...SPIRES,
+];
+
+function skyline(pen: Pen, panorama: Panorama, hour: Hour, seed: number): void {
+  paintLandmarks(pen, panorama, hour, { shapes: SKYLINE, seed, haze: 0.55 });
+}
+
+export function drawFarBank(pen: Pen, panorama: Panorama, sky: Sky): void {
+  skyline(pen, panorama, { sky, lit: 0.6, alt: -6 }, 5);
+}
+
+export function drawNeva(pen: Pen, setting: Setting): DrawnView {
+  const { wall, lines, width, sky } = setting;
+  const bridged = wall === 'bridge';
+  const view = bridged ? centred(setting, lines.bridge, 0.82 * skyK(setting)) : centred(setting, lines.river);
+  const { horizon, k } = view;
+  // On a narrow screen the Admiralty stays in sight.
+  if (width < SPAN * k) view.x0 -= 0.06 * SPAN * k;
+  drawSky(pen, setting, horizon, 3, true);
+  skyline(pen, view, setting, 11);
+  drawWater(pen, setting, horizon, 0.55);
+  pen.fillStyle = rgb(mix(sky[2], '#b8b0a2', 0.3), 0.55);
+  pen.fillRect(0, horizon - 1, width, 1.4);
+  bankLamps(pen, setting, view.x0, { y: horizon - 3, every: 26, radius: 1.3, alpha: 0.8 });
+  return bridged ? { ...view, ...drawBridgeStatic(pen, setting) } : view;
+}

@@ -1,0 +1,106 @@
+/** Nevsky Avenue, running away to the Admiralty's needle between the Singer house and the Kazan Cathedral. */
+import { mix, rgb } from '../../scene/colours';
+import type { Pen } from '../../sky/brush';
+import type { DrawnView, Setting } from '../seam';
+import { centred, drawSky, lantern, streetLine } from './frame';
+import { dayK } from './light';
+import { fillPath, paintLandmarks, strokePath } from './paint';
+import { arch, box, dome, filled, oval, places, row, type Shape, taper } from './shapes';
+
+const [GRANITE, GLASS, RIBS] = ['#9A978E', '#7FB8B0', '#2c3a38'] as const;
+const [SHADE, STONE, COLUMNS] = ['#5a4e38', '#BCA982', '#D9CDB0'] as const;
+const END_X = 500;
+
+const ADMIRALTY: Shape[] = [
+  filled('far', box(484, 516, 0, 36)),
+  { glow: [END_X, 66, 30] },
+  filled('gold', taper(END_X, 4.4, 36, 0, 114)),
+];
+
+const SINGER_HOUSE: Shape[] = [
+  filled(GRANITE, box(-420, 400, 0, 96)),
+  filled('#C9C4B8', box(-420, 400, 95, 98)),
+  { windows: [-420, 270, 6, 92], columns: 40, rows: 6, glass: '#33342f' },
+  filled(GRANITE, box(270, 360, 0, 150)),
+  { windows: [276, 356, 6, 146], columns: 4, rows: 8, glass: '#33342f' },
+  filled(
+    {
+      across: [278, 352],
+      stops: [
+        [0, GLASS, 0.4],
+        [0.5, GLASS],
+        [1, GLASS, 0.5],
+      ],
+    },
+    dome(278, 352, 150, 180),
+  ),
+  { line: row(places(290, 12.5, 5), (x) => `M${x} 152L315 180`), paint: RIBS, width: 1, alpha: 0.8 },
+  // The globe, and the two who hold it.
+  { glow: [315, 200, 34], tint: '#82dcd2', least: 0.25 },
+  filled(GLASS, oval(315, 199, 13)),
+  { line: `${oval(315, 199, 5.5, 13)}M302 199H328`, paint: RIBS, width: 0.9 },
+  filled('ink', 'M305 178H313L304 196Z', 'M317 178H325L326 196Z'),
+];
+
+const KAZAN_CATHEDRAL: Shape[] = [
+  filled(SHADE, box(570, 1400, 0, 70), box(663, 717, 95, 140)),
+  filled(
+    COLUMNS,
+    row(places(574, 9, 92), (x) => box(x, x + 3.4, 10, 68)),
+    row(places(666, 7.6, 7), (x) => box(x, x + 2.4, 112, 138)),
+  ),
+  filled(
+    STONE,
+    box(566, 1404, 68, 76),
+    box(566, 1404, 0, 10),
+    row(places(573.2, 9, 92), (x) => box(x, x + 5, 67.6, 70)),
+  ),
+  filled(STONE, box(635, 745, 70, 97), taper(690, 122, 96, 0, 118)),
+  filled(
+    {
+      across: [661, 719],
+      stops: [
+        [0, '#4b5a64'],
+        [0.5, '#8796a0'],
+        [1, '#3f4c55'],
+      ],
+    },
+    arch(690, 29, 140),
+  ),
+  filled(STONE, box(684, 696, 167, 176)),
+  { glow: [690, 160, 50] },
+  filled('gold', oval(690, 179, 3.4), box(689.3, 690.7, 180, 198), box(685, 695, 190.6, 192)),
+];
+
+const AVENUE = [...ADMIRALTY, ...SINGER_HOUSE, ...KAZAN_CATHEDRAL];
+
+function roadway(pen: Pen, setting: Setting, vx: number, horizon: number, half: number): void {
+  const { width, height } = setting;
+  const day = dayK(setting);
+  fillPath(pen, rgb(mix('#24262b', '#8e8a82', day)), box(0, width, horizon, height));
+  fillPath(
+    pen,
+    rgb(mix('#15171b', '#5b5d62', day)),
+    `M${vx - half} ${horizon}H${vx + half}L${1.25 * width} ${height}H${-0.25 * width}Z`,
+  );
+  pen.setLineDash([14, 16]);
+  strokePath(pen, rgb([235, 235, 225], 0.25 + 0.35 * day), 2, `M${vx} ${horizon}L${width / 2} ${height}`);
+  pen.setLineDash([]);
+}
+
+export function drawNevsky(pen: Pen, setting: Setting): DrawnView {
+  const { width, height } = setting;
+  const view = centred(setting, streetLine(setting, 26, 0.62));
+  const { horizon, k, x0 } = view;
+  const [vx, ground] = [x0 + END_X * k, height - horizon];
+  drawSky(pen, setting, horizon, 4);
+  roadway(pen, setting, vx, horizon, 30 * k);
+  paintLandmarks(pen, view, setting, { shapes: AVENUE, seed: 55 });
+  for (const near of [0.06, 0.2, 0.34]) {
+    for (const side of [-1, 1]) {
+      const x = width * (0.5 + side * (0.12 + 1.15 * near));
+      lantern(pen, setting, x, horizon + ground * (0.15 + 1.6 * near), ground * (0.12 + 0.9 * near), 1);
+    }
+  }
+  return { ...view, road: { vx, hy: horizon } };
+}

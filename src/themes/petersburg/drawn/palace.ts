@@ -1,0 +1,141 @@
+/** Palace Square from its middle: the General Staff, the Alexander Column, the Winter Palace. */
+import { clamp } from '../../../foundation/helpers';
+import { downward, hex, mix, rgb } from '../../scene/colours';
+import type { Pen } from '../../sky/brush';
+import type { DrawnView, Panorama, Setting } from '../seam';
+import { centred, drawSky, farRoofs, lantern, streetLine } from './frame';
+import { dayK, lampsOn } from './light';
+import { fillPath, onSkyline, paintLandmarks, strokePath } from './paint';
+import { arch, box, filled, oval, places, row, type Shape, taper } from './shapes';
+
+const [YELLOW, TRIM] = ['#D9B56E', '#EEE6D2'] as const;
+const [GRANITE, SHADE] = ['#9C6A62', '#6E4640'] as const;
+const COLUMN_X = 560;
+
+const GENERAL_STAFF: Shape[] = [
+  filled(YELLOW, box(-420, 520, 0, 62)),
+  filled(TRIM, box(-420, 520, 61, 64), box(-420, 520, 22.4, 24)),
+  { windows: [-420, 190, 4, 58], columns: 34, rows: 3, glass: '#8a6c3a' },
+  { windows: [340, 520, 4, 58], columns: 10, rows: 3, glass: '#8a6c3a' },
+  filled(YELLOW, box(190, 340, 0, 112)),
+  filled(
+    TRIM,
+    box(186, 344, 111, 116),
+    box(186, 344, 94, 96),
+    row([200, 222, 310, 332], (x) => box(x - 2.5, x + 2.5, 0, 94)),
+  ),
+];
+
+function horse(x: number): Shape[] {
+  return [
+    filled('ink', oval(x, 130, 9, 4.2), `M${x - 8} 130l-2 8l-4 -1.5l-1 2l5 3.5l3 -1l4 -8Z`),
+    { line: `M${x - 4} 128V122M${x + 6} 128V122M${x - 7} 129l-5 -1l1 -3`, paint: 'ink', width: 1.4 },
+  ];
+}
+
+const CHARIOT_OF_GLORY: Shape[] = [
+  { glow: [265, 140, 46] },
+  filled(
+    'ink',
+    box(228, 302, 116, 122),
+    'M266 122H288V130Q276 131 268 135Z',
+    taper(278, 8, 130, 4, 160),
+    oval(278, 163, 2.6),
+  ),
+  ...[244, 253, 262].flatMap(horse),
+  filled('ink', box(282.3, 283.7, 138, 178), 'M283 178L294 174L283 170Z'),
+  { line: `M277 157L273 166${oval(272, 169, 3.2)}`, paint: 'ink', width: 1.2 },
+];
+
+const ALEXANDER_COLUMN: Shape[] = [
+  { glow: [COLUMN_X, 260, 70] },
+  filled(SHADE, box(536, 584, 0, 30)),
+  filled(GRANITE, box(532, 588, 29, 33), box(546, 574, 33, 40)),
+  filled(
+    {
+      across: [551, 569],
+      stops: [
+        [0, SHADE],
+        [0.45, GRANITE],
+        [1, SHADE],
+      ],
+    },
+    taper(COLUMN_X, 20, 40, 13, 236),
+  ),
+  filled('ink', box(548, 572, 236, 243), arch(COLUMN_X, 8, 242, 256)),
+  // The angel, and his cross.
+  filled(
+    'ink',
+    taper(COLUMN_X, 12, 262, 5, 285),
+    oval(COLUMN_X, 287, 2.8),
+    'M560 282Q552 292 546 290Q550 278 560 272Q570 278 574 290Q568 292 560 282Z',
+  ),
+  filled('gold', box(564.3, 565.7, 276, 306), box(560.5, 569.5, 298.6, 300)),
+];
+
+const WINTER_PALACE: Shape[] = [
+  filled('#78B39B', box(650, 1410, 0, 58)),
+  filled(
+    '#F1ECDF',
+    box(650, 1410, 57, 60),
+    box(650, 1410, 28, 30),
+    row(places(654, 9, 84), (x) => box(x, x + 1.6, 31, 57) + box(x, x + 1.6, 6, 28)),
+  ),
+  { windows: [656, 1406, 5, 55], columns: 84, rows: 2, glass: '#2c4a40' },
+  filled(
+    'ink',
+    row(places(652, 9, 84), (x, i) =>
+      i % 2 ? box(x - 1, x + 1, 60, 67.6) + oval(x, 69, 1.5) : oval(x, 62.6, 1.8, 2.6),
+    ),
+  ),
+];
+
+const SQUARE = [farRoofs(9, 60, 78), ...GENERAL_STAFF, ...CHARIOT_OF_GLORY, ...ALEXANDER_COLUMN, ...WINTER_PALACE];
+
+/** The joints run towards the column's foot. */
+function paving(pen: Pen, setting: Setting, { horizon, k, x0 }: Panorama): void {
+  const { width, height, sky } = setting;
+  const stone = mix(mix('#2a2c31', '#a39a8c', dayK(setting)), sky[2], 0.1);
+  pen.fillStyle = downward(
+    pen,
+    horizon,
+    height,
+    [0, rgb(mix(stone, sky[2], 0.25))],
+    [1, rgb(mix(stone, '#000000', 0.35))],
+  );
+  pen.fillRect(0, horizon, width, height - horizon);
+  const [joint, foot] = [mix(stone, '#000000', 0.25), x0 + COLUMN_X * k];
+  strokePath(
+    pen,
+    rgb(joint, 0.5),
+    1,
+    row(places(-14, 1, 29), (ray) => `M${foot} ${horizon}L${foot + ray * 0.16 * width} ${height}`),
+  );
+  strokePath(
+    pen,
+    rgb(joint, 0.25),
+    1,
+    row(places(1, 1, 13), (line) => `M0 ${horizon + (height - horizon) * (line / 14) ** 1.8}H${width}`),
+  );
+}
+
+function archway(pen: Pen, { sky, lit }: Setting): void {
+  const warm = hex('#ffd28c');
+  fillPath(pen, rgb(mix(sky[2], '#3a3326', 0.55)), arch(265, 33, 0, 50));
+  if (lampsOn(lit))
+    fillPath(pen, downward(pen, 80, 0, [0, rgb(warm, 0.15 * lit)], [1, rgb(warm, 0.45 * lit)]), arch(265, 29, 0, 50));
+}
+
+export function drawPalace(pen: Pen, setting: Setting): DrawnView {
+  const { width, height } = setting;
+  const view = centred(setting, streetLine(setting, 34, 0.64));
+  const ground = height - view.horizon;
+  drawSky(pen, setting, view.horizon, 5);
+  paving(pen, setting, view);
+  paintLandmarks(pen, view, setting, { shapes: SQUARE, seed: 41 });
+  onSkyline(pen, view, () => archway(pen, setting));
+  const tall = clamp(0.42 * ground, 60, 200);
+  for (const x of [0.1, 0.9]) lantern(pen, setting, x * width, view.horizon + 0.62 * ground, tall, 5);
+  for (const x of [0.3, 0.7]) lantern(pen, setting, x * width, view.horizon + 0.2 * ground, 0.45 * tall, 3);
+  return view;
+}

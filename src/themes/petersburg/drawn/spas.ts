@@ -1,0 +1,97 @@
+/** The Church of the Saviour on the Blood, over the canal. */
+import { mix, rgb } from '../../scene/colours';
+import type { Pen } from '../../sky/brush';
+import type { DrawnView, Setting } from '../seam';
+import { bankLamps, centred, drawSky, drawWater, farRoofs } from './frame';
+import { inkOf } from './light';
+import { fillPath, paintLandmarks } from './paint';
+import { arch, box, type Colour, filled, onion, oval, places, row, type Shape, taper } from './shapes';
+
+const [BRICK, TRIM, GREEN] = ['#B5583F', '#F0E6D6', '#5E8C6B'] as const;
+
+function houses(colour: Colour, left: number, right: number, high: number): Shape[] {
+  return [
+    filled(colour, box(left, right, 0, high)),
+    filled('#F2EBDD', box(left, right, high - 0.5, high + 2)),
+    { windows: [left, right, 4, high - 4], columns: Math.round((right - left) / 16), rows: 4, glass: '#3a3428' },
+  ];
+}
+
+const KOKOSHNIKS = row(places(418, 37, 6), (x) => arch(x, 18, 88));
+
+const CHURCH: Shape[] = [
+  { glow: [520, 160, 140] },
+  filled(BRICK, box(400, 620, 0, 86), KOKOSHNIKS),
+  filled(TRIM, box(400, 620, 85, 88), box(400, 620, 44, 46)),
+  { line: KOKOSHNIKS, paint: TRIM, width: 1.5 },
+  { windows: [410, 610, 50, 80], columns: 8, rows: 1, glass: '#3a1d16', frame: TRIM, dim: 0.6 },
+];
+
+function tentBand(up: number): string {
+  const half = 28 * (1 - up / 118);
+  return `M${558 - half} ${118 + up}H${562 + half}`;
+}
+
+const TENT_OUTLINE = 'M530 118H586L560 236Z';
+
+const TENT: Shape[] = [
+  filled(BRICK, box(530, 586, 86, 118)),
+  filled(
+    {
+      across: [532, 584],
+      stops: [
+        [0, GREEN, 0.35],
+        [0.5, GREEN],
+        [1, GREEN, 0.4],
+      ],
+    },
+    TENT_OUTLINE,
+  ),
+  { line: row(places(20, 20, 5), tentBand), paint: '#E8D27A', width: 1, alpha: 0.7, within: TENT_OUTLINE },
+  ...onion(560, 236, 7, 'gold', 'ink'),
+];
+
+const DOMES: Shape[] = [
+  // Two of the drums would end in the air.
+  filled(BRICK, box(460.6, 475.4, 88, 120), box(641.2, 654.8, 0, 88)),
+  ...onion(438, 108, 15, '#2F6FB5', BRICK, '#F2F2EE'),
+  ...onion(606, 104, 13, '#2E8B57', BRICK, '#E3C35A'),
+  ...onion(468, 128, 12, '#D8B437', BRICK, '#3A8F4E'),
+  ...onion(648, 96, 11, '#4A9BD0', BRICK, '#E9E4D6'),
+];
+
+const BELL_TOWER: Shape[] = [
+  filled(BRICK, box(486, 526, 0, 168)),
+  filled(
+    TRIM,
+    row([168, 120, 70], (top) => box(484, 528, top - 2.4, top)),
+    taper(506, 44, 168, 0, 184),
+  ),
+  filled('#2a1612', arch(506, 9, 128, 146)),
+  filled('#5A86B8', oval(506, 100, 9)),
+  ...onion(506, 184, 13, 'gold', BRICK),
+];
+
+const CANAL_SIDE = [
+  farRoofs(13, 48, 66),
+  ...houses('#D8C48E', -420, 330, 70),
+  ...houses('#C99A8E', 650, 1420, 66),
+  ...CHURCH,
+  ...TENT,
+  ...DOMES,
+  ...BELL_TOWER,
+];
+
+export function drawSpas(pen: Pen, setting: Setting): DrawnView {
+  const { width, sky, lines } = setting;
+  const view = centred(setting, lines.river);
+  const { horizon } = view;
+  drawSky(pen, setting, horizon, 8);
+  paintLandmarks(pen, view, setting, { shapes: CANAL_SIDE, seed: 77 });
+  fillPath(pen, rgb(mix(sky[2], '#3a3d44', 0.6)), box(0, width, horizon - 3, horizon + 1));
+  const balusters = row(places(0, 5, Math.ceil(width / 5)), (x) => box(x, x + 1, horizon - 9, horizon - 3));
+  fillPath(pen, rgb(inkOf(setting)), balusters + box(0, width, horizon - 10, horizon - 8.6));
+  bankLamps(pen, setting, view.x0, { y: horizon - 16, every: 38, radius: 1.6, alpha: 0.85 });
+  drawWater(pen, setting, horizon + 1, 0.6);
+  return view;
+}

@@ -1,0 +1,32 @@
+/** The three walls of the courtyard, in pixels. */
+import { lerp } from '../../scene/colours';
+import type { DrawnView, Setting } from '../seam';
+
+export type Yard = NonNullable<DrawnView['yard']> & Pick<Setting, 'width' | 'height'>;
+export type Side = 'left' | 'right';
+
+export function yardGeom({ width, height }: Pick<Setting, 'width' | 'height'>): Yard {
+  return {
+    width,
+    height,
+    vx: 0.5 * width,
+    top: 0.17 * height,
+    ground: 0.8 * height,
+    bl: 0.23 * width,
+    br: 0.77 * width,
+  };
+}
+
+/** A side wall at `u` of the way from the screen's edge to the back wall. `inward` is the sign of that way. */
+export function onSideWall({ width, height, top, ground, bl, br }: Yard, side: Side, u: number) {
+  const [edge, corner] = side === 'left' ? [0, bl] : [width, br];
+  const [head, foot] = [lerp(0, top, u), lerp(height, ground, u)];
+  return {
+    x: lerp(edge, corner, u),
+    head,
+    foot,
+    tall: foot - head,
+    wide: Math.abs(corner - edge),
+    inward: Math.sign(corner - edge),
+  };
+}
