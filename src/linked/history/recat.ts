@@ -7,21 +7,23 @@ import { placeOf } from './account';
 
 const IN_THE_COINS_CATEGORY: ReadonlySet<string> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'loss', 'income']);
 
+/** The category of each asset. */
+type Places = ReadonlyMap<string | undefined, string>;
 type Put = (op: Op, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
 /**
  * A part moved by hand stays where it is. It came from the coin's own category, whichever that is now,
  * unless an earlier move by hand had brought it to where it was taken from.
  */
-function followHandMoves(doc: Diary, put: Put): void {
+function followHandMoves(doc: Diary, places: Places, put: Put): void {
   const moves = opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
   for (const [i, move] of moves.entries()) {
     const { asset, fromCat } = move;
     const brought = moves
       .slice(0, i)
       .some((earlier) => earlier.toCat === fromCat && (earlier.asset ?? asset) === asset);
-    const inherited = doc.formerCats?.some(({ heir, t }) => heir === fromCat && t <= move.t);
-    if (!brought && !inherited) put(move, 'fromCat', asset);
+    // Where the coin has followed its part, nothing is left to move, and the journal keeps saying what was done.
+    if (!brought && places.get(asset) !== move.toCat) put(move, 'fromCat', asset);
   }
 }
 
@@ -29,7 +31,7 @@ function followHandMoves(doc: Diary, put: Put): void {
 export function recat(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);
-  const places = new Map<string | undefined, string>(doc.assets.map((asset) => [asset.id, placeOf(asset, fund)]));
+  const places: Places = new Map(doc.assets.map((asset) => [asset.id, placeOf(asset, fund)]));
   let changed = 0;
   const put: Put = (op, field, coin) => {
     const wanted = places.get(coin);
@@ -41,6 +43,6 @@ export function recat(doc: Diary | null | undefined): number {
     if (op.api && op.type === 'transfer') put(op, 'toCat', op.toAsset);
     else if (op.api && IN_THE_COINS_CATEGORY.has(op.type)) put(op, 'cat', op.asset);
   }
-  followHandMoves(doc, put);
+  followHandMoves(doc, places, put);
   return changed;
 }
