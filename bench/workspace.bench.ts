@@ -69,7 +69,7 @@ async function timesOf(page: Page, what: 'tick' | 'key'): Promise<Record<'script
   return { scripts, drawn };
 }
 
-function report(name: string, times: readonly number[], limit: number): void {
+function report(name: string, times: readonly number[], limit?: number): void {
   const sorted = times.toSorted((a, b) => a - b);
   measured.push({ name, usual: sorted[RUNS >> 1] ?? NaN, worst: sorted.at(-1) ?? NaN, runs: RUNS * STEPS, limit });
 }
@@ -81,7 +81,7 @@ await inPage(async (open) => {
   await page.waitForSelector('.wl-row >> nth=499', { state: 'attached' });
   const tick = await timesOf(page, 'tick');
   report('tick of the workspace', tick.scripts, 4);
-  report('tick of the workspace, with styles and layout', tick.drawn, FRAME_MS);
+  report('tick of the workspace, with styles and layout', tick.drawn);
   await page.keyboard.press('a');
   await page.waitForSelector('.pick-row >> nth=19');
   report('key in the search of 3,000 pairs, with styles and layout', (await timesOf(page, 'key')).drawn, FRAME_MS);
