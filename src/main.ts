@@ -50,6 +50,8 @@ import './trading/bot';
 import './linked/api';
 import './linked/wallet';
 import './community/stickers/table';
+import './community/rx3d';
+import './community/voice';
 import './excel/excel';
 import './themes/card';
 import './themes/logo';

@@ -71,6 +71,7 @@ import type { setup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';
 import type { tour } from './views/tour/tour';
 import type { profile } from './community/profile';
+import type { rx3d } from './community/rx3d';
 import type { STK } from './community/stickers/table';
 import type { card } from './themes/card';
 import type { bull } from './themes/bulls/bull';
@@ -181,6 +182,7 @@ export interface Modules {
   // community
   STK: typeof STK;
   profile: typeof profile & Partial<asked.Profiles>;
+  rx3d: typeof rx3d;
   // excel
   zip: typeof zip;
   xlsx: typeof xlsx;

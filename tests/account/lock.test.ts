@@ -66,7 +66,7 @@ test('a message with a picture waits out a lost connection and a restart', async
   await sheet(page).locator('textarea').fill(words);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Добавить')]);
   await chooser.setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() });
-  await sheet(page).locator('.support-pics img').waitFor();
+  await sheet(page).locator('.pic-tiles img').waitFor();
 
   await page.route('**/support/tickets', (route) => route.abort(), { times: 1 });
   await press(page, 'Отправить');

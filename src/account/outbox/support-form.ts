@@ -4,7 +4,6 @@ import { state } from '../../app/state';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
-import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -13,13 +12,12 @@ import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
 import { errorText } from '../client/error-text';
 import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
-import { MOST_PICTURES, support } from './messages';
+import { support } from './messages';
 import { delivered, drop, type Message, queue } from './outbox';
+import { addPictures } from './pictures';
 import { type Draft, supportMarkup } from './support-markup';
 import './outbox.css';
 
-const LARGEST_FILE = 25 * 1024 * 1024;
-const LONGEST_SIDE = 1600;
 const LARGEST_KB = 700;
 const LONGEST_TITLE = 80;
 
@@ -35,22 +33,9 @@ async function askForBot(): Promise<boolean> {
   return bot !== undefined;
 }
 
-/** A failure ends the batch; the pictures before it stay. */
-async function addPictures({ pictures }: Draft): Promise<void> {
-  try {
-    const files = await store.openFiles('image/*', true);
-    for (const { bytes } of files.slice(0, MOST_PICTURES - pictures.length)) {
-      ui.loading(true);
-      if (bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
-      const picture = await QZ.profile?.fitJpeg(bytes, LONGEST_SIDE, LARGEST_KB).catch(() => null);
-      if (!picture) throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
-      if (pictures.length < MOST_PICTURES) pictures.push(picture);
-    }
-  } catch (error) {
-    ui.toast(reasonOf(error), 'err');
-  } finally {
-    ui.loading(false);
-  }
+async function pickPictures({ pictures }: Draft): Promise<void> {
+  const files = await store.openFiles('image/*', true).catch((error: unknown) => ui.toast(reasonOf(error), 'err'));
+  await addPictures(pictures, files ?? [], LARGEST_KB);
 }
 
 function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Message> {
@@ -97,7 +82,7 @@ export function supportForm(topic = 'question'): void {
     const { topic: chosen, unpin, drop: waiting } = button.dataset;
     if ('bot' in button.dataset && bot) return openLink(botLink(bot));
     if ('facts' in button.dataset) return void (draft.withFacts = ui.flip(button));
-    if ('pick' in button.dataset) await addPictures(draft);
+    if ('pick' in button.dataset) await pickPictures(draft);
     if (chosen) draft.topic = chosen;
     if (unpin) draft.pictures.splice(Number(unpin), 1);
     if (waiting) drop(waiting);

@@ -5,8 +5,8 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { enabled } from '../client/addresses';
-import { MOST_PICTURES } from './messages';
 import { type Message, outbox, type Picture } from './outbox';
+import { pictureTiles } from './pictures';
 
 export interface Draft {
   topic: string;
@@ -28,7 +28,7 @@ const PROMPTS = new Map([
 ]);
 const PREVIEW = 120;
 
-function label(name: string, remark?: string): Markup {
+export function label(name: string, remark?: string): Markup {
   return html`<span class="field-l">${name}${remark && html`<small class="hint">${remark}</small>`}</span>`;
 }
 
@@ -37,15 +37,6 @@ function botOffer(bot: string): Markup {
     b: bot,
   });
   return html`<div class="support-bot"><button type="button" class="btn" data-bot>${icon('send')}${T('Написать в Telegram')}</button><p class="hint">${note}</p></div>`;
-}
-
-function pictureTiles(pictures: readonly Picture[]): Markup {
-  const tiles = pictures.map(
-    ({ data }, place) =>
-      html`<span><img alt="" src="data:image/jpeg;base64,${data}"><button type="button" data-unpin="${place}" aria-label="${T('Убрать')}">${icon('close')}</button></span>`,
-  );
-  const add = html`<button type="button" data-pick>${icon('image')}${T('Добавить')}</button>`;
-  return html`<div class="support-pics">${tiles}${pictures.length < MOST_PICTURES && add}</div>`;
 }
 
 function waitingRow({ id, kind, payload, createdAt }: Message): Markup {

@@ -15,6 +15,9 @@ export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged
   /** The request under way, with what the person did to the list meanwhile: its answer may not know of that. */
   private asked: { since: (() => void)[] } | null = null;
 
+  /** `take` makes the record to hold of each new row of an answer that counts. */
+  constructor(private readonly take = (row: Item): Item => row) {}
+
   get items(): Item[] {
     return [...this.held.values()];
   }
@@ -75,7 +78,11 @@ export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged
 
     const { page } = answer;
     if (cursor === null) this.held = new Map();
-    const fresh = (Array.isArray(page?.items) ? (page.items as Item[]) : []).filter((item) => this.add(item, 'last'));
+    const rows: readonly Item[] = Array.isArray(page?.items) ? page.items : [];
+    const fresh = rows
+      .filter(({ id }) => !this.held.has(id))
+      .map(this.take)
+      .filter((item) => this.add(item, 'last'));
     for (const again of asked.since) again();
     this.next = page?.next || null;
     return { ok: true, page, added: cursor === null ? this.items : fresh.filter(({ id }) => this.held.has(id)) };

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
-import { giveFocusBack, takeFocus } from '../../foundation/ui/focus';
+import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import './viewer.css';
 
 const FADE_MS = 200;
@@ -67,6 +67,7 @@ export function viewPictures(addresses: readonly string[], first = 0, { anyTap =
   layer.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.key === 'Escape') close();
+    else if (event.key === 'Tab') keepFocusIn(layer, event);
     else step(STEPS.get(event.key) ?? 0);
   });
   onSwipe(layer, step);

@@ -12,6 +12,7 @@ import currencies from './currencies';
 import diary from './diary';
 import drawings from './drawings';
 import excel from './excel';
+import feeds from './feeds';
 import forms from './forms';
 import foundation from './foundation';
 import holdings from './holdings';
@@ -47,6 +48,7 @@ for (const area of [
   diary,
   drawings,
   excel,
+  feeds,
   forms,
   foundation,
   holdings,

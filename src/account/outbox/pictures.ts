@@ -1,0 +1,41 @@
+/** The pictures that go with a message or a post. */
+import { reasonOf } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import type { PickedFile } from '../../foundation/storage/files';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { MOST_PICTURES } from './messages';
+import type { Picture } from './outbox';
+import './pictures.css';
+
+const LARGEST_FILE = 25 * 1024 * 1024;
+const LONGEST_SIDE = 1600;
+
+/** A failure ends the batch and is told; the pictures before it stay. */
+export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
+  try {
+    for (const { bytes } of files.slice(0, MOST_PICTURES - pictures.length)) {
+      ui.loading(true);
+      if (bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
+      const picture = await QZ.profile?.fitJpeg(bytes, LONGEST_SIDE, largestKb).catch(() => null);
+      if (!picture) throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
+      if (pictures.length < MOST_PICTURES) pictures.push(picture);
+    }
+  } catch (error) {
+    ui.toast(reasonOf(error), 'err');
+  } finally {
+    ui.loading(false);
+  }
+}
+
+/** `otherSource` is one more button that adds a picture. */
+export function pictureTiles(pictures: readonly Picture[], otherSource?: Part): Markup {
+  const tiles = pictures.map(
+    ({ data }, place) =>
+      html`<span><img alt="" src="data:image/jpeg;base64,${data}"><button type="button" data-unpin="${place}" aria-label="${T('Убрать')}">${icon('close')}</button></span>`,
+  );
+  const add = html`${otherSource}<button type="button" data-pick>${icon('image')}${T('Добавить')}</button>`;
+  return html`<div class="pic-tiles">${tiles}${pictures.length < MOST_PICTURES && add}</div>`;
+}

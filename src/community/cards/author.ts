@@ -1,0 +1,38 @@
+/** The head of a card or a reply: who wrote it, and when. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { relTime } from '../../foundation/time/date-text';
+import { avatar } from '../people/avatar';
+import { nameHtml } from '../people/name';
+import type { Author, FeedItem } from '../rules/records';
+
+const STAFF = new Set<unknown>(['admin', 'official']);
+
+export function authorHtml(who: Author, size = 32): Markup {
+  const face = html`${avatar(who.avatar, who.author || 'JV', size, who.glow)}${nameHtml(who.author || T('Аноним'), who)}`;
+  const line = who.authorId
+    ? html`<button type="button" class="v-who" data-vuser="${who.authorId}">${face}</button>`
+    : html`<span class="v-who">${face}</span>`;
+  return html`${line}${STAFF.has(who.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
+}
+
+export function xHead({ author, handle }: FeedItem): Markup {
+  const [initial = '?'] = author ?? '';
+  return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
+    <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;
+}
+
+/** Null without a moment that can be read. */
+export function momentOf(at: string | number | undefined): number | null {
+  return (at && new Date(at).getTime()) || null;
+}
+
+export function timeHtml(at: string | number | undefined): Part {
+  const moment = momentOf(at);
+  return moment && html`<span class="v-time">${relTime(moment)}</span>`;
+}
+
+export function menuButton(attribute: string, id: string): Markup {
+  return html`<button type="button" class="icon-btn sm v-menu" data-${attribute}="${id}" aria-label="${T('Ещё')}">${icon('more')}</button>`;
+}

@@ -1,0 +1,101 @@
+/** A feed's item as a card. Its buttons only carry data attributes: see presses.ts. */
+import { server } from '../../account/server';
+import { clamp } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { reactionsHtml } from '../reactions/row';
+import type { FeedItem, Picture } from '../rules/records';
+import { authorHtml, menuButton, timeHtml, xHead } from './author';
+import './card.css';
+
+const MOST_CELLS = 4;
+const MOST_TICKERS = 6;
+const MOST_SOURCES = 6;
+const LAZY = html`alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer"`;
+
+/** Those that lie on the app's own server, at their full addresses. */
+export function picturesOf({ images }: FeedItem): Picture[] {
+  return (images ?? []).flatMap((picture) => {
+    const url = server.mediaUrl(picture?.url);
+    return url ? { ...picture, url } : [];
+  });
+}
+
+function imagesHtml(item: FeedItem): Part {
+  const shown = picturesOf(item).slice(0, MOST_CELLS);
+  const [first] = shown;
+  if (!first) return null;
+  const ratio = first.w && first.h ? clamp(first.w / first.h, 0.5, 2) : 1.5;
+  const cells = shown.map(
+    ({ url }, i) =>
+      html`<button type="button" data-vimg="${item.id}|${i}" aria-label="${T('Фото')}"><img ${LAZY} src="${url}" data-err="hide"></button>`,
+  );
+  return html`<div class="v-pics n${shown.length}" style="--ratio:${ratio}">${cells}</div>`;
+}
+
+function outlet(label: Part, url?: string, title?: string): Markup {
+  return html`<button type="button" class="v-outlet" data-vurl="${url}" data-vtitle="${title}">${label}</button>`;
+}
+
+function sourcesHtml({ sources, kind, url, title, author }: FeedItem): Part {
+  const shown = sources?.slice(0, MOST_SOURCES) ?? [];
+  if (shown.length === 0) return url && outlet([icon('globe'), T('Источник')], url, title || author);
+  if (kind === 'x') return outlet(T('Открыть в X'), shown[0]?.url);
+  const lead =
+    shown.length > 1
+      ? html`<span class="v-confirmed">${icon('check')}${T('Подтверждено изданиями: {n}', { n: shown.length })}</span>`
+      : html`<span>${T('Источник')}</span>`;
+  return [lead, shown.map((one) => outlet(html`<bdi class="ell">${one.name}</bdi>`, one.url, title || one.name))];
+}
+
+export function repliesLabel({ comments }: FeedItem): Markup {
+  return html`${icon('chat')}${comments || T('Ответить')}`;
+}
+
+export function importantMark(): Markup {
+  return html`<span class="badge v-mark" title="${T('Важная новость')}">${icon('zap')}${T('Важно')}</span>`;
+}
+
+function head(item: FeedItem, news: boolean): Markup {
+  // An outlet's news is not the staff's word, whoever entered it.
+  const who = item.kind === 'x' ? xHead(item) : authorHtml(item.sources ? { ...item, authorRole: '' } : item);
+  return html`<div class="v-head">${who}${timeHtml(item.at)}${news && item.important && importantMark()}${menuButton('vmenu', item.id)}</div>`;
+}
+
+function bar(item: FeedItem, inThread: boolean): Markup {
+  const { id, feed } = item;
+  const share = html`<button type="button" class="v-act" data-vshare="${id}" aria-label="${T('Поделиться')}" title="${T('Поделиться')}">${icon('send')}</button>`;
+  const replies = html`<button type="button" class="v-act" data-vthread="${id}">${repliesLabel(item)}</button>`;
+  return html`<div class="v-bar">${reactionsHtml(id, item, true)}<span class="v-end">${feed !== 'news' && share}${!inThread && replies}</span></div>`;
+}
+
+/** In a thread the text stands whole, and nothing leads to the reader or to the replies. */
+export function postHtml(item: FeedItem, inThread = false): Markup {
+  const { id, title, text } = item;
+  const news = item.feed === 'news' || Boolean(item.sources);
+  const reads = news && !inThread && html`data-vread="${id}"`;
+  const cut = item.kind !== 'x' && reads;
+  const cover = news && server.imageUrl(item.image);
+  const tickers = item.symbols?.slice(0, MOST_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);
+  const sources = sourcesHtml(item);
+  const parts = [
+    head(item, news),
+    cover &&
+      html`<button type="button" class="v-cover" tabindex="-1" aria-hidden="true" ${reads}><img ${LAZY} src="${cover}" data-err="parent"></button>`,
+    title &&
+      html`<h3 class="v-title" dir="auto">${reads ? html`<button type="button" ${reads}>${title}</button>` : title}</h3>`,
+    text && html`<p class="v-text ${cut && 'cut'}" dir="auto" ${cut}>${text}</p>`,
+    tickers?.length ? html`<div class="v-tags">${tickers}</div>` : null,
+    imagesHtml(item),
+    sources && html`<div class="v-sources">${sources}</div>`,
+    cut && html`<button type="button" class="link v-read" ${cut}>${icon('expand')}${T('Читать полностью')}</button>`,
+    bar(item, inThread),
+  ];
+  return html`<article class="v-post" data-vpost="${id}">${parts}</article>`;
+}
+
+/** Stands where cards or a text are still to come. */
+export function skeleton(lines: number): Markup {
+  return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lines }, () => html`<i class="skeleton"></i>`)}</div>`;
+}

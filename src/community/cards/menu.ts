@@ -1,0 +1,97 @@
+/** The menu of a post or a reply: answering, deleting, reporting. */
+import { codeOf } from '../../account/failure';
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { needAccount } from '../kit/need-account';
+import type { FeedReply } from '../rules/records';
+import { countReplies, dropPost, type Post } from './held';
+import { reportSheet } from './report';
+
+const PREVIEW = 160;
+
+function entry(text: string, icon: string, act: () => unknown, cls = ''): SheetButton {
+  return {
+    text,
+    icon,
+    cls,
+    onClick(menu) {
+      menu.close();
+      act();
+    },
+  };
+}
+
+function openMenu(title: string, text: string | undefined, entries: (SheetButton | false | undefined)[]): void {
+  const body = html`<p class="v-text sub" dir="auto">${text?.slice(0, PREVIEW)}</p>`;
+  // A stack is filled from the bottom.
+  ui.sheet({ title, body, stack: true, buttons: entries.filter((one) => !!one).toReversed() });
+}
+
+async function deleted(
+  question: string,
+  warning: string,
+  done: string,
+  send: () => Promise<unknown>,
+): Promise<boolean> {
+  if (!(await ui.confirm(question, warning, T('Удалить'), true))) return false;
+  try {
+    await send();
+  } catch (error) {
+    // What isn't there any more is deleted: the answer to an earlier try may have been lost.
+    if (codeOf(error) !== 'not_found') {
+      ui.toast(server.errorText(error), 'err');
+      return false;
+    }
+  }
+  ui.toast(done, 'ok');
+  return true;
+}
+
+function reportEntry({ feed, id }: Post, replyId: string | null, hide: () => void): SheetButton {
+  const lead = T('Что не так с этой записью? Три жалобы от разных людей скрывают её до проверки.');
+  async function send(reason: string): Promise<void> {
+    const hidden = (await server.report<{ hidden?: boolean } | null>(feed, id, reason, replyId))?.hidden;
+    ui.toast(
+      hidden ? T('Жалоба отправлена — запись скрыта до проверки') : T('Жалоба отправлена — спасибо'),
+      'ok',
+      3200,
+    );
+    if (hidden) hide();
+  }
+  return entry(T('Пожаловаться'), 'info', () => {
+    if (!needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) reportSheet(T('Пожаловаться'), lead, send);
+  });
+}
+
+export function postMenu(post: Post, answer: () => void): void {
+  const { feed, id, mine } = post;
+  async function remove(): Promise<void> {
+    const send = (): Promise<unknown> => server.removePost(feed, id);
+    if (await deleted(T('Удалить пост?'), T('Пост и ответы под ним исчезнут у всех.'), T('Пост удалён'), send))
+      dropPost(id);
+  }
+  openMenu(T('Пост от {a}', { a: post.author || 'Jovimar' }), post.text, [
+    (mine || server.isAdmin()) && entry(T('Удалить пост'), 'trash', remove, 'danger'),
+    !mine && reportEntry(post, null, () => dropPost(id)),
+    !mine && entry(T('Ответить'), 'chat', answer),
+  ]);
+}
+
+/** `gone`: the reply was deleted or hidden. */
+export function replyMenu(post: Post, reply: FeedReply, answer: () => void, gone: () => void): void {
+  const { id, mine, author: a = '' } = reply;
+  async function remove(): Promise<void> {
+    const send = (): Promise<unknown> => server.removeComment(post.feed, post.id, id);
+    if (!(await deleted(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send))) return;
+    countReplies(post.id, -1);
+    gone();
+  }
+  openMenu(T('Ответ от {a}', { a }), reply.text, [
+    !mine && entry(T('Ответить {a}', { a }), 'chat', answer),
+    (mine || server.isAdmin()) && entry(T('Удалить ответ'), 'trash', remove, 'danger'),
+    !mine && reportEntry(post, id, gone),
+  ]);
+}

@@ -1,0 +1,58 @@
+/** A news item, whole. When the server doesn't give the article, the item's own text stands for it. */
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { openArticle, webAddress } from '../kit/outside';
+import type { FeedItem, NewsArticle } from '../rules/records';
+import { momentOf } from './author';
+import { importantMark, skeleton } from './card';
+
+function sourceOf(item: FeedItem, article: NewsArticle | null) {
+  const first = item.sources?.[0];
+  return {
+    url: article?.source?.url || item.url || first?.url,
+    name: article?.source?.name || first?.name || item.author,
+  };
+}
+
+function articleHtml(item: FeedItem, article: NewsArticle | null): Markup {
+  const picture = server.imageUrl(article?.image || item.image);
+  const title = article?.title || item.title;
+  const { name } = sourceOf(item, article);
+  const at = momentOf(item.at);
+  const facts = [
+    name && html`<bdi>${name}</bdi>`,
+    at && `${util.fmtDate(util.isoAt(at))}, ${util.fmtTime(at, false)}`,
+    item.important && importantMark(),
+  ].filter(Boolean);
+  const paragraphs = article?.paragraphs?.length ? article.paragraphs : (item.text ?? '').split(/(?:\r?\n){2,}/);
+  return html`${picture && html`<img src="${picture}" alt="" referrerpolicy="no-referrer" data-err="remove">`}
+    ${title && html`<h3 class="v-title" dir="auto">${title}</h3>`}
+    <p class="v-time">${facts.map((fact, i) => [i > 0 && ' · ', fact])}</p>
+    ${paragraphs.filter((text) => text.trim()).map((text) => html`<p class="v-text" dir="auto">${text}</p>`)}`;
+}
+
+export async function reader(item: FeedItem): Promise<void> {
+  const fromX = item.kind === 'x';
+  let source = sourceOf(item, null);
+  const sheet = ui.sheet({
+    title: fromX ? item.author || T('Пост') : T('Новость'),
+    cls: 'v-reader',
+    body: html`<i class="skeleton v-cover"></i>${skeleton(4)}`,
+    buttons: [
+      {
+        text: fromX ? T('Открыть в X') : T('Открыть источник'),
+        cls: 'primary',
+        icon: 'globe',
+        onClick: () => openArticle(source.url, item.title || source.name),
+      },
+    ],
+  });
+  const article = await server.article<NewsArticle | null>(item.id).catch(() => null);
+  if (sheet.closed) return;
+  source = sourceOf(item, article);
+  put(sheet.body, articleHtml(item, article));
+  ui.$('button', sheet.foot)?.toggleAttribute('disabled', !webAddress(source.url));
+}

@@ -1,0 +1,52 @@
+/** The sheet that asks what is wrong with a record. */
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pressesOf } from '../kit/presses';
+import './report.css';
+
+const REPORT_REASONS = [
+  ['spam', 'Спам или реклама'],
+  ['abuse', 'Оскорбления'],
+  ['fraud', 'Мошенничество'],
+  ['other', 'Другое'],
+] as const;
+
+/** The sheet closes when `send` has succeeded, and stays with the chosen reason when it fails. */
+export function reportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {
+  let reason: string = REPORT_REASONS[0][0];
+  const reasons = REPORT_REASONS.map(([id, label]) => [id, T(label)] as const);
+  const body = (): Markup => html`<p class="sub">${lead}</p>${ui.chips(reasons, reason, 'reason')}`;
+
+  async function submit(self: Sheet, button: HTMLButtonElement): Promise<void> {
+    button.disabled = true;
+    try {
+      await send(reason);
+      self.close();
+    } catch (error) {
+      button.disabled = false;
+      ui.toast(server.errorText(error), 'err');
+    }
+  }
+
+  const sheet = ui.sheet({
+    title,
+    cls: 'report-sheet',
+    body: body(),
+    buttons: [
+      { text: T('Отправить жалобу'), cls: 'primary', icon: 'send', onClick: (...press) => void submit(...press) },
+    ],
+  });
+  ui.renew(sheet.body, body());
+  sheet.body.addEventListener(
+    'click',
+    pressesOf({
+      reason(chosen) {
+        reason = chosen;
+        ui.renew(sheet.body, body());
+      },
+    }),
+  );
+}

@@ -1,0 +1,22 @@
+/** A post or an idea as a link that opens without the app. */
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { ui } from '../../foundation/ui';
+import { copyText } from '../../foundation/ui/clipboard';
+import type { Post } from './held';
+
+const LONGEST_TITLE = 90;
+
+export async function share(post: Post): Promise<void> {
+  const link = server.shareUrl(post.feed, post.id);
+  if (!link) return;
+  const title = post.title || (post.text?.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
+  const lead = post.feed === 'ideas' ? T('Идея в «Ruzer» Jovimar') : T('Пост в «Ruzer» Jovimar');
+  const text = `${lead}: ${title}\n${link}`;
+  ui.haptic();
+  if (native.has('shareText')) await native.call('shareText', title, text);
+  else if (typeof navigator.share === 'function') await navigator.share({ title, text }).catch(() => {});
+  else if (await copyText(link)) ui.toast(T('Ссылка скопирована'), 'ok');
+  else ui.toast(link);
+}

@@ -1,0 +1,118 @@
+/** The sheet in which posts, ideas, news and articles about a coin are written. */
+import { codeOf } from '../../account/failure';
+import type { Picture } from '../../account/outbox/outbox';
+import { addPictures, pictureTiles } from '../../account/outbox/pictures';
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { needAccount } from '../kit/need-account';
+import { pressesOf } from '../kit/presses';
+import { MOST_PICTURES } from '../rules/limits';
+import type { Feed, FeedItem } from '../rules/records';
+import { check, formFor, type Typed } from './form';
+import { composerHtml } from './markup';
+
+export interface ComposeOptions {
+  published(item: FeedItem): void;
+  /** An article about a chart's coin begins with its ticker and a picture of the chart. */
+  article?: { sym: string; shot: (() => Promise<Picture>) | undefined };
+}
+
+const TITLES = { news: 'Новость', community: 'Новый пост', ideas: 'Новая идея' };
+const LARGEST_KB = 850;
+
+const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
+
+function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
+  return ui.$<HTMLInputElement>(`[name="${name}"]`, body);
+}
+
+/** The pictures held, in the order in which they were added. */
+function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
+  const pictures: Picture[] = [];
+  const strip = ui.$('[data-strip]', sheet.body);
+  if (!strip) return pictures;
+  const shotButton = shot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
+  const draw = (): boolean => ui.renew(strip, pictureTiles(pictures, shotButton));
+
+  async function takeShot(): Promise<void> {
+    try {
+      const picture = await shot?.();
+      if (picture?.data && pictures.length < MOST_PICTURES) pictures.push(picture);
+      draw();
+    } catch {
+      if (!sheet.closed) ui.toast(T('Не удалось сделать снимок графика'), 'err');
+    }
+  }
+
+  async function pick(): Promise<void> {
+    const files = await store.openFiles('image/*', true).catch(() => []);
+    if (!sheet.closed) await addPictures(pictures, files, LARGEST_KB);
+    draw();
+  }
+
+  function unpin(place: string): void {
+    pictures.splice(Number(place), 1);
+    draw();
+  }
+
+  strip.addEventListener('click', pressesOf({ unpin, pick, shot: takeShot }));
+  void takeShot();
+  return pictures;
+}
+
+export function compose(feed: Feed, { published, article }: ComposeOptions): void {
+  const form = formFor(feed, server.featuresNow());
+  const sheet = ui.sheet({
+    title: article ? T('Новая статья') : T(TITLES[feed]),
+    body: composerHtml(form, article ? 10 : 6, article?.sym),
+    buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
+    onOpen: () => field(sheet, feed === 'ideas' ? 'title' : 'text')?.focus({ preventScroll: true }),
+  });
+  const pictures = pictureStrip(sheet, article?.shot);
+  const read = (name: keyof Typed): string => field(sheet, name)?.value ?? '';
+
+  async function publish(button: HTMLButtonElement): Promise<void> {
+    const typed = {
+      title: read('title'),
+      text: read('text'),
+      tickers: read('tickers'),
+      source: read('source'),
+      sourceName: read('sourceName'),
+    };
+    const checked = check(feed, typed, pictures);
+    if ('problem' in checked) {
+      if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
+      return ui.toast(checked.problem, 'err', checked.field && 3200);
+    }
+    button.disabled = true;
+    if (checked.body.images) ui.loading(true);
+    try {
+      const item = await server.post<FeedItem>(feed, checked.body).finally(() => ui.loading(false));
+      sheet.close();
+      ui.toast(T('Опубликовано'), 'ok');
+      published(item);
+    } catch (error) {
+      button.disabled = false;
+      if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
+      else ui.toast(server.errorText(error), 'err', 3600);
+    }
+  }
+
+  sheet.body.addEventListener('input', ({ target }) => {
+    (target as Element).parentElement?.classList.remove('bad');
+    ui.text(ui.$('[data-counted] .hint', sheet.body), `${read('text').length} / ${form.longest}`);
+  });
+}
+
+/** Writing takes an account and a name: `write` runs when there are both, at once or after the name is saved. */
+export function asWriter(write: () => void): void {
+  if (needAccount(T('Чтобы писать посты, нужен аккаунт'))) return;
+  if (server.user()?.nick) write();
+  else QZ.profile?.editSheet({ reason: nameReason(), done: write });
+}

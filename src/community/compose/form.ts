@@ -1,0 +1,51 @@
+/** What the composer asks for each feed, and the post that is made of it. */
+import type { ServerFeatures } from '../../account/client/features';
+import type { Picture } from '../../account/outbox/outbox';
+import { T } from '../../foundation/i18n';
+import { LONGEST, SHORTEST } from '../rules/limits';
+import type { Feed } from '../rules/records';
+
+export interface Form {
+  feed: Feed;
+  pictures: boolean;
+  longest: number;
+}
+
+export type Typed = Record<'title' | 'text' | 'tickers' | 'source' | 'sourceName', string>;
+
+export type Checked =
+  | { problem: string; field?: 'source' }
+  | {
+      body: {
+        title: string;
+        text: string;
+        symbols: string[];
+        images?: Picture[];
+        source?: string;
+        sourceName?: string;
+      };
+    };
+
+/** An older server takes pictures only with an idea, and a post no longer than one. */
+export function formFor(feed: Feed, offered: Pick<ServerFeatures, 'voicePics'> | null): Form {
+  const older = feed === 'community' && !offered?.voicePics;
+  return { feed, pictures: feed !== 'news' && !older, longest: LONGEST.text[older ? 'ideas' : feed] };
+}
+
+export function check(feed: Feed, typed: Typed, pictures: readonly Picture[]): Checked {
+  const [title, text, source, sourceName] = [
+    typed.title.trim(),
+    typed.text.trim(),
+    typed.source.trim(),
+    typed.sourceName.trim(),
+  ];
+  if (text.length < SHORTEST.text) return { problem: T('Напишите текст') };
+  const body = { title, text, symbols: typed.tickers.split(/[\s,;]+/).filter(Boolean) };
+  if (feed !== 'news') return { body: { ...body, ...(pictures.length > 0 && { images: [...pictures] }) } };
+
+  if (!title) return { problem: T('Напишите заголовок новости') };
+  const address = /^https?:\/\//i.test(source) ? source : `https://${source}`;
+  if (!/^https?:\/\/[^\s/]+\.[^\s/]/i.test(address))
+    return { problem: T('Укажите источник новости — ссылку на издание'), field: 'source' };
+  return { body: { ...body, source: address, ...(sourceName && { sourceName }) } };
+}

@@ -1,0 +1,83 @@
+/** What stands around the cards on the community's page. */
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { avatar } from '../people/avatar';
+import { nameHtml } from '../people/name';
+import type { Feed } from '../rules/records';
+import { emptyHtml } from './list';
+import { SUBS } from './sections';
+
+const WRITE = {
+  news: ['news', 'Написать новость'],
+  community: ['edit', 'Написать пост'],
+  ideas: ['bulb', 'Предложить идею'],
+} as const;
+
+function guestCard(): Markup {
+  const text = T(
+    'Читать можно без аккаунта. Чтобы ставить реакции, писать посты и отвечать, войдите или создайте аккаунт.',
+  );
+  return html`<div class="card v-guest">${icon('user')}<p>${text}</p>
+    <button type="button" class="btn sm primary" data-vacc>${icon('user')}${T('Войти или создать аккаунт')}</button></div>`;
+}
+
+export function meBar(): Markup {
+  const user = server.user();
+  const [name, line] = user?.nick
+    ? [nameHtml(user.nick, user), T('Ваш профиль в «Ruzer» — рейтинг, статьи и идеи')]
+    : [T('Создайте профиль'), T('Имя, фото и пара слов о себе — чтобы писать и отвечать')];
+  return html`${avatar(user?.avatar, user?.nick || user?.mail, 40, user?.glow)}<span class="stretch"><b>${name}</b><small class="hint">${line}</small></span>${icon('chevR')}`;
+}
+
+/** Who reads, and the way to write. */
+export function top(feed: Feed): Markup {
+  const member = server.signedIn();
+  const [sign, words] = WRITE[feed];
+  const write = html`<div class="card v-write"><button type="button" class="btn ${member && 'primary'}" data-vcompose>${icon(sign)}${T(words)}</button></div>`;
+  return html`<div class="win v-top">${member ? html`<button type="button" class="card v-me" data-vprofile>${meBar()}</button>` : guestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
+}
+
+export function filterRow(filter: string): Markup {
+  const choices = [
+    ['all', T('Все новости'), 'news'],
+    ['important', T('Важные'), 'zap'],
+  ] as const;
+  return ui.chips(choices, filter, 'vnf', 'v-filter');
+}
+
+function whyEmpty(feed: Feed, filter: string | null): string {
+  if (feed !== 'news') return T('Станьте первым — напишите пост.');
+  return filter === 'important'
+    ? T(
+        'Важных новостей пока нет. Важные — о регуляторах, ставках, ETF, крупных деньгах и взломах, а также подтверждённые несколькими изданиями.',
+      )
+    : T('Сервер собирает новости каждые 10 минут — загляните чуть позже.');
+}
+
+export function emptyFeed(feed: Feed, filter: string | null): Markup {
+  return emptyHtml(feed, T('Пока пусто'), html`<p>${whyEmpty(feed, filter)}</p>`);
+}
+
+function ideaOffer(): Markup {
+  const waiting = QZ.server?.outbox?.('idea').length ?? 0;
+  const text = T(
+    'Напишите её уже сейчас: она сохранится на устройстве и уйдёт разработчику, как только подключится сервер.',
+  );
+  return html`<div class="card v-soon"><h3 class="title">${T('Есть идея для приложения?')}</h3><p class="sub">${text}</p>
+    <button type="button" class="btn primary" data-videa>${icon('bulb')}${T('Предложить идею')}</button>
+    ${waiting > 0 && html`<p class="hint">${T('Ждут отправки: {n}', { n: waiting })}</p>`}</div>`;
+}
+
+/** What the section holds when there is a server. */
+export function soon(feed: Feed, failure?: Part): Markup {
+  const { icon: sign, title, text, points } = SUBS[feed];
+  const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');
+  return html`<div class="win v-main"><div class="card v-soon">${icon(sign)}
+    <h3><span class="title">${T(title)}</span><span class="badge v-mark">${T('Скоро')}</span></h3><p class="sub">${T(text)}</p>
+    <ul>${points.map((point) => html`<li>${icon('check')}${T(point)}</li>`)}</ul><p class="hint">${note}</p></div>
+    ${feed === 'ideas' && ideaOffer()}${failure && html`<div class="card v-list">${failure}</div>`}</div>`;
+}

@@ -1,0 +1,121 @@
+/** The feeds beside a chart, at first only what is said about its coin. */
+import type { Picture } from '../../account/outbox/outbox';
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { store } from '../../foundation/store';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { keepFocus } from '../../foundation/ui/focus';
+import { skeleton } from '../cards/card';
+import { cardPresses } from '../cards/presses';
+import { asWriter, compose } from '../compose/composer';
+import { pressesOf } from '../kit/presses';
+import { coinWords } from '../rules/about-coin';
+import type { Feed, FeedItem } from '../rules/records';
+import { thread } from '../thread/thread';
+import { pageAbout } from './about';
+import { emptyHtml, failureHtml, FeedList, showPublished } from './list';
+import { sectionOf, tabs } from './sections';
+
+export interface PanelOptions {
+  /** Of the active chart. */
+  coin?(): { sym: string; name: string } | null;
+  shot?: () => Promise<Picture>;
+}
+
+interface Choice {
+  tab: Feed;
+  /** Every record shows, whatever coin it speaks of. */
+  all: boolean;
+}
+
+const FILE = 'qz-vpanel';
+
+function head({ tab, all }: Choice, sym: string | undefined): Markup {
+  const only =
+    sym &&
+    html`<button type="button" class="chip ${!all && 'active'}" aria-pressed="${String(!all)}" data-vpall><span class="ell">${all ? T('Все записи') : T('Только о {c}', { c: sym })}</span></button>`;
+  return html`<div class="v-panel-head">${tabs(tab, 'vptab')}${only}
+    <button type="button" class="btn sm primary" data-vpwrite>${icon('edit')}${T('Написать статью')}</button></div>`;
+}
+
+function nothing(tab: Feed, sym: string | undefined): Markup {
+  if (!sym) return emptyHtml(tab, T('Пока пусто'));
+  const showAll = html`<button type="button" class="btn sm" data-vpall>${T('Показать всё')}</button>`;
+  return emptyHtml(tab, T('О {c} пока ничего нет', { c: sym }), showAll);
+}
+
+export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
+  const stored = store.loadAux<Partial<Choice>>(FILE);
+  const choice: Choice = { tab: sectionOf(stored?.tab), all: Boolean(stored?.all) };
+  const mounted = new AbortController();
+  let list: FeedList | null = null;
+  let drawnFor: string | undefined;
+
+  const coinNow = (): ReturnType<typeof coinWords> => coinWords(options.coin?.());
+
+  function draw(): void {
+    const { tab, all } = choice;
+    const coin = coinNow();
+    const about = all ? null : coin;
+    const waiting = server.enabled() ? skeleton(2) : html`<p class="sub">${T('Сервер недоступен')}</p>`;
+    const area = ui.el(html`<div><div class="v-note">${waiting}</div></div>`);
+    const refocus = keepFocus('.v-panel');
+    drawnFor = coin?.sym;
+    list?.destroy();
+    host.replaceChildren(ui.el(head(choice, coin?.sym)), area);
+    refocus();
+    if (!server.enabled()) return;
+    ui.skLive();
+    list = new FeedList(area, tab, {
+      ask: (cursor) => pageAbout(tab, about, cursor),
+      empty: nothing(tab, about?.sym),
+      failed: (error) => put(area, failureHtml(error, 'vpretry')),
+    });
+  }
+
+  function choose(change: Partial<Choice>): void {
+    ui.haptic();
+    store.saveAux(FILE, Object.assign(choice, change));
+    draw();
+  }
+
+  function writeArticle(): void {
+    const given = options.coin?.()?.sym ?? '';
+    const sym = given.toUpperCase().replace(/[-_]?USDT$/, '') || given;
+    const feed = server.featuresNow()?.voicePics ? 'community' : 'ideas';
+    function published(item: FeedItem): void {
+      showPublished(item, feed);
+      if (choice.tab !== feed && !mounted.signal.aborted) choose({ tab: feed });
+    }
+    compose(feed, { published, article: { sym, shot: options.shot } });
+  }
+
+  const onClick = pressesOf({
+    vptab: (tab) => choose({ tab: sectionOf(tab) }),
+    vpall: () => choose({ all: !choice.all }),
+    vpretry: draw,
+    vpwrite: () => asWriter(writeArticle),
+    vmorepage: () => list?.more(),
+    ...cardPresses(thread),
+  });
+  host.classList.add('v-panel');
+  host.addEventListener('click', onClick, { signal: mounted.signal });
+  void server.features();
+  draw();
+
+  return {
+    refresh() {
+      if (mounted.signal.aborted || choice.all || coinNow()?.sym === drawnFor) return;
+      draw();
+      host.scrollTop = 0;
+    },
+    destroy() {
+      mounted.abort();
+      list?.destroy();
+      host.classList.remove('v-panel');
+      host.replaceChildren();
+    },
+  };
+}

@@ -1,0 +1,57 @@
+/** The floating list of all twelve reactions. */
+import { clamp } from '../../foundation/helpers';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
+import type { ReactionKind, Reactions } from '../rules/records';
+import { KINDS, play, svg } from './drawing';
+import { kindMarks } from './row';
+
+const GAP = 8;
+
+/** Above the button; under it where the screen ends. */
+function place(list: HTMLElement, button: Element): void {
+  const { left, top, bottom, width } = button.getBoundingClientRect();
+  const above = top - GAP - list.offsetHeight;
+  list.style.left = `${clamp(left + (width - list.offsetWidth) / 2, GAP, innerWidth - list.offsetWidth - GAP)}px`;
+  list.style.top = `${above < GAP ? bottom + GAP : above}px`;
+}
+
+/** A second tap on the same button only closes it. */
+export function picker(button: HTMLElement, record: Reactions, choose: (kind: ReactionKind) => void): void {
+  if (!ui.popGate(button)) return;
+  const list = ui.el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
+  const shown = new AbortController();
+
+  function close(): void {
+    shown.abort();
+    ui.popDone(list);
+    giveFocusBack(list, button);
+    list.remove();
+  }
+
+  for (const [i, kind] of KINDS.entries()) {
+    const option = ui.el(
+      html`<button ${kindMarks(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
+    );
+    option.addEventListener('pointerenter', () => play(option));
+    option.addEventListener('click', () => {
+      close();
+      choose(kind);
+    });
+    list.append(option);
+  }
+  list.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Escape') close();
+    else if (event.key === 'Tab') keepFocusIn(list, event);
+  });
+  // The button's own press is left to the gate: closed here, the list would open again with the click.
+  const outside = ({ target }: Event): unknown => [list, button].some((own) => own.contains(target as Node)) || close();
+  for (const type of ['pointerdown', 'wheel'])
+    document.addEventListener(type, outside, { capture: true, passive: true, signal: shown.signal });
+  document.body.append(list);
+  ui.popSet(list, button, close);
+  place(list, button);
+  takeFocus(list);
+}

@@ -1,0 +1,70 @@
+/** Choosing and withdrawing a reaction: it shows at once, and the server's counts follow. */
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { needAccount } from '../kit/need-account';
+import type { Presses } from '../kit/presses';
+import type { ReactionKind, Reactions } from '../rules/records';
+import { burst } from './burst';
+import { expected, isMine } from './counts';
+import { isKind } from './drawing';
+import { picker } from './picker';
+import { redrawChips } from './row';
+
+export interface Reactable {
+  record: Reactions;
+  send(kind: ReactionKind, on: boolean): Promise<Reactions | null>;
+}
+
+type Find = (key: string) => Reactable | undefined;
+
+/** The keys whose request is under way. */
+const reacting = new Set<string>();
+
+function celebrate(bar: Element | null, kind: ReactionKind): void {
+  const find = (): Element | null => bar?.querySelector(`[data-vreact$="|${kind}"]`) ?? null;
+  const chip = find();
+  burst(chip, kind, find);
+  chip?.querySelector('b')?.classList.add('bump');
+}
+
+/** The record is looked for at every step: its list may have been loaded anew meanwhile. */
+async function toggle(find: Find, key: string, kind: ReactionKind, button: Element): Promise<void> {
+  const tapped = find(key);
+  if (!tapped || reacting.has(key)) return;
+  const show = (counts: Reactions | null): void => {
+    const { record } = find(key) ?? tapped;
+    redrawChips(key, Object.assign(record, { reactions: counts?.reactions ?? {}, my: counts?.my ?? [] }));
+  };
+  const before = { ...tapped.record };
+  const on = !isMine(before, kind);
+  const bar = button.closest('.v-bar');
+  reacting.add(key);
+  ui.haptic();
+  show(expected(before, kind, on));
+  if (on) celebrate(bar, kind);
+  try {
+    show(await tapped.send(kind, on));
+  } catch (error) {
+    show(before);
+    ui.toast(server.errorText(error), 'err');
+  } finally {
+    reacting.delete(key);
+  }
+}
+
+const guest = (): boolean => needAccount(T('Чтобы ставить реакции, нужен аккаунт'));
+
+export function reactionPresses(find: Find): Presses {
+  return {
+    vreact(value, chip) {
+      const cut = value.lastIndexOf('|');
+      const kind = value.slice(cut + 1);
+      if (!guest() && isKind(kind)) void toggle(find, value.slice(0, cut), kind, chip);
+    },
+    vrxpick(key, button) {
+      const found = find(key);
+      if (!guest() && found) picker(button, found.record, (kind) => void toggle(find, key, kind, button));
+    },
+  };
+}

@@ -1,0 +1,53 @@
+/** The chips under a post or a reply. A post's key is its id, a reply's "c:" and its id. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { ReactionKind, Reactions } from '../rules/records';
+import { chosenKinds, isMine } from './counts';
+import { svg } from './drawing';
+import './reactions.css';
+
+const NAMES: Readonly<Record<ReactionKind, string>> = {
+  up: 'Нравится',
+  down: 'Не нравится',
+  like: 'Люблю',
+  fire: 'Огонь',
+  laugh: 'Смешно',
+  wow: 'Ого',
+  sad: 'Грустно',
+  rocket: 'Ракета',
+  poop: 'Какашка',
+  clown: 'Клоун',
+  bull: 'Бычий настрой',
+  bear: 'Медвежий настрой',
+};
+
+/** What a chip and a button of the list say of their kind. */
+export function kindMarks(record: Reactions, kind: ReactionKind): Markup {
+  const name = T(NAMES[kind]);
+  return html`type="button" aria-pressed="${String(isMine(record, kind))}" aria-label="${name}" title="${name}"`;
+}
+
+function chips(key: string, record: Reactions): Markup {
+  return html`${chosenKinds(record).map(
+    ([kind, count]) =>
+      html`<button class="rx-chip" ${kindMarks(record, kind)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
+  )}`;
+}
+
+/** With `named` the add button says what it is while it stands alone. */
+export function reactionsHtml(key: string, record: Reactions, named = false): Markup {
+  const name = T('Реакция');
+  return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${named && html`<span>${name}</span>`}</button>`;
+}
+
+/** Every copy on the page. Only the chips change: pictures, the add button and the place in a long text stay. */
+export function redrawChips(key: string, record: Reactions): void {
+  for (const row of ui.$$(`[data-vrx="${CSS.escape(key)}"]`)) {
+    const focused = row.contains(document.activeElement);
+    ui.renew(row, chips(key, record));
+    if (focused && !row.contains(document.activeElement))
+      (row.nextElementSibling as HTMLElement | null)?.focus({ preventScroll: true });
+  }
+}

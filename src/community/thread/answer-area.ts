@@ -1,0 +1,112 @@
+/** Where a reply is typed. The field is made once and only ever hidden, so its text and caret outlast whatever else changes. */
+import { codeOf } from '../../account/failure';
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { pressesOf } from '../kit/presses';
+import { LONGEST } from '../rules/limits';
+import type { FeedReply } from '../rules/records';
+
+export const accountReason = (): string => T('Чтобы отвечать, нужен аккаунт');
+
+function gate(attribute: string, text: string): Markup {
+  return html`<button type="button" class="btn primary" data-${attribute}>${icon('user')}<span class="ell">${text}</span></button>`;
+}
+
+function targetLine({ author }: FeedReply): Markup {
+  return html`<p class="v-to">${icon('chat')}<span class="ell stretch">${T('Ответ {a}', { a: author ?? '' })}</span>
+    <button type="button" class="icon-btn sm" data-vrcancel aria-label="${T('Отмена')}">${icon('close')}</button></p>`;
+}
+
+export class AnswerArea {
+  readonly element = ui.el(html`<div class="v-answer"></div>`);
+  private readonly above = ui.el(html`<div></div>`);
+  private readonly row = ui.el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
+  private readonly field = ui.el<HTMLTextAreaElement>(
+    html`<textarea rows="2" dir="auto" maxlength="${LONGEST.reply}" placeholder="${T('Ваш ответ…')}" aria-label="${T('Ваш ответ…')}"></textarea>`,
+  );
+  private readonly sendButton = ui.el<HTMLButtonElement>(
+    html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
+  );
+  private replyTo: string | null = null;
+  /** The field had the focus when the session was lost. */
+  private interrupted = false;
+
+  constructor(
+    private readonly find: (id: string) => FeedReply | undefined,
+    private readonly post: (text: string, replyTo: string | null) => Promise<void>,
+  ) {
+    this.row.firstElementChild?.append(this.field);
+    this.row.append(this.sendButton);
+    this.element.append(this.above, this.row);
+    this.element.addEventListener(
+      'click',
+      pressesOf({
+        vracc: () => QZ.forms?.accountSheet?.({ reason: accountReason(), done: () => this.resume() }),
+        vrname: () => this.chooseName(),
+        vrcancel: () => this.answer(null),
+        vrsend: () => this.send(),
+      }),
+    );
+    this.draw();
+  }
+
+  draw(): void {
+    const mayWrite = server.signedIn() && Boolean(server.user()?.nick);
+    const target = this.replyTo && this.find(this.replyTo);
+    if (mayWrite) ui.html(this.above, html`${target && targetLine(target)}`);
+    else if (server.signedIn()) ui.html(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
+    else ui.html(this.above, gate('vracc', T('Войдите, чтобы ответить')));
+    this.interrupted ||= !mayWrite && document.activeElement === this.field;
+    this.row.hidden = !mayWrite;
+    if (mayWrite && this.interrupted) this.focus();
+  }
+
+  /** Null answers the post itself. */
+  answer(replyTo: string | null): void {
+    this.replyTo = replyTo;
+    this.resume();
+  }
+
+  /** A reply that is gone can't be answered. */
+  forget(id: string): void {
+    if (this.replyTo === id) this.replyTo = null;
+    this.draw();
+  }
+
+  private resume(): void {
+    this.draw();
+    this.focus();
+  }
+
+  private focus(): void {
+    this.interrupted = false;
+    this.field.focus({ preventScroll: true });
+  }
+
+  private chooseName(): void {
+    QZ.profile?.editSheet({ reason: T('Чтобы отвечать, выберите имя — его увидят все'), done: () => this.resume() });
+  }
+
+  private async send(): Promise<void> {
+    const { replyTo, field, sendButton } = this;
+    const typed = field.value;
+    if (!typed.trim() || sendButton.disabled) return;
+    sendButton.disabled = true;
+    try {
+      await this.post(typed.trim(), replyTo);
+      // What was typed while the reply was on its way begins the next one.
+      const from = field.value.indexOf(typed);
+      if (from >= 0) field.setRangeText('', from, from + typed.length, 'preserve');
+      if (replyTo) this.forget(replyTo);
+    } catch (error) {
+      if (codeOf(error) === 'profile_required') this.chooseName();
+      else ui.toast(server.errorText(error), 'err', 3600);
+    } finally {
+      sendButton.disabled = false;
+    }
+  }
+}

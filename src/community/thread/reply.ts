@@ -1,0 +1,32 @@
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { authorHtml, menuButton, timeHtml } from '../cards/author';
+import { reactionsHtml } from '../reactions/row';
+import type { FeedReply } from '../rules/records';
+
+const QUOTED = 140;
+
+/** Tells a reply's reactions from those of a post. */
+export const REPLY_KEY = 'c:';
+
+export function quoteHtml({ id, author, text }: FeedReply): Markup {
+  return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${text?.slice(0, QUOTED)}</bdi></button>`;
+}
+
+/** A reply that isn't loaded is only named, until it is. */
+function answered({ replyTo }: FeedReply, find: (id: string) => FeedReply | undefined): Part {
+  if (!replyTo) return null;
+  const loaded = find(replyTo.id);
+  if (loaded) return quoteHtml(loaded);
+  const words = replyTo.author ? T('ответ {a}', { a: replyTo.author }) : T('ответ на удалённый комментарий');
+  return html`<p class="v-to" data-vrto="${replyTo.id}">${icon('chat')}<span class="ell">${words}</span></p>`;
+}
+
+export function replyHtml(reply: FeedReply, find: (id: string) => FeedReply | undefined): Markup {
+  const { id } = reply;
+  return html`<article class="v-reply" data-vrid="${id}">
+    <div class="v-head">${authorHtml(reply, 26)}${timeHtml(reply.at)}${menuButton('vrmenu', id)}</div>
+    ${answered(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
+    <div class="v-bar">${reply.reactions && reactionsHtml(REPLY_KEY + id, reply)}<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button></div></article>`;
+}

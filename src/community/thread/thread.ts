@@ -1,0 +1,175 @@
+/** A post with its replies, in a sheet. One is open at a time. */
+import { server } from '../../account/server';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { postHtml } from '../cards/card';
+import { countReplies, findPost, type Holder, holders, type Post } from '../cards/held';
+import { replyMenu } from '../cards/menu';
+import { cardPresses, reactablePost } from '../cards/presses';
+import { needAccount } from '../kit/need-account';
+import { openUrl } from '../kit/outside';
+import { type Outcome, Pager } from '../kit/pager';
+import { type Presses, pressesOf } from '../kit/presses';
+import { type Reactable, reactionPresses } from '../reactions/react';
+import type { FeedReply } from '../rules/records';
+import { accountReason, AnswerArea } from './answer-area';
+import { quoteHtml, REPLY_KEY, replyHtml } from './reply';
+import './thread.css';
+
+let openThread: Thread | null = null;
+
+class Thread implements Holder {
+  private readonly replies = new Pager<FeedReply>();
+  private readonly reply = (id: string): FeedReply | undefined => this.replies.get(id);
+  private readonly area = new AnswerArea(this.reply, (text, replyTo) => this.send(text, replyTo));
+  private readonly heading = ui.el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
+  private readonly list = ui.el(html`<div></div>`);
+  private readonly more = ui.el(
+    html`<button type="button" class="btn sm" data-vrmore hidden>${T('Показать ещё ответы')}</button>`,
+  );
+  private readonly sheet: Sheet;
+  private loaded = false;
+  private userId = server.user()?.id;
+
+  constructor(private readonly post: Post) {
+    const unlisten = QZ.on('server:account', () => this.accountChanged());
+    this.sheet = ui.sheet({
+      title: T('Обсуждение'),
+      cls: 'v-thread',
+      body: postHtml(post, true),
+      onClose: () => {
+        unlisten();
+        holders.delete(this);
+        openThread = null;
+      },
+    });
+    this.sheet.body.append(this.heading, this.list, this.more);
+    this.sheet.body.addEventListener('click', pressesOf(this.presses()));
+    this.sheet.el.append(this.area.element);
+    holders.add(this);
+    void this.reload();
+  }
+
+  find(id: string): Post | undefined {
+    return id === this.post.id ? this.post : undefined;
+  }
+
+  drop(id: string): void {
+    if (id === this.post.id) this.close();
+  }
+
+  close(): void {
+    this.sheet.close();
+  }
+
+  private presses(): Presses {
+    return {
+      ...cardPresses(() => this.answer(null)),
+      ...reactionPresses((key) => this.reactable(key)),
+      vurl: openUrl,
+      vrmore: async () => this.show(await this.replies.more()),
+      vrgo: (id) => this.jumpTo(id),
+      vrreply: (id) => this.answer(id),
+      vrmenu: (id) => {
+        const reply = this.reply(id);
+        if (reply)
+          replyMenu(
+            this.post,
+            reply,
+            () => this.answer(id),
+            () => this.lose(id),
+          );
+      },
+    };
+  }
+
+  private reactable(key: string): Reactable | undefined {
+    if (!key.startsWith(REPLY_KEY)) return reactablePost(key);
+    const record = this.reply(key.slice(REPLY_KEY.length));
+    const { feed, id } = this.post;
+    return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
+  }
+
+  /** Which replies and reactions are one's own depends on who asks. */
+  private accountChanged(): void {
+    const before = this.userId;
+    this.userId = server.user()?.id;
+    this.area.draw();
+    if (this.userId && this.userId !== before) void this.reload();
+  }
+
+  private async reload(): Promise<void> {
+    const outcome = await this.replies.start((cursor) => server.comments(this.post.feed, this.post.id, cursor));
+    if (outcome?.ok) put(this.list, html``);
+    this.show(outcome);
+  }
+
+  private show(outcome: Outcome<FeedReply, unknown>): void {
+    if (!outcome || this.sheet.closed) return;
+    if (outcome.ok) this.append(outcome.added);
+    else if (this.loaded) ui.toast(server.errorText(outcome.error), 'err');
+    else {
+      this.heading.replaceWith(ui.el(html`<p class="warnbox">${server.errorText(outcome.error)}</p>`));
+      this.area.element.hidden = true;
+    }
+  }
+
+  private append(added: readonly FeedReply[]): void {
+    const rows: Markup = html`${added.map((reply) => replyHtml(reply, this.reply))}`;
+    this.loaded = true;
+    this.list.append(...ui.el(html`<div>${rows}</div>`).children);
+    for (const line of ui.$$('[data-vrto]', this.list)) {
+      const answered = this.reply(line.dataset['vrto'] ?? '');
+      if (answered) line.replaceWith(ui.el(quoteHtml(answered)));
+    }
+    ui.text(this.heading, this.replies.size > 0 ? T('Ответы') : T('Ответов пока нет'));
+    this.more.hidden = this.replies.next === null;
+    this.area.draw();
+  }
+
+  private rowOf(id: string): HTMLElement | null {
+    return ui.$(`[data-vrid="${CSS.escape(id)}"]`, this.list);
+  }
+
+  private lose(id: string): void {
+    this.replies.remove(id);
+    this.rowOf(id)?.remove();
+    this.area.forget(id);
+    void this.reload();
+  }
+
+  private answer(id: string | null): void {
+    if (!needAccount(accountReason())) this.area.answer(id);
+  }
+
+  private jumpTo(id: string): void {
+    const row = this.rowOf(id);
+    if (!row) return;
+    row.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    row.classList.remove('lit');
+    // Measuring ends a highlight that still runs, so that it begins afresh.
+    row.getBoundingClientRect();
+    row.classList.add('lit');
+  }
+
+  /** It counts also when the sheet has closed meanwhile. */
+  private async send(text: string, replyTo: string | null): Promise<void> {
+    const reply = await server.comment<FeedReply>(this.post.feed, this.post.id, text, replyTo);
+    if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
+    if (this.replies.add(reply, 'last')) {
+      countReplies(this.post.id, 1);
+      this.append([reply]);
+    }
+    this.rowOf(reply.id)?.scrollIntoView({ block: 'nearest' });
+  }
+}
+
+/** A record that a list holds already is the one shown: it may know of a reaction that the given one doesn't. */
+export function thread(given: Post): void {
+  const post = findPost(given.id) ?? given;
+  openThread?.close();
+  openThread = new Thread(post);
+}

@@ -1,0 +1,24 @@
+/** The community's page, its panel beside a chart, and the way into a thread from elsewhere. */
+import { views } from '../app/views';
+import { QZ } from '../foundation/qz';
+import { accountChanged, destroy, render, sub } from './feed/page';
+import { mountPanel } from './feed/panel';
+import { aboutCoin } from './rules/about-coin';
+import type { Feed, FeedItem } from './rules/records';
+import { thread } from './thread/thread';
+
+export const voice = {
+  render,
+  update(): void {},
+  destroy,
+  // It shows no coin's logo, and a redraw for one would throw the reader back to the first page.
+  findsLogos: true,
+  panel: mountPanel,
+  about: aboutCoin,
+  open(item: FeedItem, feed?: Feed): void {
+    if (item?.id) thread({ ...item, feed: item.feed ?? feed ?? sub() });
+  },
+};
+
+views['voice'] = voice;
+QZ.on('server:account', accountChanged);
