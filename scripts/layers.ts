@@ -15,6 +15,8 @@ const ONE_MACHINE = 'app';
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
 const LAYERED = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|skins) \{/;
+/** After a `:has()`, a part without a class or a tag makes the browser restyle the whole page for every node that is added. */
+const COSTLY = /:has\([^(){},]*\)[^\s,{)]*\s+(?:[>~+]\s+)?(?:\*|:(?!is\(|where\())/;
 
 const faults: string[] = [];
 /** For each room, the other rooms of its floor whose code it uses, with a file that does. */
@@ -50,6 +52,13 @@ function checkImports(file: string): void {
   }
 }
 
+function checkSheet(file: string): void {
+  const sheet = readFileSync(file, 'utf8');
+  if (!LAYERED.test(sheet)) faults.push(`${file}: names no layer`);
+  const costly = COSTLY.exec(sheet)?.[0];
+  if (costly) faults.push(`${file}: name a class or a tag in "${costly}"`);
+}
+
 function checkKnots(): void {
   for (const [room, others] of needs) {
     for (const [other, file] of others) {
@@ -63,7 +72,7 @@ for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
   const file = join('src', name);
   if (floorOf(file) < 0 || name.endsWith('.test.ts')) continue;
   if (name.endsWith('.ts')) checkImports(file);
-  else if (name.endsWith('.css') && !LAYERED.test(readFileSync(file, 'utf8'))) faults.push(`${file}: names no layer`);
+  else if (name.endsWith('.css')) checkSheet(file);
 }
 checkKnots();
 
