@@ -181,7 +181,7 @@ export interface Modules {
   whatsNew: typeof whatsNew;
   // community
   STK: typeof STK;
-  profile: typeof profile & Partial<asked.Profiles>;
+  profile: typeof profile;
   rx3d: typeof rx3d;
   // excel
   zip: typeof zip;

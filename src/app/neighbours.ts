@@ -2,7 +2,7 @@
  * What the shell asks of modules that stand above it. Each may be missing from a build, and then its
  * call is skipped. When a module is written, its line in `modules.ts` takes the module's own type.
  */
-import type { Asset, LiveView } from '../diary/types';
+import type { LiveView } from '../diary/types';
 import type { Markup } from '../foundation/text/markup';
 import type { QuoteItem } from '../market/types';
 
@@ -12,26 +12,6 @@ export interface Forms {
   categoriesEditor?(): void;
   quotesEditor?(): void;
   instrumentSearch?(onPick: (item: QuoteItem) => void): void;
-}
-
-export interface Profiles {
-  mine(): void;
-}
-
-/** The sheets that connect an account; each makes its portfolio once the account has answered. */
-export interface ConnectSheets {
-  connect(of: { name: string; after?: (id: string) => void }): void;
-  wallet(of: { name: string; after?: (id: string) => void }): void;
-  /** An operation of a portfolio that nobody writes into by hand. */
-  opSheet?(id: string): unknown;
-  /** The line that names a coin's category; its button carries `data-apicat`. */
-  assetCatHtml?(asset: Asset): Markup;
-  pickCat?(id: string, done: () => void): void;
-  catSheet?(name: string): unknown;
-  /** Deletes from the vault the keys that no portfolio uses. */
-  forgetUnused?(): void;
-  /** The state of the connection that fills the open portfolio. */
-  cardHtml?(): Markup;
 }
 
 /** A living theme, as the folders below see it through `QZ`. Each has the members that its scene needs. */

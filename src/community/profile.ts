@@ -1,4 +1,4 @@
-/** How people are shown, and their pictures. */
+/** The people of the community: how they are drawn, their cards, and one's own profile. */
 import { QZ } from '../foundation/qz';
 import { avatar, dropBrokenPhoto } from './people/avatar';
 import { fxHtml, negFxHtml } from './people/effects';
@@ -6,8 +6,35 @@ import { glowVars } from './people/glow';
 import { fitJpeg, squareJpeg } from './people/jpeg';
 import { nameHtml } from './people/name';
 import { badgeHtml, levelSticker, sticker } from './people/sticker';
+import { appealSheet } from './profile/appeal';
+import { viewSheet } from './profile/card/card';
+import { ratingHelp } from './profile/card/rating-help';
+import { coinIcon, favChips } from './profile/coins/chips';
+import { favSheet } from './profile/coins/sheet';
+import { depositNow, depositSeen, syncDeposit } from './profile/deposit';
+import { editSheet } from './profile/editor/editor';
+import { nameProblem } from './profile/editor/edits';
+import { pickPhoto } from './profile/editor/photo';
+import { ensureName, mine } from './profile/own';
+import { BADGES, badgeOf, glowOf, GLOWS, rankNeed, rankOf, special } from './rules/look';
+import { NAME_RE } from './rules/names';
+import { level, LEVELS, NEG_LEVELS, ratingOf } from './rules/ranks';
+import { FAV_MAX, parseTickers } from './rules/tickers';
 
 export const profile = {
+  // looks and ranks
+  BADGES,
+  GLOWS,
+  LEVELS,
+  NEG_LEVELS,
+  badgeOf,
+  glowOf,
+  special,
+  rankOf,
+  rankNeed,
+  level,
+  ratingOf,
+  // how a person is drawn
   avatar,
   nameHtml,
   glowVars,
@@ -16,9 +43,30 @@ export const profile = {
   badgeHtml,
   fxHtml,
   negFxHtml,
+  // pictures
   fitJpeg,
   squareJpeg,
+  pickPhoto,
+  // the name, the coins, the deposit
+  NAME_RE,
+  nameProblem,
+  ensureName,
+  FAV_MAX,
+  parseTickers,
+  coinIcon,
+  favChips,
+  favSheet,
+  depositNow,
+  depositSeen,
+  syncDeposit,
+  // sheets
+  mine,
+  editSheet,
+  viewSheet,
+  ratingHelp,
+  appealSheet,
 };
 
 QZ.profile = profile;
+QZ.on('live', syncDeposit);
 document.addEventListener('error', dropBrokenPhoto, true);

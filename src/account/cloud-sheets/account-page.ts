@@ -126,7 +126,7 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
   ['choice', cloudChoice],
   ['password', changePasswordSheet],
   ['mail', mailSheet],
-  ['profile', () => QZ.profile?.mine?.()],
+  ['profile', () => QZ.profile?.mine()],
   ['delete', deleteAccountSheet],
   ['logout', (done) => leave(false, done)],
   ['everywhere', (done) => leave(true, done)],

@@ -21,7 +21,7 @@ export function aside(sign: string, text: Part): Markup {
   return html`<p class="au-aside">${icon(sign)}<span>${text}</span></p>`;
 }
 
-export function warning(text: string, sign = 'info'): Markup {
+export function warning(text: Part, sign = 'info'): Markup {
   return html`<p class="warnbox">${icon(sign)}<span>${text}</span></p>`;
 }
 

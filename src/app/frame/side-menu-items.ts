@@ -56,6 +56,6 @@ export function menuItems(): [MenuItem[], MenuItem[]] {
 
 /** The own profile, or the way to an account. */
 export function openAccount(): void {
-  if (QZ.server?.signedIn() && QZ.profile?.mine) QZ.profile.mine();
+  if (QZ.server?.signedIn() && QZ.profile) QZ.profile.mine();
   else QZ.forms?.accountSheet?.();
 }

@@ -22,6 +22,7 @@ import market from './market';
 import markets from './markets';
 import paper from './paper';
 import portfolios from './portfolios';
+import profile from './profile';
 import ranks from './ranks';
 import security from './security';
 import settings from './settings';
@@ -58,6 +59,7 @@ for (const area of [
   markets,
   paper,
   portfolios,
+  profile,
   ranks,
   security,
   settings,

@@ -1,0 +1,100 @@
+/** A banned account's one appeal against its ban, and the staff's answer to it. */
+import type { ServerError } from '../../account/failure';
+import { server } from '../../account/server';
+import { aside, errorLine, lead, remark, waiting, warning } from '../../account/sheets/pieces';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoDate } from '../../foundation/time/days';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pressesOf } from '../kit/presses';
+import { LONGEST, SHORTEST } from '../rules/limits';
+import type { AppealState } from '../rules/records';
+import { textField, withReason } from './pieces';
+import { turnsGuestAway } from './sign-in';
+
+const VERDICTS = new Map([
+  ['new', ['На рассмотрении', 'warn']],
+  ['accepted', ['Блокировка снята', 'pos']],
+  ['rejected', ['Блокировка оставлена', 'neg']],
+]);
+
+function banHtml(ban: AppealState['banned']): Markup {
+  if (!ban) return aside('check', T('Аккаунт не заблокирован'));
+  const end = Date.parse(ban.until ?? '');
+  const u = ban.forever ? T('навсегда') : end ? T('до {d}', { d: fmtDate(isoDate(new Date(end))) }) : '';
+  return warning(withReason(T('Аккаунту запрещено писать в «Ruzer» {u}', { u }).trim(), ban.reason), 'lock');
+}
+
+function filedHtml(appeal: AppealState['appeal']): Part {
+  if (!appeal) return null;
+  const { status, text, answer } = appeal;
+  const [verdict, tone = 'warn'] = VERDICTS.get(status) ?? [];
+  const reply = answer
+    ? html`<div class="pv-answer"><h4 class="pv-label">${T('Ответ команды')}</h4><p class="pv-text">${answer}</p></div>`
+    : status === 'new' && remark(T('Команда ответит здесь. Обычно это занимает не больше суток.'));
+  return html`<section class="pv-part pv-plate"><h3 class="pv-label">${T('Ваша апелляция')}
+    <span class="badge pv-verdict ${tone}">${verdict ? T(verdict) : status}</span></h3><p class="pv-text">${text}</p>${reply}</section>`;
+}
+
+function formHtml(length: number, error: string, busy: boolean): Markup {
+  const ask = T(
+    'Расскажите, почему блокировка ошибочна. Апелляцию прочитает команда Jovimar и ответит здесь. На одну блокировку — одна апелляция.',
+  );
+  return html`${lead(ask)}${textField(T('Текст апелляции'), length, LONGEST.appeal, html`rows="5"`)}
+    <div>${error && errorLine(error)}</div>
+    <button type="button" class="btn primary" data-send ${busy && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
+}
+
+export function appealSheet(): Sheet | undefined {
+  if (turnsGuestAway()) return undefined;
+  const sheet = ui.sheet({ title: T('Апелляция на блокировку'), cls: 'au-sheet', body: waiting(T('Загрузка…')) });
+  const typed = (): string => ui.$<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
+  let known: AppealState | null = null;
+  let busy = false;
+  let error = '';
+
+  function draw(): void {
+    if (!known || sheet.closed) return;
+    const form = known.can && formHtml(typed().length, error, busy);
+    ui.renew(sheet.body, html`<div class="pv-stack">${banHtml(known.banned)}${filedHtml(known.appeal)}${form}</div>`);
+  }
+
+  async function load(): Promise<void> {
+    try {
+      known = await server.authed<AppealState>('GET', '/appeal');
+    } catch (failed) {
+      const missing = (failed as ServerError).status === 404;
+      known = null;
+      ui.renew(
+        sheet.body,
+        warning(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
+      );
+    }
+  }
+
+  async function send(): Promise<void> {
+    if (busy) return;
+    const text = typed().trim();
+    busy = text.length >= SHORTEST.appeal;
+    error = busy ? '' : T('Опишите подробнее — хотя бы пару предложений');
+    draw();
+    if (!busy) return;
+    try {
+      await server.authed('POST', '/appeal', { text });
+      ui.toast(T('Апелляция отправлена'), 'ok');
+      await load();
+    } catch (failed) {
+      error = server.errorText(failed);
+    }
+    busy = false;
+    draw();
+  }
+
+  sheet.body.addEventListener('input', draw);
+  sheet.body.addEventListener('click', pressesOf({ send }));
+  void load().then(draw);
+  return sheet;
+}

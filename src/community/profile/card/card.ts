@@ -1,0 +1,81 @@
+/** The card of one person in the community. */
+import { server } from '../../../account/server';
+import { waiting, warning } from '../../../account/sheets/pieces';
+import { type View, views } from '../../../app/views';
+import { T } from '../../../foundation/i18n';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { pressesOf } from '../../kit/presses';
+import type { Feed, FeedItem, ProfileRecord, PublicProfile } from '../../rules/records';
+import { favSheet } from '../coins/sheet';
+import { editSheet } from '../editor/editor';
+import { bareCard, cardHtml } from './markup';
+import { ratingHelp } from './rating-help';
+import { reportProfile } from './report';
+import { Writings } from './writings';
+
+/** The feeds show people, so they stand above this room. */
+interface Feeds extends View {
+  open(item: FeedItem, feed: Feed): unknown;
+}
+
+export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
+  return id ? openCard(id, mine || server.user()?.id === id) : undefined;
+}
+
+function openCard(id: string, own: boolean): Sheet {
+  const gear = { icon: 'settings', label: T('Настройки профиля'), onClick: () => editSheet({ done: load }) };
+  const sheet = ui.sheet({
+    title: T('Профиль'),
+    live: true,
+    body: bareCard(waiting(T('Загружаю профиль…'))),
+    headActions: own ? [gear] : [],
+  });
+  const writings = new Writings(id, draw);
+  let profile: PublicProfile | null = null;
+
+  function draw(): void {
+    if (!profile || sheet.closed) return;
+    ui.renew(sheet.body, cardHtml(profile, own || profile.mine === true, writings.html(profile)));
+  }
+
+  async function load(): Promise<void> {
+    try {
+      profile = await server.userProfile<PublicProfile>(id);
+    } catch (error) {
+      if (!profile) ui.renew(sheet.body, bareCard(warning(server.errorText(error))));
+      return;
+    }
+    if (profile.rating == null || sheet.closed) draw();
+    else await writings.show();
+  }
+
+  async function saveCoins(tickers: string[]): Promise<void> {
+    ui.loading(true);
+    try {
+      await server.saveProfile<ProfileRecord>({ tickers }).finally(() => ui.loading(false));
+    } catch (error) {
+      return void ui.toast(server.errorText(error), 'err');
+    }
+    ui.toast(T('Любимые монеты сохранены'), 'ok');
+    await load();
+  }
+
+  function openItem(itemId: string): void {
+    const item = writings.item(itemId);
+    ui.haptic();
+    if (item) (views['voice'] as Feeds | undefined)?.open(item, item.feed ?? writings.tab);
+  }
+
+  const presses = pressesOf({
+    why: ratingHelp,
+    favadd: () => favSheet(profile?.tickers, saveCoins),
+    tab: (tab) => writings.show(tab === 'ideas' ? tab : 'community'),
+    more: () => writings.more(),
+    item: openItem,
+    report: () => reportProfile(id),
+  });
+  sheet.body.addEventListener('click', presses);
+  void load();
+  return sheet;
+}

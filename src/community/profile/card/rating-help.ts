@@ -1,0 +1,70 @@
+/** How the rating is made, and the ranks that it gives. */
+import { lead, remark } from '../../../account/sheets/pieces';
+import { helpSheet } from '../../../app/kit/help-sheet';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { num } from '../../../foundation/text/numbers';
+import { ui } from '../../../foundation/ui';
+import { pressesOf } from '../../kit/presses';
+import { levelSticker, sticker } from '../../people/sticker';
+import { BADGES, rankOf } from '../../rules/look';
+import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
+
+const RULES = [
+  ['💬', 'Ответ', 1],
+  ['📰', 'Статья (пост)', 5],
+  ['💡', 'Идея', 10],
+  ['👍', 'Хорошая реакция на статью, идею или ответ (👍 ❤️ 🔥 😮 🚀 🐂)', 1],
+  ['👎', 'Плохая реакция на статью, идею или ответ (👎 💩 🤡)', -1],
+] as const;
+
+export function questionMark(label: string): Markup {
+  return html`<button type="button" class="help-btn" data-why aria-label="${label}">?</button>`;
+}
+
+function line(sign: Part, words: Part, figure: string, negative = false): Markup {
+  return html`<li><span aria-hidden="true">${sign}</span><span>${words}</span><b class="num ${negative && 'neg'}">${figure}</b></li>`;
+}
+
+function rankLine([from, name, emoji]: Rank, i: number): Markup {
+  const [key, , opens = ''] = BADGES.find((badge) => rankOf(badge[0]) === i) ?? [];
+  const words = html`${T(name)}<small>${sticker(key, '', 18)} ${T(opens)}</small>`;
+  return line(levelSticker(`lv${i}`, emoji, 30), words, from ? T('от {n}', { n: num(from, 0) }) : '0');
+}
+
+function belowZeroLine([from, name, emoji]: Rank, i: number): Markup {
+  const figure = i ? T('от {n}', { n: num(from, 0) }) : T('ниже нуля');
+  return line(levelSticker(`ng${i + 1}`, emoji, 30), T(name), figure, true);
+}
+
+function table(title: string, lines: Part, help?: Markup): Markup {
+  return html`<section class="pv-table"><header><h3 class="title">${title}</h3>${help}</header><ul>${lines}</ul></section>`;
+}
+
+function uncounted(): void {
+  const text = T('Свои реакции не считаются. Удалённые и скрытые после жалоб записи из рейтинга уходят.');
+  helpSheet(T('Что не считается'), [text]);
+}
+
+export function ratingHelp(): void {
+  const rules = RULES.map(([sign, text, points]) =>
+    line(sign, T(text), (points > 0 ? '+' : '') + num(points, 0), points < 0),
+  );
+  const note = T(
+    'Каждое звание открывает свой стикер с анимацией профиля. Ниже нуля профиль показывает знак своего звания и его анимацию — сменить их можно, когда рейтинг снова станет выше нуля.',
+  );
+  const parts = [
+    lead(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
+    table(T('Что даёт рейтинг'), rules, questionMark(T('Что не считается'))),
+    table(T('Звания'), LEVELS.map(rankLine)),
+    table(T('Отрицательный рейтинг'), NEG_LEVELS.map(belowZeroLine)),
+    remark(note),
+  ];
+  const { body } = ui.sheet({
+    title: T('Рейтинг в «Ruzer»'),
+    body: html`<div class="pv-stack">${parts}</div>`,
+    stack: true,
+    buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
+  });
+  body.addEventListener('click', pressesOf({ why: uncounted }));
+}

@@ -1,0 +1,45 @@
+import { server } from '../../../account/server';
+import { lead } from '../../../account/sheets/pieces';
+import { T } from '../../../foundation/i18n';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { needAccount } from '../../kit/need-account';
+
+const REASONS = [
+  ['spam', 'Спам или реклама'],
+  ['abuse', 'Оскорбления'],
+  ['fraud', 'Мошенничество'],
+  ['other', 'Другое'],
+] as const;
+
+export function reportProfile(id: string): void {
+  if (needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) return;
+  const send = async (reason: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
+    button.disabled = true;
+    try {
+      const { hidden } = await server.reportUser<{ hidden?: boolean }>(id, reason);
+      sheet.close();
+      ui.toast(
+        hidden ? T('Жалоба отправлена — фото и «о себе» скрыты до проверки') : T('Жалоба отправлена — спасибо'),
+        'ok',
+        3200,
+      );
+    } catch (error) {
+      button.disabled = false;
+      ui.toast(server.errorText(error), 'err');
+    }
+  };
+  ui.sheet({
+    title: T('Пожаловаться на профиль'),
+    body: lead(
+      T(
+        'Что не так с этим человеком? Три жалобы от разных людей скрывают фото и «о себе», а частые жалобы проверит команда.',
+      ),
+    ),
+    stack: true,
+    buttons: REASONS.map(([reason, text]) => ({
+      text: T(text),
+      onClick: (sheet: Sheet, button: HTMLButtonElement) => void send(reason, sheet, button),
+    })).toReversed(),
+  });
+}

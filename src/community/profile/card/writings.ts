@@ -1,0 +1,85 @@
+/** A person's ideas and articles: two tabs, each with a list of its own. */
+import { server } from '../../../account/server';
+import { waiting, warning } from '../../../account/sheets/pieces';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { num } from '../../../foundation/text/numbers';
+import { relTime } from '../../../foundation/time/date-text';
+import { ui } from '../../../foundation/ui';
+import { Pager } from '../../kit/pager';
+import type { FeedItem, Page, PublicProfile } from '../../rules/records';
+
+type Tab = 'ideas' | 'community';
+
+interface List {
+  pager: Pager<FeedItem>;
+  /** Why the first page didn't come. */
+  error: string;
+}
+
+const count = (sign: string, n = 0): Part => n > 0 && html`<span>${icon(sign)}${num(n, 0)}</span>`;
+
+function rowHtml({ id, title, text, at, reactions, comments }: FeedItem): Markup {
+  const written = Date.parse(at ?? '');
+  const liked = Object.values(reactions ?? {}).reduce((all, n) => all + (Number(n) || 0), 0);
+  return html`<button type="button" class="row pv-item" data-item="${id}">${title && html`<b class="pv-text">${title}</b>`}<span class="pv-text">${text}</span>
+    <small><span>${written > 0 && relTime(written)}</span>${count('heart', liked)}${count('chat', comments)}</small></button>`;
+}
+
+export class Writings {
+  tab: Tab = 'ideas';
+  private readonly lists = new Map<Tab, List>();
+
+  constructor(
+    private readonly person: string,
+    private readonly changed: () => void,
+  ) {}
+
+  item(id: string): FeedItem | undefined {
+    return this.lists.get(this.tab)?.pager.get(id);
+  }
+
+  /** Loads a tab that has no list yet, or whose list failed. */
+  async show(tab = this.tab): Promise<void> {
+    this.tab = tab;
+    if (this.lists.get(tab)?.error === '') return this.changed();
+    const list = { pager: new Pager<FeedItem>(), error: '' };
+    this.lists.set(tab, list);
+    const asked = list.pager.start((cursor) => server.userItems<Page<FeedItem>>(this.person, tab, cursor));
+    this.changed();
+    const outcome = await asked;
+    if (outcome?.ok === false) list.error = server.errorText(outcome.error);
+    this.changed();
+  }
+
+  async more(): Promise<void> {
+    const asked = this.lists.get(this.tab)?.pager.more();
+    this.changed();
+    const outcome = await asked;
+    if (outcome?.ok === false) ui.toast(server.errorText(outcome.error), 'err');
+    this.changed();
+  }
+
+  html({ ideas, articles, posts }: PublicProfile): Markup {
+    const tabs = ui.seg(
+      [
+        ['ideas', `${T('Идеи')} · ${num(ideas ?? 0, 0)}`, 'bulb'],
+        ['community', `${T('Статьи')} · ${num(articles ?? posts ?? 0, 0)}`, 'news'],
+      ],
+      this.tab,
+      'tab',
+    );
+    return html`<section class="pv-part pv-writings">${tabs}${this.listHtml()}</section>`;
+  }
+
+  private listHtml(): Markup {
+    const { pager, error } = this.lists.get(this.tab) ?? {};
+    if (error) return warning(error);
+    if (!pager || (pager.loading && pager.size === 0)) return waiting(T('Загружаю…'));
+    if (pager.size === 0)
+      return html`<p class="sub">${this.tab === 'ideas' ? T('Идей пока нет') : T('Статей пока нет')}</p>`;
+    const more = html`<button type="button" class="btn" data-more ${pager.loading && 'disabled'}>${T('Показать ещё')}</button>`;
+    return html`<div class="rows">${pager.items.map(rowHtml)}</div>${pager.next !== null && more}`;
+  }
+}

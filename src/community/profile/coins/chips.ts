@@ -1,0 +1,38 @@
+/** A profile's favourite coins. */
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { coin, icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { FAV_MAX } from '../../rules/tickers';
+import './coins.css';
+
+const HUES = '#F7931A #627EEA #26A17B #E84142 #9945FF #3A4A6B #F3BA2F #0098EA #C2A633 #2A5ADA #E6007A #00AEEF'.split(
+  ' ',
+);
+
+function colorOf(ticker: string): string {
+  let hash = 0;
+  for (let i = 0; i < ticker.length; i++) hash = (hash * 31 + ticker.charCodeAt(i)) % 997;
+  return HUES[hash % HUES.length] ?? '';
+}
+
+/** A coin that the diary holds looks as it does there. */
+export function coinIcon(ticker: string, size = 'sm'): Markup {
+  const held = engine.get()?.assets.find((asset) => asset.ticker?.toUpperCase() === ticker);
+  return coin(held ?? { kind: 'market', ticker, color: colorOf(ticker) }, size);
+}
+
+function chip(ticker: string, removable: boolean): Markup {
+  const cross = html`<button type="button" data-favx="${ticker}" aria-label="${T('Убрать')}">${icon('close')}</button>`;
+  return html`<span class="fav-chip">${coinIcon(ticker)}<b class="ell">${ticker}</b>${removable && cross}</span>`;
+}
+
+export function addChip(text: string): Markup {
+  return html`<button type="button" class="chip" data-favadd>${icon('plus')}${text}</button>`;
+}
+
+/** The caller answers the crosses (`data-favx`) and the last chip (`data-favadd`). */
+export function favChips(tickers: readonly string[], editable = false, adding = editable): Markup {
+  const add = adding && tickers.length < FAV_MAX && addChip(T('Добавить'));
+  return html`<div class="fav-chips">${tickers.map((ticker) => chip(ticker, editable))}${add}</div>`;
+}

@@ -1,0 +1,107 @@
+/** The sheet in which the favourite coins are chosen. */
+import { waiting } from '../../../account/sheets/pieces';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { ex } from '../../../market/ex';
+import { pressesOf } from '../../kit/presses';
+import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
+import { coinIcon, favChips } from './chips';
+import { coinsFound } from './search';
+
+const POPULAR =
+  'BTC ETH SOL TON BNB XRP DOGE ADA TRX AVAX LINK DOT LTC USDT SBER GAZP LKOH YDEX AAPL NVDA TSLA GOLD'.split(' ');
+
+function heldTickers(): string[] {
+  return (engine.get()?.assets ?? []).map(({ ticker }) => String(ticker ?? '').toUpperCase()).filter(isTicker);
+}
+
+async function tradedTickers(): Promise<string[]> {
+  const pairs = await ex.symbols('aggregate').catch(() => []);
+  return pairs.flatMap(({ base, stock }) => (stock ? [] : base.toUpperCase())).filter(isTicker);
+}
+
+function chosenHtml(chosen: readonly string[]): Markup {
+  const chips =
+    chosen.length > 0 ? favChips(chosen, true, false) : html`<p class="sub">${T('Пока ничего не выбрано')}</p>`;
+  return html`${chips}<p class="hint">${T('{n} из {m}', { n: chosen.length, m: FAV_MAX })}</p>`;
+}
+
+function row(ticker: string, chosen: boolean, words: Part, asTyped = false): Markup {
+  return html`<button type="button" class="row fav-row ${asTyped && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${words}</span>${icon(asTyped && !chosen ? 'plus' : 'check')}</button>`;
+}
+
+/** Only "Готово" hands the list over. */
+export function favSheet(
+  current: readonly string[] | string | null | undefined,
+  done: (tickers: string[]) => unknown,
+): Sheet {
+  const held = heldTickers();
+  const offered = [...new Set([...held, ...POPULAR])];
+  let chosen = parseTickers(current);
+  let query = '';
+  /** Read once, when the first search begins. */
+  let traded: string[] | 'unasked' | 'coming' = 'unasked';
+
+  const search = T('Поиск или тикер, например BTC');
+  const sheet = ui.sheet({
+    title: T('Любимые монеты'),
+    cls: 'au-sheet fav-sheet',
+    body: html`<label class="in">${icon('search')}<input type="search" placeholder="${search}" aria-label="${search}" autocapitalize="characters" autocomplete="off" spellcheck="false" maxlength="20"></label>
+      <div class="fav-chosen"></div><div class="rows fav-list"></div>`,
+    buttons: [{ text: T('Готово'), cls: 'primary', icon: 'check', onClick: finish }],
+  });
+
+  function finish(): void {
+    sheet.close();
+    done([...chosen]);
+  }
+
+  function coinRow(ticker: string): Markup {
+    const note = held.includes(ticker) && html`<span class="row-s">${T('в вашем портфеле')}</span>`;
+    return row(ticker, chosen.includes(ticker), html`<span class="row-t">${ticker}</span>${note}`);
+  }
+
+  function draw(): void {
+    if (sheet.closed) return;
+    const found = coinsFound(query, offered, Array.isArray(traded) ? traded : []);
+    const words = html`<span class="row-t">${T('Добавить «{t}»', { t: query })}</span>`;
+    const asTyped = isTicker(query) && !found.includes(query) && row(query, chosen.includes(query), words, true);
+    const searching = query && traded === 'coming' && waiting(T('Ищу на биржах…'));
+    ui.renew(ui.$('.fav-chosen', sheet.body), chosenHtml(chosen));
+    ui.renew(ui.$('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
+  }
+
+  function drop(ticker: string): void {
+    chosen = chosen.filter((other) => other !== ticker);
+    draw();
+  }
+
+  function pick(ticker: string): void {
+    const had = chosen.includes(ticker);
+    if (!had && chosen.length >= FAV_MAX) return void ui.toast(T('Не больше {n} монет', { n: FAV_MAX }), 'err');
+    ui.haptic();
+    if (had) return drop(ticker);
+    chosen.push(ticker);
+    if (!offered.includes(ticker)) offered.unshift(ticker);
+    draw();
+  }
+
+  async function readTraded(): Promise<void> {
+    traded = 'coming';
+    traded = await tradedTickers();
+    draw();
+  }
+
+  sheet.body.addEventListener('click', pressesOf({ favpick: pick, favx: drop }));
+  sheet.body.addEventListener('input', ({ target }) => {
+    query = (target as HTMLInputElement).value.trim().toUpperCase();
+    if (query && traded === 'unasked') void readTraded();
+    draw();
+  });
+  draw();
+  return sheet;
+}

@@ -1,0 +1,234 @@
+/** The sheet in which the owner changes the profile. What is typed goes into `edits` at once, so no redraw loses it. */
+import { cancelled } from '../../../account/client/requests';
+import { codeOf } from '../../../account/failure';
+import { server } from '../../../account/server';
+import { errorLine, waiting, warning } from '../../../account/sheets/pieces';
+import { codeProblem } from '../../../account/sheets/rules';
+import { rerender } from '../../../app/pages/go';
+import { state } from '../../../app/state';
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { pressesOf } from '../../kit/presses';
+import { ratingOf } from '../../rules/ranks';
+import type { CodeAnswer, ProfileRecord } from '../../rules/records';
+import { appealSheet } from '../appeal';
+import { favSheet } from '../coins/sheet';
+import { depositSeen } from '../deposit';
+import { turnsGuestAway } from '../sign-in';
+import { dropDraft, keepDraft, takeDraft } from './draft';
+import { type Changes, changesOf, chooseSticker, type Edits, editsOf, nameProblem, wordsOf } from './edits';
+import { whyShut } from './look-picker';
+import { codeHtml, type CodeStep, formHtml } from './markup';
+import { pickPhoto } from './photo';
+
+export interface EditorOptions {
+  /** Stands at the top of the sheet. */
+  reason?: string | undefined;
+  /** Follows a save. */
+  done?(profile: ProfileRecord): void;
+}
+
+const DRAFT_MS = 400;
+const FOCUS_MS = 80;
+
+function failureText(error: unknown): string {
+  return (!codeOf(error) && error instanceof Error && error.message) || server.errorText(error);
+}
+
+function savedText(before: ProfileRecord, sent: Changes, { nick: n = '' }: ProfileRecord): string {
+  if (!before.nick) return T('Профиль создан: {n}', { n });
+  return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
+}
+
+function agreesToName(n: string): Promise<boolean> {
+  const text = T('Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.');
+  return ui.confirm(T('Имя «{n}»', { n }), text, T('Сохранить'));
+}
+
+class Editor {
+  private readonly edits: Edits & { code: string };
+  private drafted: boolean;
+  private step: CodeStep | null = null;
+  private busy = false;
+  private error = '';
+  private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  private countdown: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly sheet: Sheet,
+    private readonly uid: string,
+    private saved: ProfileRecord,
+    private readonly options: EditorOptions,
+  ) {
+    const draft = takeDraft(uid, saved);
+    this.edits = { ...editsOf(saved), ...draft, code: '' };
+    this.drafted = draft !== null;
+    sheet.body.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
+    sheet.body.addEventListener('click', this.presses());
+    this.draw();
+    if (!saved.nick) this.focus('nick');
+  }
+
+  async save(): Promise<void> {
+    const { edits, saved, step } = this;
+    if (this.busy) return;
+    const problem = step ? codeProblem(edits.code) : nameProblem(edits.nick.trim());
+    if (problem) return this.tell(problem);
+    if (step) return this.send({ ...step.changes, code: edits.code });
+    if (saved.nick || ((await agreesToName(edits.nick.trim())) && !this.sheet.closed))
+      await this.send(changesOf(edits, saved));
+  }
+
+  private presses(): (event: Event) => void {
+    const { edits } = this;
+    return pressesOf({
+      appeal: appealSheet,
+      photo: () => this.changePhoto().catch((error: unknown) => this.tell(failureText(error))),
+      nophoto: () => this.run(async () => (this.saved = await server.removeAvatar<ProfileRecord>())),
+      favx: (gone) => this.setCoins(edits.tickers.filter((ticker) => ticker !== gone)),
+      favadd: () => favSheet(edits.tickers, (tickers) => this.sheet.closed || this.setCoins(tickers)),
+      deposit: () => this.choose(() => (edits.depositShow = !edits.depositShow)),
+      glow: (key) => this.choose(() => (edits.glow = key || null)),
+      badge: (key) => {
+        const shut = whyShut(key, ratingOf(this.saved));
+        if (shut) ui.toast(shut);
+        else this.choose(() => chooseSticker(edits, key || null));
+      },
+      revert: () => {
+        Object.assign(edits, wordsOf(this.saved));
+        this.drafted = false;
+        dropDraft();
+        this.tell('');
+      },
+      resend: () => this.leaveStep((changes) => this.send(changes)),
+      back: () => this.leaveStep(() => this.tell('')),
+    });
+  }
+
+  private draw(): void {
+    const { sheet, saved, edits, step, error } = this;
+    clearTimeout(this.countdown);
+    if (sheet.closed) return;
+    const body = step ? codeHtml(saved, step, this.busy) : formHtml(saved, edits, this.options.reason, this.drafted);
+    ui.renew(sheet.body, html`${body}${error && errorLine(error)}`);
+    for (const name of ['nick', 'about', 'code'] as const) {
+      const field = this.field(name);
+      if (field && field.value !== edits[name]) field.value = edits[name];
+    }
+    ui.$('.btn', sheet.foot)?.toggleAttribute('disabled', this.busy);
+    const wait = (step?.resendAt ?? 0) - Date.now();
+    if (wait > 0) this.countdown = setTimeout(() => this.draw(), wait % 1000 || 1000);
+  }
+
+  private field(name: string): HTMLInputElement | null {
+    return ui.$(`[data-f="${name}"]`, this.sheet.body);
+  }
+
+  /** Never out of a field in which the person types already. */
+  private focus(name: string): void {
+    setTimeout(() => document.activeElement?.matches('input, textarea') || this.field(name)?.focus(), FOCUS_MS);
+  }
+
+  private tell(error: string): void {
+    this.error = error;
+    this.draw();
+    ui.$('.au-error', this.sheet.body)?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private typed({ value, dataset }: HTMLInputElement): void {
+    const name = dataset['f'];
+    if (name === 'code') this.edits.code = value.replace(/\D/g, '').slice(0, 6);
+    else if (name === 'nick' || name === 'about') this.edits[name] = value;
+    this.wordsChanged();
+    if (name === 'code' && !codeProblem(this.edits.code)) void this.save();
+  }
+
+  private setCoins(tickers: string[]): void {
+    this.edits.tickers = tickers;
+    this.wordsChanged();
+  }
+
+  private wordsChanged(): void {
+    this.draw();
+    if (this.step) return;
+    clearTimeout(this.draftTimer);
+    this.draftTimer = setTimeout(() => keepDraft(this.uid, this.edits, this.saved), DRAFT_MS);
+  }
+
+  private choose(change: () => void): void {
+    change();
+    ui.haptic();
+    this.draw();
+  }
+
+  private leaveStep(then: (changes: Changes) => unknown): void {
+    const changes = this.step?.changes;
+    this.step = null;
+    this.edits.code = '';
+    if (changes) then(changes);
+  }
+
+  /** One request at a time; closing the sheet doesn't call it off. */
+  private async run(work: () => Promise<unknown>): Promise<void> {
+    if (this.busy) return;
+    this.busy = true;
+    this.tell('');
+    // Another tab may have signed in someone else, whose profile this isn't.
+    const asked = server.user()?.id === this.uid ? work() : Promise.reject(cancelled());
+    const error = await asked.then(() => '', failureText);
+    this.busy = false;
+    if (error && this.sheet.closed) ui.toast(error, 'err');
+    else this.tell(error);
+  }
+
+  private send(changes: Changes): Promise<void> {
+    return this.run(async () => {
+      const answer = await server.saveProfile<ProfileRecord & Partial<CodeAnswer>>(changes);
+      if (!answer.codeRequired) return this.finish(changes, answer);
+      this.step = { changes, email: answer.email ?? '', resendAt: Date.now() + (answer.retryAfter ?? 60) * 1000 };
+      this.focus('code');
+    });
+  }
+
+  private finish(sent: Changes, profile: ProfileRecord): void {
+    clearTimeout(this.draftTimer);
+    dropDraft();
+    depositSeen(profile);
+    this.sheet.close();
+    ui.toast(savedText(this.saved, sent, profile), 'ok');
+    if (state.view === 'voice' || state.view === 'settings') rerender();
+    this.options.done?.(profile);
+  }
+
+  private async changePhoto(): Promise<void> {
+    const image = this.busy ? null : await pickPhoto();
+    if (!image || this.sheet.closed) return;
+    await this.run(async () => {
+      ui.loading(true);
+      this.saved = await server.uploadAvatar<ProfileRecord>(image).finally(() => ui.loading(false));
+      ui.toast(T('Фото обновлено'), 'ok');
+    });
+  }
+}
+
+export function editSheet(options: EditorOptions = {}): Sheet | undefined {
+  if (turnsGuestAway()) return undefined;
+  const uid = server.user()?.id ?? '';
+  let editor: Editor | undefined;
+  const sheet = ui.sheet({
+    title: T('Настройки профиля'),
+    body: waiting(T('Загружаю профиль…')),
+    buttons: [{ text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => void editor?.save() }],
+  });
+  server.profile<ProfileRecord>().then(
+    (saved) => {
+      if (sheet.closed) return;
+      depositSeen(saved);
+      editor = new Editor(sheet, uid, saved, options);
+    },
+    (error: unknown) => ui.renew(sheet.body, warning(server.errorText(error))),
+  );
+  return sheet;
+}

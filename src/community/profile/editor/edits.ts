@@ -1,0 +1,70 @@
+/** What the owner has changed in the editor, and what of it goes to the server. */
+import { server } from '../../../account/server';
+import { glowFits } from '../../rules/look';
+import { nameFault } from '../../rules/names';
+import { ratingOf } from '../../rules/ranks';
+import type { ProfileRecord } from '../../rules/records';
+import { parseTickers } from '../../rules/tickers';
+import { depositNow } from '../deposit';
+
+/** The part that outlives the sheet as a draft. The texts stand as typed. */
+export interface Words {
+  nick: string;
+  about: string;
+  tickers: string[];
+}
+
+export interface Edits extends Words {
+  badge: string | null;
+  glow: string | null;
+  depositShow: boolean;
+}
+
+export interface Changes extends Partial<Edits> {
+  deposit?: number;
+  code?: string;
+}
+
+export function wordsOf({ nick, about, tickers }: ProfileRecord): Words {
+  return { nick: nick ?? '', about: about ?? '', tickers: parseTickers(tickers) };
+}
+
+export function editsOf(saved: ProfileRecord): Edits {
+  return {
+    ...wordsOf(saved),
+    badge: saved.badge ?? null,
+    glow: saved.glow ?? null,
+    depositShow: saved.depositShow === true,
+  };
+}
+
+export function nameLocked({ nick, nickChangeAfter }: ProfileRecord): boolean {
+  return Boolean(nick && nickChangeAfter);
+}
+
+/** The first rule that a trimmed name breaks, in words; empty when it passes. */
+export function nameProblem(name: string): string {
+  const code = nameFault(name);
+  return code ? server.errorText({ code }) : '';
+}
+
+/** A special highlight leaves with the rank's sticker. */
+export function chooseSticker(edits: Edits, badge: string | null): void {
+  edits.badge = badge;
+  if (!glowFits(edits)) edits.glow = null;
+}
+
+export function changesOf(edits: Edits, saved: ProfileRecord): Changes {
+  const before = editsOf(saved);
+  const changes: Changes = { about: edits.about.trim(), tickers: edits.tickers };
+  if (edits.nick.trim() !== before.nick) changes.nick = edits.nick.trim();
+  if (saved.depositShow !== undefined && edits.depositShow !== before.depositShow) {
+    const deposit = depositNow();
+    changes.depositShow = edits.depositShow;
+    if (edits.depositShow && deposit !== null) changes.deposit = deposit;
+  }
+  if (ratingOf(saved) < 0) return changes;
+  if (edits.badge !== before.badge) changes.badge = edits.badge;
+  if (edits.glow !== before.glow) changes.glow = edits.glow;
+  return changes;
+}

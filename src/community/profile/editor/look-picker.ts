@@ -1,0 +1,108 @@
+/** The editor's section in which the sticker and the highlight are chosen, under a preview of both. */
+import { remark } from '../../../account/sheets/pieces';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { num } from '../../../foundation/text/numbers';
+import { avatar } from '../../people/avatar';
+import { fxHtml, negFxHtml } from '../../people/effects';
+import { glowVars } from '../../people/glow';
+import { nameHtml } from '../../people/name';
+import { levelSticker, sticker } from '../../people/sticker';
+import { type Badge, BADGES, type Glow, GLOWS, rankOf, special } from '../../rules/look';
+import { level, LEVELS, ratingOf } from '../../rules/ranks';
+import type { ProfileRecord } from '../../rules/records';
+import { rankSign } from '../pieces';
+import type { Edits } from './edits';
+import './look-picker.css';
+
+/** Why a sticker can't be chosen yet; empty for one that can. */
+export function whyShut(badge: string, rating: number): string {
+  const [from, name] = LEVELS[rankOf(badge)] ?? [];
+  if (!name || !from || rating >= from) return '';
+  return T('Откроется на звании «{l}» — ещё {n} рейтинга', { l: T(name), n: num(from - rating, 0) });
+}
+
+/** The empty key is "none". */
+function choice(what: 'badge' | 'glow', key: string, edits: Edits, label: string, face: Part, more?: Markup): Markup {
+  const chosen = (edits[what] ?? '') === key;
+  return html`<button type="button" data-${what}="${key}" aria-pressed="${String(chosen)}" aria-label="${label}" ${more ?? html`title="${label}"`}>${face}</button>`;
+}
+
+function rankSticker([key, , name]: Badge, edits: Edits, rating: number): Markup {
+  const [from = 0, rank = ''] = LEVELS[rankOf(key)] ?? [];
+  const shut = rating < from;
+  const under = shut ? html`${icon('lock')}${num(from, 0)}` : T(rank);
+  const more = html`class="${shut && 'shut'}" title="${T(name)} · ${T(rank)}"`;
+  return choice('badge', key, edits, T(name), html`${sticker(key, '', 40)}<small>${under}</small>`, more);
+}
+
+function swatch([key, , , name, ofRank]: Glow, edits: Edits): Markup {
+  const more = html`title="${T(name)}" ${ofRank && !special(edits.badge) && 'disabled'}`;
+  return choice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, more);
+}
+
+function group(label: Part, cls: string, choices: Part, note?: string): Markup {
+  return html`<div class="pv-part" role="group"><h4 class="pv-label">${label}</h4>${note && remark(note)}<div class="look-choices ${cls}">${choices}</div></div>`;
+}
+
+function choices(edits: Edits, rating: number): Markup[] {
+  const cross = icon('close');
+  const noSticker = choice('badge', '', edits, T('Без стикера'), html`${cross}<small>${T('Нет')}</small>`);
+  const ofRanks = BADGES.filter(([key]) => special(key)).map((row) => rankSticker(row, edits, rating));
+  const plain = BADGES.filter(([key]) => !special(key));
+  const swatches = (ofRank: boolean) =>
+    GLOWS.filter((row) => Boolean(row[4]) === ofRank).map((row) => swatch(row, edits));
+  const needs = !special(edits.badge) && html`<span class="badge">${icon('lock')}${T('со стикером звания')}</span>`;
+  return [
+    group(
+      html`${T('Стикеры званий')}<span class="badge">${T('анимация')}</span>`,
+      'look-ranks',
+      [noSticker, ofRanks],
+      T('Каждое звание открывает свой стикер — он оживляет профиль анимацией и открывает особые подсветки.'),
+    ),
+    group(
+      T('Стикер рядом с именем'),
+      '',
+      plain.map(([key, , name]) => choice('badge', key, edits, T(name), sticker(key, '', 34))),
+    ),
+    group(T('Подсветка профиля'), '', [choice('glow', '', edits, T('Без подсветки'), cross), swatches(false)]),
+    group(html`${T('Особые подсветки')}${needs}`, 'look-special', swatches(true)),
+  ];
+}
+
+function preview(effect: Markup | null, photo: Markup, name: Part, under: string): Markup {
+  return html`<div class="look-preview ${effect && 'pv-stage'}"><div class="look-effect">${effect}</div>${photo}
+    <div class="stretch"><p class="pv-name">${name}</p><small>${under}</small></div></div>`;
+}
+
+function section(beside: Markup, body: Part): Markup {
+  return html`<section class="pv-stack look-section"><header><h3 class="title">${T('Оформление профиля')}</h3>${beside}</header>${body}</section>`;
+}
+
+export function lookSection(saved: ProfileRecord, edits: Edits): Markup {
+  const rating = ratingOf(saved);
+  const rank = level(rating);
+  const [name, l] = [edits.nick.trim() || saved.nick || T('Ваше имя'), T(rank.name)];
+  if (rank.neg) {
+    const note = T(
+      'Пока рейтинг ниже нуля, профиль показывает знак звания «{l}» и его анимацию — их нельзя сменить. Стикеры и подсветка вернутся, когда рейтинг снова станет выше нуля.',
+      { l },
+    );
+    const marked = [nameHtml(name, null, 'ell'), rankSign(rank)];
+    return section(html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: num(rating, 0) })}</span>`, [
+      preview(negFxHtml(rank), avatar(saved.avatar, name, 52), marked, T('Звание «{l}»', { l })),
+      remark(note),
+    ]);
+  }
+  const effect = special(edits.badge) ? fxHtml(edits.badge) : null;
+  return section(html`<span class="look-rank">${levelSticker(rank.key, rank.icon, 22)}${l}</span>`, [
+    preview(
+      effect,
+      avatar(saved.avatar, name, 52, edits.glow),
+      nameHtml(name, edits, 'ell'),
+      T('Так вас видят в «Ruzer»'),
+    ),
+    choices(edits, rating),
+  ]);
+}

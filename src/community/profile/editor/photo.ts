@@ -1,0 +1,15 @@
+import { T } from '../../../foundation/i18n';
+import { store } from '../../../foundation/store';
+import { squareJpeg } from '../../people/jpeg';
+
+const LARGEST_FILE = 25 * 1024 * 1024;
+
+/** The photo of a picture that the person picks, as base64; null when none was picked. */
+export async function pickPhoto(): Promise<string | null> {
+  const [file] = await store.openFiles('image/*', false);
+  if (!file) return null;
+  if (file.bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
+  return squareJpeg(file.bytes).catch(() => {
+    throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
+  });
+}
