@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { html, type Part } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { BADGES, special } from '../rules/look';
+import { level } from '../rules/ranks';
+import { avatar } from './avatar';
+import { fxHtml, negFxHtml } from './effects';
+import { nameHtml } from './name';
+import { sticker } from './sticker';
+
+const drawn = (part: Part): HTMLElement => ui.el(html`<div>${part}</div>`);
+const styleOf = (part: Part, selector: string) => ui.$(selector, drawn(part))?.getAttribute('style');
+
+test.each([
+  ['abc', 'AB', 234],
+  ['__', '?', 160],
+  ['', '?', 63],
+])('the name "%s" shows %s on the hue %d', (name, letters, hue) => {
+  const circle = avatar(null, name);
+  expect([drawn(circle).textContent, styleOf(circle, '.av')]).toEqual([letters, `--av:36px;--avh:${hue}`]);
+});
+
+test.each(['constructor', '"><img src=x>'])('%s as a name, a photo or a key of a look is text or nothing', (odd) => {
+  const name = drawn([nameHtml(odd, { badge: odd, glow: odd }), fxHtml(odd)]);
+  expect([name.textContent, ui.$$('*', name).length]).toEqual([odd, 1]);
+  expect(ui.$('img, .av-ring', drawn(avatar(odd, odd, 40, odd)))).toBeNull();
+});
+
+test('a sticker shows its own cell of the sheet', () => {
+  expect(styleOf(sticker('coin'), '.stk')).toContain('background-size:800% 500%;background-position:100% 25%');
+});
+
+test('the stickers of the ranks have an effect, and no others; the generated ones always look the same', () => {
+  for (const [key] of BADGES) expect([key, String(fxHtml(key)) !== '']).toEqual([key, special(key)]);
+  expect(styleOf(fxHtml('candles'), '.fx-cdl:last-of-type')).toBe(
+    'left:61.2%;top:26%;height:24px;animation-delay:3.52s',
+  );
+  expect(styleOf(fxHtml('matrix'), '.fx-mx')).toBe(
+    'left:0.0%;animation-duration:4.57s;animation-delay:-0.43s;opacity:0.63',
+  );
+});
+
+test.each([
+  [0, [0, 0, 0]],
+  [-1, [5, 0, 0]],
+  [-149, [0, 5, 0]],
+  [-150, [0, 5, 2]],
+])('a rating of %d shows so many papers, candles and glitches: %j', (rating, counts) => {
+  const layer = drawn(negFxHtml(level(rating)));
+  expect(['.fx-paper', '.fx-dn', '.fx-glitch'].map((part) => ui.$$(part, layer).length)).toEqual(counts);
+});
