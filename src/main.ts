@@ -56,7 +56,7 @@ import './excel/excel';
 import './themes/card';
 import './themes/logo';
 import './themes/petersburg/pictures';
-import './themes/football/pictures';
+import './themes/football/fb';
 import './themes/winter/pictures';
 import './themes/season/seasonFx';
 import './themes/bulls/bull';

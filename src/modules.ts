@@ -77,6 +77,7 @@ import type { card } from './themes/card';
 import type { bull } from './themes/bulls/bull';
 import type { ws } from './themes/newspaper/ws';
 import type { seasonFx } from './themes/season/seasonFx';
+import type { fb } from './themes/football/fb';
 import type { FB3D } from './themes/football/pictures';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
@@ -202,7 +203,8 @@ export interface Modules {
   wx: typeof wx;
   snow: typeof snow;
   spb: asked.LivingTheme;
-  fb: asked.LivingTheme;
+  fb: typeof fb;
+  fbIcon: typeof fb.icon;
   bull: typeof bull;
   ws: typeof ws;
   seasonFx: typeof seasonFx;

@@ -26,6 +26,7 @@ export const LIVING: readonly LivingSkin[] = [
   { skin: 'wallst', heaviest: 'gold', draws: 'never', thinPanes: true, pictures: 'wallst' },
   { skin: 'autumn', heaviest: 'gold', draws: 'always', times: ['day', 'night'] },
   { skin: 'winter', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'wn3d' },
+  { skin: 'football', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'fb3d' },
   { skin: 'spring', draws: 'always' },
   { skin: 'summer', draws: 'always' },
 ];

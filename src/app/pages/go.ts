@@ -108,7 +108,7 @@ function show(wanted: string, { noHash = false, dir }: GoOptions, top: number): 
   const app = ui.$('#app');
   app?.classList.toggle('env-voice', ENVS.includes(id));
   app?.classList.toggle('env-sub', parentView(id) !== null);
-  attempt('theme', () => QZ.spb?.onView?.(id));
+  for (const theme of [QZ.spb, QZ.fb]) attempt('theme', () => theme?.onView?.(id));
   if (state.ORDER.includes(id)) state.lastMain = id;
   lightNavigation(id);
 

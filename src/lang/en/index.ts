@@ -13,6 +13,7 @@ import diary from './diary';
 import drawings from './drawings';
 import excel from './excel';
 import feeds from './feeds';
+import football from './football';
 import forms from './forms';
 import foundation from './foundation';
 import holdings from './holdings';
@@ -50,6 +51,7 @@ for (const area of [
   drawings,
   excel,
   feeds,
+  football,
   forms,
   foundation,
   holdings,

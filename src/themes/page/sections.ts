@@ -1,4 +1,5 @@
 /** What each skin adds to the themes page. A new theme is a new row. Texts are phrases to translate. */
+import { effectiveTheme } from '../../app/look/theme';
 import { T } from '../../foundation/i18n';
 import { type Control, themeSwitch, timeOfDay } from './controls';
 
@@ -43,6 +44,17 @@ const SECTIONS: Record<string, Section> = {
   standard: {
     sheet: 'Быки и медведи',
     controls: [themeSwitch('mood', 'Быки и медведи', 'Рост — синий бык, падение — красный медведь')],
+  },
+  football: {
+    sheet: 'Матч и рынок',
+    controls: [
+      themeSwitch('crowd', 'Болельщики', 'Трибуны, вспышки камер, флаги и волна на голах'),
+      themeSwitch('score', 'Табло на главной', 'Сколько активов растёт и сколько падает за день — как счёт матча'),
+      timeOfDay('Время матча', () => {
+        const note = T('Днём — дневной матч, вечером и ночью — под прожекторами, по часам вашего телефона.');
+        return effectiveTheme() === 'light' ? `${note} ${T('В светлой теме — дневной матч.')}` : note;
+      }),
+    ],
   },
   wallst: {
     sheet: 'Газета и рынок',

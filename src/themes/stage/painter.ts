@@ -60,6 +60,8 @@ export interface Cue<Settings> {
   readonly mood: Mood;
   /** The day's change that the strengths follow. */
   readonly change: number | null;
+  /** The portfolio's own change for the day, whatever mood is played. */
+  readonly ret: number | null;
   /** The factor of the setting `power`: 0 with motion switched off. */
   readonly power: number;
   /** A preview has just begun or ended: blend fast. */

@@ -57,6 +57,9 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     cfg,
     mood: 'clouds' as Mood,
     change: null as number | null,
+    get ret(): number | null {
+      return director.state.ret;
+    },
     power: 1,
     get fast() {
       return clock.now() < fastUntil;

@@ -1,0 +1,23 @@
+/** Which pictures show the stadium when. */
+import type { Mood } from '../mood/moods';
+import { createAlbum } from '../scene/album';
+import type { MatchTime } from './match-time';
+
+export const PLAYERS = 'players';
+export const DAY = 'stadium-day';
+export const NIGHT = 'stadium-night';
+const EMPTYING = 'stadium-night-empty';
+
+export const album = createAlbum('img/fb3d', (name) => name !== PLAYERS);
+
+export type Variants = readonly [base: string] | readonly [base: string, laidOver: string];
+
+export function variants(mood: Mood, time: MatchTime): Variants {
+  if (mood === 'storm') return [EMPTYING];
+  if (time === 'day') return mood === 'rain' ? [DAY, NIGHT] : [DAY];
+  return time === 'night' ? [NIGHT] : [NIGHT, DAY];
+}
+
+/** A picture that has failed is waited for no longer. */
+export const loading = (names: readonly string[]): boolean =>
+  names.some((name) => album.standing([name]) === 'loading');

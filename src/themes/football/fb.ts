@@ -1,0 +1,65 @@
+/** The football skin: a stadium behind the page, whose match goes as the portfolio's day does. */
+import type { LiveView } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { wantsHd } from '../scene/hd';
+import { darkenSplash } from '../scene/night-splash';
+import { createTheme } from '../stage/theme';
+import { icon } from './icons';
+import { fixClock, TIMES } from './match-time';
+import type { PlayKind } from './match/plays';
+import type { FootballPainter, FootballSettings } from './painter';
+import './pictures';
+import { score, scoreboard } from './score';
+import './football.css';
+
+const theme = createTheme<FootballSettings & { power: string }, FootballPainter>({
+  skin: 'football',
+  key: 'fb',
+  defaults: { crowd: true, score: true, time: 'auto', power: 'normal' },
+  NAMES: { gold: 'Гол!', sun: 'Атака', clouds: 'Игра в центре', rain: 'Под давлением', storm: 'Красная карточка' },
+  DESC: {
+    gold: 'Портфель сильно растёт — гол, салют и волна на трибунах',
+    sun: 'Портфель растёт — атака на ворота, трибуны шумят',
+    clouds: 'Боковик — мяч в центре поля, игра спокойная',
+    rain: 'Портфель падает — дождь, соперник забивает в наши ворота',
+    storm: 'Обвал — ливень, гроза, красная карточка, болельщики уходят',
+  },
+  toasts: { gold: 'Гол! Портфель {p} за день', storm: 'Красная карточка: портфель {p} за день', ms: 3800 },
+  soft: 0.5,
+  marks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || ui.lowGpu ? 'off' : null }),
+  painter: { budget: { key: 'fb', scrollCap: 6 }, load: () => import('./painter') },
+});
+
+const { face } = theme;
+const starts = (kind: PlayKind) => (): void => theme.tell((painter) => painter.start(kind));
+
+export const fb = {
+  ...face,
+  TIMES,
+  icon,
+  /** The stadium has no switch for the mood: it always follows it. */
+  cfg: () => Object.assign(face.cfg(), { mood: true }),
+  state: () => ({ ...face.state(), ...theme.painter()?.report() }),
+  splash(host: HTMLElement): void {
+    if (face.active()) darkenSplash(host);
+    face.splash(host);
+  },
+  score,
+  scoreHtml: (live: LiveView | null | undefined): Markup =>
+    face.active() && face.cfg().score ? scoreboard(score(live)) : html``,
+  onView: (): void => theme.tell((painter) => painter.pageChanged()),
+  goal: starts('goal'),
+  shot: starts('shot'),
+  concede: starts('concede'),
+  card: starts('card'),
+  setClock(moment?: number | Date | null): void {
+    fixClock(moment);
+    theme.tell((painter) => painter.apply?.());
+  },
+  hdOn: wantsHd,
+  ready: (): boolean => theme.painter()?.settled() ?? false,
+};
+QZ.fb = fb;
+QZ.fbIcon = icon;

@@ -1,0 +1,115 @@
+/** What the stands do: camera flashes, and after a goal the wave, fireworks and confetti. */
+import type { Point } from '../../scene/projection';
+import { seeded } from '../../scene/seeded';
+import { burst, type Fireworks, type Pair, type Spark, stepSparks } from '../../scene/sparks';
+import { between, oneOf, type Random } from '../../sky/chance';
+import { type Camera, project } from '../camera';
+import { LOWER, seatAt, UPPER } from '../stadium/site';
+import type { Match, Moment } from './match';
+
+export type Head = readonly [x: number, y: number, perMetre: number];
+
+export interface Confetto {
+  x: number;
+  y: number;
+  fall: number;
+  drift: number;
+  angle: number;
+  turn: number;
+  w: number;
+  h: number;
+  colour: string;
+  life: number;
+}
+
+export interface Fans {
+  flashes: { head: Head; life: number }[];
+  /** Where the wave is, as a share of the window's width. */
+  wave: number | null;
+  /** Seconds until each rocket bursts. */
+  rockets: number[];
+  sparks: Spark[];
+  confetti: Confetto[];
+}
+
+/** `heads` is empty while the crowd is switched off. */
+export interface Stands {
+  camera: Camera;
+  heads: readonly Head[];
+}
+
+const FIREWORKS: Fireworks = { count: 44, most: 500, speed: [55, 115], gravity: 40 };
+// oxfmt-ignore
+const PAIRS: readonly [Pair, ...Pair[]] = [
+  [[255, 225, 90], [255, 245, 200]],
+  [[90, 200, 255], [230, 250, 255]],
+  [[200, 250, 80], [245, 255, 220]],
+  [[255, 90, 110], [255, 210, 220]],
+];
+const PAPERS = ['#C6F432', '#4FA3FF', '#FFFFFF', '#FFD34D', '#FF5C6C', '#5BEA9A'] as const;
+const HEAD_HEIGHT = 1.05;
+
+export const newFans = (): Fans => ({ flashes: [], wave: null, rockets: [], sparks: [], confetti: [] });
+
+/** No farther than `reach` metres from the goal's centre. */
+export function anyHead(random: Random, reach: number): Point {
+  const tier = random() < 0.55 ? UPPER : LOWER;
+  const [x, y, z] = seatAt(tier, Math.floor(random() * tier.rows), between(random, -reach, reach));
+  return [x, y + HEAD_HEIGHT, z];
+}
+
+/** Those in the window who may take a photograph. */
+export function heads(camera: Camera): Head[] {
+  const random = seeded(1607);
+  const all = Array.from({ length: 1500 }, () => project(camera, anyHead(random, 70)));
+  return all.filter(([x]) => x > -4 && x < camera.width + 4);
+}
+
+export function cheer(fans: Fans, { width, height }: Camera, { random, power }: Moment): void {
+  const any = (low: number, high: number): number => between(random, low, high);
+  fans.wave = -0.2;
+  fans.rockets.push(0, 0.6, 1.2);
+  for (let left = Math.round(70 * Math.min(1.3, power)); left > 0; left--) {
+    const flight = { x: any(0, width), y: any(-0.3 * height, 0), fall: any(40, 90), drift: any(-20, 20) };
+    const paper = { w: any(3, 6), h: any(5, 9), colour: oneOf(random, PAPERS) };
+    fans.confetti.push({ ...flight, ...paper, angle: any(0, 6), turn: any(-6, 6), life: any(5, 9) });
+  }
+}
+
+function stepFlashes(fans: Fans, { celebration }: Match, crowd: readonly Head[], moment: Moment): void {
+  const { dt, mood, random } = moment;
+  fans.flashes = fans.flashes.filter((flash) => (flash.life -= dt) > 0);
+  const perSecond = celebration && !celebration.conceded ? 40 : mood === 'gold' ? 5 : mood === 'sun' ? 2.5 : 0;
+  if (random() >= perSecond * dt) return;
+  for (let left = celebration ? 3 : 1; left > 0; left--) {
+    const head = crowd[Math.floor(random() * crowd.length)];
+    if (!head) return;
+    fans.flashes.push({ head, life: between(random, 0.08, 0.2) });
+    moment.count('flashes');
+  }
+}
+
+function stepFireworks(fans: Fans, { width, height }: Camera, { dt, random, count }: Moment): void {
+  const waiting = fans.rockets.map((wait) => wait - dt).filter((wait) => wait > 0);
+  for (let due = fans.rockets.length - waiting.length; due > 0; due--) {
+    const [x, y] = [between(random, 0.15, 0.85) * width, between(random, 0.04, 0.2) * height];
+    burst(fans.sparks, FIREWORKS, random, x, y, oneOf(random, PAIRS));
+    count('bursts');
+  }
+  fans.rockets = waiting;
+  fans.sparks = stepSparks(fans.sparks, FIREWORKS, dt);
+}
+
+export function stepFans(fans: Fans, match: Match, stands: Stands, moment: Moment): void {
+  const { dt } = moment;
+  stepFlashes(fans, match, stands.heads, moment);
+  if (fans.wave !== null && (fans.wave += 0.32 * dt) > 1.3) fans.wave = null;
+  stepFireworks(fans, stands.camera, moment);
+  for (const piece of fans.confetti) {
+    piece.life -= dt;
+    piece.y += piece.fall * dt;
+    piece.x += (piece.drift + 18 * Math.sin(0.03 * piece.y)) * dt;
+    piece.angle += piece.turn * dt;
+  }
+  fans.confetti = fans.confetti.filter(({ life, y }) => life > 0 && y < stands.camera.height + 20);
+}

@@ -1,0 +1,87 @@
+/** The match: one play at a time, of the kind that the mood asks for, with a pause between two. */
+import type { Mood } from '../../mood/moods';
+import { between, type Random, type Range } from '../../sky/chance';
+import { cardRaised, isIn, isOver, newPlay, type Play, type PlayKind } from './plays';
+
+export interface Match {
+  play: Play | null;
+  /** The moment of the next play, in milliseconds. */
+  nextAt: number | null;
+  /** Of a goal, with the seconds that it still lasts. */
+  celebration: { left: number; conceded: boolean } | null;
+  /** Of the red card, from 0 to 1. */
+  glow: number;
+}
+
+/** What every step is told. `dt` is in seconds, `now` in milliseconds. */
+export interface Moment {
+  dt: number;
+  now: number;
+  mood: Mood;
+  power: number;
+  random: Random;
+  count(what: PlayKind | 'bursts' | 'flashes' | 'bolts'): void;
+}
+
+const PLAYED: Record<Mood, PlayKind | null> = {
+  gold: 'goal',
+  sun: 'shot',
+  clouds: null,
+  rain: 'concede',
+  storm: 'card',
+};
+const FIRST_PAUSE: Range = [1200, 3000];
+const PAUSES: Record<Mood, Range> = {
+  gold: [9000, 15_000],
+  sun: [7000, 12_000],
+  clouds: [7000, 12_000],
+  rain: [9000, 14_000],
+  storm: [6000, 10_000],
+};
+
+export const newMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
+
+/** An attack is played to its end while the day is good. */
+export function turnTo(match: Match, mood: Mood): void {
+  match.nextAt = null;
+  if (mood !== 'gold' && mood !== 'sun') match.play = null;
+}
+
+export function startPlay(match: Match, kind: PlayKind, { random, count }: Pick<Moment, 'random' | 'count'>): void {
+  match.play = newPlay(kind, random);
+  match.nextAt = null;
+  count(kind);
+}
+
+function schedule(match: Match, moment: Moment): void {
+  const kind = PLAYED[moment.mood];
+  if (!kind || !moment.power) {
+    match.nextAt = null;
+    return;
+  }
+  match.nextAt ??= moment.now + between(moment.random, ...FIRST_PAUSE);
+  if (moment.now >= match.nextAt) startPlay(match, kind, moment);
+}
+
+/** Answers whether our side has just scored. */
+export function stepMatch(match: Match, moment: Moment): boolean {
+  const { dt, now, mood, power, random } = moment;
+  if (match.celebration && (match.celebration.left -= dt) <= 0) match.celebration = null;
+  match.glow = Math.max(0, match.glow - 2 * dt);
+  if (!match.play) schedule(match, moment);
+  const { play } = match;
+  if (!play) return false;
+
+  play.t += dt;
+  const raised = cardRaised(play);
+  if (raised) match.glow = (0.6 + 0.4 * Math.sin(6 * play.t)) * raised;
+  if (isOver(play)) {
+    match.play = null;
+    match.nextAt = now + between(random, ...PAUSES[mood]) / Math.max(0.6, power);
+  }
+  if (play.scored || !isIn(play)) return false;
+  play.scored = true;
+  const conceded = play.kind === 'concede';
+  match.celebration = { left: conceded ? 5 : 7.5, conceded };
+  return !conceded;
+}

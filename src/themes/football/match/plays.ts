@@ -1,0 +1,134 @@
+/** The four plays. Where ball and players are follows from a play's record and its time alone. All places are in metres. */
+import { clamp } from '../../../foundation/helpers';
+import { lerp } from '../../scene/colours';
+import type { Point } from '../../scene/projection';
+import { between, type Random } from '../../sky/chance';
+import type { Bulge } from '../stadium/goal';
+
+export type PlayKind = 'goal' | 'concede' | 'shot' | 'card';
+
+export interface Play {
+  kind: PlayKind;
+  /** Seconds since it began, and the length of the strike; of a card, its whole length. */
+  t: number;
+  dur: number;
+  from: Point;
+  to: Point;
+  /** −1 or 1: where the ball goes and the keeper dives, or which way the referee runs. */
+  side: number;
+  save: boolean;
+  scored: boolean;
+}
+
+export interface Ball {
+  at: Point;
+  spin: number;
+}
+
+export interface Player {
+  kit: 'home' | 'away' | 'keeper' | 'ref';
+  /** With the kit, the name of a cell on the sheet. */
+  pose: string;
+  x: number;
+  z: number;
+  mirrored?: boolean;
+  scale?: number;
+  /** In radians; only a drawn figure leans. */
+  lean?: number;
+}
+
+export const ON_GRASS = 0.11;
+const RUN_UP = 1.4;
+const AFTERMATH = 2.4;
+const CARD_UP = 1.8;
+
+export const unit = (share: number): number => clamp(share, 0, 1);
+export const smooth = (share: number): number => share * share * (3 - 2 * share);
+
+export function newPlay(kind: PlayKind, random: Random): Play {
+  const any = (low: number, high: number): number => between(random, low, high);
+  const side = random() < 0.5 ? -1 : 1;
+  const begun = { kind, side, t: 0, save: false, scored: false };
+  if (kind === 'card') return { ...begun, dur: 6.5, from: [side * -14, 0, 26], to: [side * -2.2, 0, 18.5] };
+  if (kind !== 'shot')
+    return { ...begun, dur: 1, from: [any(-9, 9), 0, any(15, 19)], to: [side * any(2.2, 3.1), any(1.3, 2.15), -1.25] };
+  const save = random() < 0.55;
+  const to: Point = save ? [side * any(0.6, 1.4), any(0.6, 1.4), 0.4] : [side * any(4.2, 5.5), any(0.4, 2.8), -1];
+  return { ...begun, save, dur: 1.1, from: [any(-12, 12), 0, any(18, 24)], to };
+}
+
+/** Seconds since the ball arrived; negative before. */
+const sinceArrival = ({ t, dur }: Play): number => t - RUN_UP - dur;
+const strikeShare = ({ t, dur }: Play): number => unit((t - RUN_UP) / dur);
+
+export const isIn = (play: Play): boolean =>
+  (play.kind === 'goal' || play.kind === 'concede') && sinceArrival(play) > 0;
+export const isOver = (play: Play): boolean =>
+  play.kind === 'card' ? play.t > play.dur : sinceArrival(play) > AFTERMATH;
+
+/** Where the run-up has brought the ball. */
+function dribbled({ t, from: [x, , z], side }: Play): [x: number, z: number] {
+  const left = 1 - unit(t / RUN_UP);
+  return [x - 2 * side * left, z + 9 * left];
+}
+
+export function ballAt(play: Play): Ball {
+  const { t, from, to, kind, save } = play;
+  if (t < RUN_UP) {
+    const [x, z] = dribbled(play);
+    return { at: [x, ON_GRASS + 0.12 * Math.abs(Math.sin((3 * Math.PI * t) / RUN_UP)), z], spin: 8 * t };
+  }
+  const [k, after, spin] = [strikeShare(play), sinceArrival(play), 10 * t];
+  const [x, y, z] = to;
+  if (after < 0)
+    return { at: [lerp(from[0], x, k), lerp(ON_GRASS, y, k) + 1.4 * Math.sin(Math.PI * k), lerp(from[2], z, k)], spin };
+  if (save) return { at: [x, Math.max(0.6, y), z], spin };
+  if (kind === 'shot') return { at: [x, Math.max(ON_GRASS, y - 6 * after), z - 4 * after], spin };
+  return { at: [x, Math.max(ON_GRASS, y - 5 * after ** 2), z - Math.min(0.5, 1.5 * after)], spin };
+}
+
+export function bulgeOf(play: Play): Bulge | null {
+  if (!isIn(play)) return null;
+  const after = sinceArrival(play);
+  return { x: play.to[0], y: play.to[1], depth: Math.max(0, 1 - 1.6 * after) * Math.min(1, 8 * after + 0.3) };
+}
+
+const running = (t: number, stepsPerSecond = 9): string => `run${Math.floor(t * stepsPerSecond) % 6}`;
+
+/** At a goal he starts on the wrong foot and comes too late. */
+function keeper(play: Play): Player {
+  const { kind, side, to } = play;
+  const dived = unit((strikeShare(play) - 0.25) / 0.55);
+  const x = side * (kind === 'shot' ? dived * (Math.abs(to[0]) + 0.1) : dived * 1.4 - 0.4);
+  const pose = dived ? `dive${Math.min(2, Math.floor(3 * dived))}` : 'ready';
+  return { kit: 'keeper', pose, x, z: 0.6, mirrored: dived > 0 && side < 0, lean: dived * side };
+}
+
+function striker(play: Play): Player {
+  const { t, kind } = play;
+  const [x, z] = dribbled(play);
+  const cheered = isIn(play) ? sinceArrival(play) - 0.4 : 0;
+  const pose = cheered > 0 ? `cheer${Math.floor(4 * t) % 2}` : t < RUN_UP + 0.25 ? running(t) : 'run2';
+  return { kit: kind === 'concede' ? 'away' : 'home', pose, x: x - 0.9, z: z + 0.9 + clamp(2.2 * cheered, 0, 3) };
+}
+
+/** How far the red card is raised; 0 while it is down. */
+export const cardRaised = ({ kind, t, dur }: Play): number =>
+  kind === 'card' && t < dur - 1 ? unit((t - CARD_UP) / 0.4) : 0;
+
+function referee(play: Play): Player {
+  const { t, from, to, side } = play;
+  const [come, raised] = [smooth(unit(t / 1.6)), cardRaised(play)];
+  const pose = raised ? `card${Math.round(raised)}` : running(t, 10);
+  const [x, z] = [lerp(from[0], to[0], come), lerp(from[2], to[2], come)];
+  return { kit: 'ref', pose, x, z, mirrored: !raised && side === 1, scale: 1.08 };
+}
+
+function sentOff({ t, to: [x, , z], side }: Play): Player[] {
+  const walked = 0.9 * (t - 2.4);
+  return walked < 0 ? [] : [{ kit: 'home', pose: running(t, 3), x: x + side * (3 + 0.4 * walked), z: z - 2 - walked }];
+}
+
+/** The farthest first. */
+export const playersOf = (play: Play): Player[] =>
+  play.kind === 'card' ? [...sentOff(play), referee(play)] : [keeper(play), striker(play)];

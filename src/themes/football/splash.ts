@@ -1,0 +1,98 @@
+/** While the app starts, a ball flies into the top corner of the night stadium's goal. */
+import { downward } from '../scene/colours';
+import { nightSplash } from '../scene/night-splash';
+import type { Point } from '../scene/projection';
+import { createSurface } from '../stage/surfaces';
+import { album, NIGHT } from './album';
+import { layPicture, project, splashCamera } from './camera';
+import { drawFlashes } from './match/draw-fans';
+import { drawBall } from './match/draw-play';
+import { anyHead, type Fans } from './match/fans';
+import { ON_GRASS, smooth, unit } from './match/plays';
+import { cover } from './stadium/bake';
+import { drawBoards } from './stadium/boards';
+import { drawHalo } from './stadium/floodlights';
+import { type Bulge, drawGoal } from './stadium/goal';
+import { FLOODLIGHTS } from './stadium/site';
+
+const MOST_FLASHES = 30;
+/** As if a metre had so many pixels: this camera is near, and its flashes would be blots. */
+const FLASH_SCALE = 7;
+
+const dusk = (at: number, opacity: number) => [at, `rgba(2, 6, 15, ${opacity})`] as const;
+
+/** `inNet` runs from 0 to 1 once the ball is in. */
+export function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } {
+  const flown = smooth(unit((progress - 0.15) / 0.55));
+  const inNet = unit((progress - 0.7) / 0.25);
+  const y = inNet ? Math.max(ON_GRASS, 2 - 2 * inNet ** 2) : 0.4 + 1.6 * flown + 2.2 * Math.sin(Math.PI * flown);
+  const bulge = { x: 2.7, y: 2, depth: Math.sin(Math.PI * inNet) };
+  return { ball: [-3 + 5.7 * flown, y, 26 - 27 * flown - 0.4 * inNet], bulge, inNet };
+}
+
+export function createSplash(host: HTMLElement) {
+  const surface = nightSplash(host, 'fb-splash');
+  const { width, height } = surface;
+  const night = createSurface(width, height, surface.ratio);
+  const camera = splashCamera(width, height);
+  let pictured: boolean | undefined;
+  let flashes: Fans['flashes'] = [];
+
+  function bake(picture: HTMLImageElement | null): void {
+    const pen = night.ctx;
+    cover(pen, camera, downward(pen, 0, camera.gy, [0, '#02060f'], [1, '#0c1d36']));
+    if (!picture) return cover(pen, camera, '#1f5a2a', camera.gy);
+    layPicture(pen, camera, picture);
+    for (const bank of FLOODLIGHTS) drawHalo(pen, camera, bank, 1);
+    drawBoards(pen, camera, 'clouds');
+    // The logo and the words stand before the crowd, the quotation on the grass.
+    cover(
+      pen,
+      camera,
+      downward(
+        pen,
+        0,
+        height,
+        dusk(0, 0.2),
+        dusk(0.25, 0.45),
+        dusk(0.42, 0.8),
+        dusk(0.58, 0.8),
+        dusk(0.72, 0.1),
+        dusk(0.84, 0.72),
+      ),
+    );
+  }
+
+  function step(progress: number, dt: number): void {
+    flashes = flashes.filter((flash) => (flash.life -= dt) > 0);
+    if (shotAt(progress).inNet > 0.05 && flashes.length < MOST_FLASHES && Math.random() < 0.6) {
+      const [x, y] = project(camera, anyHead(Math.random, 40));
+      flashes.push({ head: [x, y, FLASH_SCALE], life: 0.2 });
+    }
+  }
+
+  /** `t` is in seconds. */
+  function draw(progress: number, t: number): void {
+    const picture = album.get(NIGHT);
+    if (pictured !== Boolean(picture)) bake(picture);
+    pictured = Boolean(picture);
+    const { ctx: pen } = surface;
+    const { ball, bulge, inNet } = shotAt(progress);
+    pen.drawImage(night.canvas, 0, 0, width, height);
+    drawGoal(pen, camera, bulge);
+    drawBall(pen, camera, { at: ball, spin: inNet < 1 ? 9 * t : 0 });
+    drawFlashes(pen, flashes);
+  }
+
+  function still(): void {
+    flashes = [];
+    draw(1, 0);
+  }
+
+  function remove(): void {
+    surface.canvas.parentElement?.remove();
+    for (const each of [surface, night]) each.resize(0, 0);
+  }
+
+  return { step, draw, still, remove };
+}

@@ -1,0 +1,85 @@
+/** The baked stadium: made again when its setting changes, and only patched when the big screen has a new figure. */
+import { i18n } from '../../../foundation/i18n';
+import { createOven } from '../../scene/oven';
+import { createSurface } from '../../stage/surfaces';
+import { album, loading, variants } from '../album';
+import { type Head, heads } from '../match/fans';
+import { bakeStadium, type Setting } from './bake';
+import { drawScreen, type Layout, type Rect, screenRect, screenText } from './screen';
+
+export interface Baked extends Setting {
+  key: string;
+  pictures: readonly string[];
+  /** Every picture was in. */
+  ready: boolean;
+  heads: Head[];
+  screen: Rect;
+}
+
+/** `arrived` is called when pictures that were waited for have come or failed. */
+export function createBackdrop(sharpest: number, arrived: () => void) {
+  const surface = createSurface(1, 1, sharpest);
+  const oven = createOven();
+  const stats = { bakes: 0 };
+  let baked: Baked | null = null;
+  let figure = '';
+  let layout: Layout | null = null;
+  let awaited = '';
+
+  function bake(setting: Setting, pictures: readonly string[], key: string): void {
+    const { camera } = setting;
+    if (!fits(setting)) surface.resize(camera.width, camera.height);
+    bakeStadium(surface.ctx, setting);
+    const ready = album.standing(pictures) === 'ready';
+    baked = { ...setting, key, pictures, ready, heads: heads(camera), screen: screenRect(camera, surface.ratio) };
+    figure = '';
+    stats.bakes++;
+  }
+
+  function fits({ camera }: Setting): boolean {
+    const ratio = Math.min(devicePixelRatio || 1, sharpest);
+    return surface.width === camera.width && surface.height === camera.height && surface.ratio === ratio;
+  }
+
+  function waitFor(pictures: readonly string[]): void {
+    if (awaited === pictures.join()) return;
+    awaited = pictures.join();
+    void album.settled(pictures).then(() => {
+      oven.hurry();
+      arrived();
+    });
+  }
+
+  function rebake(now: number, setting: Setting): void {
+    const pictures = variants(setting.mood, setting.time);
+    const standings = pictures.map((name) => album.standing([name]));
+    if (loading(pictures)) {
+      waitFor(pictures);
+      // Better the old light for a moment than bare grass.
+      if (baked?.ready && fits(setting)) return;
+    }
+    const key = JSON.stringify([setting, standings, i18n.lang, devicePixelRatio]);
+    oven.check(now, key, () => bake(setting, pictures, key));
+  }
+
+  /** Answers whether the picture has changed. */
+  function update(now: number, setting: Setting, ret: number | null): boolean {
+    rebake(now, setting);
+    const showing = { ret, crash: baked?.mood === 'storm' };
+    if (!baked || figure === screenText(showing)) return false;
+    figure = screenText(showing);
+    layout = drawScreen(surface.ctx, baked.screen, showing);
+    return true;
+  }
+
+  return {
+    canvas: surface.canvas,
+    stats,
+    update,
+    hurry: oven.hurry,
+    dueAt: oven.dueAt,
+    baked: () => baked,
+    layout: () => layout,
+    free: () => surface.resize(0, 0),
+  };
+}

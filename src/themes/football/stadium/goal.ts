@@ -1,0 +1,63 @@
+/** The goal, drawn in every frame: its net gives way to a ball, and its frame stands before the boards. */
+import type { Point } from '../../scene/projection';
+import { type Pen, rgba } from '../../sky/brush';
+import { type Camera, project, trace } from '../camera';
+import { GOAL } from './site';
+
+/** Where the ball has hit the net, in metres, and how far it gives, from 0 to 1. */
+export interface Bulge {
+  x: number;
+  y: number;
+  depth: number;
+}
+
+const COLD_WHITE = '235, 240, 245';
+const BACK_HEIGHT = 0.92 * GOAL.height;
+
+const steps = (count: number): number[] => Array.from({ length: count + 1 }, (_, step) => step / count);
+const [ACROSS, UP] = [steps(14), steps(6)];
+
+/** `u` runs from post to post, `v` from the grass up. */
+function knot(u: number, v: number, bulge: Bulge | null): Point {
+  const [x, y] = [GOAL.half * (2 * u - 1), BACK_HEIGHT * v];
+  const given = bulge ? bulge.depth * Math.max(0, 1 - Math.hypot(x - bulge.x, y - bulge.y) / 1.6) * 0.9 : 0;
+  return [x, y, -2 + 0.9 * v - given];
+}
+
+function drawNet(pen: Pen, camera: Camera, bulge: Bulge | null): void {
+  const cords = [
+    ...ACROSS.map((u) => UP.map((v) => knot(u, v, bulge))),
+    ...UP.map((v) => ACROSS.map((u) => knot(u, v, bulge))),
+  ];
+  pen.beginPath();
+  for (const cord of cords) trace(pen, camera, cord);
+  pen.lineWidth = 0.6;
+  pen.strokeStyle = rgba(COLD_WHITE, 0.4);
+  pen.stroke();
+
+  pen.beginPath();
+  for (const x of [-GOAL.half, GOAL.half])
+    trace(pen, camera, [
+      [x, GOAL.height, 0],
+      [x, BACK_HEIGHT, -1.1],
+      [x, 0, -2],
+      [x, 0, 0],
+    ]);
+  pen.fillStyle = rgba(COLD_WHITE, 0.07);
+  pen.fill();
+}
+
+/** `dark`: the weather's, which dims the posts with all the rest. */
+export function drawGoal(pen: Pen, camera: Camera, bulge: Bulge | null, dark = 0): void {
+  drawNet(pen, camera, bulge);
+  pen.beginPath();
+  trace(pen, camera, [
+    [-GOAL.half, 0, 0],
+    [-GOAL.half, GOAL.height, 0],
+    [GOAL.half, GOAL.height, 0],
+    [GOAL.half, 0, 0],
+  ]);
+  pen.lineWidth = 0.13 * project(camera, [0, 0, 0])[2];
+  pen.strokeStyle = `hsl(210 20% ${Math.round(98 - 35 * dark)}%)`;
+  pen.stroke();
+}

@@ -1,0 +1,27 @@
+/** What the big screen and the boards share: lit letters, and what they shout after a goal. */
+import { T } from '../../../foundation/i18n';
+import type { Pen } from '../../sky/brush';
+
+/** A goal is being celebrated, by us or by the other side; `t` is a running time in seconds. */
+export interface Shout {
+  conceded: boolean;
+  t: number;
+}
+
+export const shoutText = ({ conceded }: Shout): string => (conceded ? T('ГОЛ СОПЕРНИКА') : T('ГОЛ!'));
+
+/** Whether the light that changes `rate` times a second is in an odd turn. */
+export const oddTurn = ({ t }: Shout, rate: number, ahead = 0): boolean => (Math.floor(t * rate) + ahead) % 2 === 1;
+
+const SMALLEST = 4;
+
+/** Sets a centred type no larger than `size` in which the text fits into `width`, and answers its size. */
+export function fitFont(pen: Pen, text: string, weight: number, size: number, width: number): number {
+  const fontOf = (px: number): string => `${weight} ${px}px Inter, system-ui, sans-serif`;
+  Object.assign(pen, { font: fontOf(size), textAlign: 'center', textBaseline: 'middle' });
+  const taken = pen.measureText(text).width;
+  if (taken <= width) return size;
+  const fitted = Math.max(SMALLEST, (size * width) / taken);
+  pen.font = fontOf(fitted);
+  return fitted;
+}

@@ -1,0 +1,98 @@
+/** The big screen over the stand: the portfolio's change for the day, or the goal. */
+import { T } from '../../../foundation/i18n';
+import { pct } from '../../../foundation/text/numbers';
+import { downward } from '../../scene/colours';
+import { type Pen, placed } from '../../sky/brush';
+import { type Camera, project } from '../camera';
+import { fitFont, oddTurn, type Shout, shoutText } from './lettering';
+import { SCREEN } from './site';
+
+export interface Rect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface Showing {
+  ret: number | null;
+  crash: boolean;
+  shout?: Shout;
+}
+
+/** How the main text was laid out, from the screen's top. */
+export interface Layout {
+  w: number;
+  h: number;
+  lines: { text: string; width: number; top: number; bottom: number }[];
+}
+
+const RED = '#FF5C6C';
+
+/** On whole pixels of a surface with this `ratio`, so that a new figure hides all of the old one. */
+export function screenRect(camera: Camera, ratio: number): Rect {
+  const snap = (px: number): number => Math.round(px * ratio) / ratio;
+  const [x, y] = project(camera, [SCREEN.left, SCREEN.top, SCREEN.z]);
+  const [right, bottom] = project(camera, [SCREEN.right, SCREEN.bottom, SCREEN.z]);
+  return { x: snap(x), y: snap(y), w: snap(right - x), h: snap(bottom - y) };
+}
+
+export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret ?? 0));
+
+function inkOf({ ret, shout }: Showing): string {
+  if (!shout) return (ret ?? 0) < 0 ? RED : '#5BEA9A';
+  if (shout.conceded) return oddTurn(shout, 3) ? RED : '#FFFFFF';
+  return oddTurn(shout, 4) ? '#FFE15A' : '#FFFFFF';
+}
+
+function writeHead(pen: Pen, { w, h }: Rect, { crash, shout }: Showing): void {
+  const head = shout ? 'JOVIMAR' : crash ? T('КРАСНАЯ КАРТОЧКА') : T('ПОРТФЕЛЬ ЗА ДЕНЬ');
+  const [size, down] = shout?.conceded ? [0.15, 0.15] : [0.2, 0.22];
+  pen.fillStyle = 'rgba(200, 215, 235, 0.75)';
+  fitFont(pen, head, 700, Math.max(5, size * h), 0.9 * w);
+  pen.fillText(head, w / 2, down * h);
+}
+
+/** In two lines, where the words allow it. */
+function writeConceded(pen: Pen, { w, h }: Rect, words: string): Layout['lines'] {
+  const texts = words.replace(' ', '\n').split('\n');
+  const [share, middle] = texts.length > 1 ? [0.27, 0.63] : [0.42, 0.62];
+  const size = texts.reduce((most, text) => fitFont(pen, text, 800, most, 0.88 * w), Math.max(6, share * h));
+  return texts.map((text, at) => {
+    const y = middle * h + (at - (texts.length - 1) / 2) * 1.08 * size;
+    pen.fillText(text, w / 2, y);
+    return { text, width: pen.measureText(text).width, top: y - size / 2, bottom: y + size / 2 };
+  });
+}
+
+function writeMain(pen: Pen, rect: Rect, showing: Showing): Layout['lines'] {
+  const { w, h } = rect;
+  const { ret, crash, shout } = showing;
+  pen.fillStyle = inkOf(showing);
+  if (shout?.conceded) return writeConceded(pen, rect, screenText(showing));
+  const carded = crash && !shout;
+  const text = `${!carded && !shout && (ret ?? 0) < 0 ? '▼ ' : ''}${screenText(showing)}`;
+  fitFont(pen, text, 800, Math.max(8, (shout ? 0.52 : 0.46) * h), (carded ? 0.64 : 0.9) * w);
+  pen.fillText(text, (carded ? 0.62 : 0.5) * w, 0.64 * h);
+  pen.fillStyle = '#E8202E';
+  if (carded) placed(pen, 0.15 * w, 0.64 * h, -0.15, () => pen.fillRect(-0.17 * h, -0.25 * h, 0.34 * h, 0.5 * h));
+  return [];
+}
+
+export function drawScreen(pen: Pen, rect: Rect, showing: Showing): Layout {
+  const { x, y, w, h } = rect;
+  const [top, bottom] = showing.crash || showing.shout?.conceded ? ['#2a0a10', '#14050a'] : ['#0d1626', '#070c16'];
+  pen.save();
+  pen.translate(x, y);
+  pen.beginPath();
+  pen.rect(0, 0, w, h);
+  pen.clip();
+  pen.fillStyle = downward(pen, 0, h, [0, top], [1, bottom]);
+  pen.fill();
+  writeHead(pen, rect, showing);
+  const lines = writeMain(pen, rect, showing);
+  pen.fillStyle = 'rgba(0, 0, 0, 0.18)';
+  for (let scan = 0; scan < h; scan += 2) pen.fillRect(0, scan, w, 0.7);
+  pen.restore();
+  return { w, h, lines };
+}

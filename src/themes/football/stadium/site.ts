@@ -1,0 +1,28 @@
+/** What stands where, in metres. `art/fb3d` paints the pictures by the same measures. */
+import type { Point } from '../../scene/projection';
+
+export const GOAL = { half: 3.66, height: 2.44 };
+export const BOARDS_Z = -4.5;
+export const SCREEN = { left: -4, right: 7.5, top: 25.6, bottom: 20.2, z: -25.85 };
+export const FLOODLIGHTS: Point[] = [
+  [-34, 39.2, -21.4],
+  [34, 39.2, -21.4],
+];
+export const ROOF_LINE: Point = [0, 34, -52];
+
+export interface Tier {
+  rows: number;
+  floor: number;
+  rise: number;
+  front: number;
+  tread: number;
+}
+
+export const LOWER: Tier = { rows: 22, floor: 1.2, rise: 0.41, front: -7.5, tread: 0.773 };
+export const UPPER: Tier = { rows: 26, floor: 13.3, rise: 0.545, front: -26, tread: 0.77 };
+
+export const seatAt = (tier: Tier, row: number, x: number): Point => [
+  x,
+  tier.floor + tier.rise * row,
+  tier.front - tier.tread * (row + 0.68),
+];

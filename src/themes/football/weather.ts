@@ -1,0 +1,87 @@
+/** The weather of a bad day: rain, its splashes on the grass, lightning, and lamps that flicker. */
+import { clamp } from '../../foundation/helpers';
+import type { Mood } from '../mood/moods';
+import { between } from '../sky/chance';
+import { type Camera, project } from './camera';
+import type { Moment } from './match/match';
+
+/** Each from 0 to 1. `hype` is the crowd's excitement. */
+export type Weather = Record<'rain' | 'dark' | 'storm' | 'hype', number>;
+
+export const TARGETS: Record<Mood, Readonly<Weather>> = {
+  gold: { rain: 0, dark: 0, storm: 0, hype: 1 },
+  sun: { rain: 0, dark: 0, storm: 0, hype: 0.7 },
+  clouds: { rain: 0, dark: 0, storm: 0, hype: 0.3 },
+  rain: { rain: 0.55, dark: 0.45, storm: 0, hype: 0.15 },
+  storm: { rain: 1, dark: 0.8, storm: 1, hype: 0.05 },
+};
+
+export interface Downpour {
+  drops: { x: number; y: number; speed: number; length: number }[];
+  splashes: { x: number; y: number; perMetre: number; age: number }[];
+  /** The lightning's light and the lamps' failing, from 0 to 1. */
+  flash: number;
+  flicker: number;
+  /** Moments, in milliseconds. */
+  struckAt: number;
+  nextStrike: number | null;
+}
+
+export const SPLASH_LIFE = 0.45;
+const MOST_SPLASHES = 120;
+
+export const newDownpour = (): Downpour => ({
+  drops: [],
+  splashes: [],
+  flash: 0,
+  flicker: 0,
+  struckAt: 0,
+  nextStrike: null,
+});
+
+function stepDrops({ drops }: Downpour, { rain, storm }: Weather, { width, height }: Camera, moment: Moment): void {
+  const { dt, power } = moment;
+  const any = (low: number, high: number): number => between(moment.random, low, high);
+  const wanted = Math.round((rain * 160 * clamp(power, 0.5, 1.4) * width) / 400);
+  drops.splice(wanted);
+  while (drops.length < wanted)
+    drops.push({ x: any(-40, width), y: any(-height, height), speed: any(700, 1000), length: any(14, 28) });
+  const wind = 60 + 120 * storm;
+  for (const drop of drops) {
+    drop.y += drop.speed * dt;
+    drop.x += (wind / 4) * dt;
+    if (drop.y > height) [drop.x, drop.y] = [any(-40, width), any(-60, -10)];
+  }
+}
+
+function stepLightning(sky: Downpour, { storm }: Weather, { dt, now, power, random, count }: Moment): void {
+  sky.flash = Math.max(0, sky.flash - 2.2 * dt);
+  if (storm <= 0.5) {
+    sky.nextStrike = null;
+    sky.flicker = 0;
+    return;
+  }
+  sky.flicker = random() < 1.5 * dt ? between(random, 0.3, 0.7) : sky.flicker * Math.max(0, 1 - 8 * dt);
+  sky.nextStrike ??= now + between(random, 2500, 6000);
+  if (now < sky.nextStrike) return;
+  sky.flash = 1;
+  sky.struckAt = now;
+  sky.nextStrike = now + between(random, 4000, 9000) / Math.sqrt(Math.max(0.5, power));
+  count('bolts');
+}
+
+function stepSplashes(sky: Downpour, { rain, storm }: Weather, camera: Camera, { dt, power, random }: Moment): void {
+  const expected = rain > 0.3 ? (rain * (14 + 26 * storm) * Math.min(1.4, power) * dt * camera.width) / 400 : 0;
+  const splashes = sky.splashes.filter((splash) => (splash.age += dt) < SPLASH_LIFE);
+  for (let left = Math.floor(expected + random()); left > 0; left--) {
+    const [x, y, perMetre] = project(camera, [between(random, -30, 30), 0, between(random, 4, 40)]);
+    if (y > camera.gy && y < camera.height && x > 0 && x < camera.width) splashes.push({ x, y, perMetre, age: 0 });
+  }
+  sky.splashes = splashes.slice(-MOST_SPLASHES);
+}
+
+export function stepDownpour(sky: Downpour, weather: Weather, camera: Camera, moment: Moment): void {
+  stepDrops(sky, weather, camera, moment);
+  stepLightning(sky, weather, moment);
+  stepSplashes(sky, weather, camera, moment);
+}
