@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import rateLimit from '@fastify/rate-limit';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { accountFeatures, accountPaths } from './accounts';
@@ -6,6 +5,7 @@ import { openOffice } from './accounts/office';
 import { alerts } from './alerts';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
+import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
 import { type Database, openDatabase } from './database';
@@ -13,17 +13,21 @@ import { marketDocuments } from './documents';
 import { bankRates } from './exchangers';
 import { answerFailures } from './failures';
 import { health } from './health';
+import { library } from './library';
 import { liquidations } from './liquidations';
 import { LiquidationRecord } from './liquidations/record/record';
 import { Recorder } from './liquidations/recorder';
 import { marketData } from './market';
 import { askOver } from './market/ask';
+import { media } from './media';
+import { Files } from './media/files';
 import { outside, ownErrand } from './outside/index';
 import { page } from './page';
 import { relay } from './relay';
-import type { Settings } from './settings';
+import { databaseFile, type Settings } from './settings';
 import { isSimulated, simulatedExchanges, simulatedMarket } from './simulated';
 import { simulatedTrades } from './simulated/futures/big-trades';
+import { addSamples } from './simulated/samples';
 import { support } from './support';
 import { Tickets } from './support/tickets';
 import { connectOutside } from './outside/socket';
@@ -45,11 +49,11 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
   const server = Fastify({ bodyLimit: BODY_LIMIT, trustProxy: settings.trustProxy ?? false });
   const source = settings.simulated ? simulatedMarket() : outside;
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
-  // Made-up figures never get among the real ones.
-  const db = openDatabase(join(settings.dataDir, settings.simulated ? 'simulated.sqlite' : 'jovimar.sqlite'));
+  const db = openDatabase(databaseFile(settings));
   // Hooks close in reverse, so this one comes after all that still write.
   server.addHook('onClose', async () => void db.close());
   const office = openOffice(db, settings);
+  if (settings.simulated) addSamples(office);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
 
@@ -61,10 +65,14 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
 
       const market = marketData(source);
       api.addHook('onReady', async () => void market.abilities());
-      await api.register(health(market, accountFeatures(office)));
+      await api.register(health(market, { ...accountFeatures(office), ...COMMUNITY_FEATURES }));
       await api.register(accountPaths(office));
       await api.register(alerts(office, source));
-      await api.register(support(office, new Tickets(office)));
+      const tickets = new Tickets(office);
+      await api.register(support(office, tickets));
+      await api.register(community(office, tickets));
+      await api.register(library(office));
+      await api.register(media(new Files(office)));
       await api.register(async (shared) => {
         // Counted over two seconds, so that a start may ask twice as much at once.
         await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });

@@ -10,3 +10,7 @@ export class Refusal extends Error {
     super(message);
   }
 }
+
+export function gone(): Refusal {
+  return new Refusal(404, 'not_found', 'It was deleted or hidden, or never was');
+}

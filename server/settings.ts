@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { isAddress, plainAddress } from './letters/address';
 import { PROVIDER_IDS, type Registrations } from './providers/providers';
 
@@ -30,6 +30,11 @@ export interface Settings {
   secretKey?: string;
   /** For tests, where one address plays many hasty people: only wrong guesses at an account are counted. */
   unlimited?: boolean;
+}
+
+/** Made-up figures never get among the real ones. */
+export function databaseFile({ dataDir, simulated }: Pick<Settings, 'dataDir' | 'simulated'>): string {
+  return join(dataDir, simulated ? 'simulated.sqlite' : 'jovimar.sqlite');
 }
 
 type Env = Readonly<Record<string, string | undefined>>;

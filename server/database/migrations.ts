@@ -184,4 +184,139 @@ export const MIGRATIONS: readonly string[] = [
      body TEXT NOT NULL
    ) STRICT;
    CREATE INDEX alert_events_of_account ON alert_events (account);`,
+
+  // 7: the community, the library and their files. A record is a post or, with a parent, a reply.
+  `CREATE TABLE profiles (
+     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+     nick TEXT NOT NULL DEFAULT '',
+     -- In lower case: SQLite itself folds only Latin letters.
+     nick_key TEXT UNIQUE,
+     renamed_at INTEGER,
+     about TEXT NOT NULL DEFAULT '',
+     tickers TEXT NOT NULL DEFAULT '[]',
+     badge TEXT,
+     glow TEXT,
+     photo TEXT,
+     hidden INTEGER NOT NULL DEFAULT 0,
+     deposit_show INTEGER NOT NULL DEFAULT 0,
+     deposit_usd INTEGER,
+     deposit_at INTEGER,
+     rating INTEGER NOT NULL DEFAULT 0
+   ) STRICT;
+   CREATE TABLE records (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     feed TEXT NOT NULL,
+     parent INTEGER REFERENCES records ON DELETE CASCADE,
+     reply_to INTEGER REFERENCES records ON DELETE SET NULL,
+     at INTEGER NOT NULL,
+     hidden INTEGER NOT NULL DEFAULT 0,
+     important INTEGER NOT NULL DEFAULT 0,
+     points INTEGER NOT NULL,
+     print TEXT NOT NULL,
+     source TEXT,
+     symbols TEXT NOT NULL,
+     title TEXT NOT NULL,
+     text TEXT NOT NULL
+   ) STRICT;
+   CREATE INDEX posts_of_feed ON records (feed, id) WHERE parent IS NULL AND hidden = 0;
+   CREATE INDEX important_posts ON records (feed, id) WHERE parent IS NULL AND hidden = 0 AND important = 1;
+   CREATE INDEX posts_of_account ON records (account, feed, id) WHERE parent IS NULL AND hidden = 0;
+   CREATE INDEX records_by_print ON records (account, print);
+   CREATE INDEX replies_of_post ON records (parent, hidden, id) WHERE parent IS NOT NULL;
+   CREATE INDEX answers_to_reply ON records (reply_to) WHERE reply_to IS NOT NULL;
+   CREATE TABLE reactions (
+     record INTEGER NOT NULL REFERENCES records ON DELETE CASCADE,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     kind TEXT NOT NULL,
+     points INTEGER NOT NULL,
+     PRIMARY KEY (record, account)
+   ) STRICT, WITHOUT ROWID;
+   CREATE INDEX reactions_of_account ON reactions (account);
+   -- A record's points include its reactions', and a rating is the points of an author's shown records.
+   -- Triggers keep both, because they also see the rows that go with a deleted post or account.
+   CREATE TRIGGER reaction_given AFTER INSERT ON reactions BEGIN
+     UPDATE records SET points = points + new.points WHERE id = new.record;
+   END;
+   CREATE TRIGGER reaction_gone AFTER DELETE ON reactions BEGIN
+     UPDATE records SET points = points - old.points WHERE id = old.record;
+   END;
+   CREATE TRIGGER record_written AFTER INSERT ON records BEGIN
+     UPDATE profiles SET rating = rating + new.points WHERE account = new.account;
+   END;
+   CREATE TRIGGER record_changed AFTER UPDATE OF points, hidden ON records BEGIN
+     UPDATE profiles SET rating = rating + iif(new.hidden, 0, new.points) - iif(old.hidden, 0, old.points)
+     WHERE account = new.account;
+   END;
+   CREATE TRIGGER record_gone AFTER DELETE ON records WHEN NOT old.hidden BEGIN
+     UPDATE profiles SET rating = rating - old.points WHERE account = old.account;
+   END;
+   -- A settled report stays, so that its reporter can't hide the same thing again.
+   CREATE TABLE reports (
+     record INTEGER REFERENCES records ON DELETE CASCADE,
+     profile TEXT REFERENCES profiles ON DELETE CASCADE,
+     reporter TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     reason TEXT NOT NULL,
+     settled INTEGER NOT NULL DEFAULT 0,
+     UNIQUE (record, reporter),
+     UNIQUE (profile, reporter)
+   ) STRICT;
+   CREATE INDEX reports_of_reporter ON reports (reporter);
+   -- An account's last ban, with the appeal against it. Without an end it is for ever.
+   CREATE TABLE bans (
+     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+     reason TEXT NOT NULL,
+     until INTEGER,
+     lifted INTEGER NOT NULL DEFAULT 0,
+     appeal TEXT,
+     status TEXT,
+     answer TEXT
+   ) STRICT;
+   CREATE TABLE articles (
+     id TEXT PRIMARY KEY,
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     status TEXT NOT NULL,
+     pinned INTEGER NOT NULL,
+     created INTEGER NOT NULL,
+     published INTEGER,
+     at INTEGER NOT NULL AS (coalesce(published, created)),
+     views INTEGER NOT NULL DEFAULT 0,
+     minutes INTEGER NOT NULL,
+     print TEXT,
+     cover TEXT,
+     tags TEXT NOT NULL,
+     title TEXT NOT NULL,
+     summary TEXT NOT NULL,
+     body TEXT NOT NULL
+   ) STRICT;
+   CREATE INDEX articles_in_order ON articles (status, pinned, at, id);
+   -- An article's open task is all its notes.
+   CREATE TABLE task_notes (
+     article TEXT NOT NULL REFERENCES articles ON DELETE CASCADE,
+     at INTEGER NOT NULL,
+     action TEXT NOT NULL,
+     note TEXT NOT NULL
+   ) STRICT;
+   -- A file has one owner and goes with it. It has no type until all its bytes are there.
+   CREATE TABLE files (
+     id TEXT PRIMARY KEY,
+     record INTEGER REFERENCES records ON DELETE CASCADE,
+     article TEXT REFERENCES articles ON DELETE CASCADE,
+     profile TEXT REFERENCES profiles ON DELETE CASCADE,
+     at INTEGER NOT NULL,
+     type TEXT,
+     size INTEGER NOT NULL,
+     w INTEGER,
+     h INTEGER,
+     print TEXT
+   ) STRICT;
+   CREATE INDEX files_of_record ON files (record);
+   CREATE INDEX files_of_article ON files (article);
+   CREATE INDEX files_of_profile ON files (profile);
+   CREATE TABLE file_parts (
+     file TEXT NOT NULL REFERENCES files ON DELETE CASCADE,
+     start INTEGER NOT NULL,
+     bytes BLOB NOT NULL,
+     PRIMARY KEY (file, start)
+   ) STRICT;`,
 ];

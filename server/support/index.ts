@@ -12,8 +12,6 @@ const LARGEST = 6 * 1024 * 1024;
 export function support({ people, settings }: Office, tickets: Tickets): FastifyPluginAsync {
   return async (api) => {
     api.post('/support/tickets', { bodyLimit: LARGEST }, async (request) => tickets.receive(request, 'other'));
-    // With a `clientId` an idea is a private message, and never appears in the feed of that name.
-    api.post('/voice/ideas', async (request) => tickets.receive(request, 'idea'));
     every(api, 5 * MINUTE, () => tickets.passOn());
     api.addHook('onClose', () => tickets.settled());
 

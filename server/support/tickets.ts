@@ -4,6 +4,7 @@ import { type Static, Type } from 'typebox';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { checker, Maybe } from '../body';
+import { isJpeg } from '../media/jpeg';
 import { Refusal } from '../refusal';
 import { hashOf } from '../secrets';
 import { Tally } from '../tally';
@@ -12,7 +13,6 @@ const KEPT_MS = 90 * DAY;
 const LONGEST_TEXT = 100_000;
 /** What is merely added to a message is cut, not refused: a refused one would wait on its device for ever. */
 const LONGEST_ASIDE = 4000;
-const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
 const Message = Type.Object({
   clientId: Type.String({ minLength: 1, maxLength: 128 }),
@@ -34,7 +34,7 @@ interface Ticket {
 
 function picturesOf({ images = [] }: Static<typeof Message>): Buffer[] {
   const pictures = images.map(({ data }) => Buffer.from(data, 'base64'));
-  if (pictures.every((picture) => picture.subarray(0, JPEG.length).equals(JPEG))) return pictures;
+  if (pictures.every(isJpeg)) return pictures;
   throw new Refusal(400, 'bad_image', 'Pictures must be JPEG');
 }
 

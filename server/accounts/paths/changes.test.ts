@@ -76,7 +76,7 @@ test('the database gives no secret away, and keeps no trace of a key that it for
   const secrets = [ida.token, ida.deviceKey, ida.authKey, ida.key, Buffer.from(ida.key, 'base64url'), secret];
   secrets.push(readFileSync(join(server.dataDir, 'secret.key')), ...recovery.map((code) => code.replace('-', '')));
   const db = new Sqlite(join(server.dataDir, 'simulated.sqlite'), { readonly: true });
-  const sealed = db.prepare('SELECT sealed FROM data_keys').pluck().get() as Buffer;
+  const sealed = db.prepare('SELECT sealed FROM data_keys WHERE account = ?').pluck().get(ida.user.id) as Buffer;
   db.close();
   expect([sealed, ...secrets].filter((text) => databaseFiles(server).includes(text))).toEqual([sealed]);
 

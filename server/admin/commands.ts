@@ -1,0 +1,34 @@
+/** All that `npm run admin` can do. A room adds its table here. */
+import { existsSync } from 'node:fs';
+import { MODERATION } from '../community/moderation/commands';
+import { openDatabase } from '../database';
+import { prepared } from '../database/prepared';
+import { LIBRARY } from '../library/commands';
+import { databaseFile, type Settings } from '../settings';
+import { type Command, Mistake } from './command';
+
+const COMMANDS = new Map<string, Command>(Object.entries({ ...MODERATION, ...LIBRARY }));
+
+const usage = (name: string, { takes = '' }: Command): string => `${name} ${takes}`;
+
+function help(): string {
+  const lines = [...COMMANDS].map(([name, command]) => `  ${usage(name, command).padEnd(40)}${command.does}`);
+  return ['npm run admin <command>', ...lines].join('\n');
+}
+
+/** Works beside a running server. Gives what to print, or fails with a `Mistake`. */
+export function admin(settings: Pick<Settings, 'dataDir' | 'simulated'>, [name, ...words]: readonly string[]): string {
+  if (!name) return help();
+  const command = COMMANDS.get(name);
+  if (!command) throw new Mistake(`There is no command "${name}".\n${help()}`);
+  if (words.length < (command.takes?.match(/</g)?.length ?? 0))
+    throw new Mistake(`npm run admin ${usage(name, command)}`);
+  const file = databaseFile(settings);
+  if (!existsSync(file)) throw new Mistake(`There is no ${file}. Set DATA_DIR and MARKET as for the server.`);
+  const db = openDatabase(file);
+  try {
+    return command.run({ db, sql: prepared(db) }, words).join('\n') || 'None.';
+  } finally {
+    db.close();
+  }
+}

@@ -1,0 +1,11 @@
+/** `npm run admin`: whoever may run it on the server's machine moderates. It has no page and no path. */
+import { settingsFrom } from '../settings';
+import { Mistake } from './command';
+import { admin } from './commands';
+
+try {
+  console.log(admin(settingsFrom(process.env), process.argv.slice(2)));
+} catch (error) {
+  console.error(error instanceof Mistake ? error.message : error);
+  process.exitCode = 1;
+}

@@ -1,0 +1,181 @@
+import { expect, test } from 'vitest';
+import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
+import { later, testServer } from '../../accounts/fixture';
+import { idsOf, jpeg, testSquare } from '../fixture';
+
+test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
+  const server = await testSquare();
+  const [anna, boris] = [await server.member('Anna'), await server.member('Boris')];
+  const post = await anna.write(' Hello ', { symbols: ['btc'], images: [{ data: jpeg(640, 480), w: 1, h: 1 }] });
+  expect(post).toMatchObject({ text: 'Hello', author: 'Anna', authorId: anna.id, symbols: ['BTC'], mine: true });
+  expect(post.images).toMatchObject([{ w: 640, h: 480 }]);
+  const picture = await server.file(post.images[0].url);
+  expect([picture.headers['content-type'], picture.rawPayload.toString('base64')]).toEqual([
+    'image/jpeg',
+    jpeg(640, 480),
+  ]);
+
+  const first = await boris.post(`${post.path}/comments`, { text: 'Hi' });
+  const second = await anna.post(`${post.path}/comments`, { text: 'Welcome', replyTo: first.id });
+  expect(second).toMatchObject({ replyTo: { id: first.id, author: 'Boris' }, reactions: {}, my: [] });
+  const [seen] = (await server.get('/voice/community')).items;
+  expect(seen).toMatchObject({ id: post.id, comments: 2, mine: false });
+  expect(seen).not.toHaveProperty('sources');
+  expect((await server.get(`/voice/ideas/${post.id}`)).code).toBe('not_found');
+
+  expect((await anna.post(`${post.path}/comments/${first.id}/delete`, {})).code).toBe('forbidden');
+  await (await server.editor()).post(`${post.path}/comments/${first.id}/delete`, {});
+  const { items } = await server.get(`${post.path}/comments`);
+  expect([items.length, items[0].replyTo]).toEqual([1, undefined]);
+
+  expect((await boris.post(`${post.path}/delete`, {})).code).toBe('forbidden');
+  await anna.post(`${post.path}/delete`, {});
+  expect((await anna.post(`${post.path}/delete`, {})).code).toBe('not_found');
+  expect((await server.file(post.images[0].url)).statusCode).toBe(404);
+  expect(await anna.rating()).toBe(0);
+});
+
+test('a person holds one reaction, and only those of others move the rating', async () => {
+  const server = await testSquare();
+  const [anna, boris] = [await server.member('Anna'), await server.member()];
+  const { path } = await anna.write('An idea', {}, 'ideas');
+  const reply = await anna.post(`${path}/comments`, { text: 'More' });
+  const steps = [
+    [anna, path, 'fire', true, { fire: 1 }, 11],
+    [boris, path, 'fire', true, { fire: 2 }, 12],
+    [boris, path, 'fire', true, { fire: 2 }, 12],
+    [boris, path, 'clown', true, { fire: 1, clown: 1 }, 10],
+    [boris, path, 'fire', false, { fire: 1, clown: 1 }, 10],
+    [boris, path, 'clown', false, { fire: 1 }, 11],
+    [boris, path, 'bear', true, { fire: 1, bear: 1 }, 11],
+    [boris, `${path}/comments/${reply.id}`, 'up', true, { up: 1 }, 12],
+  ] as const;
+  for (const [who, where, kind, on, reactions, rating] of steps) {
+    expect([(await who.post(`${where}/react`, { kind, on })).reactions, await anna.rating()]).toEqual([
+      reactions,
+      rating,
+    ]);
+  }
+  expect([(await boris.get(path)).my, (await server.get(path)).my]).toEqual([['bear'], []]);
+  expect((await boris.post(`${path}/react`, { kind: 'constructor', on: true })).code).toBe('bad_request');
+});
+
+test('pages neither skip nor repeat while people write', async () => {
+  const server = await testSquare();
+  const anna = await server.member('Anna');
+  const posts: string[] = [];
+  for (let n = 0; n < 40; n++)
+    posts.unshift((await anna.write(`Post ${n}`, { symbols: n % 2 ? ['PEPEUSDT'] : [] })).id);
+  const own = `/users/${anna.id}/items?feed=community`;
+  const first = await server.get(own);
+  const { path } = await anna.write('Between two pages');
+  const second = await server.get(`${own}&cursor=${first.next}`);
+  expect([[...idsOf(first), ...idsOf(second)], second.next]).toEqual([posts, null]);
+
+  const named = await anna.write('Купил солану');
+  expect(idsOf(await server.get(`/voice/community?about=${encodeURIComponent('SOL,Solana,солана')}`))).toEqual([
+    named.id,
+  ]);
+  const about = await server.get('/voice/community?about=PEPE');
+  expect([idsOf(about), about.next]).toEqual([posts.filter((_, place) => place % 2 === 0), null]);
+
+  const replies: string[] = [];
+  for (let n = 0; n < 35; n++) replies.push((await anna.post(`${path}/comments`, { text: `Reply ${n}` })).id);
+  const head = await server.get(`${path}/comments`);
+  await anna.post(`${path}/comments`, { text: 'The device shows this one already' });
+  const tail = await server.get(`${path}/comments?cursor=${head.next}`);
+  expect([[...idsOf(head), ...idsOf(tail)], tail.next]).toEqual([replies, null]);
+});
+
+test('a repeat makes nothing twice, and a later copy is a duplicate', async () => {
+  const server = await testSquare({ unlimited: false });
+  const anna = await server.member('Anna');
+  const send = () => anna.write('Once', { images: [{ data: jpeg() }] });
+  const post = await send();
+  const answer = (replyTo?: string) => anna.post(`${post.path}/comments`, { text: 'Yes', replyTo });
+  const reply = await answer();
+  later(9 * MINUTE);
+  for (let n = 0; n < 5; n++) expect(await send()).toMatchObject({ id: post.id, images: post.images });
+  expect((await answer()).id).toBe(reply.id);
+  await answer(reply.id);
+  later(2 * MINUTE);
+  expect((await send()).code).toBe('duplicate');
+  await answer();
+  expect((await server.get(post.path)).comments).toBe(3);
+  later(DAY);
+  expect((await send()).status).toBe(200);
+});
+
+test('what may not be written is refused by its code', async () => {
+  const server = await testSquare({ unlimited: false });
+  const anna = await server.member('Anna');
+  const refused = [
+    [await (await server.member()).write('Hello'), 'profile_required'],
+    [await server.post('/voice/ideas', { text: 'Hello' }), 'unauthorized'],
+    [await anna.write('Hello', { title: 'News', source: 'https://a.example' }, 'news'), 'forbidden'],
+    [await anna.write(' a '), 'text_required'],
+    [await anna.write('a'.repeat(2001), {}, 'ideas'), 'text_too_long'],
+    [await anna.write('Hello', { title: 'a'.repeat(121) }), 'title_too_long'],
+    [await anna.write('See WWW.a.example'), 'links_new_account'],
+    [await anna.write('Hello', { images: [{ data: jpeg(1601, 10), w: 10, h: 10 }] }), 'bad_image'],
+    [await anna.write('Hello', { images: [{ data: btoa('<svg width="9" height="9"/>') }] }), 'bad_image'],
+  ];
+  expect(refused.map(([answer]) => answer.code)).toEqual(refused.map(([, code]) => code));
+
+  later(HOUR);
+  expect((await anna.write('https://www.a.example,'.repeat(4))).code).toBe('too_many_links');
+  for (const n of [1, 2, 3]) expect((await anna.write('https://www.a.example '.repeat(n))).status).toBe(200);
+  expect(await anna.write('A fourth')).toMatchObject({ code: 'too_soon', retryAfter: 60 });
+});
+
+test("news stand under their outlet's name, and their article is their own text", async () => {
+  const server = await testSquare();
+  const editor = await server.editor();
+  const write = (source: string) => editor.write('One\n\nTwo', { title: 'Rates', source }, 'news');
+  for (const source of ['', 'javascript:alert(1)', 'https://']) expect((await write(source)).code).toBe('bad_source');
+  const news = await write('https://www.outlet.example/a');
+  const source = { name: 'outlet.example', url: 'https://www.outlet.example/a' };
+  expect([news.author, news.authorId, news.sources]).toEqual([source.name, undefined, [source]]);
+  expect(await server.get(`${news.path}/article`)).toMatchObject({
+    title: 'Rates',
+    source,
+    paragraphs: ['One', 'Two'],
+  });
+
+  expect(idsOf(await server.get('/voice/news?filter=important'))).not.toContain(news.id);
+  server.command(`important ${news.id}`);
+  expect((await server.get('/voice/news?filter=important')).items[0]).toMatchObject({ id: news.id, important: true });
+});
+
+test("an idea with a device's id goes to the team and not into the feed", async () => {
+  const server = await testSquare();
+  const [anna, before] = [await server.member('Anna'), await server.get('/voice/ideas')];
+  expect((await anna.post('/voice/ideas', { clientId: 'c1', title: 'Dark', text: 'A darker theme' })).status).toBe(200);
+  expect(await server.get('/voice/ideas')).toEqual(before);
+  await expect.poll(() => server.toAdmins()[0]?.text).toContain('A darker theme');
+});
+
+test('on the shared page a hostile text stays text', async () => {
+  const server = await testSquare();
+  const hostile = '"></title><script>alert(1)</script>';
+  const fields = { title: hostile, source: `http://a.example/${hostile}`, sourceName: hostile };
+  const { id } = await (await server.editor()).write(hostile, fields, 'news');
+  const { body, headers } = await server.file(`/v1/share/news/${id}`);
+  expect(body).toContain('&lt;script&gt;');
+  expect(body).not.toMatch(/<script|"><\/title|a\.example/);
+  expect(headers['content-security-policy']).toContain("default-src 'none'");
+});
+
+test('only the simulated market begins with samples, and only once', async () => {
+  const server = await testSquare();
+  const lists = ['/voice/news', '/voice/community', '/voice/ideas', '/library'];
+  const pages = await Promise.all(lists.map((list) => server.get(list)));
+  for (const { items } of pages) {
+    expect(items.length).toBeGreaterThan(1);
+    for (const { title } of items) expect(title).toMatch(/^(Sample|Пример): /);
+  }
+  const again = await testServer({ dataDir: server.dataDir });
+  expect(await Promise.all(lists.map((list) => again.get(list)))).toEqual(pages);
+  const live = await testServer({ simulated: false });
+  for (const list of lists) expect((await live.get(list)).items).toEqual([]);
+});

@@ -1,0 +1,38 @@
+/** What is done to a post and to a reply alike: a reaction, a deletion. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { REACTIONS } from '../../../src/account/client/community-kinds';
+import { Maybe, sent } from '../../body';
+import { Refusal } from '../../refusal';
+import type { Desk } from '../desk';
+import { placeOf, POST, recordAt, REPLY } from './places';
+
+const KINDS = REACTIONS.map(([kind]) => kind);
+const Kind = Type.Unsafe<(typeof KINDS)[number]>(Type.Enum(KINDS));
+
+export function marking({ people, records, reactions, manners }: Desk): FastifyPluginAsyncTypebox {
+  return async (api) => {
+    for (const path of [POST, REPLY]) {
+      api.post(`${path}/react`, sent({ kind: Kind, on: Maybe(Type.Boolean()) }), async (request) => {
+        const { account } = people.signedIn(request);
+        manners.refuseBanned(account);
+        const record = recordAt(records, placeOf(request));
+        manners.count(account, 'reaction');
+        const { kind, on } = request.body;
+        if (on === false) reactions.withdraw(record, account.id, kind);
+        else reactions.give(record, account.id, kind);
+        return reactions.on(record.id, account.id);
+      });
+
+      api.post(`${path}/delete`, async (request) => {
+        const { account } = people.signedIn(request);
+        const record = recordAt(records, placeOf(request), true);
+        if (record.account !== account.id && !people.isAdmin(account)) {
+          throw new Refusal(403, 'forbidden', 'Only its author may delete it');
+        }
+        records.remove(record.id);
+        return {};
+      });
+    }
+  };
+}

@@ -1,0 +1,105 @@
+/** New posts and replies. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { type Static, Type } from 'typebox';
+import type { Feed } from '../../../src/account/client/community-kinds';
+import { LONGEST, MOST_PICTURES, SHORTEST } from '../../../src/community/rules/limits';
+import { parseTickers } from '../../../src/community/rules/tickers';
+import { isRecord } from '../../../src/foundation/helpers';
+import { DAY } from '../../../src/foundation/time/durations';
+import type { Account } from '../../accounts/records';
+import { checker, Maybe, sent } from '../../body';
+import { readJpeg, SentPicture } from '../../media/jpeg';
+import { Refusal } from '../../refusal';
+import { printOf, REPEAT_MS } from '../../repeats';
+import type { Tickets } from '../../support/tickets';
+import { oneLine, textWithin } from '../../typed-text';
+import type { Desk } from '../desk';
+import type { StoredRecord } from '../records/records';
+import { itemOf, replyOf } from './answers';
+import { feedAt, placeOf, POST, recordAt } from './places';
+
+/** Four pictures in base64. */
+const LARGEST = 6 * 1024 * 1024;
+
+const Text = Maybe(Type.String());
+const SentPost = Type.Object({
+  title: Text,
+  text: Text,
+  symbols: Maybe(Type.Array(Type.String(), { maxItems: 100 })),
+  images: Type.Optional(Type.Array(SentPicture, { maxItems: MOST_PICTURES, refusedAs: 'bad_image' })),
+  source: Text,
+  sourceName: Text,
+});
+const checked = checker(SentPost);
+
+function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: string; url: string } {
+  const typed = source?.trim() ?? '';
+  // The composer may have put the scheme before all that its field takes.
+  const fits = /^https?:\/\//i.test(typed) && typed.length <= LONGEST.source + 'https://'.length;
+  const url = fits && URL.canParse(typed) ? new URL(typed) : null;
+  if (!url) throw new Refusal(400, 'bad_source', "News need their outlet's http or https address");
+  const name = oneLine(textWithin(sourceName, 0, LONGEST.sourceName));
+  return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
+}
+
+/** What a repeated request made the first time. A text that was hidden, or is younger than `onceInMs`, is refused. */
+function earlier({ records }: Desk, { id }: Account, print: string, onceInMs: number): StoredRecord | null {
+  const record = records.byPrint(id, print);
+  if (!record) return null;
+  const age = Date.now() - record.at;
+  if (record.hidden || (age >= REPEAT_MS && age < onceInMs))
+    throw new Refusal(409, 'duplicate', 'This was published already');
+  return age < REPEAT_MS ? record : null;
+}
+
+function publish(desk: Desk, account: Account, feed: Feed, body: Static<typeof SentPost>): StoredRecord {
+  const news = feed === 'news';
+  desk.manners.refuseBanned(account);
+  if (!news) desk.manners.refuseNameless(account);
+  const images = body.images?.map(({ data }) => data) ?? [];
+  const content = {
+    feed,
+    title: textWithin(body.title, Number(news), LONGEST.title, 'title'),
+    text: textWithin(body.text, SHORTEST.text, LONGEST.text[feed]),
+    symbols: parseTickers(body.symbols),
+    ...(news && { source: sourceOf(body) }),
+  };
+  const print = printOf(content, images);
+  const first = earlier(desk, account, print, DAY);
+  if (first) return first;
+
+  desk.manners.refuseLinks(account, `${content.title} ${content.text}`);
+  const pictures = images.map((image) => readJpeg(image));
+  desk.manners.count(account, 'post');
+  return desk.records.add({ ...content, account: account.id, print, pictures });
+}
+
+export function writing(desk: Desk, tickets: Tickets): FastifyPluginAsyncTypebox {
+  const { people, records, manners } = desk;
+  return async (api) => {
+    api.post('/voice/:feed', { bodyLimit: LARGEST }, async (request) => {
+      const [feed, { body }] = [feedAt(placeOf(request)), request];
+      // With a `clientId` an idea is a private message to the team, and never appears in the feed.
+      if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
+      const { account } = feed === 'news' ? people.admin(request) : people.signedIn(request);
+      return itemOf(desk, publish(desk, account, feed, checked(body)), account);
+    });
+
+    api.post(`${POST}/comments`, sent({ text: Text, replyTo: Text }), async (request) => {
+      const { account } = people.signedIn(request);
+      manners.refuseBanned(account);
+      manners.refuseNameless(account);
+      const [place, cid] = [placeOf(request), request.body.replyTo || null];
+      const { id: parent, feed } = recordAt(records, place);
+      const text = textWithin(request.body.text, 1, LONGEST.reply);
+      const print = printOf(parent, cid, text);
+      const first = earlier(desk, account, print, 0);
+      if (first) return replyOf(desk, first, account);
+
+      const replyTo = cid ? recordAt(records, { ...place, cid }).id : undefined;
+      manners.refuseLinks(account, text);
+      manners.count(account, 'reply');
+      return replyOf(desk, records.add({ account: account.id, feed, parent, replyTo, text, print }), account);
+    });
+  };
+}

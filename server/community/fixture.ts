@@ -1,0 +1,50 @@
+/** A server with an admin and named members, for the tests of the community and the library. */
+import { letters } from '../../tests/letters';
+import { testServer } from '../accounts/fixture';
+import { admin } from '../admin/commands';
+import type { Settings } from '../settings';
+
+const ADMIN = 'admin@mail.example';
+
+/** The header of a JPEG of this size, in base64. */
+export function jpeg(w = 40, h = 30): string {
+  const bytes = Buffer.from('ffd8ffe000040000ffc00011080000000003012200021101031101ffd9', 'hex');
+  bytes.writeUInt16BE(h, 13);
+  bytes.writeUInt16BE(w, 15);
+  return bytes.toString('base64');
+}
+
+export const idsOf = (page: { items: { id: string }[] }): string[] => page.items.map(({ id }) => id);
+
+export async function testSquare(own: Partial<Settings> = {}) {
+  const server = await testServer({ admins: [ADMIN], unlimited: true, ...own });
+
+  async function member(nick?: string, mail?: string) {
+    const account = await server.newAccount(mail);
+    const device = server.as(account);
+    if (nick) await device.put('/profile', { nick });
+    return {
+      ...account,
+      ...device,
+      id: account.user.id,
+      /** Gives the post, with the path under which it is found. */
+      write: async (text: string, more: object = {}, feed = 'community') => {
+        const post = await device.post(`/voice/${feed}`, { title: '', text, symbols: [], ...more });
+        return { ...post, path: `/voice/${feed}/${post.id}` };
+      },
+      rating: async (): Promise<number> => (await device.get('/profile')).stats.rating,
+    };
+  }
+
+  return {
+    ...server,
+    member,
+    editor: () => member('Editor', ADMIN),
+    /** As an element or a browser asks: without a session, and for what is no JSON. */
+    file: (url: string, headers = {}) => server.app.inject({ url, headers }),
+    /** `npm run admin` */
+    command: (line: string) => admin({ dataDir: server.dataDir, simulated: true }, line.split(' ')),
+    toAdmins: () =>
+      letters(server.dataDir).filter(({ to, subject }) => to.includes(ADMIN) && subject.startsWith('Jovimar')),
+  };
+}

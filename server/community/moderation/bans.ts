@@ -1,0 +1,50 @@
+/** Who may not write, and what they say to that. A ban has at most one appeal. */
+import type { Store } from '../../database/store';
+
+export interface Ban {
+  account: string;
+  reason: string;
+  /** Null is for ever. */
+  until: number | null;
+  appeal: string | null;
+  status: 'new' | 'accepted' | 'rejected' | null;
+  answer: string | null;
+}
+
+const IN_FORCE = 'SELECT * FROM bans WHERE NOT lifted AND (until IS NULL OR until > ?)';
+
+export class Bans {
+  constructor(private readonly store: Store) {}
+
+  current(account: string): Ban | undefined {
+    return this.store.sql<Ban>(`${IN_FORCE} AND account = ?`).get(Date.now(), account);
+  }
+
+  /** Also when it is over. */
+  last(account: string): Ban | undefined {
+    return this.store.sql<Ban>('SELECT * FROM bans WHERE account = ?').get(account);
+  }
+
+  appealed(): Ban[] {
+    return this.store.sql<Ban>(`${IN_FORCE} AND status = 'new'`).all(Date.now());
+  }
+
+  impose(account: string, until: number | null, reason: string): void {
+    this.store.sql('REPLACE INTO bans (account, reason, until) VALUES (?, ?, ?)').run(account, reason, until);
+  }
+
+  /** An appeal against it is thereby accepted. */
+  lift(account: string, answer: string | null = null): void {
+    this.store
+      .sql(`UPDATE bans SET lifted = 1, status = iif(appeal IS NULL, NULL, 'accepted'), answer = ? WHERE account = ?`)
+      .run(answer, account);
+  }
+
+  appeal(account: string, text: string): void {
+    this.store.sql(`UPDATE bans SET appeal = ?, status = 'new' WHERE account = ?`).run(text, account);
+  }
+
+  reject(account: string, answer: string | null): void {
+    this.store.sql(`UPDATE bans SET status = 'rejected', answer = ? WHERE account = ?`).run(answer, account);
+  }
+}

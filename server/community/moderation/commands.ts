@@ -1,0 +1,91 @@
+/** What an admin decides. A record goes by its number and a person by a name, which never begins with a digit. */
+import { DAY } from '../../../src/foundation/time/durations';
+import { type Command, type Commands, Mistake } from '../../admin/command';
+import { accountOf } from '../../admin/person';
+import type { Store } from '../../database/store';
+import { openSquare, type Square } from '../square';
+import { appealCase, banTerm, reportCase } from './cases';
+import type { Target } from './reports';
+
+type Work = (square: Square & Store, words: readonly string[]) => string[];
+
+function command(takes: string, does: string, work: Work): Command {
+  return { takes, does, run: (store, words) => work({ ...store, ...openSquare(store) }, words) };
+}
+
+function targetOf(square: Square & Store, typed = ''): Target {
+  if (!/^\d+$/.test(typed)) return { profile: accountOf(square, typed) };
+  const record = square.records.byId(typed);
+  if (!record) throw new Mistake(`There is no record ${typed}`);
+  return { record: record.id };
+}
+
+function settle(hidden: boolean): Work {
+  return (square, [typed]) => {
+    const target = targetOf(square, typed);
+    square.reports.settle(target, hidden);
+    return [hidden ? 'Hidden:' : 'Shown again:', reportCase(square, target)];
+  };
+}
+
+function answer(accepted: boolean): Work {
+  return (square, [person, ...words]) => {
+    const [account, text] = [accountOf(square, person), words.join(' ') || null];
+    if (!square.bans.current(account)?.appeal) throw new Mistake(`${person} has appealed no ban`);
+    if (accepted) square.bans.lift(account, text);
+    else square.bans.reject(account, text);
+    return [accepted ? `${person} may write again.` : `${person} stays banned.`];
+  };
+}
+
+function endOf(days = ''): number | null {
+  if (days === 'forever') return null;
+  if (!/^[1-9]\d{0,3}$/.test(days)) throw new Mistake(`A ban lasts a number of days or "forever", not "${days}"`);
+  return Date.now() + Number(days) * DAY;
+}
+
+export const MODERATION: Commands = {
+  reports: command('', 'lists what was reported and waits for you', (square) =>
+    square.reports.waiting().map((target) => reportCase(square, target)),
+  ),
+  hidden: command('', 'lists all that is hidden', (square) =>
+    square.reports.hidden().map((target) => reportCase(square, target)),
+  ),
+  hide: command(
+    '<record or person>',
+    "hides a record, or a person's photo and text; settles its reports",
+    settle(true),
+  ),
+  restore: command('<record or person>', "shows it; the same reporters can't hide it again", settle(false)),
+  ban: command(
+    '<person> <days or forever> [reason]',
+    'stops their posts, replies, reactions and reports',
+    (square, words) => {
+      const [person, days, ...reason] = words;
+      const until = endOf(days);
+      square.bans.impose(accountOf(square, person), until, reason.join(' '));
+      return [`${person} is banned ${banTerm({ until })}.`];
+    },
+  ),
+  unban: command('<person>', 'ends the ban', (square, [person]) => {
+    const account = accountOf(square, person);
+    if (!square.bans.current(account)) throw new Mistake(`${person} isn't banned`);
+    square.bans.lift(account);
+    return [`${person} may write again.`];
+  }),
+  appeals: command('', 'lists the appeals that wait for an answer', (square) =>
+    square.bans.appealed().map((ban) => appealCase(square, ban)),
+  ),
+  accept: command('<person> [answer]', 'answers an appeal and ends the ban', answer(true)),
+  reject: command('<person> [answer]', 'answers an appeal and leaves the ban', answer(false)),
+  important: command(
+    '<record> [off]',
+    'marks news as important; its number ends its shared link',
+    (square, [typed = '', off]) => {
+      const news = square.records.byId(typed);
+      if (news?.feed !== 'news' || news.parent) throw new Mistake(`${typed} is no item of the news`);
+      square.records.mark(news.id, 'important', off !== 'off');
+      return [off === 'off' ? 'No longer important.' : 'Marked as important.'];
+    },
+  ),
+};

@@ -1,0 +1,83 @@
+/** Reports and appeals. They are decided by the admin's command, on the server's machine: no path does that. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { LONGEST, REASONS, SHORTEST } from '../../../src/community/rules/limits';
+import type { AppealState } from '../../../src/community/rules/records';
+import type { Account } from '../../accounts/records';
+import { Maybe, sent } from '../../body';
+import { Refusal } from '../../refusal';
+import { textWithin } from '../../typed-text';
+import type { Desk } from '../desk';
+import { placeOf, POST, recordAt } from '../feeds/places';
+import { memberAt } from '../profiles/public';
+import { appealCase, handleOf, nameOf, reportCase } from './cases';
+import type { Target } from './reports';
+
+const REPORT = sent({ reason: Type.Enum(REASONS), commentId: Maybe(Type.String()) });
+
+function tellOfHidden(desk: Desk, target: Target): void {
+  const [handle, owner] = [
+    handleOf(desk, target),
+    target.record ? { record: target.record } : { profile: target.profile ?? '' },
+  ];
+  void desk.post.toAdmins({
+    subject: 'Jovimar: hidden after reports',
+    text: `${reportCase(desk, target)}\n\nnpm run admin restore ${handle}\nnpm run admin hide ${handle}`,
+    // Their paths answer nobody now.
+    pictures: desk.files.of(owner).map(({ id, size }) => Buffer.concat([...desk.files.read(id, 0, size)])),
+  });
+}
+
+function report(desk: Desk, reporter: Account, author: string, target: Target, reason: string) {
+  desk.manners.refuseBanned(reporter);
+  if (author === reporter.id) throw new Refusal(403, 'own', 'This is your own');
+  desk.manners.count(reporter, 'report');
+  if (desk.reports.file(target, reporter.id, reason)) tellOfHidden(desk, target);
+  return { hidden: desk.reports.isHidden(target) };
+}
+
+function appealState({ bans }: Desk, { id }: Account): AppealState {
+  const [ban, last] = [bans.current(id), bans.last(id)];
+  // Of a ban that is over, only the good news stays.
+  const { appeal, status, answer } = ban ?? (last?.status === 'accepted' ? last : {});
+  const until = ban?.until ? new Date(ban.until).toISOString() : null;
+  return {
+    banned: ban ? { reason: ban.reason, until, forever: !until } : null,
+    appeal: appeal && status ? { status, text: appeal, ...(answer && { answer }) } : null,
+    can: ban !== undefined && !appeal,
+  };
+}
+
+export function complaints(desk: Desk): FastifyPluginAsyncTypebox {
+  const { people, records, bans, post } = desk;
+  return async (api) => {
+    api.post(`${POST}/report`, REPORT, async (request) => {
+      const { account } = people.signedIn(request);
+      const record = recordAt(records, { ...placeOf(request), cid: request.body.commentId });
+      return report(desk, account, record.account, { record: record.id }, request.body.reason);
+    });
+
+    api.post('/users/:id/report', REPORT, async (request) => {
+      const { account } = people.signedIn(request);
+      const { id } = memberAt(desk, request);
+      return report(desk, account, id, { profile: id }, request.body.reason);
+    });
+
+    api.get('/appeal', async (request) => appealState(desk, people.signedIn(request).account));
+
+    api.post('/appeal', sent({ text: Type.String() }), async (request) => {
+      const { id } = people.signedIn(request).account;
+      const ban = bans.current(id);
+      if (!ban) throw new Refusal(409, 'not_banned', 'This account may write');
+      const appeal = textWithin(request.body.text, SHORTEST.appeal, LONGEST.appeal);
+      if (ban.appeal) throw new Refusal(409, 'appeal_exists', 'This ban was appealed already');
+      bans.appeal(id, appeal);
+      const ways = ['accept', 'reject'].map((word) => `npm run admin ${word} ${nameOf(desk, id)} "your answer"`);
+      void post.toAdmins({
+        subject: 'Jovimar: an appeal',
+        text: `${appealCase(desk, { ...ban, appeal })}\n\n${ways.join('\n')}`,
+      });
+      return {};
+    });
+  };
+}

@@ -1,0 +1,87 @@
+/** The profiles as they are stored. An account gets its row when it first changes something. */
+import { atOnce, type Store } from '../../database/store';
+import type { Files } from '../../media/files';
+import type { Jpeg } from '../../media/jpeg';
+import { randomDigits } from '../../secrets';
+
+export interface Profile {
+  account: string;
+  nick: string;
+  /** Null while the name is the first one. */
+  renamed_at: number | null;
+  about: string;
+  /** JSON. */
+  tickers: string;
+  badge: string | null;
+  glow: string | null;
+  /** The digits at the end of the photo's path. */
+  photo: string | null;
+  hidden: number;
+  deposit_show: number;
+  deposit_usd: number | null;
+  deposit_at: number | null;
+  rating: number;
+}
+
+export type ProfileChange = Partial<Omit<Profile, 'account' | 'rating'>>;
+
+const EMPTY: Omit<Profile, 'account'> = {
+  nick: '',
+  renamed_at: null,
+  about: '',
+  tickers: '[]',
+  badge: null,
+  glow: null,
+  photo: null,
+  hidden: 0,
+  deposit_show: 0,
+  deposit_usd: null,
+  deposit_at: null,
+  rating: 0,
+};
+
+/** Too many to guess. */
+const photoDigits = (): string => randomDigits(12) + randomDigits(12);
+
+export class Profiles {
+  constructor(
+    private readonly store: Store,
+    private readonly files: Files,
+  ) {}
+
+  of(account: string): Profile {
+    return this.store.sql<Profile>('SELECT * FROM profiles WHERE account = ?').get(account) ?? { ...EMPTY, account };
+  }
+
+  /** In any letter case. */
+  named(nick: string): Profile | undefined {
+    return this.store.sql<Profile>('SELECT * FROM profiles WHERE nick_key = ?').get(nick.toLowerCase());
+  }
+
+  change(account: string, change: ProfileChange): void {
+    const { sql } = this.store;
+    atOnce(this.store, () => {
+      const profile = { ...this.of(account), ...change };
+      sql('INSERT OR IGNORE INTO profiles (account) VALUES (?)').run(account);
+      sql(
+        `UPDATE profiles SET nick = @nick, nick_key = @key, renamed_at = @renamed_at, about = @about, tickers = @tickers,
+         badge = @badge, glow = @glow, photo = @photo, hidden = @hidden, deposit_show = @deposit_show,
+         deposit_usd = @deposit_usd, deposit_at = @deposit_at WHERE account = @account`,
+      ).run({ ...profile, key: profile.nick.toLowerCase() || null });
+    });
+  }
+
+  setPhoto(account: string, photo: Jpeg | null): void {
+    atOnce(this.store, () => {
+      this.change(account, { photo: photo && photoDigits() });
+      for (const { id } of this.files.of({ profile: account })) this.files.remove(id);
+      if (photo) this.files.addPicture({ profile: account }, photo);
+    });
+  }
+
+  /** A photo is fetched without a session, so a hidden one moves to a path that only its owner is told. */
+  setHidden(account: string, hidden: boolean): void {
+    const { photo } = this.of(account);
+    this.change(account, { hidden: Number(hidden), ...(hidden && photo && { photo: photoDigits() }) });
+  }
+}

@@ -1,0 +1,53 @@
+/** A person as everybody sees them. No answer here holds an e-mail address. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import type { PublicProfile } from '../../../src/community/rules/records';
+import type { Account } from '../../accounts/records';
+import { sendFile } from '../../media';
+import { asked } from '../../query';
+import { gone } from '../../refusal';
+import { same } from '../../secrets';
+import type { Desk } from '../desk';
+import { PostsCursor, postsPage } from '../feeds/pages';
+import { cardOf } from './shown';
+
+/** The person whom a path names. Who has chosen no name isn't in the community. */
+export function memberAt({ accounts, profiles }: Desk, { params }: { params: unknown }): Account {
+  const account = accounts.byId((params as { id: string }).id);
+  if (!account || !profiles.of(account.id).nick) throw gone();
+  return account;
+}
+
+export function publicProfiles(desk: Desk): FastifyPluginAsyncTypebox {
+  const { people, profiles, records, bans, files } = desk;
+  return async (api) => {
+    api.get('/users/:id', async (request): Promise<PublicProfile> => {
+      const [viewer, member] = [people.visitor(request)?.account, memberAt(desk, request)];
+      const { id, role, created } = people.user(member);
+      const [profile, written] = [profiles.of(id), records.writtenBy(id)];
+      return {
+        id,
+        role,
+        created,
+        ...cardOf(profile, viewer),
+        ...written,
+        articles: written.posts,
+        rating: profile.rating,
+        banned: bans.current(id) !== undefined,
+        mine: id === viewer?.id,
+      };
+    });
+
+    const listed = asked({ feed: Type.Optional(Type.Enum(['ideas', 'community'])), cursor: PostsCursor });
+    api.get('/users/:id/items', listed, async (request) => {
+      const { feed = 'ideas', cursor } = request.query;
+      return postsPage(desk, { feed, cursor, author: memberAt(desk, request).id }, people.visitor(request)?.account);
+    });
+
+    api.get<{ Params: { id: string; n: string } }>('/avatars/:id/:n', async ({ params }, reply) => {
+      const { photo } = profiles.of(params.id);
+      if (!photo || !same(photo, params.n)) throw gone();
+      return sendFile(files, files.of({ profile: params.id })[0], reply);
+    });
+  };
+}

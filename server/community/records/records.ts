@@ -1,0 +1,124 @@
+/** Posts and replies as they are stored. Ids rise in the order of writing, and none is used twice. */
+import type { Feed } from '../../../src/account/client/community-kinds';
+import { atOnce, type Store } from '../../database/store';
+import type { Files } from '../../media/files';
+import type { Jpeg } from '../../media/jpeg';
+
+/** What writing one adds to its author's rating. */
+const POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
+
+export interface StoredRecord {
+  id: number;
+  account: string;
+  feed: Feed;
+  /** A reply's post. */
+  parent: number | null;
+  reply_to: number | null;
+  at: number;
+  hidden: number;
+  important: number;
+  /** JSON, as are `symbols`. */
+  source: string | null;
+  symbols: string;
+  title: string;
+  text: string;
+}
+
+export interface NewRecord {
+  account: string;
+  feed: Feed;
+  text: string;
+  print: string;
+  title?: string;
+  symbols?: readonly string[];
+  source?: { name: string; url: string };
+  pictures?: readonly Jpeg[];
+  parent?: number;
+  replyTo?: number;
+  at?: number;
+}
+
+export interface Selection {
+  feed: Feed;
+  author?: string;
+  important?: boolean;
+}
+
+export class Records {
+  constructor(
+    private readonly store: Store,
+    private readonly files: Files,
+  ) {}
+
+  /** Hidden or not. */
+  byId(id: string | number): StoredRecord | undefined {
+    if (!/^\d{1,15}$/.test(String(id))) return undefined;
+    return this.store.sql<StoredRecord>('SELECT * FROM records WHERE id = ?').get(Number(id));
+  }
+
+  /** The last one that this account wrote with this content. */
+  byPrint(account: string, print: string): StoredRecord | undefined {
+    return this.store
+      .sql<StoredRecord>('SELECT * FROM records WHERE account = ? AND print = ? ORDER BY id DESC LIMIT 1')
+      .get(account, print);
+  }
+
+  /** Newest first, read only as far as the caller goes. */
+  posts({ feed, author, important }: Selection, before: number): IterableIterator<StoredRecord> {
+    const narrowed = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
+    return this.store
+      .sql<StoredRecord>(
+        `SELECT * FROM records WHERE parent IS NULL AND hidden = 0 AND feed = @feed ${narrowed} AND id < @before
+         ORDER BY id DESC`,
+      )
+      .iterate({ feed, author, before });
+  }
+
+  /** Oldest first. */
+  replies(post: number, after: number, upTo: number, most: number): StoredRecord[] {
+    return this.store
+      .sql<StoredRecord>(
+        'SELECT * FROM records WHERE parent = ? AND hidden = 0 AND id > ? AND id <= ? ORDER BY id LIMIT ?',
+      )
+      .all(post, after, upTo, most);
+  }
+
+  thread(post: number): { count: number; newest: number | null } {
+    const row = this.store.sql(
+      'SELECT count(*) AS count, max(id) AS newest FROM records WHERE parent = ? AND hidden = 0',
+    );
+    return row.get(post) as ReturnType<Records['thread']>;
+  }
+
+  writtenBy(account: string): { posts: number; ideas: number; replies: number } {
+    const row = this.store.sql(
+      `SELECT total(parent IS NULL AND feed = 'community') AS posts, total(parent IS NULL AND feed = 'ideas') AS ideas,
+       count(parent) AS replies FROM records WHERE account = ? AND hidden = 0`,
+    );
+    return row.get(account) as ReturnType<Records['writtenBy']>;
+  }
+
+  add({ pictures = [], symbols = [], source, ...given }: NewRecord): StoredRecord {
+    const { title = '', parent = null, replyTo = null, at = Date.now() } = given;
+    const points = POINTS[parent ? 'reply' : given.feed];
+    const lists = { symbols: JSON.stringify(symbols), source: source ? JSON.stringify(source) : null };
+    const insert = this.store.sql(
+      `INSERT INTO records (account, feed, parent, reply_to, at, points, print, source, symbols, title, text)
+       VALUES (@account, @feed, @parent, @replyTo, @at, @points, @print, @source, @symbols, @title, @text) RETURNING *`,
+    );
+    return atOnce(this.store, () => {
+      const record = insert.get({ ...given, ...lists, title, parent, replyTo, at, points }) as StoredRecord;
+      for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
+      return record;
+    });
+  }
+
+  mark(id: number, flag: 'hidden' | 'important', on: boolean): void {
+    this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(on), id);
+  }
+
+  /** With its replies, reactions, reports and pictures. */
+  remove(id: number): void {
+    this.store.sql('DELETE FROM records WHERE id = ?').run(id);
+  }
+}

@@ -1,0 +1,71 @@
+/** An article's pictures, and its videos, which arrive part after part. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import { VIDEO_BYTES } from '../../src/community/rules/limits';
+import { sent } from '../body';
+import type { StoredFile } from '../media/files';
+import { readJpeg, SentPicture } from '../media/jpeg';
+import { gone, Refusal } from '../refusal';
+import { printOf, REPEAT_MS } from '../repeats';
+import { articleAt, attachmentOf, type Shelf } from './shelf';
+
+const MIB = 1024 * 1024;
+const CHUNK = 3 * MIB;
+
+const PICTURE = { ...sent({ image: SentPicture }), bodyLimit: 2 * MIB };
+const PART = { ...sent({ at: Type.Integer({ minimum: 0 }), data: Type.String() }), bodyLimit: 5 * MIB };
+
+/** By its first bytes. A MOV file is an MP4 to every browser, and some play it only under that name. */
+function videoType(head: Buffer): string | null {
+  if (head.length > 12 && head.toString('latin1', 4, 8) === 'ftyp') return 'video/mp4';
+  return head.length > 4 && head.readUInt32BE() === 0x1a45dfa3 ? 'video/webm' : null;
+}
+
+/** Tells where to go on. */
+const badOffset = (got: number) => new Refusal(409, 'bad_offset', 'The upload stands elsewhere', { got });
+
+export function attaching(shelf: Shelf): FastifyPluginAsyncTypebox {
+  const { files } = shelf;
+
+  function uploadAt(request: { params: unknown }): StoredFile {
+    const { id, upload } = request.params as { id: string; upload: string };
+    const file = files.byId(upload);
+    if (file?.article !== id) throw gone();
+    return file;
+  }
+
+  return async (api) => {
+    api.post('/library/:id/media', PICTURE, async (request) => {
+      const [owner, { data }] = [{ article: articleAt(shelf, request).id }, request.body.image];
+      const print = printOf(data);
+      const first = files.of(owner).find((file) => file.print === print && Date.now() - file.at < REPEAT_MS);
+      return attachmentOf(first ?? files.addPicture(owner, readJpeg(data), print));
+    });
+
+    api.post('/library/:id/video', sent({ size: Type.Integer({ minimum: 1 }) }), async (request) => {
+      const [{ id }, { size }] = [articleAt(shelf, request), request.body];
+      if (size > VIDEO_BYTES) throw new Refusal(413, 'too_large', 'A video has at most 100 MB');
+      return { upload: files.begin({ article: id }, { size }), chunk: CHUNK };
+    });
+
+    api.post('/library/:id/video/:upload', PART, async (request) => {
+      const { id, size } = uploadAt(request);
+      const [got, bytes] = [files.held(id), Buffer.from(request.body.data, 'base64')];
+      if (request.body.at !== got) throw badOffset(got);
+      if (got + bytes.length > size) throw new Refusal(413, 'too_large', 'The video is longer than was said');
+      files.append(id, bytes);
+      return { got: got + bytes.length };
+    });
+
+    api.post('/library/:id/video/:upload/done', async (request) => {
+      const file = uploadAt(request);
+      if (file.type) return attachmentOf(file);
+      const got = files.held(file.id);
+      if (got < file.size) throw badOffset(got);
+      const type = videoType(Buffer.concat([...files.read(file.id, 0, 16)]));
+      if (type) return attachmentOf(files.finish(file.id, type));
+      files.remove(file.id);
+      throw new Refusal(400, 'bad_video', 'A video is an MP4, MOV or WebM file');
+    });
+  };
+}

@@ -1,0 +1,83 @@
+/** Writing, changing and deleting an article, and handing it to the team as a task. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import type { ArticleFields } from '../../src/community/rules/articles';
+import { LONGEST } from '../../src/community/rules/limits';
+import { Maybe, sent } from '../body';
+import { printOf } from '../repeats';
+import { oneLine, textWithin } from '../typed-text';
+import { articleAt, type Shelf, wholeArticle } from './shelf';
+
+const LARGEST = 1024 * 1024;
+const COVER = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
+
+const ARTICLE = {
+  ...sent({
+    title: Type.Optional(Type.String()),
+    summary: Type.Optional(Type.String()),
+    body: Type.Optional(Type.String()),
+    tags: Type.Optional(Type.Array(Type.String({ maxLength: 200 }), { maxItems: 50 })),
+    cover: Maybe(Type.String({ pattern: COVER })),
+    status: Type.Optional(Type.Enum(['draft', 'published'])),
+    pinned: Type.Optional(Type.Boolean()),
+  }),
+  bodyLimit: LARGEST,
+};
+const TASK = sent({ action: Type.Enum(['update', 'delete']), note: Maybe(Type.String()) });
+
+const BLANK: ArticleFields = {
+  title: '',
+  summary: '',
+  body: '',
+  tags: [],
+  cover: null,
+  status: 'draft',
+  pinned: false,
+};
+
+/** The text stays as it was typed: the editor takes the answer for its own, and keeps its caret in it. */
+function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFields): ArticleFields {
+  textWithin(body, 1, LARGEST);
+  return {
+    title: textWithin(title, 1, LONGEST.articleTitle, 'title'),
+    summary: textWithin(summary, 0, LONGEST.summary),
+    tags: [...new Set(tags.map((tag) => oneLine(tag).replace(/^#/, '')).filter(Boolean))],
+    body,
+    cover,
+    status,
+    pinned,
+  };
+}
+
+export function editing(shelf: Shelf): FastifyPluginAsyncTypebox {
+  const { people, articles, tasks, post } = shelf;
+  return async (api) => {
+    api.post('/library', ARTICLE, async (request) => {
+      const [author, fields] = [people.admin(request).account.id, tidied({ ...BLANK, ...request.body })];
+      const print = printOf(author, fields);
+      return wholeArticle(shelf, articles.justMade(print) ?? articles.add(author, fields, print));
+    });
+
+    api.post('/library/:id', ARTICLE, async (request) => {
+      const { id } = articleAt(shelf, request);
+      articles.change(id, tidied({ ...wholeArticle(shelf, id), ...request.body }));
+      return wholeArticle(shelf, id);
+    });
+
+    api.post('/library/:id/delete', async (request) => {
+      articles.remove(articleAt(shelf, request).id);
+      return {};
+    });
+
+    api.post('/library/:id/task', TASK, async (request) => {
+      const [{ id }, { action }] = [articleAt(shelf, request), request.body];
+      const note = textWithin(request.body.note, Number(action === 'update'), LONGEST.taskNote);
+      const { again, repeated } = tasks.add(id, action, note);
+      if (!repeated) {
+        const text = `${tasks.described(id)}\n\nnpm run admin close ${id}`;
+        void post.toAdmins({ subject: 'Jovimar: a task in the library', text });
+      }
+      return { again };
+    });
+  };
+}

@@ -1,0 +1,53 @@
+/** The list and the articles. Only admins get drafts, and only when they ask for them: a device keeps the plain list. */
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { Type } from 'typebox';
+import type { LibraryPage } from '../../src/community/rules/articles';
+import { DAY } from '../../src/foundation/time/durations';
+import { asked } from '../query';
+import { Recent } from '../recent';
+import { gone } from '../refusal';
+import type { Mark } from './articles';
+import { articleAt, cardOf, type Shelf, wholeArticle } from './shelf';
+
+const PAGE = 20;
+
+const LIST = asked({
+  tag: Type.Optional(Type.String()),
+  drafts: Type.Optional(Type.String()),
+  cursor: Type.Optional(Type.String({ pattern: '^[01]-\\d{1,15}-\\w+$' })),
+});
+
+function markOf(cursor: string): Mark {
+  const [pinned, at, id = ''] = cursor.split('-');
+  return { pinned: Number(pinned), at: Number(at), id };
+}
+
+export function reading(shelf: Shelf): FastifyPluginAsyncTypebox {
+  const { people, articles } = shelf;
+  /** A reader counts once a day. */
+  const readers = new Recent<void>(DAY, 50_000);
+  return async (api) => {
+    api.get('/library', LIST, async (request): Promise<LibraryPage> => {
+      const { tag = null, cursor } = request.query;
+      const status = request.query.drafts === '1' ? 'draft' : 'published';
+      const viewer = status === 'draft' ? people.admin(request) : people.visitor(request);
+      const found = articles.list(status, tag, cursor ? markOf(cursor) : null, PAGE + 1);
+      const last = found.length > PAGE ? found[PAGE - 1] : undefined;
+      return {
+        items: found.slice(0, PAGE).map(cardOf),
+        tags: articles.tags(),
+        next: last ? `${last.pinned}-${last.at}-${last.id}` : null,
+        ...(people.isAdmin(viewer?.account) && { drafts: articles.drafts() }),
+      };
+    });
+
+    api.get('/library/:id', async (request) => {
+      const { id, status } = articleAt(shelf, request);
+      const viewer = people.visitor(request)?.account;
+      if (people.isAdmin(viewer)) return wholeArticle(shelf, id);
+      if (status !== 'published') throw gone();
+      await readers.get(`${id} ${viewer?.id ?? request.ip}`, async () => articles.countView(id));
+      return wholeArticle(shelf, id);
+    });
+  };
+}

@@ -1,0 +1,35 @@
+/** What the library's paths share. */
+import type { LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
+import type { Office } from '../accounts/office';
+import { Files, mediaPath, type StoredFile } from '../media/files';
+import { gone } from '../refusal';
+import { type Article, Articles, type Listed } from './articles';
+import { Tasks } from './tasks';
+
+export function openShelf(office: Office) {
+  return { ...office, articles: new Articles(office), files: new Files(office), tasks: new Tasks(office) };
+}
+
+export type Shelf = ReturnType<typeof openShelf>;
+
+/** The article that a path names, be it a draft. */
+export function articleAt({ articles }: Shelf, { params }: { params: unknown }): Article {
+  const article = articles.byId((params as { id: string }).id);
+  if (!article) throw gone();
+  return article;
+}
+
+export function cardOf({ nick, tags, pinned, at, ...rest }: Listed): LibraryCard {
+  const author = nick ? { nick } : {};
+  return { ...rest, author, tags: JSON.parse(tags), pinned: pinned > 0, at: new Date(at).toISOString() };
+}
+
+export function attachmentOf(file: StoredFile): LibraryAttachment {
+  const { id, w, h, size } = file;
+  return { id, url: mediaPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
+}
+
+export function wholeArticle(shelf: Shelf, id: string): LibraryArticle {
+  const article = articleAt(shelf, { params: { id } });
+  return { ...cardOf(article), body: article.body, images: shelf.files.of({ article: id }).map(attachmentOf) };
+}

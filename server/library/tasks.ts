@@ -1,0 +1,55 @@
+/** What the team should do with an article. Its task is open while it has notes. */
+import type { Store } from '../database/store';
+import { REPEAT_MS } from '../repeats';
+import { oneLine } from '../typed-text';
+
+interface Note {
+  title: string;
+  at: number;
+  action: string;
+  note: string;
+}
+
+export class Tasks {
+  constructor(private readonly store: Store) {}
+
+  /** `again` when it went to a task that was open already. */
+  add(article: string, action: string, note: string): { again: boolean; repeated: boolean } {
+    const notes = this.notes(article);
+    const place = notes.findIndex(
+      (old) => old.action === action && old.note === note && Date.now() - old.at < REPEAT_MS,
+    );
+    if (place >= 0) return { again: place > 0, repeated: true };
+    this.store.sql('INSERT INTO task_notes VALUES (?, ?, ?, ?)').run(article, Date.now(), action, note);
+    return { again: notes.length > 0, repeated: false };
+  }
+
+  /** The articles that have one, the longest waiting first. */
+  open(): string[] {
+    const rows = this.store
+      .sql<{ article: string }>('SELECT article FROM task_notes GROUP BY 1 ORDER BY min(at)')
+      .all();
+    return rows.map(({ article }) => article);
+  }
+
+  /** For a letter and the console. */
+  described(article: string): string {
+    const notes = this.notes(article);
+    const lines = notes.map(({ action, note }) => `  > ${action}${note && `: ${oneLine(note)}`}`);
+    return [`${article}  ${oneLine(notes[0]?.title ?? '')}`, ...lines].join('\n');
+  }
+
+  /** Answers whether one was open. */
+  close(article: string): boolean {
+    return this.store.sql('DELETE FROM task_notes WHERE article = ?').run(article).changes > 0;
+  }
+
+  private notes(article: string): Note[] {
+    return this.store
+      .sql<Note>(
+        `SELECT title, task_notes.at, action, note FROM task_notes JOIN articles ON id = article
+         WHERE article = ? ORDER BY task_notes.rowid`,
+      )
+      .all(article);
+  }
+}

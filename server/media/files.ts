@@ -1,0 +1,107 @@
+/** Pictures and videos. They lie in the database, in parts, and so come and go with what they belong to. */
+import { atOnce, type Store } from '../database/store';
+import { randomText } from '../secrets';
+import type { Jpeg } from './jpeg';
+
+const PART = 256 * 1024;
+
+export type Owner = { record: number } | { article: string } | { profile: string };
+
+export interface StoredFile {
+  id: string;
+  article: string | null;
+  at: number;
+  /** Null while it is being uploaded. */
+  type: string | null;
+  size: number;
+  w: number | null;
+  h: number | null;
+  print: string | null;
+}
+
+export function mediaPath({ id }: StoredFile): string {
+  return `/v1/media/${id}`;
+}
+
+export class Files {
+  constructor(private readonly store: Store) {}
+
+  byId(id: string): StoredFile | undefined {
+    return this.store.sql<StoredFile>('SELECT * FROM files WHERE id = ?').get(id);
+  }
+
+  /** Unless its post is hidden. */
+  shown(id: string): StoredFile | undefined {
+    const hidden = 'SELECT 1 FROM records WHERE id = files.record AND hidden';
+    return this.store
+      .sql<StoredFile>(`SELECT * FROM files WHERE id = ? AND type NOT NULL AND NOT EXISTS (${hidden})`)
+      .get(id);
+  }
+
+  /** The finished ones, in the order in which they came. */
+  of(owner: Owner): StoredFile[] {
+    const [column] = Object.keys(owner);
+    return this.store
+      .sql<StoredFile>(`SELECT * FROM files WHERE ${column} = @${column} AND type NOT NULL ORDER BY rowid`)
+      .all(owner);
+  }
+
+  /** Files are read without a session, so only a long id keeps a draft's files unknown. */
+  begin(owner: Owner, facts: Pick<StoredFile, 'size'> & Partial<StoredFile>): string {
+    const none = { record: null, article: null, profile: null, w: null, h: null, print: null };
+    const id = randomText(24);
+    this.store
+      .sql('INSERT INTO files VALUES (@id, @record, @article, @profile, @at, NULL, @size, @w, @h, @print)')
+      .run({ ...none, ...facts, ...owner, id, at: Date.now() });
+    return id;
+  }
+
+  /** How many of its bytes are there. */
+  held(id: string): number {
+    const last = 'SELECT start + length(bytes) AS held FROM file_parts WHERE file = ? ORDER BY start DESC LIMIT 1';
+    return this.store.sql<{ held: number }>(last).get(id)?.held ?? 0;
+  }
+
+  append(id: string, bytes: Buffer): void {
+    atOnce(this.store, () => {
+      const held = this.held(id);
+      for (let at = 0; at < bytes.length; at += PART) {
+        this.store.sql('INSERT INTO file_parts VALUES (?, ?, ?)').run(id, held + at, bytes.subarray(at, at + PART));
+      }
+    });
+  }
+
+  finish(id: string, type: string): StoredFile {
+    return this.store.sql('UPDATE files SET type = ? WHERE id = ? RETURNING *').get(type, id) as StoredFile;
+  }
+
+  addPicture(owner: Owner, { bytes, w, h }: Jpeg, print: string | null = null): StoredFile {
+    return atOnce(this.store, () => {
+      const id = this.begin(owner, { size: bytes.length, w, h, print });
+      this.append(id, bytes);
+      return this.finish(id, 'image/jpeg');
+    });
+  }
+
+  /** The bytes from `from` up to `to`, one part at a time. It ends early when the file is deleted meanwhile. */
+  *read(id: string, from: number, to: number): Generator<Buffer> {
+    const partAt = this.store.sql<{ start: number; bytes: Buffer }>(
+      'SELECT start, bytes FROM file_parts WHERE file = ? AND start <= ? ORDER BY start DESC LIMIT 1',
+    );
+    for (let at = from; at < to;) {
+      const part = partAt.get(id, at);
+      const bytes = part?.bytes.subarray(at - part.start, to - part.start);
+      if (!bytes?.length) return;
+      yield bytes;
+      at += bytes.length;
+    }
+  }
+
+  remove(id: string): void {
+    this.store.sql('DELETE FROM files WHERE id = ?').run(id);
+  }
+
+  dropUnfinished(begunBefore: number): void {
+    this.store.sql('DELETE FROM files WHERE article NOT NULL AND type IS NULL AND at < ?').run(begunBefore);
+  }
+}

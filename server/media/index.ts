@@ -1,0 +1,47 @@
+/** Gives pictures and videos to the elements that show them, which send no session. */
+import { Readable } from 'node:stream';
+import type { FastifyPluginAsync, FastifyReply } from 'fastify';
+import { HOUR } from '../../src/foundation/time/durations';
+import { every } from '../chores';
+import { gone, Refusal } from '../refusal';
+import type { Files, StoredFile } from './files';
+
+const UPLOAD_MS = 6 * HOUR;
+
+const HEADERS = {
+  'Accept-Ranges': 'bytes',
+  // No shared cache may go on showing what was hidden.
+  'Cache-Control': 'private, max-age=86400',
+  'Content-Security-Policy': "default-src 'none'; media-src 'self'; sandbox",
+};
+
+/** From and up to. Null for the whole file, which also answers a header that isn't understood. */
+function rangeOf(header: string | undefined, size: number): [number, number] | null {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (!first) return last ? [Math.max(0, size - Number(last)), size] : null;
+  return [Number(first), last ? Math.min(size, Number(last) + 1) : size];
+}
+
+export function sendFile(files: Files, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
+  if (!file?.type) throw gone();
+  const range = rangeOf(reply.request.headers.range, file.size);
+  const [from, to] = range ?? [0, file.size];
+  if (from >= to) {
+    reply.header('Content-Range', `bytes */${file.size}`);
+    throw new Refusal(416, 'bad_range', 'The file has no such bytes');
+  }
+  if (range) reply.code(206).header('Content-Range', `bytes ${from}-${to - 1}/${file.size}`);
+  reply.headers({ ...HEADERS, 'Content-Type': file.type, 'Content-Length': to - from });
+  return reply.send(Readable.from(files.read(file.id, from, to), { objectMode: false }));
+}
+
+export function media(files: Files): FastifyPluginAsync {
+  const tidy = () => files.dropUnfinished(Date.now() - UPLOAD_MS);
+  return async (api) => {
+    api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>
+      sendFile(files, files.shown(params.id), reply),
+    );
+    api.addHook('onReady', async () => tidy());
+    every(api, HOUR, tidy);
+  };
+}

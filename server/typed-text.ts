@@ -1,0 +1,15 @@
+/** Texts that people typed. */
+import { Refusal } from './refusal';
+
+/** Trimmed, and refused when it is too short or too long. */
+export function textWithin(typed: string | null | undefined, shortest: number, longest: number, of = 'text'): string {
+  const text = (typed ?? '').trim();
+  if (text.length < shortest) throw new Refusal(400, 'text_required', `The ${of} is too short`);
+  if (text.length > longest) throw new Refusal(400, `${of}_too_long`, `The ${of} is too long`);
+  return text;
+}
+
+/** For a letter or a console, where a stranger's text must neither pass for our own lines nor steer the terminal. */
+export function oneLine(text: string): string {
+  return text.replace(/[\s\p{Cc}\p{Bidi_Control}]+/gu, ' ').trim();
+}
