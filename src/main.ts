@@ -49,6 +49,8 @@ import './trading/liqbot';
 import './trading/bot';
 import './linked/api';
 import './linked/wallet';
+import './linked/apiui';
+import './linked/apiLinks';
 import './community/stickers/table';
 import './community/rx3d';
 import './community/voice';

@@ -33,6 +33,8 @@ import type { exporter } from './excel/exporter';
 import type { cardForms } from './forms/forms';
 import type { DiaryForms } from './forms/types';
 import type { api } from './linked/api';
+import type { apiLinks } from './linked/apiLinks';
+import type { apiui } from './linked/apiui';
 import type { wallet } from './linked/wallet';
 import type { candles } from './market/candles';
 import type { cb } from './market/cb';
@@ -162,9 +164,9 @@ export interface Modules {
   securityClick: (event: MouseEvent) => boolean;
   // linked
   api: typeof api;
-  apiui: asked.ConnectSheets;
+  apiui: typeof apiui;
   wallet: typeof wallet;
-  apiLinks: { start(): void; onResume(): void; soon(): void };
+  apiLinks: typeof apiLinks;
   // trading
   liqbot: typeof liqbot;
   bot: typeof bot;

@@ -29,7 +29,7 @@ import './asset-sheet.css';
 function handsOff(asset: Asset): Markup {
   const sum = sumpf.isSum();
   const why = sum ? sumpf.handsOffText() : QZ.api?.handsOffText();
-  return html`${why && html`<p class="asset-note">${icon(sum ? 'layers' : 'zap')}${why}</p>`}${QZ.apiui?.assetCatHtml?.(asset)}`;
+  return html`${why && html`<p class="asset-note">${icon(sum ? 'layers' : 'zap')}${why}</p>`}${QZ.apiui?.assetCatHtml(asset)}`;
 }
 
 function layout(asset: Asset, { locked, records }: HistoryView, withChart: boolean): Markup {
@@ -154,7 +154,7 @@ class Body implements AssetBody {
 
     if (entry !== undefined) entryPrice(asset, () => this.refresh());
     else if (delasset !== undefined) deleteAsset(asset.id, close);
-    else if (apicat !== undefined) QZ.apiui?.pickCat?.(asset.id, () => reopen?.());
+    else if (apicat !== undefined) QZ.apiui?.pickCat(asset.id, () => reopen?.());
     else if (all !== undefined) this.drawHistory({ all: true });
     else if (delop) deleteOp(delop, reopen);
     else if (card) tradeCard(card);

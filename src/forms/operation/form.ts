@@ -60,7 +60,7 @@ function newDraft(type: OpType, preset: OpPreset): Draft {
 
 export function opForm(type?: OpType | null, editId?: string | null, preset: OpPreset = {}): void {
   const stored = editId ? engine.get()?.ops.find(({ id }) => id === editId) : undefined;
-  if (editId && QZ.apiui?.opSheet && QZ.api?.locked()) {
+  if (editId && QZ.apiui && QZ.api?.locked()) {
     QZ.apiui.opSheet(editId);
     return;
   }

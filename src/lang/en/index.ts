@@ -19,6 +19,7 @@ import foundation from './foundation';
 import holdings from './holdings';
 import indicators from './indicators';
 import linked from './linked';
+import linkedSheets from './linked-sheets';
 import market from './market';
 import markets from './markets';
 import paper from './paper';
@@ -57,6 +58,7 @@ for (const area of [
   holdings,
   indicators,
   linked,
+  linkedSheets,
   market,
   markets,
   paper,

@@ -28,7 +28,7 @@ async function unpriced(link: ApiLink, keyId: string, at: Ms, whole: boolean): P
   throw unserved(link);
 }
 
-function unserved(link: ApiLink): LinkError {
+export function unserved(link: ApiLink): LinkError {
   if (!retired(link.ex)) return new LinkError(T('Эта биржа пока не поддерживается'), 'ex');
   const message = T(
     'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».',

@@ -32,7 +32,7 @@ function kindNow(): keyof typeof KINDS {
 /** The card of whatever fills the portfolio; it answers its own presses. */
 function sourceCard(): Part {
   if (kindNow() === 'ordinary') return null;
-  return kindNow() === 'sum' ? sumpf.cardHtml() : QZ.apiui?.cardHtml?.();
+  return kindNow() === 'sum' ? sumpf.cardHtml() : QZ.apiui?.cardHtml();
 }
 
 function openCard(name: string): Markup {

@@ -34,7 +34,7 @@ function beginAnew(): Promise<boolean> {
   store.clearAux(WORKSPACE);
   inOrder('wipe', [
     () => QZ.term?.reset(),
-    () => QZ.apiui?.forgetUnused?.(),
+    () => QZ.apiui?.forgetUnused(),
     app.applySettings,
     app.renderShell,
     () => app.go('overview'),

@@ -31,7 +31,7 @@ function chosenCount(): (typeof COUNTS)[number] {
 /** In place of the tiles where nobody writes by hand. */
 function connection(): Markup | undefined {
   if (QZ.sumpf?.isSum()) return QZ.sumpf.cardHtml();
-  return QZ.api?.locked() ? (QZ.apiui?.cardHtml?.() ?? html``) : undefined;
+  return QZ.api?.locked() ? (QZ.apiui?.cardHtml() ?? html``) : undefined;
 }
 
 function newEntry(): Markup {

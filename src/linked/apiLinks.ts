@@ -1,0 +1,40 @@
+/** The server knows which exchange keys a device has, never the keys, so that its support can turn one off. */
+import { on } from '../foundation/bus';
+import { QZ } from '../foundation/qz';
+import { type LinkReport, reportOf } from './report/link-report';
+import { memory } from './report/memory';
+import { report } from './report/report';
+import type { VaultKey } from './vault/keys';
+
+const FIRST_MS = 4000;
+const SOON_MS = 1500;
+
+let started = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function soon(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => report(true), SOON_MS);
+}
+
+function onResume(): void {
+  if (started) void report();
+}
+
+function start(): void {
+  if (started) return;
+  started = true;
+  setTimeout(() => report(true), (globalThis as { QZ_APILINKS_DELAY?: number }).QZ_APILINKS_DELAY ?? FIRST_MS);
+  on('server:account', soon);
+  on('win:resume', onResume);
+}
+
+export const apiLinks = {
+  start,
+  onResume,
+  soon,
+  report,
+  linkOf: (key: VaultKey): Promise<LinkReport> => reportOf(key, memory().dev),
+};
+
+QZ.apiLinks = apiLinks;

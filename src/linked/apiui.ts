@@ -1,0 +1,44 @@
+/** The sheets and the card of a portfolio that an exchange account or a wallet address fills. */
+import { QZ } from '../foundation/qz';
+import { cardHtml, refresh } from './sheets/card/card';
+import { catSheet } from './sheets/categories/category-sheet';
+import { assetCatHtml, pickCat, setCat } from './sheets/categories/pick';
+import { connect } from './sheets/connect/key-sheet';
+import { forgetUnused } from './sheets/connect/links-here';
+import { looksSecret } from './sheets/connect/secret';
+import { walletSheet } from './sheets/connect/wallet-sheet';
+import { followCards } from './sheets/follow-cards';
+import { menu } from './sheets/menu';
+import { opSheet } from './sheets/op-sheet';
+import { earnSheet } from './sheets/trade/earn-sheet';
+import { tradeIntro, tradeSafeHtml } from './sheets/trade/intro';
+import { tradeSheet } from './sheets/trade/order-sheet';
+import { OKX_HOSTS } from './vault/detect';
+import './sheets/sheets.css';
+
+export const apiui = {
+  // connecting
+  OKX_HOSTS,
+  connect,
+  wallet: walletSheet,
+  looksSecret,
+  forgetUnused,
+  // the connection's card
+  cardHtml,
+  refresh,
+  menu,
+  // trading
+  tradeIntro,
+  tradeSafeHtml,
+  tradeSheet,
+  earnSheet,
+  // operations and categories
+  opSheet,
+  assetCatHtml,
+  pickCat,
+  setCat,
+  catSheet,
+};
+
+QZ.apiui = apiui;
+if (typeof document !== 'undefined') followCards();

@@ -1,0 +1,50 @@
+/** What the server may know of a key: that it exists, and how it does. Nothing here leads back to the key. */
+import { hex } from '../../account/keys/cipher';
+import type { Ms } from '../../diary/types';
+import { utf8Encode } from '../../foundation/bytes';
+import { link } from '../link/link';
+import { keyFor, type VaultKey } from '../vault/keys';
+
+export interface LinkReport {
+  id: string;
+  ex: string;
+  fp: string;
+  perms: string[];
+  since: Ms | null;
+  /** Only of the open portfolio's key. */
+  kind?: 'spot';
+  lastSync?: Ms | null;
+  lastOk?: Ms | null;
+  err?: string | null;
+  /** The vault's id. It stays on the device. */
+  key: string;
+}
+
+async function digest(digits: number, ...parts: string[]): Promise<string> {
+  return hex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8Encode(parts.join('|'))))).slice(0, digits);
+}
+
+/** An exchange's message could name an address. */
+function shortCode(err: string | undefined): string | null {
+  if (!err) return null;
+  return /^[\w.:-]{1,40}$/.test(err) ? err : 'error';
+}
+
+export async function reportOf(key: VaultKey, device: string): Promise<LinkReport> {
+  const { id, ex, hint = '', pub, trade, created = null } = key;
+  const of = link();
+  const open = of && keyFor(of)?.id === id;
+  return {
+    id: `${device}-${await digest(16, 'api-link-id', id, ex, hint)}`,
+    ex,
+    fp: await digest(10, 'api-print', ex, hint, JSON.stringify(pub ?? {})),
+    perms: trade ? ['read', 'trade'] : ['read'],
+    since: created,
+    ...(open && { kind: 'spot', lastSync: of.last ?? null, lastOk: of.lastOk ?? null, err: shortCode(of.err) }),
+    key: id,
+  };
+}
+
+export function asSent(report: LinkReport): object {
+  return Object.fromEntries(Object.entries(report).filter(([name, value]) => name !== 'key' && value !== null));
+}

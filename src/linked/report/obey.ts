@@ -1,0 +1,46 @@
+/** The support has turned links off, as for a person who lost a phone: their keys leave this device. */
+import { authed } from '../../account/client/requests';
+import { app } from '../../app/app';
+import { emit } from '../../foundation/bus';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { exName } from '../link/exchanges';
+import { keys, removeKey } from '../vault/keys';
+import type { LinkReport } from './link-report';
+import { memory, remember } from './memory';
+
+function tell(exchanges: readonly string[]): void {
+  const names = exchanges.map((id) => exName(id).replace(/^./, (first) => first.toUpperCase()));
+  const ex = [...new Set(names)].join(', ');
+  if (!ui.sheetOpen()) app.rerender();
+  const what = T(
+    'Поддержка Jovimar отключила привязку API биржи {ex} к вашему аккаунту. Ключ удалён с этого устройства, портфель биржи больше не обновляется.',
+    { ex },
+  );
+  const next = T(
+    'Удалите этот ключ и на самой бирже. Если вы не обращались в поддержку — напишите нам: «Настройки» → «О приложении» → «Написать в поддержку».',
+  );
+  void ui.alert(T('Привязка API отключена'), `${what}\n\n${next}`);
+}
+
+/** What doesn't arrive goes again with the next report. */
+async function confirm(): Promise<void> {
+  const ids = [...memory().ack];
+  if (ids.length === 0) return;
+  await authed('POST', '/account/api-links/ack', { ids });
+  remember({ ack: memory().ack.filter((id) => !ids.includes(id)) });
+}
+
+export async function obey(revoked: readonly string[], links: readonly LinkReport[]): Promise<void> {
+  const named = links.filter(({ id }) => revoked.includes(id));
+  for (const { key } of named) removeKey(key);
+  const gone = named.filter(({ key }) => !keys().some(({ id }) => id === key));
+  const waiting = new Set([...memory().ack, ...gone.map(({ id }) => id)]);
+  remember({ ack: [...waiting].filter((id) => revoked.includes(id)), ...(gone.length > 0 && { sig: null }) });
+  if (gone.length > 0) {
+    const ex = gone.map((one) => one.ex);
+    emit('api:revoked', { ex });
+    tell(ex);
+  }
+  await confirm().catch(() => {});
+}

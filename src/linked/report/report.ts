@@ -1,0 +1,37 @@
+/** Tells the server which keys this device has, when that is news, and hears which were turned off. */
+import { signedIn, user } from '../../account/client/record';
+import { authed } from '../../account/client/requests';
+import { longAgo } from '../../foundation/time/age';
+import { MINUTE } from '../../foundation/time/durations';
+import { rowOf, rowsOf, textOf } from '../link/fields';
+import { keys } from '../vault/keys';
+import { asSent, reportOf } from './link-report';
+import { memory, remember } from './memory';
+import { obey } from './obey';
+
+const AGAIN_AFTER = 30 * MINUTE;
+
+let running: Promise<unknown> | null = null;
+
+async function send(force: boolean): Promise<unknown> {
+  const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
+  const [last, who] = [memory(), textOf(user()?.id)];
+  const confirming = last.ack.length > 0;
+  if (own.length === 0 && !(last.had && last.user === who) && !confirming) return null;
+  const links = await Promise.all(own.map((key) => reportOf(key, last.dev)));
+  const sig = `${who}|${links.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
+  if (!force && !confirming && sig === last.sig && !longAgo(last.at, AGAIN_AFTER)) return null;
+  const answer = await authed('PUT', '/account/api-links', { full: true, scope: last.dev, links: links.map(asSent) });
+  remember({ sig, at: Date.now(), user: who, had: links.length > 0 });
+  const revoked = rowsOf(rowOf(answer)['revoked']).map(({ id }) => textOf(id));
+  await obey(revoked, links);
+  return answer;
+}
+
+/** The server's answer; null when nothing was sent or anything failed. One runs at a time. */
+export function report(force = false): Promise<unknown> {
+  if (!signedIn() || !crypto.subtle) return Promise.resolve(null);
+  return (running ??= send(force)
+    .catch(() => null)
+    .finally(() => (running = null)));
+}

@@ -1,0 +1,100 @@
+/** The state of the connection that fills the open portfolio. It keeps nothing: it is made from the link each time. */
+import { warning } from '../../../account/sheets/pieces';
+import { engine } from '../../../diary/engine';
+import { sumpf } from '../../../diary/sumpf';
+import type { ApiLink, Ms } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { isoAt } from '../../../foundation/time/clock';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { ui } from '../../../foundation/ui';
+import { api } from '../../api';
+import { hasHistory, short } from '../../link/chains';
+import { stateOf } from './state';
+import './card.css';
+
+export const shortDay = (moment: Ms): string => fmtDate(isoAt(moment), 'short');
+
+export function linkTitle(of: ApiLink): string {
+  return api.isWallet(of) ? api.linkName(of) : `API · ${api.exName(of.ex)}`;
+}
+
+function span(of: ApiLink, since: Ms): string {
+  if (api.isWallet(of) && !hasHistory(of.chain))
+    return T('изменения баланса — с {d}', { d: shortDay(of.created ?? since) });
+  return of.from ? T('история с {d}', { d: shortDay(of.from) }) : T('с {d}', { d: shortDay(since) });
+}
+
+function facts(of: ApiLink): Part[] {
+  const n = engine.get()?.ops.filter((op) => op.api).length ?? 0;
+  const [what, counted] = api.isWallet(of)
+    ? [[T('Адрес {a}', { a: short(of.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
+    : [
+        [T('Ключ {h}', { h: of.hint ?? '' }), api.tradeOn(of) ? T('торговля разрешена') : T('только чтение')],
+        T('операций со счёта: {n}', { n }),
+      ];
+  const gaps = !api.isWallet(of) && of.gaps;
+  return [
+    what.join(' · '),
+    of.since && `${span(of, of.since)} · ${counted}`,
+    gaps && T('Поступлений без записи в истории: {n} — ключ не читает пополнения', { n: gaps }),
+  ].filter(Boolean);
+}
+
+function whyStill(of: ApiLink): string | false {
+  if (api.retired(of.ex))
+    return T(
+      'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
+    );
+  return (
+    !api.isWallet(of) &&
+    !api.keyFor(of) &&
+    T(
+      'Данные этого портфеля приходят с устройства, где подключён ключ (через облачную копию). Чтобы обновлять портфель и отсюда, подключите ключ и на этом устройстве.',
+    )
+  );
+}
+
+function button(mark: string, sign: string, text: string, cls = ''): Markup {
+  return html`<button type="button" class="btn sm ${cls}" data-${mark}>${icon(sign)}${text}</button>`;
+}
+
+function buttons(of: ApiLink): Part {
+  const key = api.keyFor(of)
+    ? button('apirelink', 'lock', T('Заменить ключ'))
+    : button('apirelink', 'lock', T('Подключить ключ'), 'primary');
+  return [
+    api.tradeOn(of) && button('apitrade', 'zap', T('Торговля'), 'primary'),
+    !api.isWallet(of) && !api.retired(of.ex) && key,
+    button('apimenu', 'more', T('Ещё')),
+  ];
+}
+
+export function cardHtml(): Markup {
+  if (sumpf.isSum()) return sumpf.cardHtml();
+  const of = api.link();
+  if (!of) return html``;
+  const [{ cls, text }, still] = [stateOf(of), whyStill(of)];
+  const update = html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
+  return html`<section class="card api-card" data-apicard>
+    <div class="card-head">${icon(api.isWallet(of) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(of)}</h2>${!still && update}</div>
+    <p class="api-state" data-state="${cls}">${text}</p>
+    <ul class="api-facts">${facts(of).map((line) => html`<li>${line}</li>`)}</ul>
+    ${still && warning(still)}<div class="au-actions">${buttons(of)}</div>
+    ${!api.retired(of.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
+}
+
+export function refresh(): void {
+  let card: Markup | undefined;
+  for (const shown of ui.$$('[data-apicard]')) {
+    if (api.link()) shown.replaceWith(ui.el((card ??= cardHtml())));
+    else shown.remove();
+  }
+}
+
+/** "Just now" doesn't stay true. */
+export function refreshAge(): void {
+  const of = api.link();
+  if (of) for (const line of ui.$$('.api-state')) ui.text(line, stateOf(of).text);
+}

@@ -1,0 +1,25 @@
+/** A reading of the account that the person asked for, and waits for. */
+import { reasonOf } from '../../../foundation/helpers';
+import { ui } from '../../../foundation/ui';
+import type { Synced } from '../../sync/sync';
+import { refresh } from './card';
+
+export const LONG_TOAST_MS = 4200;
+
+export function tellFailure(error: unknown): void {
+  ui.toast(reasonOf(error), 'err', LONG_TOAST_MS);
+}
+
+/** Only then is a success told. */
+export function isWritten({ skipped, unsaved }: Synced): boolean {
+  return !skipped && !unsaved;
+}
+
+/** Covers the app until the reading has ended. */
+export function covered(text: string, reading: Promise<Synced>): Promise<Synced> {
+  ui.loading(true, text);
+  return reading.finally(() => {
+    ui.loading(false);
+    refresh();
+  });
+}

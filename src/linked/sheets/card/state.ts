@@ -1,0 +1,24 @@
+import type { ApiLink } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { relTime } from '../../../foundation/time/date-text';
+import { api } from '../../api';
+
+export function loadingHistory(of: ApiLink): string {
+  return api.isWallet(of) ? T('Загружаем историю кошелька…') : T('Загружаем историю счёта…');
+}
+
+export function noLongerServed(of: ApiLink): string {
+  return T('Подключение {ex} больше не поддерживается', { ex: api.exName(of.ex) });
+}
+
+export function stateOf(of: ApiLink): { cls: 'ok' | 'warn' | 'err' | 'busy'; text: string } {
+  if (api.retired(of.ex)) return { cls: 'err', text: noLongerServed(of) };
+  if (api.busyHistory()) return { cls: 'busy', text: loadingHistory(of) };
+  if (api.busy())
+    return { cls: 'busy', text: api.isWallet(of) ? T('Обновляем данные кошелька…') : T('Обновляем данные со счёта…') };
+  if (!api.keyFor(of)) return { cls: 'warn', text: T('Ключ не подключён на этом устройстве') };
+  if (of.err && of.err !== 'nokey')
+    return { cls: 'err', text: T('Ошибка: {e}', { e: of.err }) + (of.errAt ? ` · ${relTime(of.errAt)}` : '') };
+  if (of.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: relTime(of.lastOk) }) };
+  return { cls: 'warn', text: T('Ещё не обновлялся') };
+}

@@ -1,0 +1,90 @@
+/** One category of a linked portfolio: its name, its colour, and which coins of the account lie in it. */
+import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
+import { renameOrToast } from '../../../forms/category/rename';
+import { nameOfLabel } from '../../../forms/category/rename-all';
+import { colorField } from '../../../forms/fields/color-field';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
+import { api } from '../../api';
+import { afterMoving, tickedRow, tickRow } from './pick';
+
+interface Choices {
+  color: string;
+  /** By asset id. A coin that a sync brings meanwhile isn't among them, and stays where it came. */
+  ticks: Map<string, boolean>;
+}
+
+/** Dollars and stablecoins stay in the fund. */
+function catCoins(): Asset[] {
+  return engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
+}
+
+function coinsSection(name: string): Markup {
+  const home = api.homeCat();
+  const rows = catCoins().map(({ id, ticker, cat }) =>
+    tickRow('checkbox', id, cat === name, ticker, cat !== name && T('сейчас в «{c}»', { c: T(cat) })),
+  );
+  const note =
+    name === home
+      ? T('Сюда попадают новые монеты счёта. Чтобы перенести монету, отметьте её в другой категории.')
+      : T('Снятая отметка вернёт монету в «{c}».', { c: T(home ?? '') });
+  return html`<h3 class="title">${T('Монеты счёта')}</h3>
+    ${rows.length > 0 ? html`<div class="rows api-ticks">${rows}</div>` : html`<p class="sub">${T('Монет на счёте пока нет.')}</p>`}
+    <p class="hint">${note}</p>`;
+}
+
+function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
+  const category = engine.category(old);
+  // Another tab has renamed or deleted it.
+  if (!category) return sheet.close();
+  const name = nameOfLabel(ui.$<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
+  if (!name) return ui.toast(T('Укажите название'), 'err');
+  // First, so that a name which is taken changes nothing.
+  if (renameOrToast(old, name) === null) return;
+  category.color = color;
+  const home = api.homeCat();
+  for (const coin of catCoins()) {
+    if (ticks.get(coin.id)) coin.cat = name;
+    else if (ticks.has(coin.id) && coin.cat === name && home) coin.cat = engine.ensureCategory(home).name;
+  }
+  sheet.close();
+  afterMoving(T('Категория сохранена'));
+}
+
+export function catSheet(name: string): Sheet | undefined {
+  const category = engine.category(name);
+  if (!category) return undefined;
+  const { fund, color } = category;
+  const choices: Choices = { color, ticks: new Map(fund ? [] : catCoins().map(({ id, cat }) => [id, cat === name])) };
+  const remove: SheetButton = {
+    text: T('Удалить'),
+    cls: 'danger',
+    icon: 'trash',
+    onClick: (self) => QZ.forms?.deleteCategory?.(name, () => self.close()),
+  };
+  const sheet = ui.sheet({
+    title: T('Категория «{c}»', { c: T(name) }),
+    body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span><span class="in"><input autocomplete="off" value="${T(name)}"></span></label>
+      ${colorField(color, color)}${fund ? html`<p class="hint">${T('Фонд — доллары и стейблкоины счёта.')}</p>` : coinsSection(name)}</div>`,
+    buttons: [
+      ...(fund || name === api.homeCat() ? [] : [remove]),
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (self) => save(self, name, choices) },
+    ],
+  });
+  sheet.body.addEventListener('click', (event) => {
+    choices.color = (event.target as HTMLElement).dataset['color'] ?? choices.color;
+    for (const swatch of ui.$$('[data-color]', sheet.body))
+      swatch.setAttribute('aria-pressed', String(swatch.dataset['color'] === choices.color));
+    const row = tickedRow(event);
+    if (!row) return;
+    const [id, on] = [row.dataset['tick'] ?? '', row.getAttribute('aria-checked') !== 'true'];
+    ui.haptic();
+    choices.ticks.set(id, on);
+    row.setAttribute('aria-checked', String(on));
+  });
+  return sheet;
+}

@@ -1,0 +1,68 @@
+/** Which category a coin of the account lies in is the person's own choice. */
+import { app } from '../../../app/app';
+import { engine } from '../../../diary/engine';
+import type { Asset } from '../../../diary/types';
+import { askCategory } from '../../../forms/category/ask-name';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { api } from '../../api';
+
+export function tickRow(role: 'radio' | 'checkbox', value: string, on: boolean, title: string, note?: Part): Markup {
+  return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(on)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
+    <span><b class="row-t"><span class="ell">${title}</span></b>${note && html`<small class="row-s ell">${note}</small>`}</span></button>`;
+}
+
+export function tickedRow({ target }: Event): HTMLElement | null {
+  return (target as Element).closest('[data-tick]');
+}
+
+/** The coins' operations follow them. */
+export function afterMoving(done: string): void {
+  api.recat();
+  engine.rebuild();
+  void app.afterDataChange(done);
+}
+
+export function assetCatHtml(asset: Asset | null): Markup {
+  if (!asset || !api.isApi() || engine.isStable(asset) || !app.categoriesOn()) return html``;
+  return html`<p class="api-cat"><span class="ell">${T('Категория')}: <b>${T(asset.cat || engine.fundName())}</b></span>
+    <button type="button" class="btn sm" data-apicat="${asset.id}">${icon('layers')}${T('Изменить')}</button></p>`;
+}
+
+/** A former name of a category leads to that category. */
+export function setCat(id: string, wanted: string): boolean {
+  const asset = engine.asset(id);
+  if (!asset || !wanted) return false;
+  const { name } = engine.ensureCategory(wanted);
+  if (asset.cat === name) return false;
+  asset.cat = name;
+  afterMoving(T('{t} — в категории «{c}»', { t: asset.ticker, c: T(name) }));
+  return true;
+}
+
+export function pickCat(id: string, done?: () => void): void {
+  const asset = engine.asset(id);
+  if (!asset) return;
+  const pick = (name?: string | null): void => {
+    if (!name) return;
+    sheet.close();
+    setCat(id, name);
+    done?.();
+  };
+  const rows = engine.get()?.categories.map(({ name }) => tickRow('radio', name, name === asset.cat, T(name)));
+  const sheet = ui.sheet({
+    title: T('Категория {t}', { t: asset.ticker }),
+    cls: 'au-sheet',
+    stack: true,
+    body: html`<div class="form"><div class="rows api-ticks" role="radiogroup">${rows}</div>
+      <p class="hint">${T('Монета переходит в категорию вместе со своей историей; доллары и стейблкоины счёта остаются в фонде.')}</p></div>`,
+    buttons: [{ text: T('Новая категория'), icon: 'plus', onClick: () => void askCategory().then(pick) }],
+  });
+  sheet.body.addEventListener('click', (event) => {
+    const row = tickedRow(event);
+    if (row) ui.haptic();
+    pick(row?.dataset['tick']);
+  });
+}

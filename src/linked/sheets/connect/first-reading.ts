@@ -1,0 +1,34 @@
+/** What follows once an account has answered: its portfolio, and the first reading. */
+import { pf } from '../../../diary/pf';
+import { whenLeading } from '../../../diary/portfolios/switch';
+import type { ApiLink } from '../../../diary/types';
+import { reasonOf } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { store } from '../../../foundation/store';
+import { ui } from '../../../foundation/ui';
+import { api } from '../../api';
+import type { Synced } from '../../sync/sync';
+import { covered } from '../card/reading';
+
+export interface NewLinked {
+  name: string;
+  after?: ((id: string) => void) | undefined;
+}
+
+/** False when it couldn't be made; the registry has said so. */
+export async function makePortfolio({ name, after }: NewLinked, of: ApiLink, done: string): Promise<boolean> {
+  await new Promise<void>((leads) => whenLeading(leads));
+  const id = pf.create(name, { api: { ...of, created: Date.now() } });
+  if (id === null) return false;
+  after?.(id);
+  if (await store.written()) ui.toast(done, 'ok');
+  return true;
+}
+
+/** Null after a failure: the portfolio stays, and its card says why. */
+export function firstReading(text: string): Promise<Synced | null> {
+  return covered(text, api.syncAfresh()).catch((error: unknown) => {
+    void ui.alert(T('Не удалось загрузить данные'), reasonOf(error));
+    return null;
+  });
+}

@@ -1,0 +1,63 @@
+/** How a key of each exchange is got, and the fields that it has. */
+import { steps } from '../../../account/sheets/pieces';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { api } from '../../api';
+import type { KeyFields } from '../../vault/keys';
+import { textField, verdict } from './pieces';
+
+/** The exchange is found by the key's form. */
+export const AUTO = 'auto';
+
+const HELP: Readonly<Record<string, readonly string[]>> = {
+  [AUTO]: [
+    'Создайте на бирже API-ключ только для чтения («Read»): на OKX — профиль → «API», для Binance — в кабинете брокера → «API» → «New API key».',
+    'Право вывода не включайте — ключ с ним приложение не примет. Торговля тоже не нужна.',
+    'Вставьте сюда API Key и Secret Key (у OKX — ещё кодовую фразу). Биржу приложение узнает по самому ключу: у OKX он с дефисами, у Binance — 64 буквы и цифры.',
+  ],
+  okx: [
+    'Откройте OKX (сайт или приложение) → профиль → «API» → «Создать ключ API».',
+    'Права: отметьте только «Чтение» (Read). «Торговлю» и «Вывод» не включайте — ключ с правом вывода приложение не примет.',
+    'Придумайте кодовую фразу (Passphrase). Секретный ключ OKX покажет один раз — сохраните его.',
+    'Вставьте сюда API Key, Secret Key и кодовую фразу.',
+  ],
+  binance: [
+    'Откройте кабинет брокера и выберите вверху биржу Binance.',
+    'Раздел «API» → «New API key»: дайте ключу имя и оставьте только «Read access» (чтение). «Trade access» не включайте, поле IP-адресов оставьте пустым.',
+    'Подтвердите кодом Google Authenticator. Secret Key покажут один раз — сохраните его.',
+    'Вставьте сюда API Key и Secret Key. Подойдёт и ключ, созданный на самой Binance: только чтение, без права вывода.',
+  ],
+};
+
+const REGIONS = ['', ' (EEA)', ' (US)'];
+
+export function help(ex: string): Markup {
+  const lines = (HELP[ex] ?? []).map((phrase) => T(phrase));
+  return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${steps(...lines)}</details>`;
+}
+
+function seemsToBe(typed: KeyFields): Markup {
+  const { ex, why } = api.detect(typed);
+  if (ex) return verdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
+  return verdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
+}
+
+function siteField(chosen: string): Markup {
+  const options = api.OKX_HOSTS.map(
+    (host, place) => html`<option value="${host}" ${host === chosen && 'selected'}>${host}${REGIONS[place]}</option>`,
+  );
+  return html`<label class="field"><span class="field-l">${T('Сайт OKX')}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
+}
+
+export function keyFields(ex: string, typed: KeyFields): Part {
+  const sample = ex === 'okx' ? 'xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx' : `${'x'.repeat(32)}…`;
+  const placeholder = ex === AUTO ? T('Вставьте ключ — биржа определится сама') : sample;
+  const hint = ex === AUTO && T('только для OKX');
+  return [
+    textField({ name: 'key', label: 'API Key', placeholder }, ex === AUTO && seemsToBe(typed)),
+    textField({ name: 'secret', label: 'Secret Key', masked: true }),
+    ex !== 'binance' && textField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
+    ex === 'okx' && siteField(typed.host ?? ''),
+  ];
+}

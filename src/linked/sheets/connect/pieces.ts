@@ -1,0 +1,24 @@
+/** What the sheet of a key and that of an address share. */
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+
+interface TextField {
+  name: string;
+  label: string;
+  hint?: string | false;
+  placeholder?: string;
+  masked?: boolean;
+}
+
+export function textField({ name, label, hint, placeholder, masked }: TextField, under?: Part): Markup {
+  return html`<label class="field"><span class="field-l">${label}${hint && html`<small class="hint">${hint}</small>`}</span>
+    <span class="in"><input data-f="${name}" type="${masked ? 'password' : 'text'}" placeholder="${placeholder}" autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false"></span>${under}</label>`;
+}
+
+/** What the typed text seems to be. An empty line takes no room. */
+export function verdict(text = '', good = false): Markup {
+  return html`<span class="api-verdict ${good ? 'pos' : 'neg'}" role="status">${text}</span>`;
+}
+
+export function choiceField(label: string, chips: Markup): Markup {
+  return html`<div class="field api-choice"><span class="field-l">${label}</span>${chips}</div>`;
+}

@@ -1,0 +1,13 @@
+const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
+
+const SECRETS = [
+  /^(?:0x)?[0-9a-fA-F]{64}$/,
+  new RegExp(`^[5KL]${BASE58}{50,51}$`),
+  new RegExp(`^[xyzt]prv${BASE58}{100,}$`),
+  /^[a-z]{3,8}(?:\s+[a-z]{3,8}){11,}$/,
+];
+
+/** A private key in one of its forms, or a seed phrase: it must never go to a node as an address. */
+export function looksSecret(text: string): boolean {
+  return SECRETS.some((form) => form.test(text.trim()));
+}

@@ -1,0 +1,98 @@
+/** A new portfolio by a public address. The address is read first, so a mistyped one leaves nothing behind. */
+import { Form } from '../../../account/sheets/form';
+import { aside, remark } from '../../../account/sheets/pieces';
+import type { ApiLink } from '../../../diary/types';
+import { reasonOf } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { chainName, CHAINS, detect, hasHistory, norm, short, valid } from '../../link/chains';
+import { snapshot } from '../../wallet/snapshot';
+import { firstReading, makePortfolio, type NewLinked } from './first-reading';
+import { linksHere } from './links-here';
+import { choiceField, textField, verdict } from './pieces';
+import { looksSecret } from './secret';
+
+const SECRET = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
+
+/** `chosen` is empty while the network is left to the address. */
+function seemsToBe(typed: string, chosen: string): Markup {
+  if (!norm(typed)) return verdict();
+  if (looksSecret(typed)) return verdict(T(SECRET));
+  const chain = chosen || detect(typed);
+  if (!chain) return verdict(T('Не похоже на адрес кошелька'));
+  const c = chainName(chain);
+  return valid(chain, typed) ? verdict(T('Адрес сети {c}', { c }), true) : verdict(T('Это не адрес сети {c}', { c }));
+}
+
+/** The capitals of an EVM address are only its check sum. */
+function isFollowed(chain: string, address: string): boolean {
+  const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
+  return linksHere().links.some((of) => of.chain === chain && plain(of.addr) === plain(address));
+}
+
+/** The link to make, or what is wrong with the address. */
+function linkOf(typed: string, chosen: string): ApiLink | string {
+  const [addr, chain] = [norm(typed), chosen || detect(typed)];
+  if (looksSecret(typed)) return T(SECRET);
+  if (!addr) return T('Введите адрес кошелька');
+  if (!chain) return T('Не удалось определить сеть по адресу. Выберите её ниже вручную.');
+  if (!valid(chain, addr)) return T('Это не адрес сети {c}', { c: chainName(chain) });
+  return isFollowed(chain, addr)
+    ? T('Портфель этого адреса уже есть')
+    : { ex: 'wallet', chain, addr, hint: short(addr) };
+}
+
+function body(typed: string, chosen: string): Part {
+  const networks = CHAINS.map(({ id, name }) => [id, name] as const);
+  const why = T(
+    'Адрес кошелька открыт всем — по нему видно баланс, но нельзя ничего перевести. Никогда не вводите сид-фразу (12–24 слова) или приватный ключ: их не просит ни одно приложение для учёта.',
+  );
+  return [
+    textField(
+      { name: 'addr', label: T('Адрес кошелька'), placeholder: T('Например, bc1q… или 0x…') },
+      seemsToBe(typed, chosen),
+    ),
+    choiceField(T('Сеть'), ui.chips([['', T('Определить по адресу'), 'search'], ...networks], chosen, 'mode')),
+    aside('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
+    remark(
+      T(
+        'Bitcoin и Litecoin — баланс и вся история адреса. Ethereum и сети EVM (BNB Chain, Polygon, Arbitrum, Base, Optimism), Tron, Solana, TON — баланс монеты сети и известных токенов (USDT, USDC…), изменения записываются с момента подключения.',
+      ),
+    ),
+  ];
+}
+
+async function follow(sheet: Sheet, wanted: NewLinked, of: ApiLink): Promise<void> {
+  await snapshot(of, Date.now());
+  if (sheet.closed) return;
+  sheet.close();
+  const done = T('Портфель «{n}» следит за адресом {a}', { n: wanted.name, a: short(of.addr) });
+  if (await makePortfolio(wanted, of, done))
+    await firstReading(hasHistory(of.chain) ? T('Загружаем историю кошелька…') : T('Читаем баланс кошелька…'));
+}
+
+export function walletSheet(wanted: NewLinked): Sheet {
+  let chosen = '';
+  const form = new Form({
+    title: T('Портфель по адресу кошелька'),
+    button: { icon: 'check' },
+    label: ({ busy }) => (busy ? T('Читаем адрес…') : T('Подключить')),
+    body: (self) => body(self.value('addr'), chosen),
+    explain: (error) => T('Адрес не прочитан: {e}', { e: reasonOf(error) }),
+    clicks: {
+      mode(self, { dataset }) {
+        ui.haptic();
+        chosen = dataset['mode'] ?? '';
+        self.refuses('');
+      },
+    },
+    press(self) {
+      const of = linkOf(self.value('addr'), chosen);
+      return typeof of === 'string' ? self.refuses(of) : self.run(() => follow(self.sheet, wanted, of));
+    },
+  });
+  form.sheet.body.addEventListener('input', () => form.refuses(''));
+  return form.sheet;
+}

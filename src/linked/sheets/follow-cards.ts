@@ -1,0 +1,47 @@
+/** The cards answer their presses, and follow every sync, on whichever screen they stand. */
+import { on } from '../../foundation/bus';
+import { T } from '../../foundation/i18n';
+import { ui } from '../../foundation/ui';
+import { api } from '../api';
+import type { Synced } from '../sync/sync';
+import { refresh, refreshAge, shortDay } from './card/card';
+import { isWritten, LONG_TOAST_MS, tellFailure } from './card/reading';
+import { connect } from './connect/key-sheet';
+import { menu } from './menu';
+import { tradeSheet } from './trade/order-sheet';
+
+function tell(result: Synced): void {
+  const n = result.added;
+  if (isWritten(result)) ui.toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
+}
+
+const PRESSES: Readonly<Record<string, () => unknown>> = {
+  apisync: () => api.sync().then(tell, tellFailure).finally(refresh),
+  apirelink: () => connect({ relink: true }),
+  apitrade: tradeSheet,
+  apimenu: menu,
+};
+
+function pressed({ target }: Event): void {
+  if (!(target instanceof Element)) return;
+  const press = Object.entries(PRESSES).find(([mark]) => target.closest(`[data-${mark}]`))?.[1];
+  if (!press) return;
+  ui.haptic();
+  press();
+}
+
+function synced(result: Synced): void {
+  refresh();
+  if (!result.rebuilt || !isWritten(result)) return;
+  const from = api.link()?.from;
+  const since = from ? ` (${T('с {d}', { d: shortDay(from) })})` : '';
+  ui.toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);
+}
+
+export function followCards(): void {
+  document.addEventListener('click', pressed);
+  on('api:start', refresh);
+  on('api:error', refresh);
+  on('api:synced', (result) => synced(result as Synced));
+  on('live', refreshAge);
+}

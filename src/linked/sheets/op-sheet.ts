@@ -1,0 +1,70 @@
+/** An operation that can't be changed here: where it came from, and the one thing that can be done with it. */
+import { aside } from '../../account/sheets/pieces';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { pf } from '../../diary/pf';
+import { sumpf } from '../../diary/sumpf';
+import type { Op } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { api } from '../api';
+
+const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string]>([
+  ['open', ['Остаток до начала истории {ex}', 'Остаток до начала истории адреса']],
+  ['trade', ['Сделка на {ex}']],
+  ['move', ['Пополнение или вывод на {ex}', 'Транзакция адреса в блокчейне']],
+  ['fee', ['Комиссия {ex}', 'Комиссия сети']],
+  ['adjust', ['Сверка с балансом счёта {ex}', 'Изменение баланса адреса']],
+  ['gap', ['Поступление без записи в истории {ex}']],
+  ['gapout', ['Вывод без записи в истории {ex}']],
+]);
+
+type Told = [words: string, action?: SheetButton];
+
+function inSum(op: Op): Told {
+  const own = pf.entry(op.pf ?? '');
+  if (!own) return [T('Операция одного из портфелей — изменить её можно в нём самом.')];
+  const n = T(own.name);
+  const onClick = (sheet: Sheet): void => {
+    sheet.close();
+    pf.open(own.id);
+  };
+  return [
+    T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
+    { text: T('Открыть «{n}»', { n }), icon: 'arrowR', onClick },
+  ];
+}
+
+function inLinked(op: Op, wallet: boolean): Told {
+  if (op.api || op.type !== 'realloc')
+    return [
+      wallet
+        ? T('Операция пришла из блокчейна и не меняется вручную.')
+        : T('Операция пришла со счёта и не меняется вручную.'),
+    ];
+  const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
+  return [
+    T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
+    { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick },
+  ];
+}
+
+export function opSheet(id: string): Sheet | null {
+  const op = engine.get()?.ops.find((one) => one.id === id);
+  if (!op) return null;
+  // A sum has no link. Its ids are "<portfolio>~api-<exchange>-…".
+  const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
+  const wallet = ex === 'wallet';
+  const source = SOURCES.get(op.api)?.[wallet ? 1 : 0];
+  const [words, action] = sumpf.isSum() ? inSum(op) : inLinked(op, wallet);
+  const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
+  return ui.sheet({
+    title: vc.opTitle(op),
+    cls: 'api-op',
+    body: html`<div class="rows">${vc.opRow(op, true)}</div>${aside(sumpf.isSum() ? 'layers' : 'zap', text)}`,
+    buttons: [...(action ? [action] : []), { text: T('Закрыть'), onClick: (sheet) => sheet.close() }],
+  });
+}

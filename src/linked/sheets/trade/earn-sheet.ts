@@ -1,0 +1,64 @@
+/** The coins in Earn and staking, each with its way back to the spot account. */
+import { aside } from '../../../account/sheets/pieces';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { num } from '../../../foundation/text/numbers';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { api } from '../../api';
+import type { EarnPosition } from '../../orders/lists';
+import { ofThisPortfolio, tradeIntro } from './intro';
+import { Listing } from './listing';
+import { mayBeDone, tradeDone } from './outcome';
+
+const LISTED_MS = 1500;
+
+const nameOf = ({ req }: EarnPosition): string => JSON.stringify(req);
+
+function positionsSheet(ex: string): Sheet {
+  const sheet = ui.sheet({ title: T('Earn и стейкинг · {ex}', { ex }), cls: 'au-sheet' });
+  const underWay = new Set<string>();
+  const positions = new Listing(api.earnList, draw);
+
+  function row(position: EarnPosition, place: number): Markup {
+    const { amt, ccy, title, note, can } = position;
+    const off = !can || underWay.has(nameOf(position));
+    return html`<li><span><b class="num">${num(amt, 8)} ${ccy}</b><small class="row-s">${title}${note && ` · ${note}`}</small></span>
+      <button type="button" class="btn sm ${!can && 'plain'}" data-redeem="${place}" ${off && 'disabled'}>${T('Вывести')}</button></li>`;
+  }
+
+  function draw(): void {
+    const note = T(
+      'Вывод вы подтвердите в системном окне. Монеты возвращаются на спотовый счёт биржи — не на внешний кошелёк. Досрочный вывод из стейкинга может лишить начисленного дохода.',
+    );
+    ui.renew(
+      sheet.body,
+      html`<div class="au-stack">${positions.markup(T('В Earn и стейкинге ничего нет'), row)}${aside('shield', note)}</div>`,
+    );
+  }
+
+  async function redeem(position: EarnPosition): Promise<void> {
+    ui.haptic();
+    underWay.add(nameOf(position));
+    draw();
+    const outcome = await tradeDone(position.req, T('Вывод отправлен'));
+    underWay.delete(nameOf(position));
+    draw();
+    if (mayBeDone(outcome)) setTimeout(() => sheet.closed || positions.load(), LISTED_MS);
+  }
+
+  sheet.body.addEventListener('click', ({ target }) => {
+    const place = (target as Element).closest<HTMLElement>('[data-redeem]')?.dataset['redeem'];
+    const position = place && positions.items[Number(place)];
+    if (position) void redeem(position);
+  });
+  void positions.load(true);
+  return sheet;
+}
+
+export function earnSheet(): Sheet | null {
+  const of = api.link();
+  if (of && api.tradeOn(of)) return ofThisPortfolio(positionsSheet(api.exName(of.ex)));
+  tradeIntro();
+  return null;
+}

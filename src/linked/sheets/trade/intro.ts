@@ -1,0 +1,82 @@
+/** Trading is off until the person allows it: for one key, on this device. */
+import { Form } from '../../../account/sheets/form';
+import { heading, lead } from '../../../account/sheets/pieces';
+import { on } from '../../../foundation/bus';
+import { reasonOf } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { api } from '../../api';
+import { refresh } from '../card/card';
+
+const PROTECTS = [
+  'Ключ хранится только на этом устройстве, в защищённом хранилище системы. Страница приложения, сервер и облачная копия его не получают.',
+  'Каждую заявку и каждый вывод из Earn или стейкинга вы подтверждаете в системном окне Android или Windows — там написано, что именно будет отправлено. Это окно не может нажать ни приложение, ни посторонний скрипт.',
+  'Вывод средств с биржи невозможен: таких запросов приложение не отправляет, а ключ с правом вывода не принимается.',
+  'Разрешение действует только для этого ключа и только на этом устройстве. Запретить торговлю можно в любой момент.',
+];
+
+const TO_DO = [
+  'Создайте на бирже отдельный ключ с правами «Чтение» и «Торговля» — без вывода. Если биржа позволяет, привяжите его к своему IP-адресу.',
+  'Держите на счёте только то, чем готовы торговать, и не давайте никому доступ к устройству без блокировки экрана.',
+  'Рыночная заявка исполняется по текущей цене — возможно проскальзывание. Приложение не даёт инвестиционных рекомендаций: решение и ответственность за сделку — ваши.',
+];
+
+function points(title: string, sign: string, phrases: readonly string[]): Markup {
+  const lines = phrases.map((phrase) => html`<li>${icon(sign)}${T(phrase)}</li>`);
+  return html`${heading(title)}<ul class="api-points">${lines}</ul>`;
+}
+
+export function tradeSafeHtml(): Markup {
+  return html`${points(T('Что защищает счёт'), 'shield', PROTECTS)}${points(T('Что сделать вам'), 'check', TO_DO)}`;
+}
+
+/** Requests go to the open portfolio's account, so a sheet doesn't outlive its portfolio. */
+export function ofThisPortfolio(sheet: Sheet): Sheet {
+  const stop = on('portfolio:changed', () => {
+    stop();
+    sheet.close();
+  });
+  return sheet;
+}
+
+async function allow(sheet: Sheet): Promise<void> {
+  ui.loading(true, T('Проверяем права ключа…'));
+  const allowed = await api.allowTrade(true).finally(() => ui.loading(false));
+  if (!allowed) return ui.toast(T('Не подтверждено — торговля не разрешена'));
+  sheet.close();
+  refresh();
+  ui.toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
+}
+
+export function tradeIntro(): Sheet | null {
+  const of = api.link();
+  if (!of || api.isWallet(of)) return null;
+  const title = T('Торговля по API');
+  if (!api.tradeSupported()) {
+    void ui.alert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
+    return null;
+  }
+  let agreed = false;
+  const what = T(
+    'Приложение сможет отправлять с ключом {h} ({ex}) заявки спотового рынка, отменять их и выводить монеты из Earn и стейкинга.',
+    { h: of.hint ?? '', ex: api.exName(of.ex) },
+  );
+  const form = new Form({
+    title,
+    button: { icon: 'zap' },
+    label: () => T('Разрешить торговлю'),
+    body: () => html`${lead(what)}${tradeSafeHtml()}
+      <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
+    blocked: () => !agreed,
+    explain: reasonOf,
+    press: (self) => self.run(() => allow(self.sheet)),
+  });
+  form.sheet.body.addEventListener('change', ({ target }) => {
+    agreed = (target as HTMLInputElement).checked;
+    form.draw();
+  });
+  return ofThisPortfolio(form.sheet);
+}

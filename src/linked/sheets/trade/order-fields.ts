@@ -1,0 +1,81 @@
+/** The markup of the order sheet. A choice carries its part of the draft and its value, as "side:buy". */
+import { engine } from '../../../diary/engine';
+import type { ApiLink } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { num } from '../../../foundation/text/numbers';
+import { ui } from '../../../foundation/ui';
+import { STABLE } from '../../link/coins';
+import type { OpenOrder } from '../../orders/lists';
+import { allOf } from './amounts';
+import { asksSum, type Draft } from './order';
+
+const CHIPS = 12;
+
+const named = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
+
+export function heldCoins(of: ApiLink): string[] {
+  const units = engine.qtyNow();
+  return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
+    api?.ex === of.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
+  );
+}
+
+export function have(of: ApiLink, code: string): number {
+  const own = engine.get()?.assets.find(({ api }) => api?.ex === of.ex && api.code === code);
+  const id = own?.id ?? (STABLE.has(code) ? code : '');
+  return engine.qtyNow()[id] ?? 0;
+}
+
+function choice(
+  draft: Draft,
+  part: keyof Draft,
+  offered: readonly (readonly [string, string])[],
+  draw = ui.seg,
+): Markup {
+  const items = offered.map(([value, label]) => [`${part}:${value}`, label] as const);
+  return draw(items, `${part}:${draft[part]}`, 'mode');
+}
+
+function amountField(name: string, label: string, beside?: Part): Markup {
+  return html`<div class="field"><span class="field-l">${label}${beside}</span>
+    <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" placeholder="0.00" autocomplete="off"></span></div>`;
+}
+
+function balance(of: ApiLink, { code: c, quote: q }: Draft, price: number | undefined): string {
+  const held = T('На счёте: {a} {c} · {b} {q}', {
+    a: num(Number(allOf(have(of, c))), 8),
+    c,
+    b: num(have(of, q), 2),
+    q,
+  });
+  return price ? `${held} · ${T('цена ≈ {p} $', { p: num(price, price < 1 ? 6 : 2) })}` : held;
+}
+
+export function orderFields(of: ApiLink, draft: Draft, price: number | undefined): Markup {
+  const coins = named(heldCoins(of).slice(0, CHIPS));
+  const { code: c, quote: q } = draft;
+  const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
+  const quotes = choice(draft, 'quote', named(STABLE));
+  const sides = choice(draft, 'side', [
+    ['buy', T('Купить')],
+    ['sell', T('Продать')],
+  ]);
+  const types = choice(draft, 'type', [
+    ['market', T('По рынку')],
+    ['limit', T('Лимитная')],
+  ]);
+  return html`<div class="api-pair"><label class="field"><span class="field-l">${T('Монета')}</span>
+      <span class="in"><input data-f="code" placeholder="BTC" maxlength="15" autocomplete="off" autocapitalize="characters" spellcheck="false"></span></label>
+      <div class="field"><span class="field-l">${T('За что')}</span>${quotes}</div></div>
+    ${coins.length > 0 && html`<div class="api-choice">${choice(draft, 'code', coins, ui.chips)}</div>`}
+    <div class="api-pair api-kinds">${sides}${types}</div>
+    <div class="api-pair">${amountField('amount', asksSum(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
+      ${draft.type === 'limit' && amountField('px', T('Цена, {q}', { q }))}</div>
+    <p class="api-balance num">${balance(of, draft, price)}</p>`;
+}
+
+export function orderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
+  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${qty}</b> · ${inst}${px && ` · ${px}`}</span>
+    <button type="button" class="btn sm" data-au="cancel" data-inst="${inst}" data-order="${id}">${T('Отменить')}</button></li>`;
+}

@@ -1,0 +1,117 @@
+/** Buying and selling on the spot market, and the orders that wait. One request at a time. */
+import { Form } from '../../../account/sheets/form';
+import { aside, heading } from '../../../account/sheets/pieces';
+import { quietly } from '../../../app/bounded-wait';
+import type { ApiLink } from '../../../diary/types';
+import { on } from '../../../foundation/bus';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { ex } from '../../../market/ex';
+import { api } from '../../api';
+import { allOf } from './amounts';
+import { ofThisPortfolio, tradeIntro } from './intro';
+import { Listing } from './listing';
+import { type Draft, orderOf } from './order';
+import { have, heldCoins, orderFields, orderRow } from './order-fields';
+import { mayBeDone, tradeDone } from './outcome';
+
+/** The exchange's list of orders follows a moment later. */
+const LISTED_MS = { order: 1200, cancel: 800 };
+
+class OrderSheet {
+  readonly form: Form;
+  private readonly draft: Draft;
+  private readonly prices = new Map<string, number>();
+  private readonly orders = new Listing(api.openOrders, () => this.form.draw());
+
+  constructor(private readonly of: ApiLink) {
+    this.draft = { code: heldCoins(of)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
+    this.form = new Form({
+      title: T('Торговля · {ex}', { ex: api.exName(of.ex) }),
+      button: { icon: 'zap' },
+      label: () => T('Отправить заявку…'),
+      body: () => this.body(),
+      press: () => this.send(),
+      clicks: {
+        mode: (_, { dataset }) => this.choose(dataset['mode'] ?? ''),
+        all: (form) => form.fill('amount', allOf(have(of, this.readCode()))),
+        reload: () => this.orders.load(true),
+        cancel: (_, { dataset }) => this.cancel(dataset),
+      },
+      onClose: on('api:synced', () => this.form.draw()),
+    });
+    const { body } = this.form.sheet;
+    body.addEventListener('click', ({ target }) => (target as Element).closest('button') && ui.haptic());
+    body.addEventListener('change', ({ target }) => {
+      if ((target as HTMLElement).dataset['f'] === 'code') this.change({ code: this.readCode() });
+    });
+    this.change({});
+  }
+
+  private body(): Markup {
+    const note = T(
+      'Заявку вы подтвердите в системном окне — без него ничего не отправится. Рыночная заявка исполняется по текущей цене, возможно проскальзывание.',
+    );
+    return html`${orderFields(this.of, this.draft, this.prices.get(this.draft.code))}${aside('shield', note)}
+      <div class="api-list-head">${heading(T('Открытые заявки'))}<button type="button" class="icon-btn sm" data-au="reload" aria-label="${T('Обновить')}">${icon('refresh')}</button></div>
+      <div>${this.orders.markup(T('Нет открытых заявок'), orderRow)}</div>`;
+  }
+
+  private readCode(): string {
+    return this.form
+      .value('code')
+      .toUpperCase()
+      .replace(/[^A-Z0-9]/g, '');
+  }
+
+  private choose(choice: string): void {
+    const [part = '', value] = choice.split(':');
+    this.change({ code: this.readCode(), [part]: value });
+  }
+
+  /** A price that was typed for another order doesn't stay. */
+  private change(chosen: Partial<Draft>): void {
+    const { code } = Object.assign(this.draft, chosen);
+    this.form.fill('code', code);
+    this.form.fill('px', '');
+    this.form.refuses('');
+    if (code) quietly(this.askPrice(code));
+    void this.orders.load();
+  }
+
+  private async askPrice(code: string): Promise<void> {
+    this.prices.set(code, await ex.price(ex.marketKey('mexc', `${code}USDT`)));
+    this.form.draw();
+  }
+
+  private listLater(ms: number): void {
+    setTimeout(() => this.form.sheet.closed || this.orders.load(), ms);
+  }
+
+  private send(): unknown {
+    const { form } = this;
+    this.draft.code = this.readCode();
+    const request = orderOf(this.of, this.draft, form.value('amount'), form.value('px'));
+    if (typeof request === 'string') return form.refuses(request);
+    return form.run(async () => {
+      if (!mayBeDone(await tradeDone(request, T('Заявка отправлена')))) return;
+      form.fill('amount', '');
+      this.listLater(LISTED_MS.order);
+    });
+  }
+
+  private async cancel({ inst = '', order = '' }: DOMStringMap): Promise<void> {
+    await this.form.run(() => tradeDone({ kind: 'cancel', inst, orderId: order }, T('Заявка отменена')));
+    this.listLater(LISTED_MS.cancel);
+  }
+}
+
+export function tradeSheet(): Sheet | null {
+  const of = api.link();
+  if (of && api.tradeOn(of)) return ofThisPortfolio(new OrderSheet(of).form.sheet);
+  tradeIntro();
+  return null;
+}
