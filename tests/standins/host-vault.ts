@@ -1,49 +1,102 @@
-/** The host's vault: exchange keys that the page names by id and never sees. */
-import type { Answer } from './host';
+/**
+ * The host's vault: exchange keys that the page names by id and never sees. In place of a secret it keeps which demo
+ * key was typed, so neither the browser's storage nor the server ever holds what a person entered.
+ */
+import type { AccountRequest } from '../../server/simulated/accounts';
+import { type DemoKey, type Exchange, type Signer, signerOf } from '../../server/simulated/accounts/demo-keys';
+import { chance } from '../../server/simulated/random';
+import type { Answer, Texts } from './host';
+import { mayRead, tradeCall } from './vault-requests';
+
+/** What lies beyond the vault: the exchanges, and the person before the system's window. */
+export interface VaultWorld {
+  ask(request: AccountRequest, ms: number): Answer | Promise<Answer>;
+  confirm(question: string): boolean;
+}
 
 interface Key {
   id: string;
-  ex: string;
+  ex: Exchange;
   hint: string;
-  pub: Record<string, unknown>;
+  pub: { host?: string };
   created: number;
   trade: boolean;
+  signer: Signer;
 }
 
-const EXCHANGES = ['okx', 'binance'];
-const NO_KEY: Answer = { status: -1, text: 'no key' };
+/** Where no file of the page can have its name. */
+const FILE = 'vault/keys';
+const OKX_SITES = ['www.okx.com', 'eea.okx.com', 'us.okx.com'];
+const OFFLINE: VaultWorld = { ask: () => failed('no connection'), confirm: () => true };
 
-export function vault() {
-  const keys = new Map<string, Key>();
-  let made = 0;
-  const known = (id: string, answer: (key: Key) => Answer): Answer => {
-    const key = keys.get(id);
-    return key ? answer(key) : NO_KEY;
+function failed(text: string): Answer {
+  return { status: -1, text };
+}
+
+function fault(ex: Exchange, { key = '', secret, pass, host }: Partial<DemoKey & Key['pub']>): string | undefined {
+  if (!/^[A-Za-z0-9-]{16,128}$/.test(key)) return 'bad key';
+  if (!secret) return 'bad secret';
+  if (ex === 'okx' && !pass) return 'bad passphrase';
+  return host && !OKX_SITES.includes(host) ? 'bad host' : undefined;
+}
+
+export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
+  const all = (): Key[] => JSON.parse(texts.get(FILE) ?? '[]') as Key[];
+  const without = (id: string): Key[] => all().filter((key) => key.id !== id);
+  const keep = (keys: Key[]): unknown => texts.set(FILE, JSON.stringify(keys));
+  const withKey = (id: string, use: (key: Key) => Answer | Promise<Answer>): Answer | Promise<Answer> => {
+    const key = all().find((one) => one.id === id);
+    return key ? use(key) : failed('no key');
   };
+  const send = ({ ex, signer, pub }: Key, call: string, params: string, ms: number) =>
+    world.ask({ ex, signer, ...pub, call, params }, ms);
+
   return {
     atOnce: {
-      vaultInfo: () => JSON.stringify({ v: 1, secure: true, kind: 'stand-in', exchanges: EXCHANGES }),
-      vaultList: () => JSON.stringify([...keys.values()]),
-      vaultDelete: (id: string) => keys.delete(id),
+      vaultInfo: () => JSON.stringify({ v: 1, secure: true, kind: 'stand-in', exchanges: ['okx', 'binance'] }),
+      vaultList: () => JSON.stringify(all().map((key) => ({ ...key, signer: undefined }))),
+      vaultDelete(id: string): boolean {
+        const had = all().length;
+        keep(without(id));
+        return all().length < had;
+      },
     },
     later: {
-      vaultSave: (ex: string, fields: string): Answer => {
-        const { key, secret, host } = JSON.parse(fields) as Record<string, string>;
-        if (!EXCHANGES.includes(ex)) return { status: 0, text: 'unknown exchange' };
-        if (!key || !secret) return { status: 0, text: key ? 'bad secret' : 'bad key' };
-        // Made of the key alone: the same key has the same hint on every device.
-        const saved = { id: `k${++made}`, ex, hint: `${key.slice(0, 4)}…${key.slice(-4)}`, pub: host ? { host } : {} };
-        keys.set(saved.id, { ...saved, created: Date.now(), trade: false });
+      vaultSave(ex: string, typed: string): Answer {
+        if (ex !== 'okx' && ex !== 'binance') return failed('unknown exchange');
+        const fields = JSON.parse(typed) as DemoKey & Key['pub'];
+        const wrong = fault(ex, fields);
+        if (wrong) return failed(wrong);
+        const { key, host } = fields;
+        const [signer, pub] = [signerOf(ex, fields), ex === 'okx' ? { host: host ?? OKX_SITES[0] } : {}];
+        // The same key has the same id and hint everywhere; with a mistyped secret it doesn't take the good one's place.
+        const id = `k${chance([ex, key, signer, pub.host].join())().toString(36).slice(2)}`;
+        const saved = { id, ex, hint: `${key.slice(0, 4)}…${key.slice(-4)}`, pub } as const;
+        if (!all().some((one) => one.id === id))
+          keep([...all(), { ...saved, created: Date.now(), trade: false, signer }]);
         return { status: 1, text: JSON.stringify(saved) };
       },
-      /** The exchange's answers come from the test. */
-      vaultCall: (id: string): Answer => known(id, () => ({ status: -1, text: 'not allowed' })),
-      vaultTradeAllow: (id: string, allow: number): Answer =>
-        known(id, (key) => {
-          key.trade = allow === 1;
+      vaultCall: (id: string, asked: string, ms: number) =>
+        withKey(id, (key) => {
+          const { path: whole, query = '' } = JSON.parse(asked) as { path: string; query?: string };
+          const [path = '', params = query] = whole.split('?');
+          return mayRead(key.ex, path) ? send(key, `GET ${path}`, params, ms) : failed('not allowed');
+        }),
+      vaultTradeAllow: (id: string, allow: number) =>
+        withKey(id, (key) => {
+          if (allow === 1 && !world.confirm(`Allow trading with the key ${key.hint} on this device?`))
+            return { status: 0 };
+          keep([...without(id), { ...key, trade: allow === 1 }]);
           return { status: 1 };
         }),
-      vaultTrade: (id: string): Answer => known(id, () => ({ status: -1, text: 'declined' })),
+      vaultTrade: (id: string, wanted: string, _language: string, ms: number) =>
+        withKey(id, (key) => {
+          const built = key.trade ? tradeCall(key.ex, JSON.parse(wanted) as Record<string, unknown>) : 'trade off';
+          if (typeof built === 'string') return failed(built);
+          const [call, params] = [built[0], new URLSearchParams(built[1]).toString()];
+          const question = `Send this to ${key.ex} with the key ${key.hint}?\n\n${call}\n${params.replaceAll('&', '\n')}`;
+          return world.confirm(question) ? send(key, call, params, ms) : failed('declined');
+        }),
     },
   };
 }

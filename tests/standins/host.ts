@@ -1,6 +1,6 @@
 /** A native host for tests and for trying by hand: the Android app's or the Windows program's side of the bridge. */
 import { updater } from './host-update';
-import { vault } from './host-vault';
+import { vault, type VaultWorld } from './host-vault';
 
 export interface Answer {
   status: number;
@@ -22,6 +22,8 @@ export interface HostOptions {
   /** Operations of newer hosts that this one hasn't. */
   lacks?: readonly string[];
   store?: Texts;
+  /** Without it no exchange answers. */
+  world?: VaultWorld;
   /** Answers in place of the usual ones; an asynchronous operation answers {status, text}, or a promise of it. */
   answer?: Readonly<Record<string, Operation>>;
   log?: (operation: string, args: readonly unknown[]) => void;
@@ -141,7 +143,14 @@ export interface Host {
   finish(id: string, answer: Answer): void;
 }
 
-export function makeHost({ kind, lacks = [], store = new Map<string, string>(), answer = {}, log }: HostOptions): Host {
+export function makeHost({
+  kind,
+  lacks = [],
+  store = new Map<string, string>(),
+  world,
+  answer = {},
+  log,
+}: HostOptions): Host {
   const payloads = new Map<string, string | null>();
   let handler: ((event: string, a?: unknown, b?: unknown) => void) | undefined;
 
@@ -160,7 +169,7 @@ export function makeHost({ kind, lacks = [], store = new Map<string, string>(), 
         .then((result) => finish(String(id), result));
     };
 
-  const keys = vault();
+  const keys = vault(store, world);
   const updates = updater((done, total) => {
     if (kind === 'windows') handler?.('updateProgress', done, total);
     else (globalThis as Page).QZ?.onUpdateProgress?.(done, total);

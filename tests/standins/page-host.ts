@@ -4,6 +4,7 @@
  */
 import { relayable } from '../../src/foundation/network/hosts';
 import { makeHost, type Answer, type Texts } from './host';
+import type { VaultWorld } from './host-vault';
 
 const FILES = 'host:';
 /** A device has room for years of candles, the browser for a few million letters: the archive leaves some to the diary. */
@@ -36,11 +37,32 @@ async function ask(method: string, url: string, headers: string, body: string, m
   return { status: answer.status, text: await answer.text() };
 }
 
+/** The exchanges' accounts are played by a server with a simulated market, under the path that it names. */
+let accounts: string | undefined;
+
+const world: VaultWorld = {
+  async ask(request, ms) {
+    const server = page.QZ_SERVER_BASE;
+    accounts ??= (await (await fetch(`${server}/v1/health`)).json()).features?.accounts;
+    if (!accounts) return { status: -1, text: 'this server simulates no accounts' };
+    const { text } = await ask(
+      'POST',
+      server + accounts,
+      '{"Content-Type":"application/json"}',
+      JSON.stringify(request),
+      ms,
+    );
+    return JSON.parse(text ?? '') as Answer;
+  },
+  confirm: (question) => confirm(question),
+};
+
 const kind = new URLSearchParams(location.search).get('host');
 if (kind === 'android' || kind === 'windows') {
   page.QZAndroid = makeHost({
     kind,
     store,
+    world,
     answer: {
       http: (url: string, ms: number) => ask('GET', url, '{}', '', ms),
       httpEx: ask,

@@ -1,0 +1,175 @@
+/** A spot account: what it holds is the sum of its events. Its owner's habits make new ones as the clock goes on. */
+import { type Pair, pair, pairs } from '../coins';
+import { price } from '../form';
+import type { Exchange } from './demo-keys';
+
+export type Side = 'buy' | 'sell';
+
+export interface Deal {
+  kind: 'fill' | 'convert';
+  pair: Pair;
+  side: Side;
+  qty: number;
+  px: number;
+  /** Taken from what the deal brings. */
+  fee: number;
+  order: number;
+}
+
+export interface Move {
+  /** The last two go between the spot wallet and another one of the same account. */
+  kind: 'deposit' | 'withdrawal' | 'lent' | 'returned';
+  code: string;
+  qty: number;
+  fee: number;
+}
+
+/** No two events of an account have the same moment, so it serves as their number too. */
+export type Dated<Event> = Event & { ts: number };
+
+export interface Order {
+  id: number;
+  pair: Pair;
+  side: Side;
+  qty: number;
+  px: number;
+  ts: number;
+}
+
+export interface Position {
+  id: string;
+  code: string;
+  qty: number;
+  /** Staked for a term: it is no part of any balance. `early` says whether it may be taken out before the end. */
+  term?: { early: boolean };
+}
+
+export interface Wish {
+  pair: Pair | undefined;
+  side: Side;
+  /** The coins, or for a purchase at the market the money. */
+  qty?: number | undefined;
+  sum?: number | undefined;
+  limit?: number | undefined;
+}
+
+export type Refused = 'pair' | 'lot' | 'small' | 'funds' | 'gone';
+
+const FEE = 0.001;
+const LEAST_DOLLARS = 5;
+const LOT = 1e8;
+
+const inLots = (units: number): number => Math.floor(units * LOT + 1e-4) / LOT;
+
+export const feeCoin = ({ side, pair: { base, quote } }: Deal): string => (side === 'buy' ? base : quote);
+
+export class Account {
+  /** The oldest first. */
+  readonly deals: Dated<Deal>[] = [];
+  readonly moves: Dated<Move>[] = [];
+  readonly spot = new Map<string, number>();
+  orders: Order[] = [];
+  positions: Position[] = [];
+  private last = 0;
+
+  constructor(readonly ex: Exchange) {}
+
+  pairOf(code: string): Pair | undefined {
+    return pair(this.ex, this.ex === 'okx' ? `${code}-USDT` : `${code}USDT`);
+  }
+
+  usd(code: string, now: number): number {
+    return (
+      pairs(this.ex)
+        .find(({ base }) => base === code)
+        ?.at(now) ?? 1
+    );
+  }
+
+  /** Held back for the orders that wait. */
+  locked(code: string): number {
+    const needs = ({ pair: { base, quote }, side, qty, px }: Order): number =>
+      side === 'buy' ? (quote === code ? qty * px : 0) : base === code ? qty : 0;
+    return this.orders.reduce((sum, order) => sum + needs(order), 0);
+  }
+
+  free(code: string): number {
+    return (this.spot.get(code) ?? 0) - this.locked(code);
+  }
+
+  move(move: Move, now: number): void {
+    const comes = move.kind === 'deposit' || move.kind === 'returned';
+    this.add(move.code, comes ? move.qty : -move.qty - move.fee);
+    this.moves.push({ ...move, ts: this.moment(now) });
+  }
+
+  /** Fills at once at the market, or at a limit that the market has passed; else it waits. Answers the order's number. */
+  place(
+    { pair: on, side, qty: wanted, sum = 0, limit }: Wish,
+    now: number,
+    kind: Deal['kind'] = 'fill',
+  ): number | Refused {
+    if (!on) return 'pair';
+    const market = Number(price(on.at(now)));
+    const waits = limit !== undefined && (side === 'buy' ? limit < market : limit > market);
+    const px = waits ? limit : market;
+    const qty = wanted ?? inLots(sum / px);
+    if (Math.abs(inLots(qty) - qty) > 1e-12 * Math.max(1, qty)) return 'lot';
+    if (!(qty * px >= LEAST_DOLLARS * 0.999)) return 'small';
+    if (side === 'buy' ? qty * px > this.free(on.quote) : qty > this.free(on.base) + 1e-9) return 'funds';
+    const ts = this.moment(now);
+    const order = { id: ts, pair: on, side, qty, px, ts };
+    if (waits) this.orders.push(order);
+    else this.execute(order, ts, kind);
+    return order.id;
+  }
+
+  cancel(id: number): number | Refused {
+    if (!this.orders.some((order) => order.id === id)) return 'gone';
+    this.orders = this.orders.filter((order) => order.id !== id);
+    return id;
+  }
+
+  /** The orders whose price the market has reached since they were placed. */
+  fillReached(now: number): void {
+    const reached = this.orders.filter(({ pair: on, side, px, ts }) => {
+      const bar = now > ts && on.bar(ts, now);
+      return bar && (side === 'buy' ? bar.l <= px : bar.h >= px);
+    });
+    this.orders = this.orders.filter((order) => !reached.includes(order));
+    for (const order of reached) this.execute(order, this.moment(now), 'fill');
+  }
+
+  subscribe(position: Position): void {
+    this.add(position.code, -position.qty);
+    this.positions.push(position);
+  }
+
+  /** All of it, or so much. */
+  redeem(position: Position | undefined, qty = position?.qty ?? 0): Refused | undefined {
+    if (!position || position.term?.early === false) return 'gone';
+    if (qty > position.qty + 1e-9) return 'funds';
+    position.qty -= qty;
+    this.add(position.code, qty);
+    this.positions = this.positions.filter((one) => one.qty > 1e-9);
+    return undefined;
+  }
+
+  private execute({ id, pair: on, side, qty, px }: Order, ts: number, kind: Deal['kind']): void {
+    const fee = kind === 'fill' ? inLots((side === 'buy' ? qty : qty * px) * FEE) : 0;
+    const deal = { kind, pair: on, side, qty, px, fee, order: id, ts };
+    const sign = side === 'buy' ? 1 : -1;
+    this.add(on.base, sign * qty);
+    this.add(on.quote, -sign * qty * px);
+    this.add(feeCoin(deal), -fee);
+    this.deals.push(deal);
+  }
+
+  private add(code: string, units: number): void {
+    this.spot.set(code, (this.spot.get(code) ?? 0) + units);
+  }
+
+  private moment(now: number): number {
+    return (this.last = Math.max(this.last + 1, Math.floor(now)));
+  }
+}

@@ -1,0 +1,189 @@
+/** Binance's private interface: trades only pair by pair, moves only window by window, and one moment written as a date. */
+import { DAY } from '../../../src/foundation/time/durations';
+import { pair } from '../coins';
+import { refused } from '../exchanges/binance';
+import { type Answered, json, number } from '../form';
+import { type Account, feeCoin, type Move, type Refused } from './account';
+import { type Desk, type Signed, txId, units } from './desk';
+
+const REFUSED: Readonly<Record<Refused, readonly [msg: string, code: number]>> = {
+  pair: ['Invalid symbol.', -1121],
+  lot: ['Filter failure: LOT_SIZE', -1013],
+  small: ['Filter failure: NOTIONAL', -1013],
+  funds: ['Account has insufficient balance for requested action.', -2010],
+  gone: ['Unknown order sent.', -2011],
+};
+const NOT_PERMITTED = json({ code: -2015, msg: 'Invalid API-key, IP, or permissions for action.' }, 401);
+const TRANSFERS = new Map<unknown, Move['kind']>([
+  ['MAIN_FUNDING', 'lent'],
+  ['FUNDING_MAIN', 'returned'],
+]);
+
+const asDate = (ts: number): string => new Date(ts).toISOString().slice(0, 19).replace('T', ' ');
+
+/** A coin in flexible Earn is listed once more, as "LD" and its code. */
+function balances(account: Account) {
+  const spot = [...account.spot].filter(([, qty]) => qty > 1e-9);
+  return [
+    ...spot.map(([asset]) => ({ asset, free: units(account.free(asset)), locked: units(account.locked(asset)) })),
+    ...account.positions.flatMap(({ code, qty, term }) =>
+      term ? [] : { asset: `LD${code}`, free: units(qty), locked: units(0) },
+    ),
+  ];
+}
+
+function myTrades({ account, params }: Signed): Answered {
+  const on = pair('binance', params.get('symbol'));
+  if (!on) return refused(...REFUSED.pair);
+  const [fromId, limit] = [number(params.get('fromId')), Math.min(1000, number(params.get('limit')) ?? 500)];
+  const all = account.deals.filter((deal) => deal.pair === on && deal.ts >= (fromId ?? 0));
+  return json(
+    (fromId === undefined ? all.slice(-limit) : all.slice(0, limit)).map((deal) => ({
+      symbol: on.sym,
+      id: deal.ts,
+      orderId: deal.order,
+      price: units(deal.px),
+      qty: units(deal.qty),
+      quoteQty: units(deal.qty * deal.px),
+      commission: units(deal.fee),
+      commissionAsset: feeCoin(deal),
+      time: deal.ts,
+      isBuyer: deal.side === 'buy',
+    })),
+  );
+}
+
+/** The moves of a window, the newest first; null when the window is wider than Binance allows. */
+function within({ account, params, now }: Signed, kind: Move['kind'] | undefined) {
+  const to = number(params.get('endTime')) ?? now;
+  const from = number(params.get('startTime')) ?? to - 90 * DAY;
+  if (to - from > 90 * DAY) return null;
+  return account.moves.filter((move) => move.kind === kind && from <= move.ts && move.ts <= to).toReversed();
+}
+
+function capital(request: Signed, kind: 'deposit' | 'withdrawal'): Answered {
+  const rows = within(request, kind)?.map(({ code, qty, fee, ts }) => {
+    const shared = { id: String(ts), coin: code, amount: String(qty), txId: txId(ts), walletType: 0 };
+    if (kind === 'deposit') return { ...shared, status: 1, insertTime: ts };
+    return {
+      ...shared,
+      status: 6,
+      transactionFee: String(fee),
+      applyTime: asDate(ts),
+      completeTime: asDate(ts + 200_000),
+    };
+  });
+  return rows ? json(rows) : refused('Time interval must be within 0-90 days', -4047);
+}
+
+/** Without a row, the list itself is left out. */
+function transfers(request: Signed): Answered {
+  const { params } = request;
+  const [type, size, current] = [
+    params.get('type'),
+    number(params.get('size')) ?? 10,
+    number(params.get('current')) ?? 1,
+  ];
+  const all = within(request, TRANSFERS.get(type)) ?? [];
+  const rows = all.slice((current - 1) * size, current * size).map(({ code, qty, ts }) => ({
+    asset: code,
+    amount: String(qty),
+    type,
+    status: 'CONFIRMED',
+    tranId: ts,
+    timestamp: ts,
+  }));
+  return json({ total: all.length, ...(rows.length > 0 && { rows }) });
+}
+
+function earn({ account, now }: Signed, locked: boolean): Answered {
+  const rows = account.positions
+    .filter(({ term }) => Boolean(term) === locked)
+    .map(({ id, code, qty, term }) =>
+      term
+        ? {
+            positionId: Number(id),
+            asset: code,
+            amount: units(qty),
+            canRedeemEarly: term.early,
+            redeemDate: String(Math.ceil(now / (30 * DAY)) * 30 * DAY),
+          }
+        : { productId: id, asset: code, totalAmount: units(qty), canRedeem: true },
+    );
+  return json({ rows, total: rows.length });
+}
+
+function ofOrder(result: number | Refused, { params, now }: Signed): Answered {
+  return typeof result === 'number'
+    ? json({ symbol: params.get('symbol'), orderId: result, transactTime: now })
+    : refused(...REFUSED[result]);
+}
+
+function order(request: Signed): Answered {
+  const { account, params, now } = request;
+  const [qty, sum, limit] = ['quantity', 'quoteOrderQty', 'price'].map((name) => number(params.get(name)));
+  const side = params.get('side') === 'SELL' ? 'sell' : 'buy';
+  return ofOrder(account.place({ pair: pair('binance', params.get('symbol')), side, qty, sum, limit }, now), request);
+}
+
+function redeem({ account, params, now }: Signed): Answered {
+  const position = account.positions.find(({ id }) => id === (params.get('productId') ?? params.get('positionId')));
+  return account.redeem(position) ? refused('Redeem is not allowed.', -6007) : json({ redeemId: now, success: true });
+}
+
+const CALLS = new Map<string, Desk>([
+  [
+    'GET /api/v3/account',
+    ({ account }) =>
+      json({ uid: 354_937_868, accountType: 'SPOT', canTrade: true, canWithdraw: true, balances: balances(account) }),
+  ],
+  [
+    'GET /sapi/v1/account/apiRestrictions',
+    ({ signer }) =>
+      json({
+        ipRestrict: false,
+        enableReading: true,
+        enableSpotAndMarginTrading: signer !== 'read',
+        enableWithdrawals: signer === 'withdraw',
+      }),
+  ],
+  ['GET /api/v3/myTrades', myTrades],
+  [
+    'GET /api/v3/openOrders',
+    ({ account }) =>
+      json(
+        account.orders.map(({ id, pair: on, side, qty, px }) => ({
+          symbol: on.sym,
+          orderId: id,
+          side: side.toUpperCase(),
+          type: 'LIMIT',
+          status: 'NEW',
+          origQty: units(qty),
+          price: units(px),
+        })),
+      ),
+  ],
+  ['GET /sapi/v1/capital/deposit/hisrec', (request) => capital(request, 'deposit')],
+  ['GET /sapi/v1/capital/withdraw/history', (request) => capital(request, 'withdrawal')],
+  ['GET /sapi/v1/asset/transfer', transfers],
+  [
+    'GET /sapi/v1/sub-account/transfer/subUserHistory',
+    () => refused('This endpoint is only for sub-accounts.', -12022),
+  ],
+  ['GET /sapi/v1/simple-earn/flexible/position', (request) => earn(request, false)],
+  ['GET /sapi/v1/simple-earn/locked/position', (request) => earn(request, true)],
+  ['POST /api/v3/order', order],
+  [
+    'DELETE /api/v3/order',
+    (request) => ofOrder(request.account.cancel(Number(request.params.get('orderId'))), request),
+  ],
+  ['POST /sapi/v1/simple-earn/flexible/redeem', redeem],
+  ['POST /sapi/v1/simple-earn/locked/redeem', redeem],
+]);
+
+export const binanceDesk: Desk = (request) => {
+  const { signer, call } = request;
+  if (signer === 'wrong secret') return refused('Signature for this request is not valid.', -1022);
+  if (signer === 'stranger' || (signer === 'read' && !call.startsWith('GET '))) return NOT_PERMITTED;
+  return CALLS.get(call)?.(request) ?? { status: 404, type: 'text/html', body: '<html><body>Not Found</body></html>' };
+};

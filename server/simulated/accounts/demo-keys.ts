@@ -1,0 +1,28 @@
+/** The keys of the two simulated accounts. They open nothing but made-up figures; the README names them. */
+export type Exchange = 'okx' | 'binance';
+
+export const RIGHTS = ['read', 'trade', 'withdraw'] as const;
+export type Rights = (typeof RIGHTS)[number];
+
+/** What stands in for a signature, so that nothing typed leaves the device: a demo key's rights, or what is wrong. */
+export const SIGNERS = [...RIGHTS, 'stranger', 'wrong secret', 'wrong passphrase'] as const;
+export type Signer = (typeof SIGNERS)[number];
+
+export interface DemoKey {
+  key: string;
+  secret: string;
+  pass?: string;
+}
+
+export function demoKey(ex: Exchange, rights: Rights): DemoKey {
+  const key = `demo-${ex}-key-${rights}`;
+  return ex === 'okx' ? { key, secret: 'demo', pass: 'demo' } : { key: key.replaceAll('-', ''), secret: 'demo' };
+}
+
+export function signerOf(ex: Exchange, { key, secret, pass }: DemoKey): Signer {
+  const rights = RIGHTS.find((one) => demoKey(ex, one).key === key);
+  if (!rights) return 'stranger';
+  const right = demoKey(ex, rights);
+  if (right.pass && pass !== right.pass) return 'wrong passphrase';
+  return secret === right.secret ? rights : 'wrong secret';
+}

@@ -1,0 +1,46 @@
+/** Bitcoin and Litecoin: an address's sums, and its transactions in pages of 25 with their change. */
+import { createHash } from 'node:crypto';
+import { valid } from '../../../src/linked/link/chains';
+import { json, type Service } from '../form';
+import { transfers } from './holdings';
+
+const PAGE = 25;
+const FEE = 1400;
+
+/** The newest first. A payment spends all that the address has, and takes the rest back. */
+function transactions(address: string, code: string, now: number) {
+  const output = (own: boolean, value: number) => ({ scriptpubkey_address: own ? address : 'somebody else', value });
+  let held = 0;
+  const all = transfers(address, code, now).map(({ ts, units }) => {
+    const value = Math.round(Math.abs(units) * 1e8);
+    const spent = units > 0 ? output(false, value + FEE) : output(true, held);
+    held += units > 0 ? value : -value - FEE;
+    return {
+      txid: createHash('sha256').update(`${address}/${ts}`).digest('hex'),
+      vin: [{ prevout: spent }],
+      vout: units > 0 ? [output(true, value)] : [output(false, value), output(true, held)],
+      fee: FEE,
+      status: { confirmed: true, block_time: Math.floor(ts / 1000) },
+    };
+  });
+  return all.toReversed();
+}
+
+export function esplora(chain: 'btc' | 'ltc'): Service {
+  return ({ path, now }) => {
+    const [, address, listed, after] = /^\/address\/([^/]+)(\/txs\/chain)?(?:\/(\w+))?$/.exec(path) ?? [];
+    if (!address) return undefined;
+    if (!valid(chain, address)) return { status: 400, type: 'text/plain', body: 'Invalid Bitcoin address' };
+    const all = transactions(address, chain.toUpperCase(), now);
+    const first = all.findIndex(({ txid }) => txid === after) + 1;
+    if (listed) return json(all.slice(first, first + PAGE));
+    const own = (outputs: { scriptpubkey_address: string; value: number }[]): number =>
+      outputs.reduce((sum, output) => sum + (output.scriptpubkey_address === address ? output.value : 0), 0);
+    const chain_stats = {
+      funded_txo_sum: own(all.flatMap(({ vout }) => vout)),
+      spent_txo_sum: own(all.flatMap(({ vin }) => vin.map(({ prevout }) => prevout))),
+      tx_count: all.length,
+    };
+    return json({ address, chain_stats, mempool_stats: { funded_txo_sum: 0, spent_txo_sum: 0, tx_count: 0 } });
+  };
+}

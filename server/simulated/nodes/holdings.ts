@@ -1,0 +1,39 @@
+/** Every address has a past, made of the address itself. What it holds is the sum of it, and the clock adds to it. */
+import { DAY } from '../../../src/foundation/time/durations';
+import { pathOf } from '../coins';
+import { chance } from '../random';
+
+const FIRST = Date.UTC(2025, 0, 1);
+const TURN = 9 * DAY;
+
+export interface Transfer {
+  ts: number;
+  /** Below zero when it left. */
+  units: number;
+}
+
+/** The oldest first. `owner` is the address, with whatever tells this holding from its others. */
+export function transfers(owner: string, code: string, now: number): Transfer[] {
+  const px = code === 'USDT' ? 1 : pathOf(code).at(FIRST);
+  const all: Transfer[] = [];
+  for (let turn = 0, held = 0; ; turn++) {
+    const next = chance(`${owner}/${code}/${turn}`);
+    const ts = FIRST + Math.floor((turn + next()) * TURN);
+    if (ts > now) return all;
+    const size = Number(((20 + next() * 200) / px).toPrecision(3));
+    const units = next() < 0.4 && held > 2 * size ? -size : size;
+    held += units;
+    all.push({ ts, units });
+  }
+}
+
+/** In the coin's smallest unit. */
+export function balance(owner: string, code: string, decimals: number, now: number): bigint {
+  const units = transfers(owner, code, now).reduce((sum, one) => sum + one.units, 0);
+  return (BigInt(Math.round(units * 1e6)) * 10n ** BigInt(decimals)) / 1_000_000n;
+}
+
+/** An address has only some of a network's tokens. */
+export function holds(owner: string, code: string): boolean {
+  return chance(`${owner}/${code}`)() < (code === 'USDT' ? 0.7 : 0.25);
+}

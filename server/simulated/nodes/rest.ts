@@ -1,0 +1,43 @@
+/** Tron and TON, whose services answer plain addresses. Each wallet there also holds a token that only poses as a dollar. */
+import { valid } from '../../../src/linked/link/chains';
+import { json, type Service } from '../form';
+import { balance } from './holdings';
+
+export const tron: Service = ({ path, now }) => {
+  const address = /^\/v1\/accounts\/([^/]+)$/.exec(path)?.[1];
+  if (!address) return undefined;
+  if (!valid('tron', address))
+    return json({ success: false, error: 'A valid account address is required.', statusCode: 400 }, 400);
+  const all = Number(balance(address, 'TRX', 6, now));
+  const staked = Math.floor(all / 4);
+  const account = {
+    balance: all - staked,
+    frozenV2: [{}, { type: 'ENERGY', amount: staked }, { type: 'TRON_POWER' }],
+    trc20: [
+      { TFreeUsdtAirdrop1111111111111111111: '8888880000' },
+      { TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: String(balance(address, 'USDT', 6, now)) },
+    ],
+  };
+  return json({ data: [account], success: true, meta: { at: now, page_size: 1 } });
+};
+
+export const ton: Service = ({ path, now }) => {
+  const [, address, tokens] = /^\/v2\/accounts\/([^/]+)(\/jettons)?$/.exec(path) ?? [];
+  if (!address) return undefined;
+  if (!valid('ton', address)) return json({ error: `can't decode address ${address}` }, 400);
+  if (!tokens) return json({ address, balance: Number(balance(address, 'TON', 9, now)), status: 'active' });
+  const jetton = (symbol: string, code: string, decimals: number, verification = 'whitelist') => ({
+    balance: String(balance(`${address}/${verification}`, code, decimals, now)),
+    jetton: { symbol, decimals, verification },
+  });
+  return json({
+    balances: [jetton('USD₮', 'USDT', 6), jetton('NOT', 'NOT', 9), jetton('USDT', 'USDT', 9, 'blacklist')],
+  });
+};
+
+export const tonReserve: Service = ({ path, query, now }) => {
+  if (path !== '/api/v2/getAddressBalance') return undefined;
+  const address = query.get('address') ?? '';
+  if (!valid('ton', address)) return json({ ok: false, error: 'Incorrect address', code: 416 }, 416);
+  return json({ ok: true, result: String(balance(address, 'TON', 9, now)) });
+};

@@ -1,0 +1,70 @@
+/** All that a vault ever sends: the paths that it reads, and the requests that it builds itself from checked fields. */
+import type { Exchange } from '../../server/simulated/accounts/demo-keys';
+
+const READ = {
+  okx: /^\/api\/v5\/(?:account\/(?:config|balance)|asset\/(?:balances|convert\/history|(?:deposit|withdrawal)-history)|finance\/(?:savings\/balance|staking-defi\/orders-active)|trade\/(?:fills|fills-history|orders-pending))$/,
+  binance:
+    /^\/(?:api\/v3\/(?:account|myTrades|openOrders)|sapi\/v1\/(?:account\/apiRestrictions|asset\/transfer|capital\/(?:deposit\/hisrec|withdraw\/history)|simple-earn\/(?:flexible|locked)\/position|sub-account\/transfer\/subUserHistory))$/,
+};
+const PAIR = { okx: /^[A-Z0-9]{1,15}-(?:USDT|USDC)$/, binance: /^[A-Z0-9]{1,15}(?:USDT|USDC)$/ };
+const AMOUNT = /^(?=.*[1-9])\d{1,15}(?:\.\d{1,18})?$/;
+const NUMBER = /^\d{1,30}$/;
+
+type Wanted = Readonly<Record<string, unknown>>;
+/** A request, or the vault's word for what is wrong. */
+type Built = readonly [call: string, params: Record<string, string>] | string;
+
+function is(value: unknown, form: RegExp): value is string {
+  return typeof value === 'string' && form.test(value);
+}
+
+export function mayRead(ex: Exchange, path: string): boolean {
+  return READ[ex].test(path);
+}
+
+function order(ex: Exchange, inst: string, { side, type, qty, quote, px }: Wanted): Built {
+  if (!is(side, /^(?:buy|sell)$/)) return 'bad side';
+  if (!is(type, /^(?:market|limit)$/)) return 'bad type';
+  const bySum = type === 'market' && side === 'buy' && quote !== undefined;
+  const size = bySum ? quote : qty;
+  if (!is(size, AMOUNT) || (type === 'limit' && !is(px, AMOUNT))) return 'bad number';
+  if (ex === 'okx') {
+    const how: Record<string, string> =
+      type === 'limit' ? { px: String(px) } : { tgtCcy: bySum ? 'quote_ccy' : 'base_ccy' };
+    return ['POST /api/v5/trade/order', { instId: inst, tdMode: 'cash', side, ordType: type, sz: size, ...how }];
+  }
+  const what = {
+    symbol: inst,
+    side: side.toUpperCase(),
+    type: type.toUpperCase(),
+    [bySum ? 'quoteOrderQty' : 'quantity']: size,
+  };
+  return ['POST /api/v3/order', type === 'limit' ? { ...what, price: String(px), timeInForce: 'GTC' } : what];
+}
+
+function redeem(ex: Exchange, { ccy, amt, ordId, productId, positionId }: Wanted): Built {
+  if (ex === 'binance' && positionId !== undefined)
+    return is(positionId, NUMBER) ? ['POST /sapi/v1/simple-earn/locked/redeem', { positionId }] : 'bad position';
+  if (ex === 'binance')
+    return is(productId, /^\w{1,30}$/)
+      ? ['POST /sapi/v1/simple-earn/flexible/redeem', { productId, redeemAll: 'true' }]
+      : 'bad product';
+  if (ordId !== undefined)
+    return is(ordId, NUMBER) ? ['POST /api/v5/finance/staking-defi/redeem', { ordId }] : 'bad order';
+  if (!is(ccy, /^[A-Z0-9]{1,15}$/)) return 'bad currency';
+  return is(amt, AMOUNT)
+    ? ['POST /api/v5/finance/savings/purchase-redempt', { ccy, amt, side: 'redempt' }]
+    : 'bad number';
+}
+
+export function tradeCall(ex: Exchange, wanted: Wanted): Built {
+  const { kind, inst, orderId } = wanted;
+  if (kind === 'redeem') return redeem(ex, wanted);
+  if (kind !== 'order' && kind !== 'cancel') return 'not allowed';
+  if (!is(inst, PAIR[ex])) return 'bad instrument';
+  if (kind === 'order') return order(ex, inst, wanted);
+  if (!is(orderId, NUMBER)) return 'bad order';
+  return ex === 'okx'
+    ? ['POST /api/v5/trade/cancel-order', { instId: inst, ordId: orderId }]
+    : ['DELETE /api/v3/order', { symbol: inst, orderId }];
+}
