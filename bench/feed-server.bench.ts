@@ -1,0 +1,69 @@
+/** A page of a feed costs the server the same, however many posts it keeps. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { settingsOf } from '../scripts/server-process';
+import { openOffice } from '../server/accounts/office';
+import { createServer } from '../server/app';
+import { openSquare } from '../server/community/square';
+import { openDatabase } from '../server/database';
+import { databaseFile, type Settings } from '../server/settings';
+import { randomKeys } from '../tests/accounts';
+import { measure, measured } from './measure';
+
+const AUTHORS = 4;
+const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
+
+/** Few authors, so that each has written much. Every post has a reply and a reaction. Gives an author, and a post in the middle. */
+function write(settings: Settings, count: number): { author: string; middle: number } {
+  const db = openDatabase(databaseFile(settings));
+  const office = openOffice(db, settings);
+  const { profiles, records, reactions } = openSquare(office);
+  const authors = Array.from({ length: AUTHORS }, (_, place) => {
+    const keys = randomKeys();
+    const { id } = office.accounts.create(`${place}@mail.example`, keys, keys.dataKey);
+    profiles.change(id, { nick: `Author${place}` });
+    return id;
+  });
+  const post = (place: number): number => {
+    const [account = '', reader = ''] = [authors[place % AUTHORS], authors[(place + 1) % AUTHORS]];
+    const record = records.add({ account, feed: 'community', text: TEXT, print: `post ${place}` });
+    records.add({ account: reader, feed: 'community', parent: record.id, text: 'So did I', print: `reply ${place}` });
+    reactions.give(record, reader, 'up');
+    return record.id;
+  };
+  const ids = db.transaction(() => Array.from({ length: count }, (_, place) => post(place)))();
+  db.close();
+  return { author: authors[0] ?? '', middle: ids[count / 2] ?? 0 };
+}
+
+/** The usual time of each kind of page. */
+async function pagesOver(count: number, limits: readonly number[] = []): Promise<number[]> {
+  const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+  const { author, middle } = write(settings, count);
+  const server = await createServer(settings);
+  const pages = Object.entries({
+    'the first page': '/voice/community',
+    'a page in the middle': `/voice/community?cursor=${middle}`,
+    "one author's page": `/users/${author}/items?feed=community`,
+    'a page about a coin': '/voice/community?about=BTC,Bitcoin',
+  });
+  try {
+    for (const [place, [name, path]] of pages.entries()) {
+      const ask = async () => {
+        if ((await server.inject(`/v1${path}`)).json().items.length !== 20) throw new Error(`${path} is no full page`);
+      };
+      await measure(`a feed of ${count.toLocaleString('en')} posts: ${name}`, ask, { limit: limits[place] });
+    }
+    return measured.slice(-pages.length).map(({ usual }) => usual);
+  } finally {
+    await server.close();
+    rmSync(settings.dataDir, { recursive: true });
+  }
+}
+
+const few = await pagesOver(100);
+await pagesOver(
+  100_000,
+  few.map((usual) => 2 * usual),
+);
