@@ -1,0 +1,34 @@
+/** The library's renderer: beside a well-known one on a long article, and on lines made to slow a renderer down. */
+import MarkdownIt from 'markdown-it';
+import { md } from '../src/community/markdown/blocks';
+import { measure, measured } from './measure';
+
+const SECTION = `## Как читать доходность
+
+Доходность портфеля считается **по закрытиям дней**, а пополнения и выводы в неё *не входят*. Так два месяца с разными
+взносами можно сравнить между собой. Подробности есть в [справке](https://help.example/returns?from=library&part=2).
+
+- Покупка меняет состав, но не стоимость
+- Комиссия идёт в \`убыток\` дня
+- Курс берётся с https://rates.example/daily/official.
+
+> Считайте результат за год, а не за день.
+
+![График за год](https://pictures.example/year.jpg)
+
+`;
+const ARTICLE = SECTION.repeat(100);
+const lastUsual = (): number => measured.at(-1)?.usual ?? 0;
+
+const known = new MarkdownIt({ breaks: true, linkify: true });
+await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
+await measure('the library renders it', () => md(ARTICLE), { limit: lastUsual() });
+
+// Were the time quadratic, the long line would take ten times as long as the ten short ones.
+for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
+  // The last link keeps a line from being passed over as one without any.
+  const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
+  const [short, long] = [line(10_000), line(100_000)];
+  await measure(`ten lines of 10,000 "${piece}"`, () => Array.from({ length: 10 }, () => md(short)));
+  await measure(`one line of 100,000 "${piece}"`, () => md(long), { limit: 6 * lastUsual() });
+}

@@ -1,0 +1,121 @@
+/** One article: the copy on the device at once, the server's when it comes. */
+import { enabled } from '../../account/client/addresses';
+import { isAdmin } from '../../account/client/record';
+import type { ServerError } from '../../account/failure';
+import { go } from '../../app/pages/go';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { openUrl } from '../kit/outside';
+import { pressesOf } from '../kit/presses';
+import { viewPictures } from '../kit/viewer';
+import { md } from '../markdown/blocks';
+import type { LibraryArticle } from '../rules/articles';
+import { get, remove, save } from './client';
+import { keptArticle } from './copy';
+import { button, cover, header, meta, noServer, note, tellFailure, topLine, underOverlay, waiting } from './pieces';
+import { taskSheet } from './task-sheet';
+import { visited } from './visit';
+import { chosen, closed, editor, turnBack } from './ways';
+import './article.css';
+
+export function view(address: string): void {
+  viewPictures([address], 0, { anyTap: true });
+}
+
+function adminRow({ status }: LibraryArticle): Markup {
+  const turn =
+    status === 'published'
+      ? button('libstatus', T('Снять с публикации'), 'eyeOff')
+      : button('libstatus', T('Опубликовать'), 'send');
+  return html`<section class="card lib-acts">${button('libedit', T('Изменить'), 'edit')}${turn}
+    ${button('libdelete', T('Удалить'), 'trash', 'danger')}${button('libtask', T('В задачи JV Control'), 'send')}</section>`;
+}
+
+function articleHtml(article: LibraryArticle): Markup {
+  const lead = article.summary && html`<p class="lib-lead" dir="auto">${article.summary}</p>`;
+  return html`<div class="win"><article class="card lib-article">${cover(article.cover)}${topLine(article.status, article.tags ?? [])}
+    <h1 class="title" dir="auto">${article.title}</h1>${meta(article)}${lead}
+    <div class="lib-body">${md(article.body)}</div></article>${isAdmin() && adminRow(article)}</div>`;
+}
+
+function absent(failure: ServerError | null): Markup {
+  if (!enabled()) return noServer();
+  if (!failure) return waiting();
+  return failure.status === 404
+    ? note(T('Статья удалена или снята с публикации'))
+    : note(T('Нет связи с сервером. Статья откроется, когда связь будет.'), icon('cloud'));
+}
+
+/** Links and pictures lead out of the page; the page itself never follows one. */
+function onReaderPress(event: Event): void {
+  const target = event.target as Element;
+  const link = target.closest<HTMLElement>('[data-liburl]');
+  if (link) {
+    event.preventDefault();
+    openUrl(link.dataset['liburl']);
+  } else if (target instanceof HTMLImageElement) view(target.src);
+}
+
+function begin(here: () => boolean): (host: HTMLElement) => void {
+  const id = chosen.cur ?? '';
+  let article = keptArticle(id);
+  let failure: ServerError | null = null;
+  let page: HTMLElement | null = null;
+
+  /** In place: a video that plays from the device's copy goes on when the server's answer comes. */
+  function draw(): void {
+    if (!here()) return;
+    ui.renew(page, html`<div class="lib-page">${article ? articleHtml(article) : absent(failure)}</div>`);
+    header('sub', article?.title ?? T('Статья'));
+  }
+
+  async function load(): Promise<void> {
+    try {
+      article = await get(id);
+    } catch (error) {
+      failure = error as ServerError;
+      if (failure.status === 404) article = null;
+    }
+    draw();
+  }
+
+  async function turnStatus(): Promise<void> {
+    const status = article?.status === 'published' ? 'draft' : 'published';
+    article = await underOverlay(() => save(id, { status }));
+    draw();
+    ui.toast(status === 'published' ? T('Статья опубликована') : T('Статья снята с публикации'), 'ok');
+  }
+
+  async function askAndDelete(): Promise<void> {
+    const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
+    if (!(await ui.confirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
+    await remove(id);
+    ui.toast(T('Статья удалена'), 'ok');
+    if (here()) go('library', { dir: -1 });
+  }
+
+  const onAdminPress = pressesOf({
+    libedit: () => editor(article),
+    libtask: () => article && taskSheet(article),
+    libstatus: () => turnStatus().catch(tellFailure),
+    libdelete: () => askAndDelete().catch(tellFailure),
+  });
+
+  if (enabled()) void load();
+  return (host) => {
+    page = host;
+    host.addEventListener('click', onReaderPress);
+    host.addEventListener('click', onAdminPress);
+    draw();
+  };
+}
+
+function barred(host: HTMLElement): boolean {
+  if (closed(host)) return true;
+  if (!chosen.cur) turnBack();
+  return !chosen.cur;
+}
+
+export const articlePage = visited({ barred, subject: () => `${isAdmin()} ${chosen.cur}`, begin });

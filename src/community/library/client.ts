@@ -1,0 +1,55 @@
+/** The library's paths on the server. Anybody reads; the server lets only admins write. */
+import { authed, request, withQuery } from '../../account/client/requests';
+import { codeOf } from '../../account/failure';
+import type { FittedPicture } from '../people/jpeg';
+import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryPage } from '../rules/articles';
+import { forgetArticle, keepArticle, keepList } from './copy';
+
+const READING = { timeout: 15_000 };
+
+export interface ListOptions {
+  tag?: string | null;
+  drafts?: boolean;
+  cursor?: string | null;
+}
+
+export type TaskAction = 'update' | 'delete';
+
+export function pathOf(id: string): string {
+  return `/library/${encodeURIComponent(id)}`;
+}
+
+export async function list({ tag, drafts, cursor }: ListOptions = {}): Promise<LibraryPage> {
+  const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
+  const page = await request<LibraryPage>('GET', path, null, READING);
+  if (!tag && !drafts && !cursor) keepList(page);
+  return page;
+}
+
+export async function get(id: string): Promise<LibraryArticle> {
+  const article = await request<LibraryArticle>('GET', pathOf(id), null, READING);
+  if (article.status === 'published') keepArticle(article);
+  return article;
+}
+
+/** Without an id it makes a new article; else only the given fields change. */
+export function save(id: string | null | undefined, fields: Partial<ArticleFields>): Promise<LibraryArticle> {
+  return authed('POST', id ? pathOf(id) : '/library', fields, { timeout: 30_000 });
+}
+
+export async function remove(id: string): Promise<void> {
+  await authed('POST', `${pathOf(id)}/delete`, {}).catch((error: unknown) => {
+    // The answer to an earlier try may have been lost.
+    if (codeOf(error) !== 'not_found') throw error;
+  });
+  forgetArticle(id);
+}
+
+/** `again`: the note went into a task that was open already. */
+export function task(id: string, action: TaskAction, note?: string): Promise<{ again?: boolean }> {
+  return authed('POST', `${pathOf(id)}/task`, { action, note: note ?? '' });
+}
+
+export function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
+  return authed('POST', `${pathOf(id)}/media`, { image }, { timeout: 90_000 });
+}

@@ -1,0 +1,68 @@
+/** What the device keeps of the library, so that it opens without a connection. */
+import { isRecord } from '../../foundation/helpers';
+import { loadAux, saveAux } from '../../foundation/storage/aux-records';
+import type { LibraryArticle, LibraryCard, LibraryPage } from '../rules/articles';
+
+const FILE = 'qz-lib';
+const MOST_ARTICLES = 30;
+
+export interface KeptList {
+  items: LibraryCard[];
+  tags: string[];
+  /** When it was kept. */
+  at: number;
+}
+
+interface Copy {
+  list: KeptList | null;
+  /** The one kept earliest comes first. */
+  articles: Map<string, LibraryArticle>;
+}
+
+interface Stored {
+  list?: KeptList | null;
+  items?: Record<string, LibraryArticle>;
+  /** The ids of `items`: a record puts keys that look like numbers in an order of its own. */
+  order?: string[];
+}
+
+function read(): Copy {
+  const { list, items, order } = loadAux<Stored>(FILE) ?? {};
+  const place = (id: string): number => (Array.isArray(order) ? order.indexOf(id) : 0);
+  const articles = Object.entries(isRecord(items) ? items : {}).filter(([, article]) => isRecord(article));
+  return {
+    list: list && Array.isArray(list.items) && Array.isArray(list.tags) ? list : null,
+    articles: new Map(articles.toSorted(([a], [b]) => place(a) - place(b))),
+  };
+}
+
+function change(edit: (copy: Copy) => unknown): void {
+  const copy = read();
+  edit(copy);
+  const { list, articles } = copy;
+  saveAux(FILE, { list, items: Object.fromEntries(articles), order: [...articles.keys()] } satisfies Stored);
+}
+
+export function keptList(): KeptList | null {
+  return read().list;
+}
+
+export function keptArticle(id: string): LibraryArticle | null {
+  return read().articles.get(id) ?? null;
+}
+
+export function keepList({ items, tags }: LibraryPage): void {
+  change((copy) => (copy.list = { items: items ?? [], tags: tags ?? [], at: Date.now() }));
+}
+
+export function keepArticle(article: LibraryArticle): void {
+  change(({ articles }) => {
+    articles.set(article.id, article);
+    const [earliest = ''] = articles.keys();
+    if (articles.size > MOST_ARTICLES) articles.delete(earliest);
+  });
+}
+
+export function forgetArticle(id: string): void {
+  change(({ articles }) => articles.delete(id));
+}

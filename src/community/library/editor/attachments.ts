@@ -1,0 +1,66 @@
+/** Pictures and videos on their way from the device into an article. Each step answers what to tell of its success. */
+import { errorText } from '../../../account/client/error-text';
+import type { ServerError } from '../../../account/failure';
+import { T } from '../../../foundation/i18n';
+import { openFiles } from '../../../foundation/storage/files';
+import { ui } from '../../../foundation/ui';
+import { attachmentPiece } from '../../markdown/writing';
+import { fitJpeg } from '../../people/jpeg';
+import type { LibraryAttachment } from '../../rules/articles';
+import { VIDEO_BYTES } from '../../rules/limits';
+import { picture } from '../client';
+import { underOverlay } from '../pieces';
+import { isVideo, video } from '../video';
+import type { Manuscript } from './manuscript';
+
+const PHOTO_BYTES = 25 * 1024 * 1024;
+
+function unreadable(): never {
+  throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
+}
+
+export function failureText(error: ServerError): string {
+  return error.status ? errorText(error) : error.message;
+}
+
+export async function addPictures(script: Manuscript, here: () => boolean, asCover = false): Promise<string | null> {
+  const files = (await openFiles('image/*', !asCover)).filter(({ bytes }) => bytes.length > 0);
+  if (files.length === 0 || !here()) return null;
+  if (files.some(({ bytes }) => bytes.length > PHOTO_BYTES)) throw new Error(T('Фото больше 25 МБ'));
+  const id = await script.ready();
+  const sent: LibraryAttachment[] = [];
+  await underOverlay(async () => {
+    for (const { bytes } of files) {
+      if (files.length > 1) ui.loading(true, T('Фото {n} из {m}…', { n: sent.length + 1, m: files.length }));
+      const attachment = await picture(id, await fitJpeg(bytes).catch(unreadable));
+      script.attach(attachment);
+      sent.push(attachment);
+    }
+  });
+  if (asCover) {
+    script.article.cover = sent[0]?.url ?? null;
+    return T('Обложка выбрана — сохраните статью');
+  }
+  for (const attachment of sent) script.insert(attachmentPiece(attachment));
+  return T('Фото добавлено: {n}', { n: sent.length });
+}
+
+function showProgress(sent: number, total: number): void {
+  ui.loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
+}
+
+export async function addVideo(script: Manuscript, here: () => boolean): Promise<string | null> {
+  const [file] = await openFiles('video/*', false);
+  if (!file || !here()) return null;
+  if (!isVideo(file.bytes)) throw new Error(T('Выберите видео MP4, MOV или WebM'));
+  if (file.bytes.length > VIDEO_BYTES) throw new Error(T('Видео больше 100 МБ'));
+  const id = await script.ready();
+  const sent = await underOverlay(() => {
+    showProgress(0, file.bytes.length);
+    return video(id, file.bytes, null, showProgress);
+  });
+  const attachment = { ...sent, kind: 'video' as const };
+  script.attach(attachment);
+  script.insert(attachmentPiece(attachment));
+  return T('Видео добавлено');
+}

@@ -1,0 +1,84 @@
+/** The editor's form on screen: it shows a manuscript, and shows it again after every change that wasn't typed. */
+import type { ServerError } from '../../../account/failure';
+import { put } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { keepFocus } from '../../../foundation/ui/focus';
+import { MARKS } from '../../markdown/writing';
+import type { ArticleFields } from '../../rules/articles';
+import { open } from '../ways';
+import { failureText } from './attachments';
+import { form } from './form';
+import type { Manuscript } from './manuscript';
+
+export type Field = HTMLInputElement | HTMLTextAreaElement;
+
+export class Desk {
+  private host: HTMLElement | null = null;
+  private area: HTMLTextAreaElement | null = null;
+
+  constructor(
+    readonly script: Manuscript,
+    readonly here: () => boolean,
+  ) {}
+
+  /** The text area knows its selection also after the shell has taken it off the page. */
+  readCaret(): void {
+    if (this.area) this.script.selection = [this.area.selectionStart, this.area.selectionEnd];
+  }
+
+  draw(host = this.host): void {
+    if (!host || !this.here()) return;
+    const { article, typedTags, selection } = this.script;
+    const typed = [
+      ['title', article.title],
+      ['summary', article.summary],
+      ['tags', typedTags],
+      ['body', article.body],
+    ] as const;
+    const scrolled = this.area?.scrollTop ?? 0;
+    const focusAgain = keepFocus('#view');
+    put(host, form(this.script));
+    for (const [name, value] of typed) {
+      const field = ui.$<Field>(`[name="${name}"]`, host);
+      if (field) field.value = value;
+    }
+    this.host = host;
+    this.area = ui.$('[name="body"]', host);
+    this.area?.setSelectionRange(...selection);
+    this.area?.scrollTo(0, scrolled);
+    focusAgain();
+  }
+
+  change(edit: () => unknown, told?: string): void {
+    edit();
+    this.draw();
+    if (told) ui.toast(told, 'ok');
+  }
+
+  mark(key: string): void {
+    const mark = MARKS.find((one) => one.key === key);
+    if (!mark || !this.area) return;
+    this.area.setRangeText(mark.write(this.script.selected), ...this.script.selection, 'end');
+    this.script.type('body', this.area.value);
+    this.area.focus();
+  }
+
+  /** Also after a failure there may be more to show: the attachments that did arrive. */
+  async upload(adding: Promise<string | null>): Promise<void> {
+    try {
+      const told = await adding;
+      if (!told || !this.here()) return;
+      ui.toast(told, 'ok');
+    } catch (error) {
+      ui.toast(failureText(error as ServerError), 'err');
+    }
+    this.draw();
+  }
+
+  async finish(told: string, extra?: Partial<ArticleFields>): Promise<void> {
+    const id = await this.script.save(extra);
+    if (!id || !this.here()) return;
+    ui.toast(told, 'ok');
+    open(id);
+  }
+}

@@ -1,0 +1,88 @@
+/** The editor's markup. What is typed isn't part of it: the page puts that into the fields. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type Part } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { pic } from '../../markdown/addresses';
+import { md } from '../../markdown/blocks';
+import { MARKS } from '../../markdown/writing';
+import type { LibraryAttachment } from '../../rules/articles';
+import { LONGEST } from '../../rules/limits';
+import { button, cover, field } from '../pieces';
+import type { Draft } from '../ways';
+import type { Manuscript } from './manuscript';
+import './editor.css';
+
+function coverRow(article: Draft): Markup {
+  const buttons = article.cover
+    ? [button('libcover', T('Заменить'), '', 'sm'), button('libuncover', T('Убрать'), '', 'sm plain')]
+    : button('libcover', T('Выбрать'), '', 'sm');
+  return html`<div class="lib-cover-row">${cover(article.cover) ?? html`<span class="lib-cover">${icon('image')}</span>`}
+    <div><b>${T('Обложка')}</b><p class="lib-hint">${T('Показывается целиком — и альбомная, и страница А4')}</p>
+    <div class="lib-acts">${buttons}</div></div></div>`;
+}
+
+function facts(article: Draft): Markup {
+  const title = html`<span class="in"><input name="title" autocomplete="off" maxlength="${LONGEST.articleTitle}"></span>`;
+  const summary = html`<span class="in area"><textarea name="summary" rows="2" maxlength="${LONGEST.summary}"></textarea></span>`;
+  const tags = html`<span class="in"><input name="tags" autocomplete="off"></span>`;
+  const pin = T('Закрепить вверху списка');
+  return html`<section class="card lib-form">${field(T('Заголовок'), title)}${field(T('Коротко о статье'), summary, T('видно в списке'))}
+    ${field(T('Теги через запятую'), tags)}${coverRow(article)}
+    <div class="set"><span><b>${pin}</b></span>${ui.toggle(article.pinned, 'libpin', pin)}</div></section>`;
+}
+
+function tool(press: string, value: string, sign: Part, label: string): Markup {
+  return html`<button type="button" data-${press}="${value}" title="${label}"><b aria-hidden="true">${sign}</b><span>${label}</span></button>`;
+}
+
+function writing(): Markup {
+  const marks = MARKS.map(({ key, sign, label }) => tool('libmark', key, sign, T(label)));
+  const help = T(
+    'Текст статьи. Выделите слово и нажмите «Жирный» или «Ссылка»; фото и видео встанут туда, где курсор.',
+  );
+  return html`<div class="lib-bar">${marks}${tool('liblink', '', icon('globe'), T('Ссылка'))}
+      ${tool('libphoto', '', icon('image'), T('Фото'))}${tool('libvideo', '', icon('play'), T('Видео'))}</div>
+    <div class="in area"><textarea name="body" rows="16" placeholder="${help}" aria-label="${T('Текст')}"></textarea></div>
+    <p class="lib-hint">${T('Абзацы — через пустую строку. Адрес сайта в тексте сам станет ссылкой, а адрес отдельной строкой — карточкой ссылки.')}</p>`;
+}
+
+function preview({ body }: Draft): Markup {
+  return body.trim() ? html`<div class="lib-body">${md(body)}</div>` : html`<p class="lib-hint">${T('Пока пусто')}</p>`;
+}
+
+function tile({ id, url, kind }: LibraryAttachment, article: Draft): Markup {
+  const source = pic(url);
+  const isCover = url === article.cover;
+  const shown =
+    kind === 'video'
+      ? html`<video src="${source}" muted playsinline preload="metadata"></video>${icon('play')}`
+      : html`<img src="${source}" alt="" loading="lazy">`;
+  const toCover = html`<button type="button" class="link" data-libtocover="${id}">${icon('image')}${isCover ? T('Обложка') : T('На обложку')}</button>`;
+  return html`<div class="lib-tile ${isCover && 'active'}"><span>${source && shown}</span>
+    <button type="button" class="link" data-libtotext="${id}">${icon('plus')}${T('В текст')}</button>${kind !== 'video' && toCover}</div>`;
+}
+
+function attachments(article: Draft): Part {
+  const { images = [] } = article;
+  if (images.length === 0) return null;
+  return html`<section class="card"><div class="card-head"><h2 class="title">${T('Вложения статьи')}</h2><span class="badge">${images.length}</span></div>
+    <div class="lib-tiles">${images.map((attachment) => tile(attachment, article))}</div></section>`;
+}
+
+export function form({ article, tab }: Manuscript): Markup {
+  const tabs = [
+    ['text', T('Текст')],
+    ['view', T('Просмотр')],
+  ] as const;
+  const saving =
+    article.status === 'published'
+      ? button('libsave', T('Сохранить'), 'check')
+      : [
+          button('libsave', T('Сохранить черновик'), 'check'),
+          button('libpublish', T('Опубликовать'), 'send', 'primary'),
+        ];
+  return html`<div class="win lib-page lib-editor">${facts(article)}
+    <section class="card lib-form"><div>${ui.seg(tabs, tab, 'libtab')}</div>${tab === 'text' ? writing() : preview(article)}</section>
+    ${attachments(article)}<section class="card lib-acts">${saving}</section></div>`;
+}

@@ -1,0 +1,32 @@
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { ui } from '../../../foundation/ui';
+import { linkPiece, type Piece } from '../../markdown/writing';
+import { field } from '../pieces';
+
+/** A phone's keyboard comes up once the sheet has. */
+const FOCUS_MS = 250;
+
+/** Asks for an address, and for the words that lead to it. */
+export function linkSheet(selected: string, done: (link: Piece) => void): void {
+  const addressBox = html`<span class="in"><input inputmode="url" autocapitalize="off" autocomplete="off" spellcheck="false" placeholder="https://"></span>`;
+  const wordsBox = html`<span class="in"><input autocomplete="off" value="${selected.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;
+
+  function insert(): void {
+    const link = linkPiece(address?.value ?? '', words?.value ?? '');
+    if (!link) return void ui.toast(T('Проверьте адрес ссылки'), 'err');
+    sheet.close();
+    done(link);
+  }
+
+  const sheet = ui.sheet({
+    title: T('Ссылка'),
+    body: html`<div class="lib-form">${field(T('Адрес'), addressBox)}${field(T('Текст ссылки'), wordsBox, T('необязательно'))}
+      <p class="lib-hint">${T('Читатель нажмёт на ссылку — она откроется в браузере.')}</p></div>`,
+    buttons: [{ text: T('Вставить'), cls: 'primary', icon: 'check', onClick: insert }],
+  });
+  const [address, words] = ui.$$<HTMLInputElement>('input', sheet.body);
+  setTimeout(() => {
+    if (!sheet.closed && document.activeElement !== words) address?.focus();
+  }, FOCUS_MS);
+}

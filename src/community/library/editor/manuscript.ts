@@ -1,0 +1,91 @@
+/** An article under the editor's hand: its record, where the writer stands in it, and its way to the server. */
+import { T } from '../../../foundation/i18n';
+import { ui } from '../../../foundation/ui';
+import { inserted, type Piece } from '../../markdown/writing';
+import type { ArticleFields, LibraryAttachment } from '../../rules/articles';
+import { save } from '../client';
+import { tellFailure, underOverlay } from '../pieces';
+import type { Draft } from '../ways';
+
+export class Manuscript {
+  tab: 'text' | 'view' = 'text';
+  /** The selected stretch of the text; at first, its end. */
+  selection: readonly [from: number, to: number];
+  /** As typed: the record's list knows nothing of a comma that waits for its tag. */
+  typedTags: string;
+
+  constructor(readonly article: Draft) {
+    // A text area counts a line break as one character.
+    article.body = article.body.replace(/\r\n?/g, '\n');
+    this.selection = [article.body.length, article.body.length];
+    this.typedTags = article.tags.join(', ');
+  }
+
+  type(name: string, value: string): void {
+    if (name === 'title' || name === 'summary' || name === 'body') this.article[name] = value;
+    if (name !== 'tags') return;
+    this.typedTags = value;
+    this.article.tags = value
+      .split(/[,\n]/)
+      .map((tag) => tag.trim().replace(/^#/, ''))
+      .filter(Boolean);
+  }
+
+  get selected(): string {
+    return this.article.body.slice(...this.selection);
+  }
+
+  /** In place of the selected text. */
+  replace(piece: Piece): void {
+    const { text, caret } = inserted(this.article.body, ...this.selection, piece);
+    this.article.body = text;
+    this.selection = [caret, caret];
+  }
+
+  /** At the caret; a selected text stays. */
+  insert(piece: Piece): void {
+    this.selection = [this.selection[0], this.selection[0]];
+    this.replace(piece);
+  }
+
+  /** The server answers a repeated upload with the attachment that it has. */
+  attach(attachment: LibraryAttachment): void {
+    const held = (this.article.images ??= []);
+    if (!held.some(({ id }) => id === attachment.id)) held.push(attachment);
+  }
+
+  /** What an article can't be saved without. */
+  private lack(): string | null {
+    if (!this.article.title.trim()) return T('Напишите заголовок');
+    return this.article.body.trim() ? null : T('Напишите текст статьи');
+  }
+
+  private async send(extra?: Partial<ArticleFields>): Promise<string> {
+    const { id, title, summary, body, tags, pinned, cover } = this.article;
+    const fields = { title, summary, body, tags, pinned: Boolean(pinned), cover: cover || null, ...extra };
+    const saved = await underOverlay(() => save(id, fields));
+    // The text stays as typed: the caret is a place in it.
+    return Object.assign(this.article, saved, { body: this.article.body }).id;
+  }
+
+  /** The article's id; null when it wasn't saved, which the writer has been told. */
+  async save(extra?: Partial<ArticleFields>): Promise<string | null> {
+    const lack = this.lack();
+    try {
+      if (!lack) return await this.send(extra);
+      ui.toast(lack, 'err');
+    } catch (error) {
+      tellFailure(error);
+    }
+    return null;
+  }
+
+  /** The id that attachments need: a new article is saved as a draft for it. */
+  async ready(): Promise<string> {
+    if (this.article.id) return this.article.id;
+    if (!this.lack()) return this.send();
+    throw new Error(
+      T('Сначала напишите заголовок и текст — статья сохранится черновиком, и вложения прикрепятся к ней'),
+    );
+  }
+}

@@ -1,0 +1,136 @@
+/** The list of articles, with its search and tags. */
+import { enabled } from '../../account/client/addresses';
+import { isAdmin } from '../../account/client/record';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, put } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { type Outcome, Pager } from '../kit/pager';
+import { pressesOf } from '../kit/presses';
+import type { LibraryCard, LibraryPage } from '../rules/articles';
+import { list } from './client';
+import { keptList } from './copy';
+import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
+import { visited } from './visit';
+import { closed, editor, open } from './ways';
+
+const CARD_TAGS = 3;
+
+/** The page comes back as it was left. */
+const filter = { tag: '', drafts: false, q: '' };
+
+function card(item: LibraryCard): Markup {
+  const summary = item.summary && html`<span class="lib-sum" dir="auto">${item.summary}</span>`;
+  return html`<div class="win"><button type="button" class="card lib-card" data-libopen="${item.id}">${cover(item.cover)}
+    ${topLine(item.status, (item.tags ?? []).slice(0, CARD_TAGS), item.pinned)}
+    <b class="title" dir="auto">${item.title}</b>${summary}${meta(item)}</button></div>`;
+}
+
+function cards(items: readonly LibraryCard[]): Markup {
+  if (items.length === 0) {
+    if (filter.drafts) return note(T('Черновиков нет'));
+    return note(filter.tag ? T('Статей с этим тегом пока нет') : T('Статей пока нет — команда скоро напишет первые.'));
+  }
+  const sought = filter.q.trim().toLowerCase();
+  const found = items.filter(({ title, summary, tags }) =>
+    [title, summary, ...(tags ?? [])].join(' ').toLowerCase().includes(sought),
+  );
+  return found.length > 0
+    ? html`<div class="lib-grid">${found.map(card)}</div>`
+    : note(T('Ничего не нашлось'), icon('search'));
+}
+
+function adminRow(drafts = 0): Markup {
+  const label = T('Черновики') + (drafts > 0 ? ` · ${drafts}` : '');
+  return html`${button('libnew', T('Статья'), 'plus', 'primary')}
+    <button type="button" class="btn" aria-pressed="${String(filter.drafts)}" data-libdrafts>${icon('edit')}${label}</button>`;
+}
+
+function tagChips(tags: readonly string[]): Markup {
+  if (tags.length === 0 || filter.drafts) return html``;
+  return ui.chips([['', T('Все')], ...tags.map((tag) => [tag, `#${tag}`] as const)], filter.tag, 'libtag');
+}
+
+function frame(): Markup {
+  const search = T('Поиск по статьям');
+  return html`<div class="lib-list"><div class="win"><section class="card lib-tools"><div class="lib-acts"></div>
+    <label class="in">${icon('search')}<input type="search" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.q}"></label>
+    <div class="lib-tags"></div></section></div><div class="lib-stale"></div><div class="lib-found"></div></div>`;
+}
+
+function begin(here: () => boolean): (host: HTMLElement) => void {
+  const pager = new Pager<LibraryCard, LibraryPage>();
+  let kept = keptList();
+  /** The first page of the choice now; its tags and count hold for the further ones. */
+  let first: LibraryPage | null = null;
+  let failed = false;
+  let page: HTMLElement | null = null;
+
+  function found(items: readonly LibraryCard[] | undefined): Markup {
+    if (items) return html`${cards(items)}${pager.next !== null && button('libmore', T('Ещё'), '', 'lib-more')}`;
+    if (!enabled()) return noServer();
+    return failed ? note(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), icon('cloud')) : waiting();
+  }
+
+  function draw(): void {
+    if (!page || !here()) return;
+    const standIn = first || filter.tag || filter.drafts ? null : kept;
+    const day = standIn && failed && util.fmtDate(util.isoAt(standIn.at), 'short');
+    const stale = day && T('Нет связи с сервером — показаны статьи от {t}.', { t: day });
+    ui.renew(ui.$('.lib-acts', page), isAdmin() ? adminRow(first?.drafts) : html``);
+    ui.renew(ui.$('.lib-tags', page), tagChips(first?.tags ?? kept?.tags ?? []));
+    ui.renew(ui.$('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
+    ui.renew(ui.$('.lib-found', page), found(first ? pager.items : standIn?.items));
+  }
+
+  function take(outcome: Outcome<LibraryCard, LibraryPage>): void {
+    if (!outcome) return;
+    failed = !outcome.ok;
+    if (outcome.ok) first ??= outcome.page;
+    draw();
+  }
+
+  function load(): void {
+    const { tag, drafts } = filter;
+    if (enabled()) void pager.start((cursor) => list({ tag, drafts, cursor })).then(take);
+  }
+
+  function choose(tag: string, drafts: boolean): void {
+    ui.haptic();
+    Object.assign(filter, { tag, drafts });
+    [kept, first] = [keptList(), null];
+    pager.clear();
+    draw();
+    load();
+  }
+
+  const onPress = pressesOf({
+    libopen(id) {
+      ui.haptic();
+      open(id);
+    },
+    libnew() {
+      ui.haptic();
+      editor();
+    },
+    libtag: (tag) => choose(tag, false),
+    libdrafts: () => choose('', !filter.drafts),
+    libmore: () => pager.more().then(take),
+  });
+
+  filter.drafts &&= isAdmin();
+  load();
+  return (host) => {
+    page = host;
+    put(host, frame());
+    host.addEventListener('click', onPress);
+    host.addEventListener('input', ({ target }) => {
+      filter.q = (target as HTMLInputElement).value;
+      draw();
+    });
+    draw();
+  };
+}
+
+export const listPage = visited({ barred: closed, subject: isAdmin, begin });

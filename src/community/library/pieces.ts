@@ -1,0 +1,73 @@
+/** What the library's pages have in common. */
+import { errorText } from '../../account/client/error-text';
+import { fitHeader } from '../../app/pages/go';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import { util } from '../../foundation/util';
+import { pic } from '../markdown/addresses';
+import type { LibraryCard } from '../rules/articles';
+import './library.css';
+
+/** The picture whole, over a blurred copy of itself that fills the frame. */
+export function cover(address: string | null): Markup | null {
+  const source = pic(address);
+  if (!source) return null;
+  const picture = html`<img src="${source}" alt="" loading="lazy">`;
+  return html`<span class="lib-cover">${picture}${picture}</span>`;
+}
+
+export function meta({ author, at, minutes, views = 0 }: LibraryCard): Markup {
+  const day = at && html`<span>${util.fmtDate(at.slice(0, 10))}</span>`;
+  const read = views > 0 && html`<span>${icon('eye')}${util.num(views, 0)}</span>`;
+  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
+}
+
+export function topLine(status: LibraryCard['status'], tags: readonly string[], pinned = false): Markup | null {
+  const marks = [
+    pinned && html`<span class="badge lib-pinned">${T('Закреплено')}</span>`,
+    status === 'draft' && html`<span class="badge warn">${T('Черновик')}</span>`,
+    ...tags.map((tag) => html`<bdi>#${tag}</bdi>`),
+  ].filter(Boolean);
+  return marks.length > 0 ? html`<span class="lib-top">${marks}</span>` : null;
+}
+
+/** Stands where articles would. */
+export function note(text: string, sign = icon('book')): Markup {
+  return html`<div class="win"><section class="card lib-note" role="status">${sign}<p>${text}</p></section></div>`;
+}
+
+export function waiting(): Markup {
+  return note(T('Загрузка…'), html`<i class="spinner"></i>`);
+}
+
+export function noServer(): Markup {
+  return note(T('Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.'));
+}
+
+export function button(press: string, text: string, sign: string, cls = ''): Markup {
+  return html`<button type="button" class="btn ${cls}" data-${press}>${sign && icon(sign)}${text}</button>`;
+}
+
+export function field(label: string, control: Markup, hint = ''): Markup {
+  return html`<label class="field"><span class="field-l">${label}${hint && html`<small class="lib-hint">${hint}</small>`}</span>${control}</label>`;
+}
+
+export function header(line: 'title' | 'sub', text: string): void {
+  ui.text(ui.$(`#top-${line}`), text);
+  fitHeader();
+}
+
+export function tellFailure(error: unknown, ms?: number): void {
+  ui.toast(errorText(error), 'err', ms);
+}
+
+export async function underOverlay<Result>(work: () => Promise<Result>): Promise<Result> {
+  ui.loading(true);
+  try {
+    return await work();
+  } finally {
+    ui.loading(false);
+  }
+}

@@ -1,0 +1,56 @@
+/** An admin tells the team that an article wants updating or deleting. */
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { ui } from '../../foundation/ui';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pressesOf } from '../kit/presses';
+import { LONGEST } from '../rules/limits';
+import { task, type TaskAction } from './client';
+import { field, tellFailure } from './pieces';
+
+const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
+
+export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
+  let action: TaskAction = 'update';
+
+  async function send(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+    const note = ui.$<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
+    if (action === 'update' && !note) return void ui.toast(T('Напишите, что обновить в статье'), 'err');
+    button.disabled = true;
+    try {
+      const { again } = await task(id, action, note);
+      sheet.close();
+      const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
+      ui.toast(told, 'ok', 3200);
+    } catch (error) {
+      button.disabled = false;
+      tellFailure(error, 3600);
+    }
+  }
+
+  const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}"></textarea></span>`;
+  const sheet = ui.sheet({
+    title: T('В задачи JV Control'),
+    body: html`<div class="lib-form">
+      <p class="sub">${T('Задача появится у команды в Jovimar Control: что сделать со статьёй «{t}».', { t: title })}</p>
+      <div class="lib-choice"></div>${field(T('Примечание'), area, T(HINTS.update))}</div>`,
+    buttons: [
+      { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(self, button) },
+    ],
+  });
+
+  function choose(chosen: string): void {
+    action = chosen === 'delete' ? 'delete' : 'update';
+    const actions = [
+      ['update', T('Обновить'), 'edit'],
+      ['delete', T('Удалить'), 'trash'],
+    ] as const;
+    ui.renew(ui.$('.lib-choice', sheet.body), ui.seg(actions, action, 'libaction'));
+    ui.text(ui.$('.lib-hint', sheet.body), T(HINTS[action]));
+  }
+
+  sheet.body.addEventListener('click', pressesOf({ libaction: choose }));
+  choose(action);
+  return sheet;
+}

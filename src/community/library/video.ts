@@ -1,0 +1,70 @@
+/** A video goes to the server in parts, one after another; the server says where the next one begins. */
+import { authed } from '../../account/client/requests';
+import type { ServerError } from '../../account/failure';
+import { bytesToBase64 } from '../../foundation/bytes';
+import { isRecord } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import type { LibraryAttachment } from '../rules/articles';
+import { pathOf } from './client';
+
+const PART_BYTES = 3 * 1024 * 1024;
+const TRIES = 3;
+/** A server that takes nothing this many times in a row, or goes back this often, will never have the whole. */
+const LAST_STANDSTILL = 3;
+const LAST_STEP_BACK = 4;
+
+/** MP4, MOV or WebM, by the first bytes. */
+export function isVideo(bytes: Uint8Array): boolean {
+  const says = (at: number, signs: string): boolean => String.fromCharCode(...bytes.subarray(at, at + 4)) === signs;
+  return (bytes.length > 12 && says(4, 'ftyp')) || (bytes.length > 4 && says(0, '\x1a\x45\xdf\xa3'));
+}
+
+function refusedOffset({ code, body }: ServerError): { got: unknown } | null {
+  return code === 'bad_offset' && isRecord(body) && body['got'] != null ? { got: body['got'] } : null;
+}
+
+export async function video(
+  id: string,
+  bytes: Uint8Array,
+  meta?: { w?: number; h?: number } | null,
+  progress?: (sent: number, total: number) => void,
+): Promise<LibraryAttachment> {
+  const size = bytes.length;
+  const begun = await authed<{ upload: string; chunk?: number }>(
+    'POST',
+    `${pathOf(id)}/video`,
+    { size, w: meta?.w ?? null, h: meta?.h ?? null },
+    { timeout: 30_000 },
+  );
+  const path = `${pathOf(id)}/video/${encodeURIComponent(begun.upload)}`;
+  const part = begun.chunk || PART_BYTES;
+  let [at, failures, standstills, stepsBack] = [0, 0, 0, 0];
+
+  /** Null after a passing fault: the part is worth another try. */
+  async function send(): Promise<{ got?: unknown } | null> {
+    const data = bytesToBase64(bytes.subarray(at, at + part));
+    try {
+      const answer = await authed<{ got?: unknown } | null>('POST', path, { at, data }, { timeout: 120_000 });
+      failures = 0;
+      return answer ?? {};
+    } catch (thrown) {
+      const error = thrown as ServerError;
+      const refused = refusedOffset(error);
+      if (!refused && (++failures >= TRIES || (error.status && error.status < 500))) throw error;
+      return refused;
+    }
+  }
+
+  for (progress?.(at, size); at < size; progress?.(at, size)) {
+    const answer = await send();
+    if (!answer) continue;
+    const got = typeof answer.got === 'number' ? answer.got : NaN;
+    standstills = got === at ? standstills + 1 : 0;
+    if (got < at) stepsBack++;
+    const possible = Number.isInteger(got) && got >= 0 && got <= size;
+    if (!possible || standstills === LAST_STANDSTILL || stepsBack === LAST_STEP_BACK)
+      throw new Error(T('Не получилось загрузить видео'));
+    at = got;
+  }
+  return authed('POST', `${path}/done`, {}, { timeout: 60_000 });
+}

@@ -1,0 +1,84 @@
+/** An article on its way from an admin's editor to a guest, through the real server. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../src/foundation/qz';
+import { newAccount, randomMail } from './accounts';
+import { open } from './browser';
+import { ownServer } from './settings/steps';
+
+declare const QZ: Required<Namespace>;
+
+const HOSTILE = '"><img src=x onerror=alert(1)>';
+/** Longer than one part of an upload. */
+const VIDEO = Buffer.concat([Buffer.from('\0\0\0\x18ftypisom'), Buffer.alloc(3_300_000)]);
+
+async function pick(page: Page, tool: string, buffer: Buffer): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.click(`[data-${tool}]`);
+  await (await chooser).setFiles({ name: 'file', mimeType: 'application/octet-stream', buffer });
+}
+
+/** Across the line between the two layouts, where the shell draws the page anew. */
+async function resize(page: Page, width: number): Promise<void> {
+  const old = await page.$('#view');
+  await page.setViewportSize({ width, height: 800 });
+  await page.waitForFunction((view) => !view?.isConnected, old);
+}
+
+test('an admin writes an article with a picture and a video; a guest reads it, and again without a connection', async () => {
+  const mail = randomMail();
+  const conditions = { items: { 'feature:library': { show: { free: true } } } };
+  const place = await ownServer(conditions, { admins: [mail] });
+  const { token, user, key } = await newAccount(place, mail);
+  const look = { address: place.address, path: '#library', reducedMotion: true };
+  const admin = await open({ ...look, width: 1100, storage: { 'qz-aux-qz-account': { token, user, key } } });
+  const text = admin.locator('[name=body]');
+
+  await admin.click('[data-libnew]');
+  await admin.fill('[name=title]', HOSTILE);
+  await admin.fill('[name=summary]', HOSTILE);
+  await admin.fill('[name=tags]', '#<b>, , тест,');
+  await text.fill(`\n${HOSTILE}\nКонец https://site.example/a.`);
+  await text.press('Home');
+  await resize(admin, 900);
+  await admin.keyboard.type('!');
+  expect(await text.inputValue()).toBe(`\n${HOSTILE}\n!Конец https://site.example/a.`);
+  expect(await admin.inputValue('[name=tags]')).toBe('#<b>, , тест,');
+
+  // The window changes while the first save is on its way: the article is made once, and the picture lands in it.
+  const saves: (() => Promise<void>)[] = [];
+  await admin.route('**/v1/library', (route) => void saves.push(() => route.continue()));
+  await pick(admin, 'libphoto', await admin.screenshot({ clip: { x: 0, y: 0, width: 60, height: 40 } }));
+  await expect.poll(() => saves.length).toBe(1);
+  await resize(admin, 1100);
+  await saves[0]?.();
+  await admin.waitForSelector('.lib-tile img');
+  await pick(admin, 'libvideo', VIDEO);
+  await admin.waitForSelector('.lib-tile video');
+  expect(await text.inputValue()).toMatch(/\n!\n\n!\[\]\(\S+\)\n\n@\[\]\(\S+\)\n\nКонец/);
+  await admin.click('[data-libpublish]');
+  await admin.click('.confirm-sheet .primary');
+  await admin.waitForSelector('.lib-article');
+  expect(saves).toHaveLength(1);
+
+  const guest = await open({ ...look, width: 390, expected: /ERR_/ });
+  const card = guest.locator('.lib-card', { hasText: HOSTILE });
+  await guest.fill('.lib-tools input', 'ТЕСТ');
+  await card.click();
+  const article = guest.locator('.lib-article');
+  await guest.waitForFunction(() => document.querySelector<HTMLImageElement>('.lib-img')?.naturalWidth === 60);
+  expect((await article.innerText()).split(HOSTILE)).toHaveLength(4);
+  expect(await article.locator('.lib-top bdi').allInnerTexts()).toEqual(['#<b>', '#тест']);
+  expect(await guest.locator('[onerror], [data-libedit]').count()).toBe(0);
+  const served = await fetch((await article.locator('video').getAttribute('src')) ?? '');
+  expect(VIDEO.equals(Buffer.from(await served.arrayBuffer()))).toBe(true);
+  const tab = guest.context().waitForEvent('request', (request) => request.url() === 'https://site.example/a');
+  await guest.click('.lib-a');
+  await tab;
+
+  await guest.route('**/v1/**', (route) => route.abort('internetdisconnected'));
+  await guest.evaluate(() => QZ.app.go('library'));
+  await guest.waitForSelector('.lib-stale .warnbox');
+  await card.click();
+  expect(await article.innerText()).toContain('Конец site.example/a.');
+});
