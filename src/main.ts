@@ -52,6 +52,7 @@ import './linked/wallet';
 import './linked/apiui';
 import './linked/apiLinks';
 import './community/stickers/table';
+import './community/lib';
 import './community/rx3d';
 import './community/voice';
 import './excel/excel';

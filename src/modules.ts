@@ -72,6 +72,7 @@ import type { Drag } from './views/operations/tile-drag';
 import type { setup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';
 import type { tour } from './views/tour/tour';
+import type { lib } from './community/lib';
 import type { profile } from './community/profile';
 import type { rx3d } from './community/rx3d';
 import type { STK } from './community/stickers/table';
@@ -184,6 +185,7 @@ export interface Modules {
   whatsNew: typeof whatsNew;
   // community
   STK: typeof STK;
+  lib: typeof lib;
   profile: typeof profile;
   rx3d: typeof rx3d;
   // excel

@@ -18,6 +18,7 @@ import forms from './forms';
 import foundation from './foundation';
 import holdings from './holdings';
 import indicators from './indicators';
+import library from './library';
 import linked from './linked';
 import linkedSheets from './linked-sheets';
 import market from './market';
@@ -57,6 +58,7 @@ for (const area of [
   foundation,
   holdings,
   indicators,
+  library,
   linked,
   linkedSheets,
   market,
