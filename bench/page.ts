@@ -17,7 +17,10 @@ export async function scriptTime(page: Page): Promise<number> {
 }
 
 /** Opens the page anew, with these records in the device's storage; ready when the first screen stands. */
-export type Open = (storage?: Readonly<Record<string, unknown>>, how?: { workspace?: boolean }) => Promise<Page>;
+export type Open = (
+  storage?: Readonly<Record<string, unknown>>,
+  how?: { workspace?: boolean; city?: boolean },
+) => Promise<Page>;
 
 export async function inPage(work: (open: Open) => Promise<void>): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
@@ -33,7 +36,7 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
   const address = await server.listen({ port: 0, host: '127.0.0.1' });
   const browser = await chromium.launch({ executablePath: findChromium() ?? installChromium() });
   try {
-    await work(async (storage = {}, { workspace = false } = {}) => {
+    await work(async (storage = {}, { workspace = false, city = false } = {}) => {
       const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
       await context.addInitScript((records) => {
         Object.assign(globalThis, { QZ_SPLASH_MS: 1 });
@@ -41,6 +44,8 @@ export async function inPage(work: (open: Open) => Promise<void>): Promise<void>
         for (const [key, record] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(record));
       }, storage);
       await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_TERM: off }), !workspace);
+      // The city's frames would count as the script time of whatever is measured.
+      await context.addInitScript((off) => Object.assign(globalThis, { QZ_NO_CITY: off }), !city);
       await context.addInitScript(pastSetup);
       const page = await context.newPage();
       const session = await context.newCDPSession(page);

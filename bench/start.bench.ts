@@ -37,7 +37,7 @@ function fiveYears(): Diary {
 }
 
 await inPage(async (open) => {
-  await measureStart('scripts before the first screen', open, LIMIT_MS);
+  await measureStart('scripts before the first screen', () => open({}, { city: true }), LIMIT_MS);
   const storage = { 'qz-diary-db': fiveYears() };
-  await measureStart('the same with five years of history', () => open(storage), LIMIT_MS);
+  await measureStart('the same with five years of history', () => open(storage, { city: true }), LIMIT_MS);
 });

@@ -65,7 +65,7 @@ function framesSoFar(): number {
 }
 
 await inPage(async (open) => {
-  const page = await open();
+  const page = await open({}, { city: true });
   await page.context().addInitScript(() => Object.assign(globalThis, { QZ_LOW_GPU: false }));
   await page.reload();
   await page.waitForSelector('#view[data-view]');

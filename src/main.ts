@@ -58,7 +58,7 @@ import './community/voice';
 import './excel/excel';
 import './themes/card';
 import './themes/logo';
-import './themes/petersburg/pictures';
+import './themes/petersburg/spb';
 import './themes/football/fb';
 import './themes/winter/pictures';
 import './themes/season/seasonFx';

@@ -86,6 +86,7 @@ import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
 import type { LOGO_THEMES } from './themes/logo/themes';
 import type { WallCameras } from './themes/petersburg/pictures';
+import type { spb } from './themes/petersburg/spb';
 import type { snow } from './themes/snow';
 import type { WN3D } from './themes/winter/pictures';
 import type { wx } from './themes/wx';
@@ -186,8 +187,8 @@ export interface Modules {
   // community
   STK: typeof STK;
   lib: typeof lib;
-  profile: typeof profile;
   rx3d: typeof rx3d;
+  profile: typeof profile;
   // excel
   zip: typeof zip;
   xlsx: typeof xlsx;
@@ -206,7 +207,8 @@ export interface Modules {
   WN3D: typeof WN3D;
   wx: typeof wx;
   snow: typeof snow;
-  spb: asked.LivingTheme;
+  spb: typeof spb;
+  spbIcon: typeof spb.icon;
   fb: typeof fb;
   fbIcon: typeof fb.icon;
   bull: typeof bull;

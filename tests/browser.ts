@@ -30,6 +30,8 @@ export interface Look {
   host?: Kind;
   /** With the charts workspace; without it an asset or a quote opens as a sheet at any width. */
   workspace?: boolean;
+  /** With the living Petersburg; without it that skin keeps its painted ground, and decodes no pictures for each tab. */
+  city?: boolean;
   /** After the address: "#assets" opens a screen. */
   path?: string;
   /** Of a server of the test's own. */
@@ -140,6 +142,7 @@ export async function open(
       QZ_LOW_GPU: true,
       QZ_LOW_GPU_FPS: 1,
       QZ_NO_MOOD_TOAST: true,
+      QZ_NO_CITY: !look.city,
       QZ_NO_TERM: !look.workspace,
       ...look.globals,
     },

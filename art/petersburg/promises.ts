@@ -4,7 +4,8 @@ import { SPB3D_HD, type Wall } from '../../src/themes/petersburg/pictures';
 import { pixelOf, type Point } from '../../src/themes/scene/projection';
 import type { Subject } from './subjects';
 import { LIGHTS } from './tracer/weather';
-import { LAMP_HEADS, NAMED_POINTS } from './views/anchors';
+import { LAMP_HEADS } from '../../src/themes/petersburg/pictured/anchors';
+import { NAMED_POINTS } from './views/anchors';
 
 type Probe = readonly [what: string, point: Point, least: number, most: number];
 

@@ -48,7 +48,9 @@ export async function launch(profile: string, address: string): Promise<Killable
     const [context] = (await chromium.connectOverCDP(endpoint)).contexts();
     if (!context) throw new Error('The browser has no profile');
     const page = await context.newPage();
-    await page.addInitScript(() => Object.assign(globalThis, { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_NO_TERM: true }));
+    await page.addInitScript(() =>
+      Object.assign(globalThis, { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_NO_TERM: true, QZ_NO_CITY: true }),
+    );
     await page.addInitScript(pastSetup);
     await page.goto(address);
     await page.waitForSelector('#view[data-view]', { timeout: 90_000 });

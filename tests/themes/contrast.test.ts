@@ -1,9 +1,12 @@
 /** Text that stands on the place itself, measured against the pixels that really lie behind it. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { open } from '../browser';
 import { invest, LIVING, type LivingSkin, tune, wear } from './skins';
+
+declare const QZ: Required<Namespace>;
 
 interface Patch {
   what: string;
@@ -100,7 +103,7 @@ let close: () => Promise<void>;
 
 // With motion off every mood is there at once.
 beforeAll(async () => {
-  page = await open({ reducedMotion: true }, (end) => (close = end));
+  page = await open({ reducedMotion: true, city: true }, (end) => (close = end));
   await invest(page);
   await page.addStyleTag({ content: BARE });
 });
@@ -123,6 +126,7 @@ test.each(LIVING)('$skin: the open text holds 4.5 : 1 in every look and mood', {
       await wear(page, living, look);
       for (const { fixed, time } of scenes(living, w + l)) {
         await tune(page, { fixed, time });
+        if (living.skin === 'spb') await page.waitForFunction(() => QZ.spb.ready3d());
         await page.evaluate(arrived);
         const list = await page.evaluate(patches, Boolean(living.thinPanes));
         const height = Math.ceil(Math.max(...list.map(({ box }) => box[1] + box[3])));

@@ -46,7 +46,7 @@ let page: Page;
 let close: () => Promise<void>;
 
 beforeAll(async () => {
-  page = await open({ width: 390, height: 600, globals: { QZ_LOW_GPU_FPS: 5 } }, (end) => (close = end));
+  page = await open({ width: 390, height: 600, city: true, globals: { QZ_LOW_GPU_FPS: 5 } }, (end) => (close = end));
   await page.clock.install();
   await page.evaluate(watch);
 });

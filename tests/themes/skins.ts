@@ -22,6 +22,7 @@ export interface LivingSkin {
 }
 
 export const LIVING: readonly LivingSkin[] = [
+  { skin: 'spb', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'spb3d' },
   { skin: 'standard', heaviest: 'storm', draws: 'settles', thinPanes: true, pictures: 'bb3d' },
   { skin: 'wallst', heaviest: 'gold', draws: 'never', thinPanes: true, pictures: 'wallst' },
   { skin: 'autumn', heaviest: 'gold', draws: 'always', times: ['day', 'night'] },

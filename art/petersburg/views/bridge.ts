@@ -1,7 +1,7 @@
 import { bridgeLamp, leaf, pier, span } from '../landmarks/palace-bridge';
 import { ramp } from '../tracer/noise';
 import type { Site } from '../tracer/site';
-import { LAMP_HEADS } from './anchors';
+import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
 import { farBank } from './far-bank';
 import { neva } from './neva';
 import type { View } from './view';

@@ -11,7 +11,7 @@ import { isaac } from '../landmarks/isaac';
 import { exchange, kunstkamera, rostralColumn } from '../landmarks/spit';
 import { winterPalace } from '../landmarks/winter-palace';
 import type { Pair, Site } from '../tracer/site';
-import { LAMP_HEADS } from './anchors';
+import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
 
 const STREET = 1.7;
 

@@ -10,7 +10,7 @@ import type { Point } from '../../../src/themes/scene/projection';
 import { type Material, rgb } from '../tracer/material';
 import { fraction, noise } from '../tracer/noise';
 import type { Site } from '../tracer/site';
-import { LAMP_HEADS } from './anchors';
+import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
 import { type View, WET_STREET } from './view';
 
 const KERB = 9.6;

@@ -6,7 +6,7 @@ import { generalStaff } from '../landmarks/general-staff';
 import { winterPalace } from '../landmarks/winter-palace';
 import { type Material, rgb } from '../tracer/material';
 import { clouds, fraction, ramp } from '../tracer/noise';
-import { LAMP_HEADS } from './anchors';
+import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
 import { type View, WET_STREET } from './view';
 
 const FIELD = 9;

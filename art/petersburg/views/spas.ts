@@ -5,7 +5,7 @@ import { terrace } from '../kit/terrace';
 import { archivolt, bow, glass } from '../kit/windows';
 import { saviour } from '../landmarks/saviour';
 import type { Site } from '../tracer/site';
-import { LAMP_HEADS } from './anchors';
+import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
 import type { View } from './view';
 
 const BANK = 9.6;

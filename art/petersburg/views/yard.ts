@@ -10,7 +10,7 @@ import { archivolt, gateway } from '../kit/windows';
 import { type Material, rgb } from '../tracer/material';
 import { clouds, ramp } from '../tracer/noise';
 import type { Site } from '../tracer/site';
-import { LAMP_HEADS, PUDDLES } from './anchors';
+import { LAMP_HEADS, PUDDLES } from '../../../src/themes/petersburg/pictured/anchors';
 import { type View, WET_STREET } from './view';
 
 const STREET_SIDE = -16;

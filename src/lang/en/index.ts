@@ -24,6 +24,7 @@ import linkedSheets from './linked-sheets';
 import market from './market';
 import markets from './markets';
 import paper from './paper';
+import petersburg from './petersburg';
 import portfolios from './portfolios';
 import profile from './profile';
 import ranks from './ranks';
@@ -64,6 +65,7 @@ for (const area of [
   market,
   markets,
   paper,
+  petersburg,
   portfolios,
   profile,
   ranks,

@@ -22,6 +22,8 @@ export interface Control {
   markup(theme: Tunable): Part;
   /** The diary is saved and the card drawn again after it. */
   press(theme: Tunable, value: string): void;
+  /** After each drawing of the card, for what markup can't hold. */
+  drawn?(card: HTMLElement): void;
 }
 
 const settingsOf = (theme: Tunable): Record<string, unknown> => theme.cfg() as Record<string, unknown>;

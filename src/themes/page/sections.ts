@@ -2,6 +2,7 @@
 import { effectiveTheme } from '../../app/look/theme';
 import { T } from '../../foundation/i18n';
 import { type Control, themeSwitch, timeOfDay } from './controls';
+import { wallpapers } from './wallpapers';
 
 export interface Section {
   controls: readonly Control[];
@@ -12,6 +13,20 @@ export interface Section {
 }
 
 const SECTIONS: Record<string, Section> = {
+  spb: {
+    sheet: 'Петербург и рынок',
+    controls: [
+      themeSwitch(
+        'perTab',
+        'Свои обои на каждой вкладке',
+        'Набережная, Дворцовая, мосты, Невский, Спас на Крови и двор-колодец',
+      ),
+      wallpapers,
+      timeOfDay('Время суток', () => T('Небо — по настоящему солнцу над Петербургом, в июне — белые ночи.')),
+      themeSwitch('mood', 'Настроение в обоях'),
+      themeSwitch('graffiti', 'Граффити'),
+    ],
+  },
   autumn: {
     sheet: 'Погода на рынке',
     controls: [

@@ -33,6 +33,7 @@ function drawSettings(): void {
   const rows = theme ? moodCard(theme, sectionOf(id)) : seasonCard();
   const card = rows && settingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
   ui.renew(ui.$('#th-settings', shown), html`${card}`);
+  for (const control of sectionOf(id).controls) control.drawn?.(shown);
 }
 
 function press({ target }: Event): void {

@@ -15,17 +15,21 @@ export interface Patches<Each> {
 /** A little over 4.5, for what drifts by between two readings. */
 const CONTRAST = 4.8;
 const STEPS = 25;
-/** The look's own inks stay while they need so little more scrim. */
-const LOYALTY = 0.1;
+/** The look's own inks stay while their scrim shows so little more. */
+const LOYALTY = 0.05;
 
 const LINEAR = Float32Array.from({ length: 256 }, (_, value) =>
   value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4,
 );
 
+const linear = (value: number): number => LINEAR[Math.round(value)] ?? 0;
+
 export function luminance(red: number, green: number, blue: number): number {
-  const linear = (value: number): number => LINEAR[Math.round(value)] ?? 0;
   return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
 }
+
+/** As the eye judges it, from 0 to 1. */
+const lightness = (colour: Rgb): number => Math.sqrt(luminance(...colour));
 
 function weakestScrim(look: Look, scrim: Rgb, inks: readonly Rgb[], behind: readonly Rgb[]): number {
   const lights = inks.map((ink) => luminance(...ink) + 0.05);
@@ -37,17 +41,23 @@ function weakestScrim(look: Look, scrim: Rgb, inks: readonly Rgb[], behind: read
   return step / STEPS;
 }
 
-/** `behind`: the lightest and darkest colours under each patch. Answers whose inks to take, and each scrim's opacity. */
+/** `behind`: the lightest and darkest colours under each patch. Answers whose inks to take, and their scrim's opacity. */
 export function chooseInks(
   looks: Readonly<Record<Look, Inks>>,
   behind: Patches<readonly Rgb[]>,
   own: Look,
-): Patches<number> & { look: Look } {
+): { look: Look; haze: number } {
   function inInksOf(look: Look) {
     const { text, text2, scrim, 'pos-text': gain, 'neg-text': loss } = looks[look];
     const head = weakestScrim(look, scrim, [text, text2], behind.head);
-    return { look, head, total: weakestScrim(look, scrim, [text, text2, gain, loss], behind.total) };
+    return { look, haze: Math.max(head, weakestScrim(look, scrim, [text, text2, gain, loss], behind.total)) };
+  }
+  // A pale haze on a day sky is hardly seen, where a dark one of the same strength would be a stain.
+  function stain({ look, haze }: ReturnType<typeof inInksOf>): number {
+    const ground = [...behind.head, ...behind.total].map(lightness);
+    const mean = ground.reduce((sum, each) => sum + each, 0) / (ground.length || 1);
+    return haze * Math.abs(mean - lightness(looks[look].scrim));
   }
   const [usual, other] = [inInksOf(own), inInksOf(own === 'dark' ? 'light' : 'dark')];
-  return other.head + other.total + LOYALTY < usual.head + usual.total ? other : usual;
+  return stain(other) + LOYALTY < stain(usual) ? other : usual;
 }

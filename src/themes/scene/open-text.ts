@@ -43,6 +43,11 @@ function linesOf(selector: string, scrolled = 0): Box[] {
   });
 }
 
+/** How far the text reaches: to the right, or down. */
+function reachOf({ head, total }: Patches<Box[]>, side: 2 | 3): number {
+  return Math.ceil(Math.max(1, ...[...head, ...total].map((box) => box[side])));
+}
+
 function extremes({ data, width, height }: ImageData): Rgb[] {
   const colourAt = (at: number): Rgb => [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0];
   const found: Rgb[] = [];
@@ -63,8 +68,7 @@ function extremes({ data, width, height }: ImageData): Rgb[] {
 }
 
 function sample(lines: Patches<Box[]>, views: readonly View[]): Patches<Rgb[]> {
-  const all = [...lines.head, ...lines.total];
-  const reach = (side: 2 | 3): number => Math.ceil(Math.max(1, ...all.map((box) => box[side] * SCALE)));
+  const reach = (side: 2 | 3): number => Math.ceil(reachOf(lines, side) * SCALE);
   const canvas = Object.assign(document.createElement('canvas'), { width: reach(2), height: reach(3) });
   const pen = canvas.getContext('2d', { willReadFrequently: true });
   const behind: Patches<Rgb[]> = { head: [], total: [] };
@@ -105,14 +109,15 @@ export function createOpenText(stage: Stage): OpenText {
     if (reading === last) return;
     last = reading;
     looks ??= { dark: inksOf('dark'), light: inksOf('light') };
-    const { look, head, total } = chooseInks(looks, sample(lines, views), own);
+    const { look, haze } = chooseInks(looks, sample(lines, views), own);
     const inks = looks[look];
     stage.mark({
       'data-ink': look,
       ...Object.fromEntries(INKS.map((name) => [`--open-${name}`, rgb(inks[name])])),
       '--open-scrim': inks.scrim.join(', '),
-      '--open-head': String(head),
-      '--open-total': String(total),
+      '--open-haze': String(haze),
+      '--open-right': `${reachOf(lines, 2)}px`,
+      '--open-bottom': `${reachOf(lines, 3)}px`,
     });
   }
 

@@ -1,0 +1,52 @@
+/** Petersburg's wallpapers: which tab has which, or the choice of one for all. */
+import { app } from '../../app/app';
+import { settingBlock } from '../../app/kit/setting-rows';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { knownWall, TAB_WALLS, WALLS } from '../petersburg/walls';
+import type { Control } from './controls';
+
+/** What each small picture was painted for. */
+const painted = new WeakMap<Element, string>();
+
+function byTab(): Markup {
+  const tabs = new Map<string, string>([
+    ...app.tabs().map(([id, name]) => [id, name] as const),
+    ['settings', 'Настройки'],
+  ]);
+  const rows = [...tabs].map(([id, name]) => {
+    const wall = WALLS.find(([each]) => each === TAB_WALLS[id]);
+    return wall && html`<p><b>${T(name)}</b> · ${T(wall[1])}</p>`;
+  });
+  return html`<div class="th-tab-walls">${rows}</div>`;
+}
+
+function choice(chosen: string): Markup {
+  const tiles = WALLS.map(
+    ([id, name]) =>
+      html`<button type="button" class="th-tile" data-th-wall="${id}" aria-pressed="${String(id === chosen)}"><span class="th-picture" data-wthumb="${id}"></span>${T(name)}</button>`,
+  );
+  return html`<span class="setting-t"><b>${T('Обои')}</b></span><div class="th-walls" role="group">${tiles}</div>`;
+}
+
+export const wallpapers: Control = {
+  field: 'wall',
+  markup() {
+    const settings = QZ.spb?.cfg();
+    return settings && settingBlock(settings.perTab ? byTab() : choice(knownWall(settings.wall)));
+  },
+  press(theme, wall) {
+    Object.assign(theme.cfg(), { wall });
+    theme.apply();
+  },
+  drawn(card) {
+    const { spb } = QZ;
+    if (!spb) return;
+    const now = [spb.badgeMode(), spb.cfg().time, spb.cfg().graffiti, app.effectiveTheme()].join();
+    for (const place of card.querySelectorAll<HTMLElement>('[data-wthumb]')) {
+      if (painted.get(place) !== now) place.replaceChildren(spb.thumbWall(place.dataset['wthumb'] ?? '', 120, 64));
+      painted.set(place, now);
+    }
+  },
+};

@@ -1,0 +1,67 @@
+/** Paints what stands still. A bake reads its order and its pictures, and nothing else. */
+import type { Album } from '../scene/album';
+import { rgba } from '../sky/brush';
+import { createSurface, type Surface } from '../stage/surfaces';
+import { paintSun } from './life/sun';
+import { reflect } from './life/water';
+import type { Order } from './order';
+import { horizonOf, paintBackdrop } from './pictured/backdrop';
+import { cutCanal } from './pictured/canal';
+import { LIGHT_VEIL, paintCity } from './pictured/city';
+import { cam3 } from './pictured/fit';
+import { placeLeaves } from './pictured/leaves';
+import type { Scene } from './scene';
+import type { DrawnCity } from './seam';
+import { drawnCity, leafLight, needs, sourceOf } from './supply';
+import { hasWater } from './walls';
+
+/** The surfaces that one bake after another is painted on. */
+export type Trays = Record<'back' | 'city' | 'canal', Surface>;
+
+export function createTrays(sharpest: number): Trays {
+  const tray = (): Surface => createSurface(0, 0, sharpest);
+  return { back: tray(), city: tray(), canal: tray() };
+}
+
+/** A browser is slow to collect a canvas that nobody holds. */
+export function emptyTrays(trays: Trays): void {
+  for (const tray of Object.values(trays)) tray.resize(0, 0);
+}
+
+function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
+  const pen = back.ctx;
+  pen.save();
+  const view = painter.drawView(pen, order);
+  pen.restore();
+  const scene: Scene = { ...order, back, horizon: view.horizon, drawn: { ...view, painter } };
+  if (order.light) {
+    pen.fillStyle = rgba(...LIGHT_VEIL);
+    pen.fillRect(0, 0, order.width, order.height);
+  }
+  if (hasWater(order.wall) && !order.ripples) reflect({ pen, scene, cur: order.weather, t: 0 });
+  return scene;
+}
+
+function bakePictured(order: Order, { back, city, canal }: Trays, album: Album | null): Scene {
+  const { wall, width, height, lines } = order;
+  const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river);
+  const horizon = horizonOf(wall, cam);
+  paintBackdrop(back.ctx, order, horizon, cam);
+  if (!album) return { ...order, back, horizon };
+  city.resize(width, height);
+  paintCity(city.ctx, order, cam, album);
+  const flows = wall === 'spas' && !order.small && cutCanal(city, canal, horizon);
+  const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order)) : null;
+  return { ...order, back, horizon, pictured: { cam, city, canal: flows ? canal : null, leaves } };
+}
+
+export function bake(order: Order, trays: Trays, album: Album): Scene {
+  const source = sourceOf(album, needs(order));
+  const painter = source === 'drawing' && drawnCity();
+  trays.back.resize(order.width, order.height);
+  const scene = painter
+    ? bakeDrawn(order, trays.back, painter)
+    : bakePictured(order, trays, source === 'pictures' ? album : null);
+  paintSun(scene);
+  return scene;
+}

@@ -1,0 +1,70 @@
+/** One frame: the baked layers, and what moves between and over them. */
+import { rgb } from '../scene/colours';
+import type { View } from '../scene/open-text';
+import { drawFlash, drawFog, drawGull, drawLightning, drawRain, drawSmoke, drawSparks } from './life/air';
+import { cloudColour, createClouds } from './life/clouds';
+import { drawGround } from './life/ground';
+import { drawBoats, drawTorches } from './life/river';
+import { block } from './life/strokes';
+import { drawRays } from './life/sun';
+import { drawWater } from './life/water';
+import type { World } from './life/world';
+import { drawCanal } from './pictured/canal';
+import { drawStreetFlood } from './pictured/street-flood';
+import { drawYard } from './pictured/yard';
+import { type Frame, lay, type Pictured, type Scene } from './scene';
+import { drawAvenue, drawStreet } from './traffic/draw';
+import type { Roads } from './traffic/roads';
+import { hasWater, onTheNeva } from './walls';
+
+export function createComposer(world: World, roads: Roads) {
+  const drawClouds = createClouds();
+
+  function drawPictured(frame: Frame, { cam, city, canal }: Pictured, flowing: boolean): void {
+    const { wall } = frame.scene;
+    drawLightning(frame, world);
+    drawSparks(frame, world.sparks);
+    if (wall === 'bridge') drawBoats(frame, world);
+    if (canal) drawCanal(frame, canal, flowing);
+    lay(frame.pen, city);
+    drawRays(frame);
+    if (wall === 'nevsky') drawAvenue(frame, cam, roads.avenue);
+    if (wall === 'nevsky' || wall === 'palace') drawStreetFlood(frame);
+    if (wall !== 'yard') return;
+    drawStreet(frame, cam, roads.street);
+    drawYard(frame, cam);
+  }
+
+  return function compose(frame: Frame, flowing: boolean): void {
+    const { pen, scene } = frame;
+    const { wall, pictured, drawn } = scene;
+    lay(pen, scene.back);
+    if (!pictured) drawRays(frame);
+    drawClouds(frame, world.clouds);
+    if (pictured) drawPictured(frame, pictured, flowing);
+    if (drawn) drawGround(frame, drawn, world);
+    if (hasWater(wall)) drawWater(frame, world.bridge ?? 0);
+    if (wall === 'neva' || (wall === 'bridge' && drawn)) drawBoats(frame, world);
+    if (onTheNeva(wall)) drawTorches(frame);
+    drawFog(frame);
+    drawSmoke(frame, world.smoke);
+    for (const gull of world.gulls)
+      drawGull(pen, gull, scene.light ? 'rgba(40, 46, 58, 0.75)' : 'rgba(235, 235, 232, 0.85)');
+    if (!pictured) drawSparks(frame, world.sparks);
+    drawRain(frame, world.drops);
+    drawFlash(frame, world.flash);
+  };
+}
+
+/** What may lie behind the open text: the scene as it is baked, and with clouds drifted one over another. */
+export function viewsOf(scene: Scene): View[] {
+  const { weather, pictured, width, height } = scene;
+  return [0, 1 - (1 - weather.cloud) ** 3].map((cover) => (pen) => {
+    const frame = { pen, scene, cur: weather, t: 0 };
+    lay(pen, scene.back);
+    block(pen, rgb(cloudColour(scene), cover), 0, 0, width, height);
+    if (pictured) lay(pen, pictured.city);
+    drawRays(frame);
+    drawFog(frame);
+  });
+}

@@ -1,0 +1,61 @@
+/** Each cloud has one picture, painted over when a bake changes their colour: there are never more pictures than clouds. */
+import { clamp } from '../../../foundation/helpers';
+import { mix, type Rgb } from '../../scene/colours';
+import { seeded } from '../../scene/seeded';
+import { glow, type Pen, placed, type Stop } from '../../sky/brush';
+import { createSurface, type Surface } from '../../stage/surfaces';
+import type { Frame, Scene } from '../scene';
+import { nightAt } from '../sky';
+import type { World } from './world';
+
+const [WIDTH, HEIGHT] = [360, 140];
+
+export function cloudColour({ alt, weather: { dark } }: Scene): Rgb {
+  return mix(mix('#E9ECF0', '#9AA2AE', dark), mix('#3B4250', '#1E232C', dark), nightAt(alt));
+}
+
+function paintPuffs(pen: Pen, seed: number, colour: string): void {
+  const random = seeded(seed);
+  const stops: Stop[] = [
+    [0, colour, 0.8],
+    [0.35, colour, 0.6],
+    [0.7, colour, 0.2],
+    [1, colour, 0],
+  ];
+  for (let puff = 0; puff < 12; puff++) {
+    const [x, y] = [40 + 280 * random(), 86.8 - 40 * random()];
+    const radius = 22 + 34 * random() * Math.sin((Math.PI * x) / WIDTH);
+    // Flat and soft at the rim: round, dense ones look like soap bubbles.
+    placed(pen, x, y, 0, () => glow(pen, 0, 0, 0, radius, stops), 1.3, 0.8);
+  }
+}
+
+export function createClouds() {
+  const pictures: { surface: Surface; colour: string }[] = [];
+
+  function pictureOf(index: number, colour: string): HTMLCanvasElement {
+    const picture = (pictures[index] ??= { surface: createSurface(WIDTH, HEIGHT), colour: '' });
+    if (picture.colour !== colour) {
+      picture.colour = colour;
+      picture.surface.clear();
+      paintPuffs(picture.surface.ctx, (index + 1) * 31, colour);
+    }
+    return picture.surface.canvas;
+  }
+
+  return function drawClouds({ pen, scene, cur }: Frame, clouds: World['clouds']): void {
+    if (cur.cloud <= 0.05) return;
+    const colour = cloudColour(scene).map(Math.round).join(', ');
+    for (const [index, { x, y, scale }] of clouds.entries()) {
+      pen.globalAlpha = clamp(cur.cloud * (0.55 + 0.225 * (index % 3)), 0, 0.95);
+      pen.drawImage(
+        pictureOf(index, colour),
+        x,
+        y * scene.horizon - 0.3 * HEIGHT * scale,
+        WIDTH * scale,
+        HEIGHT * scale,
+      );
+    }
+    pen.globalAlpha = 1;
+  };
+}

@@ -1,0 +1,104 @@
+/** On the Neva: the ship with scarlet sails, the river tram, and the torches of the Rostral columns. */
+import { clamp } from '../../../foundation/helpers';
+import { downward } from '../../scene/colours';
+import { glow, type Pen, placed, rgba } from '../../sky/brush';
+import { TORCHES } from '../pictured/anchors';
+import type { Frame, Scene } from '../scene';
+import { block, polygon, polyline } from './strokes';
+import type { World } from './world';
+
+const SCARLET = '#F0302E';
+const CABIN_LIGHT = '255, 212, 140';
+/** The mast's x, the top, the height and the half-width. */
+const SAILS = [
+  [-10, -50, 18, 14],
+  [-10, -30, 22, 17],
+  [12, -44, 16, 12],
+  [12, -26, 20, 15],
+] as const;
+
+const mirrored = (alpha: number): string => rgba('240, 48, 46', alpha);
+
+function paintShip(pen: Pen, t: number): void {
+  block(pen, downward(pen, 10, 40, [0, mirrored(0.3)], [1, mirrored(0)]), -24, 10, 48, 30);
+  polygon(pen, '#1d1512', -34, 0, 34, 0, 26, 9, -26, 9);
+  polyline(pen, '#2a1e17', 1.6, -10, 0, -10, -52);
+  polyline(pen, '#2a1e17', 1.6, 12, 0, 12, -46);
+  for (const [mast, top, high, half] of SAILS) {
+    const cloth = pen.createLinearGradient(mast - half, 0, mast + half, 0);
+    for (const [at, colour] of ['#9E1418', SCARLET, '#B21A1C'].entries()) cloth.addColorStop(at / 2, colour);
+    pen.beginPath();
+    pen.moveTo(mast - half, top);
+    pen.quadraticCurveTo(mast, top + 0.15 * high + 1.5 * Math.sin(2 * t), mast + half, top);
+    pen.lineTo(mast + 0.9 * half, top + high);
+    pen.quadraticCurveTo(mast, top + 1.12 * high, mast - 0.9 * half, top + high);
+    pen.fillStyle = cloth;
+    pen.fill();
+  }
+  polygon(pen, SCARLET, 34, -2, 52, -2, 34, -26);
+}
+
+function paintTram(pen: Pen, lit: number): void {
+  const wake = 'rgba(230, 236, 240, 0.35)';
+  polyline(pen, wake, 1, -26, 0, -70, 5);
+  polyline(pen, wake, 1, -26, 1, -64, -3);
+  if (lit > 0.2) block(pen, rgba(CABIN_LIGHT, 0.18 * lit), -18, 1, 34, 10);
+  polygon(pen, '#e8e6df', -26, 0, 24, 0, 30, -5, -28, -5);
+  block(pen, '#20314a', -26, -2, 54, 2);
+  block(pen, '#d9d6cc', -18, -12, 32, 7);
+  pen.fillRect(-14, -16, 18, 4);
+  pen.fillStyle = lit > 0.2 ? rgba(CABIN_LIGHT, 0.6 + 0.4 * lit) : '#5a7088';
+  for (let window = 0; window < 6; window++) pen.fillRect(5 * window - 16, -10.5, 3, 3);
+}
+
+function shipLine({ pictured, wall, width, horizon }: Scene): [y: number, scale: number] {
+  if (!pictured) return [horizon + 11, clamp(width / 420, 0.7, 1.4)];
+  const [, y, perMetre] = pictured.cam.P([0, 0, wall === 'bridge' ? -150 : -120]);
+  return [y, clamp(0.42 * perMetre, 0.5, 2.2)];
+}
+
+function tramLine({ pictured, wall, width, height, horizon }: Scene, lane: number): [y: number, scale: number] {
+  if (!pictured) return [horizon + 14 + 0.18 * (height - horizon) * lane, clamp(width / 420, 0.7, 1.3)];
+  const [, y, perMetre] = pictured.cam.P([0, 0, wall === 'bridge' ? -110 - 70 * lane : -40 - 120 * lane]);
+  return [y, clamp(0.3 * perMetre, 0.4, 2.4)];
+}
+
+export function drawBoats({ pen, scene, t }: Frame, { ship, tram }: World): void {
+  if (ship) {
+    const [y, scale] = shipLine(scene);
+    placed(pen, ship.x, y + 1.3 * Math.sin(1.4 * t), 0, () => paintShip(pen, t), scale, scale);
+  }
+  if (tram) {
+    const [y, scale] = tramLine(scene, tram.lane);
+    const bob = 1.1 * Math.sin(1.8 * t + 0.02 * tram.x);
+    placed(pen, tram.x, y + bob, 0, () => paintTram(pen, scene.lit), scale * tram.direction, scale);
+  }
+}
+
+function flames({ pictured, drawn }: Scene): (readonly [x: number, y: number, scale: number])[] {
+  if (drawn) return [330, 560].map((units) => [drawn.x0 + units * drawn.k, drawn.horizon - 119 * drawn.k, drawn.k]);
+  if (!pictured) return [];
+  return TORCHES.map(pictured.cam.P).map(([x, y, perMetre]) => [x, y, clamp(0.55 * perMetre, 0.35, 2.2)]);
+}
+
+function paintFlame(pen: Pen, flicker: number, lean: number): void {
+  glow(pen, 0, 0, 0, 22, [
+    [0, '255, 170, 60', 0.5 * flicker],
+    [1, '255, 120, 40', 0],
+  ]);
+  pen.beginPath();
+  pen.moveTo(-4, 2);
+  pen.quadraticCurveTo(-3, -8 * flicker, lean, -12 * flicker);
+  pen.quadraticCurveTo(3, -8 * flicker, 4, 2);
+  pen.fillStyle = rgba('255, 214, 120', 0.8 * flicker);
+  pen.fill();
+}
+
+/** At night, and on a golden day. */
+export function drawTorches({ pen, scene, cur, t }: Frame): void {
+  if (scene.lit <= 0.4 && cur.gold <= 0.5) return;
+  for (const [i, [x, y, scale]] of flames(scene).entries()) {
+    const flicker = 0.8 + 0.2 * Math.sin(9 * t + 2 * i) * Math.sin(5.3 * t + i);
+    placed(pen, x, y, 0, () => paintFlame(pen, flicker, 1.5 * Math.sin(7 * t)), scale, scale);
+  }
+}

@@ -1,0 +1,95 @@
+/** The river and the canal: the flood, a drawn city's reflection, the lights on the water, and the bridge over it. */
+import { downward } from '../../scene/colours';
+import { picture, rgba } from '../../sky/brush';
+import { drawLeaves } from '../pictured/leaves';
+import type { Frame } from '../scene';
+import type { DrawnView } from '../seam';
+import { block, polygon, polyline, scattered, waveline } from './strokes';
+
+/** The floodlit spires and the dome, in the skyline's units. */
+const GILDED = [200, 845, 765];
+const BAND = 4;
+
+function drawFlood({ pen, scene: { width, height, horizon }, cur: { flood }, t }: Frame): void {
+  const level = horizon - flood * Math.min(70, 0.08 * height);
+  const edge = waveline(
+    width,
+    12,
+    (x) => level + 4 * flood * Math.sin(0.04 * x + 2.4 * t) + 3 * Math.sin(0.013 * x - 1.3 * t),
+  );
+  const water = downward(
+    pen,
+    level,
+    height,
+    [0, rgba('60, 88, 112', 0.85 * flood)],
+    [1, rgba('14, 26, 40', 0.9 * flood)],
+  );
+  polygon(pen, water, ...edge, width + 12, height, 0, height);
+  polyline(pen, rgba('220, 235, 245', 0.5 * flood), 1.4, ...edge);
+}
+
+/** What stands over the line, mirrored under it band by band, and fading so that no edge shows. */
+export function reflect({ pen, scene: { back, width, height, horizon }, cur, t }: Frame): void {
+  const { canvas, ratio } = back;
+  const depth = Math.min(0.55 * horizon, height - horizon);
+  const strength = 0.28 + 0.12 * (1 - cur.rain);
+  // A canvas that is drawn on itself is copied whole for every band.
+  const source =
+    pen === back.ctx ? picture(canvas.width, horizon * ratio, (copy) => copy.drawImage(canvas, 0, 0)) : canvas;
+  for (let y = 0; y < depth; y += BAND) {
+    const [row, shift] = [Math.max(0, (horizon - y - BAND) * ratio), Math.sin(0.09 * y + 1.6 * t) * (1.5 + 0.03 * y)];
+    pen.globalAlpha = strength * (1 - y / depth) ** 0.7;
+    pen.drawImage(source, 0, row, canvas.width, BAND * ratio, shift, horizon + y, width, BAND);
+  }
+  pen.globalAlpha = 1;
+  const shade = downward(pen, horizon, horizon + depth, [0, 'rgba(8, 14, 24, 0)'], [1, 'rgba(8, 14, 24, 0.35)']);
+  block(pen, shade, 0, horizon, width, height - horizon);
+}
+
+function drawLightPaths({ pen, scene: { width, lit }, t }: Frame, { x0, k, horizon }: DrawnView): void {
+  for (const [i, units] of GILDED.entries()) {
+    const x = x0 + units * k;
+    if (x < -20 || x > width + 20) continue;
+    for (let j = 0; j < 14; j++) {
+      const wide = 2 + 0.6 * j + 1.5 * Math.sin(2 * t + j + i);
+      const colour = rgba('255, 205, 120', 0.22 * lit * (1 - j / 14));
+      block(pen, colour, x - wide / 2 + 2 * Math.sin(1.7 * t + j), horizon + 4 + 6 * j, wide, 2);
+    }
+  }
+}
+
+function drawLampPaths({ pen, scene: { lit }, t }: Frame, { bridge, posts = [] }: DrawnView): void {
+  if (!bridge) return;
+  for (const [i, post] of posts.entries()) {
+    for (let j = 0; j < 8; j++) {
+      const colour = rgba('255, 214, 140', 0.25 * lit * (1 - j / 8));
+      block(pen, colour, post - 1.5 + 2 * Math.sin(2 * t + j + i), bridge.y + 18 + 6 * j, 3, 2);
+    }
+  }
+}
+
+function drawGlitter({ pen, scene: { width, height, horizon }, cur, t }: Frame): void {
+  const random = scattered(Math.floor(3 * t));
+  pen.fillStyle = rgba('255, 236, 190', 0.5 * cur.sun);
+  for (let speck = 0; speck < 40; speck++)
+    pen.fillRect(random() * width, horizon + 6 + (random() * (height - horizon)) / 2, 3, 1);
+}
+
+/** The part of the bridge that rises; nothing in a view without one. */
+export function drawBridge({ pen, scene: { pictured, drawn, sky }, t }: Frame, up: number): void {
+  if (pictured?.leaves) drawLeaves(pen, pictured.leaves, up, t);
+  drawn?.painter.drawSpans(pen, drawn, sky, up, t);
+}
+
+export function drawWater(frame: Frame, up: number): void {
+  const { scene, cur } = frame;
+  const { drawn } = scene;
+  if (cur.flood > 0.02) drawFlood(frame);
+  if (drawn && scene.ripples) reflect(frame);
+  if (drawn && scene.lit > 0.05) {
+    drawLightPaths(frame, drawn);
+    drawLampPaths(frame, drawn);
+  }
+  drawBridge(frame, up);
+  if (cur.sun > 0.2 && scene.wall !== 'spas') drawGlitter(frame);
+}

@@ -1,0 +1,112 @@
+/** All that moves over the city, as plain data, and the things that set something going. */
+import { hex } from '../../scene/colours';
+import { burst, type Fireworks, type Pair, type Spark } from '../../scene/sparks';
+import { between, oneOf, type Random } from '../../sky/chance';
+import { type Levels, target } from '../levels';
+import type { Wall } from '../pictures';
+import { onTheNeva } from '../walls';
+
+/** Where the world plays. */
+export interface Place {
+  wall: Wall;
+  width: number;
+  height: number;
+  horizon: number;
+  /** The factor of the setting: 0 at "soft" and with motion off. */
+  power: number;
+}
+
+export interface Gull {
+  x: number;
+  y: number;
+  /** Its sign is its direction. */
+  v: number;
+  size: number;
+  wing: number;
+  bob: number;
+}
+
+export interface World {
+  random: Random;
+  cur: Levels;
+  /** A cloud's y is a share of the sky's height. */
+  clouds: { x: number; y: number; scale: number; v: number }[];
+  gulls: Gull[];
+  drops: { x: number; y: number; v: number; length: number }[];
+  sparks: Spark[];
+  ship: { x: number } | null;
+  tram: { x: number; direction: number; v: number; lane: number } | null;
+  /** On the drawn avenue: from 0, far, to 1; a positive `v` comes nearer. */
+  cars: { place: number; v: number; lane: number }[];
+  /** The age of the gun's smoke in seconds. */
+  smoke: number | null;
+  flash: number;
+  boltSeed: number;
+  /** From 0, down, to 1; null until it is first seen. */
+  bridge: number | null;
+  /** Moments on the page's clock; null while none is planned. */
+  next: { gull: number | null; salvo: number | null; ship: number; tram: number };
+  stats: Record<'gulls' | 'bursts' | 'ships' | 'cannon', number>;
+}
+
+export const SALUTE: Fireworks = { count: 46, most: 600, speed: [60, 120], gravity: 60 };
+
+const pair = (base: string, light: string): Pair => [hex(base), hex(light)];
+const COLOURS = [
+  pair('#ffd25a', '#fff0c8'),
+  pair('#ff505a', '#ffbebe'),
+  pair('#78e6d2', '#e6fffa'),
+  pair('#ffffff', '#ffe6a0'),
+] as const;
+
+export function createWorld(random: Random): World {
+  return {
+    random,
+    cur: target('clouds'),
+    clouds: [],
+    gulls: [],
+    drops: [],
+    sparks: [],
+    ship: null,
+    tram: null,
+    cars: [],
+    smoke: null,
+    flash: 0,
+    boltSeed: 1,
+    bridge: null,
+    next: { gull: null, salvo: null, ship: 0, tram: 0 },
+    stats: { gulls: 0, bursts: 0, ships: 0, cannon: 0 },
+  };
+}
+
+export function salvo({ random, sparks, stats }: World, { width, horizon }: Place): void {
+  const [x, y] = [between(random, 0.15, 0.85) * width, between(random, 0.15, 0.55) * horizon];
+  burst(sparks, SALUTE, random, x, y, oneOf(random, COLOURS));
+  stats.bursts++;
+}
+
+export function sendGull({ random, gulls, stats }: World, { width, horizon }: Place): void {
+  const any = (low: number, high: number): number => between(random, low, high);
+  const [x, direction] = random() < 0.5 ? [-30, 1] : [width + 30, -1];
+  const y = any(0.08, 0.5) * horizon + 20;
+  gulls.push({ x, y, v: direction * any(38, 70), size: any(5, 9), wing: any(0, 6), bob: any(0, 6) });
+  stats.gulls++;
+}
+
+export function fireGun(world: World, { wall }: Place): void {
+  if (!onTheNeva(wall)) return;
+  world.smoke = 0;
+  world.flash = Math.max(world.flash, 0.25);
+  world.stats.cannon++;
+}
+
+export function launchShip(world: World, { wall }: Pick<Place, 'wall'>): void {
+  if (world.ship || !onTheNeva(wall)) return;
+  world.ship = { x: -80 };
+  world.stats.ships++;
+}
+
+/** A still picture holds nothing that would look frozen. */
+export function calm(world: World): void {
+  Object.assign(world, { gulls: [], drops: [], sparks: [], smoke: null, flash: 0 });
+}

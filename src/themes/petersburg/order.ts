@@ -1,0 +1,44 @@
+/** All that a bake reads, as plain data: written out, it is the scene's key. */
+import { clamp } from '../../foundation/helpers';
+import type { Levels } from './levels';
+import type { Setting } from './seam';
+import { gloomOf, skyAt } from './sky';
+import { type CityTime, eveningLight } from './time';
+
+export interface Order extends Setting {
+  weather: Levels;
+  solar: number;
+  /** Which of the two daytime pictures. */
+  variant: 'day' | 'dull';
+  light: boolean;
+  /** A drawn river ripples in every frame, so its reflection isn't baked. */
+  ripples: boolean;
+}
+
+type Given = Pick<Order, 'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples'>;
+
+const toStep = (value: number, steps: number): number => Math.round(value * steps) / steps;
+
+/** `hero`: where the overview's first card ends. The far bank stands just above its edge. */
+export function linesOf(height: number, hero: number | null): Order['lines'] {
+  const base = hero === null ? 0.31 * height : hero - 18;
+  const held = (y: number): number => Math.round(clamp(y, 160, Math.max(200, 0.6 * height)));
+  return { river: held(base), bridge: held(base - 40) };
+}
+
+/** The sun and the weather are rounded, so that they bake the scene again only in steps. */
+export function orderOf(given: Given, time: CityTime, levels: Levels): Order {
+  const weather = { ...levels, wind: 0 };
+  for (const name of Object.keys(weather) as (keyof Levels)[]) weather[name] = toStep(weather[name], 10);
+  const [alt, { white }] = [toStep(time.alt, 2), time];
+  return {
+    ...given,
+    weather,
+    alt,
+    white,
+    solar: weather.sun > 0 ? toStep(time.solar, 10) : 0,
+    sky: skyAt(alt, white, gloomOf(weather)),
+    lit: eveningLight({ alt, white }),
+    variant: levels.cloud > 0.55 || levels.dark > 0.3 || levels.rain > 0.1 ? 'dull' : 'day',
+  };
+}

@@ -1,0 +1,63 @@
+/** The canal under the Saviour ripples: its water is cut out of the city, and laid under it in shifted bands. */
+import { rgba, WHITE } from '../../sky/brush';
+import type { Surface } from '../../stage/surfaces';
+import { type Frame, lay } from '../scene';
+
+/** In the picture the water is half transparent, and everything solid is more opaque than this. */
+const MOST_OPAQUE = 235;
+const FEWEST_ROWS = 4;
+const SMALLEST = 8;
+
+/** Moves the water's pixels from `city` into `water`, and answers how many they were. */
+export function partWater(city: Uint8ClampedArray, water: Uint8ClampedArray): number {
+  const [from, to] = [new Uint32Array(city.buffer), new Uint32Array(water.buffer)];
+  let count = 0;
+  for (let at = 0; at < from.length; at++) {
+    const alpha = city[4 * at + 3] ?? 0;
+    if (alpha === 0 || alpha > MOST_OPAQUE) continue;
+    to[at] = from[at] ?? 0;
+    from[at] = 0;
+    count++;
+  }
+  return count;
+}
+
+/** Answers whether `canal` now holds the water; if not, it stays still in the city. */
+export function cutCanal(city: Surface, canal: Surface, horizon: number): boolean {
+  const { width, height } = city.canvas;
+  const top = Math.max(0, Math.floor(horizon * city.ratio) + 1);
+  const rows = height - top;
+  if (rows < SMALLEST || width < SMALLEST) return false;
+  try {
+    const [banks, water] = [city.ctx.getImageData(0, top, width, rows), new ImageData(width, rows)];
+    if (partWater(banks.data, water.data) < FEWEST_ROWS * width) return false;
+    canal.resize(city.width, rows / city.ratio);
+    canal.ctx.putImageData(water, 0, 0);
+    city.ctx.putImageData(banks, 0, top);
+    return true;
+  } catch {
+    // A page opened from a file may not read its own pictures.
+    return false;
+  }
+}
+
+/** Before the city, whose banks hide what a band spills. The waves grow toward the viewer. */
+export function drawCanal({ pen, scene, t }: Frame, canal: Surface, flowing: boolean): void {
+  const { canvas, ratio, width, height } = canal;
+  const top = (scene.back.canvas.height - canvas.height) / ratio;
+  if (!flowing) return lay(pen, canal, 0, top);
+  const band = Math.max(3, Math.round(3.5 * ratio));
+  for (let row = 0; row < canvas.height; row += band) {
+    const y = row / ratio;
+    const swing = 0.6 + (3.2 * y) / height;
+    const shift = swing * (Math.sin(0.11 * y + 1.4 * t) + 0.5 * Math.sin(0.037 * y - 0.84 * t));
+    // By whole pixels of the device, which is a plain copy.
+    const x = Math.round(shift * ratio) / ratio;
+    pen.drawImage(canvas, 0, row, canvas.width, band, x, top + y, canvas.width / ratio, band / ratio);
+  }
+  for (let gleam = 0; gleam < 5; gleam++) {
+    const near = (gleam / 5 + 0.035 * t) % 1;
+    pen.fillStyle = rgba(WHITE, 0.02 + 0.025 * near);
+    pen.fillRect(0, top + near * height, width, 4 + 14 * near);
+  }
+}

@@ -1,0 +1,98 @@
+/** The city's layer: its pictures blended by the evening light, tinted by the hour and the mood, with lamps and tags. */
+import { clamp } from '../../../foundation/helpers';
+import type { Album } from '../../scene/album';
+import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../sky/brush';
+import type { Order } from '../order';
+import type { Wall } from '../pictures';
+import { LAMP_HEADS } from './anchors';
+import type { Camera } from './fit';
+import { sprayTags } from './graffiti';
+
+type Tint = readonly [rgb: string, alpha: number];
+
+export const LIGHT_VEIL: Tint = ['239, 232, 216', 0.38];
+
+/** The height of the ground that the lamps light. */
+const GROUND: Partial<Record<Wall, number>> = { yard: 0, nevsky: 0.15, palace: 0, spas: 2.6 };
+const POOL_METRES = 7;
+/** The avenue ends before the Admiralty; lamps beyond would shine through it. */
+const LAST_LAMP = -418;
+
+export function layPicture(pen: Pen, { img }: Camera, picture: HTMLImageElement | null, alpha = 1): void {
+  if (!picture) return;
+  pen.globalAlpha = alpha;
+  pen.drawImage(picture, img.x, img.y, img.w, img.h);
+  pen.globalAlpha = 1;
+}
+
+function tints({ alt, light, lit, weather: { dark, gold, sun } }: Order): Tint[] {
+  const dusk = Math.max(0, 1 - Math.abs(alt - 1) / 8);
+  const all: Tint[] = [
+    ['255, 150, 90', 0.12 * dusk * (1 - dark)],
+    gold > 0.05 ? ['255, 190, 90', 0.12 * gold] : ['255, 214, 150', 0.06 * sun],
+    ['18, 26, 40', 0.42 * dark],
+  ];
+  // The veil lifts at night, or the city would stand chalky under a black sky.
+  if (light) all.push([LIGHT_VEIL[0], LIGHT_VEIL[1] * (1 - 0.8 * lit)]);
+  return all.filter(([, alpha]) => alpha > 0);
+}
+
+function addLight(pen: Pen, width: number, top: number, bottom: number, stops: Stop[]): void {
+  shining(pen, false, () => {
+    pen.fillStyle = stopped(pen.createLinearGradient(0, top, 0, bottom), stops);
+    pen.fillRect(0, top, width, bottom - top);
+  });
+}
+
+function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera): void {
+  const lamps = LAMP_HEADS[wall].filter(([, , z]) => z >= LAST_LAMP);
+  const ground = GROUND[wall];
+  for (const [x, , z] of ground === undefined ? [] : lamps) {
+    const at = (aside: number, nearer: number) => P([x + aside, ground ?? 0, z + nearer]);
+    const [left, top] = at(0, 0);
+    const across = Math.abs(at(POOL_METRES, 0)[0] - left);
+    const deep = Math.max(1, Math.abs(at(0, POOL_METRES)[1] - top));
+    if (top < 0 || top > height + deep || across < 1) continue;
+    placed(pen, left, top, 0, () => glow(pen, 0, 0, 0, across, fading('255, 196, 120', 0.32 * lit)), 1, deep / across);
+  }
+  const alpha = (wall === 'neva' ? 0.35 : 0.5) * lit;
+  for (const [x, y, perMetre] of lamps.map(P)) {
+    if (x < -60 || x > width + 60 || y < -60 || y > height + 60) continue;
+    glow(pen, x, y, 0, clamp(2.2 * perMetre, 2.5, 60), [
+      [0, '255, 220, 160', alpha],
+      [0.3, '255, 200, 130', 0.35 * alpha],
+      [1, '255, 200, 130', 0],
+    ]);
+  }
+}
+
+export function paintCity(pen: Pen, order: Order, cam: Camera, album: Album): void {
+  const { wall, lit, variant, width, height, weather } = order;
+  if (lit < 0.98) layPicture(pen, cam, album.get(`${wall}-${variant}`));
+  if (lit > 0.02) layPicture(pen, cam, album.get(`${wall}-night`), lit < 0.98 ? lit : 1);
+
+  pen.globalCompositeOperation = 'source-atop';
+  for (const tint of tints(order)) {
+    pen.fillStyle = rgba(...tint);
+    pen.fillRect(0, 0, width + 1, height + 1);
+  }
+  pen.globalCompositeOperation = 'source-over';
+
+  const sunshine = Math.max(weather.sun, weather.gold) * (1 - lit);
+  if (wall === 'yard' && sunshine > 0 && lit < 0.6) {
+    addLight(pen, width, 0, 0.85 * height, [
+      [0, '255, 214, 140', 0.26 * sunshine],
+      [0.55, '255, 200, 120', 0.1 * sunshine],
+      [1, '255, 200, 120', 0],
+    ]);
+  }
+  if (wall === 'palace' && lit > 0.05) {
+    addLight(pen, width, cam.horizon, height, [
+      [0, '255, 190, 120', 0.16 * lit],
+      [0.3, '120, 110, 120', 0.12 * lit],
+      [1, '60, 70, 95', 0.1 * lit],
+    ]);
+  }
+  if (wall === 'yard' && order.graffiti) sprayTags(pen, cam, lit);
+  if (lit > 0.05) shining(pen, order.light, () => lightLamps(pen, order, cam));
+}

@@ -1,0 +1,56 @@
+/** The tags on the yard's walls. They aren't in the pictures: a person can switch them off, and they are translated. */
+import { T } from '../../../foundation/i18n';
+import type { Point } from '../../scene/projection';
+import type { Pen } from '../../sky/brush';
+import { YARD } from './anchors';
+import type { Camera } from './fit';
+
+const OFF_THE_WALL = 0.03;
+
+/** The point `u` metres along a wall and `v` up. */
+const WALL_POINT = {
+  back: (u: number, v: number): Point => [u, v, YARD.back + OFF_THE_WALL],
+  left: (u: number, v: number): Point => [OFF_THE_WALL - YARD.side, v, -u],
+  right: (u: number, v: number): Point => [YARD.side - OFF_THE_WALL, v, u],
+};
+
+/** Wall, u, v, text, size in metres, colour, degrees. */
+const TAGS = [
+  ['back', -3.05, 2.3, 'HODL', 0.78, '#FF4D8D', -6],
+  ['back', 3.15, 3.45, 'СПБ', 0.55, '#5CE0C0', 4],
+  ['back', 2.05, 1.5, '₿', 0.75, '#F6C85A', -10],
+  ['left', -5.3, 2, 'НЕВА', 0.9, '#FFFFFF', -4],
+  ['left', 4.3, 3.35, 'TO THE MOON', 0.4, '#F6C85A', 0],
+  ['right', -2.45, 2, 'КРИПТА', 0.7, '#6FD3FF', 3],
+  ['right', 2.45, 1.75, 'JV', 0.85, '#FF8A3D', -8],
+] as const;
+
+/** Browsers shape type badly at a size of less than one, so it is set in centimetres. */
+const CM = 100;
+const sprayFont = (size: number): string => `400 ${size}px "Rubik Spray Paint", "Arial Black", sans-serif`;
+
+/** With its text, or the browser fetches the Latin letters only. A font that fails leaves the tags in the next one. */
+export function loadSpray(): Promise<unknown> {
+  return document.fonts.load(sprayFont(40), TAGS.map((tag) => T(tag[3])).join('')).catch(() => null);
+}
+
+export function sprayTags(pen: Pen, { P }: Camera, lit: number): void {
+  for (const [wall, u, v, phrase, metres, colour, degrees] of TAGS) {
+    const at = (along: number, up: number) => P(WALL_POINT[wall](u + along, v + up));
+    const [[x, y], along, down] = [at(0, 0), at(1, 0), at(0, -1)];
+    const [text, size] = [T(phrase), metres * CM];
+    pen.save();
+    pen.transform((along[0] - x) / CM, (along[1] - y) / CM, (down[0] - x) / CM, (down[1] - y) / CM, x, y);
+    pen.rotate((degrees * Math.PI) / 180);
+    pen.font = sprayFont(size);
+    pen.textAlign = 'center';
+    pen.textBaseline = 'middle';
+    pen.globalAlpha = 0.85 * (0.45 + 0.55 * (1 - 0.75 * lit));
+    pen.fillStyle = 'rgba(0, 0, 0, 0.35)';
+    pen.fillText(text, 3, 4);
+    pen.fillStyle = colour;
+    pen.fillText(text, 0, 0);
+    pen.fillRect((-0.9 * size * text.length) / 4, 0.35 * size, 2.5, 0.45 * size);
+    pen.restore();
+  }
+}

@@ -1,0 +1,66 @@
+/** The two leaves of the Palace Bridge, which turn up about their piers. */
+import type { Album } from '../../scene/album';
+import { glow, type Pen, placed } from '../../sky/brush';
+import { SPB3D } from '../pictures';
+import type { Camera, Spot } from './fit';
+
+interface Leaf {
+  picture: HTMLImageElement;
+  /** −1 for the left one. */
+  side: number;
+  box: readonly [x: number, y: number, width: number, height: number];
+  pivot: Spot;
+  tip: Spot;
+}
+
+export interface Leaves {
+  both: readonly Leaf[];
+  /** The water under the bridge. */
+  waterline: number;
+}
+
+const RAISED = (68 * Math.PI) / 180;
+const FAR = 10_000;
+
+/** Never one leaf alone. */
+export function placeLeaves({ P, img }: Camera, album: Album, light: string): Leaves | null {
+  const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): Leaf[] => {
+    const picture = album.get(`bridge-${name}-${light}`);
+    const [x0, y0, x1, y1] = SPB3D.bridge.leaves[name];
+    const side = index ? 1 : -1;
+    const box = [img.x + x0 * img.s, img.y + y0 * img.s, (x1 - x0) * img.s, (y1 - y0) * img.s] as const;
+    return picture ? [{ picture, side, box, pivot: P([23 * side, 9.2, -70]), tip: P([0.6 * side, 10.9, -57.5]) }] : [];
+  });
+  return both.length === 2 ? { both, waterline: P([0, 0, -70])[1] } : null;
+}
+
+/** `up` from 0, closed, to 1. */
+export function drawLeaves(pen: Pen, { both, waterline }: Leaves, up: number, t: number): void {
+  function turned(paint: (leaf: Leaf) => void): void {
+    for (const leaf of both) {
+      const [x, y] = leaf.pivot;
+      placed(pen, x, y, leaf.side * up * RAISED, () => {
+        pen.translate(-x, -y);
+        paint(leaf);
+      });
+    }
+  }
+  const drawBoth = (): void => turned(({ picture, box }) => pen.drawImage(picture, ...box));
+
+  pen.save();
+  pen.beginPath();
+  pen.rect(-100, waterline, FAR, FAR);
+  pen.clip();
+  pen.globalAlpha = 0.26;
+  pen.transform(1, 0, 0, -1, 0, 2 * waterline);
+  drawBoth();
+  pen.restore();
+  drawBoth();
+  if (up <= 0.2) return;
+  turned(({ tip: [x, y] }) =>
+    glow(pen, x, y, 0, 9, [
+      [0, '255, 80, 70', 0.5 + 0.5 * Math.abs(Math.sin(2 * t))],
+      [1, '255, 60, 50', 0],
+    ]),
+  );
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { round } from '../../../foundation/helpers';
+import { linesOf } from '../order';
+import type { Wall } from '../pictures';
+import { needs } from '../supply';
+import { WALLS } from '../walls';
+import { partWater } from './canal';
+import { cam3 } from './fit';
+
+test.each<[Wall, number, number, number, Record<string, number>]>([
+  ['neva', 400, 800, 248, { f: 460, gx: 220, gy: 229.59, x: -378, y: 36.39, s: 0.575, horizon: 234.19 }],
+  ['neva', 1600, 900, 279, { f: 716.06, gx: 880, gy: 250.35 }],
+  ['yard', 400, 800, 248, { f: 496, gx: 200, gy: 336, x: -186.88, y: -184.8 }],
+])('"%s" fits %d × %d with its line at %d', (wall, width, height, line, fit) => {
+  const cam = cam3(wall, width, height, line);
+  const near = Object.entries(fit).map(([name, value]) => [name, expect.closeTo(value, 1.9)]);
+  expect({ ...cam, ...cam.img }).toMatchObject(Object.fromEntries(near));
+});
+
+test('no window shows a picture’s side edge, nor the lower edge of a street', () => {
+  const sizes = [
+    [320, 900],
+    [390, 844],
+    [844, 390],
+    [1440, 900],
+    [3440, 1000],
+  ] as const;
+  const gaps = WALLS.flatMap(([wall]) =>
+    sizes.flatMap(([width, height]) => {
+      const { x, y, w, h } = cam3(wall, width, height, linesOf(height, 380).river).img;
+      const floor = wall === 'neva' || wall === 'bridge' ? 0 : height - y - h;
+      return round(Math.max(x, width - x - w, floor)) > 0 ? `${wall} ${width}` : [];
+    }),
+  );
+  expect(gaps).toEqual([]);
+});
+
+test('the river’s line follows the first card, within bounds', () => {
+  expect([linesOf(800, null), linesOf(800, 300), linesOf(800, 790), linesOf(300, null)]).toEqual([
+    { river: 248, bridge: 208 },
+    { river: 282, bridge: 242 },
+    { river: 480, bridge: 480 },
+    { river: 160, bridge: 160 },
+  ]);
+});
+
+test.each([
+  [0.02, 'dull leaf1-dull leaf2-dull'],
+  [0.5, 'dull night leaf1-dull leaf2-dull'],
+  [0.55, 'dull night leaf1-night leaf2-night'],
+  [0.98, 'night leaf1-night leaf2-night'],
+])('with the lights at %d the bridge needs: %s', (lit, names) => {
+  expect(needs({ wall: 'bridge', lit, variant: 'dull' })).toEqual(names.split(' ').map((name) => `bridge-${name}`));
+});
+
+const pixels = (...alphas: number[]) =>
+  Uint8ClampedArray.from(alphas.flatMap((alpha) => (alpha ? [10, 20, 30, alpha] : [0, 0, 0, 0])));
+
+test('only half-transparent pixels are the canal’s water', () => {
+  const [city, water] = [pixels(0, 1, 235, 236, 255), pixels(0, 0, 0, 0, 0)];
+  expect([partWater(city, water), city, water]).toEqual([2, pixels(0, 0, 0, 236, 255), pixels(0, 1, 235, 0, 0)]);
+});

@@ -1,0 +1,39 @@
+/** The sky's colours by the sun's altitude. */
+import { clamp } from '../../foundation/helpers';
+import { mix, type Rgb } from '../scene/colours';
+import type { Sky } from './seam';
+
+type Keyframe = readonly [alt: number, top: string, middle: string, horizon: string];
+
+const DEEP_NIGHT: Keyframe = [-20, '#060A14', '#0B1222', '#151D33'];
+const HIGH_NOON: Keyframe = [45, '#5D8AC1', '#A3BEDB', '#D2DFEC'];
+const SKY: readonly Keyframe[] = [
+  DEEP_NIGHT,
+  [-12, '#0B1328', '#18213F', '#2A3158'],
+  [-7, '#1A2550', '#4E5084', '#B98399'],
+  [-3, '#22336A', '#7A6A9E', '#EDA58A'],
+  [1.5, '#2E4B7E', '#B88AA0', '#F6BC7E'],
+  [8, '#4A6FA3', '#A9B6CC', '#F3D7AE'],
+  [20, '#6C8FBC', '#AFC3D8', '#DCE5EE'],
+  HIGH_NOON,
+];
+const WHITE_NIGHT_FLOOR = -7.5;
+
+/** How dark greys and clouds are, from 0 to 1. */
+export const nightAt = (alt: number): number => clamp((4 - alt) / 14, 0, 1);
+
+export const gloomOf = ({ cloud, dark }: Record<'cloud' | 'dark', number>): number =>
+  clamp(cloud * (0.35 + 0.65 * dark), 0, 1);
+
+/** Gloom greys it from the horizon up. */
+export function skyAt(sunAlt: number, white: boolean, gloom: number): Sky {
+  const alt = white ? Math.max(sunAlt, WHITE_NIGHT_FLOOR) : sunAlt;
+  const low = SKY.findLast(([at]) => at <= alt) ?? DEEP_NIGHT;
+  const high = SKY.find(([at]) => at > alt) ?? HIGH_NOON;
+  const share = high === low ? 0 : (alt - low[0]) / (high[0] - low[0]);
+  const night = nightAt(alt);
+  const grey = mix('#8E97A4', '#262C36', night);
+  const band = (from: string, to: string, down: number): Rgb =>
+    mix(mix(from, to, share), mix(grey, '#3a4250', 0.15 * down * night), gloom * (0.55 + 0.25 * down));
+  return [band(low[1], high[1], 0), band(low[2], high[2], 1), band(low[3], high[3], 2)];
+}

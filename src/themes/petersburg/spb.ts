@@ -1,0 +1,138 @@
+/** Petersburg: six views of the city under its real sun, in the weather of the portfolio's day. */
+import { QZ } from '../../foundation/qz';
+import { ui } from '../../foundation/ui';
+import { type Mood, sample } from '../mood/moods';
+import { wantsHd } from '../scene/hd';
+import { darkenSplash } from '../scene/night-splash';
+import type { Marks } from '../stage/marks';
+import { createTheme } from '../stage/theme';
+import { spbIcon } from './icon';
+import { target } from './levels';
+import { LINES } from './lines';
+import type { Outlook, paint } from './painter';
+import { bridgeUp, sun, timeInfo, TIMES } from './time';
+import { knownWall, TAB_WALLS, wallOf, WALLS } from './walls';
+import './pictures';
+import './petersburg.css';
+
+const TAGS: Record<Mood, string> = {
+  gold: 'TO THE MOON',
+  sun: 'HODL',
+  clouds: 'СПБ',
+  rain: 'НЕ ПАНИКУЙ',
+  storm: 'ДЕРЖИСЬ',
+};
+const TAG_COLORS: Record<Mood, string> = {
+  gold: '#FF4D6D',
+  sun: '#F6C85A',
+  clouds: '#7FD1C1',
+  rain: '#8FB8FF',
+  storm: '#FF6B5E',
+};
+
+const defaults = { wall: 'neva', time: 'auto', mood: true, graffiti: true, perTab: true };
+
+/** A special build may keep the painted ground instead of the living city. */
+const groundOnly = Boolean((globalThis as { QZ_NO_CITY?: unknown }).QZ_NO_CITY);
+
+let view = 'overview';
+/** A moment that stands in for now. */
+let clock: number | undefined;
+
+const outlook: Outlook = {
+  wall: () => wallOf(view, face.cfg()),
+  time: () => timeInfo(clock ?? Date.now(), face.cfg().time),
+  byTheClock: () => !TIMES.some(([time]) => time !== 'auto' && time === face.cfg().time),
+};
+
+const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof paint>>({
+  skin: 'spb',
+  key: 'spb',
+  defaults,
+  NAMES: {
+    gold: 'Алые паруса',
+    sun: 'Солнце над Невой',
+    clouds: 'Питерское небо',
+    rain: 'Морось',
+    storm: 'Наводнение',
+  },
+  DESC: {
+    gold: 'Портфель сильно растёт — алые паруса и салют над Невой',
+    sun: 'Портфель растёт — над Невой выглянуло солнце',
+    clouds: 'Боковик — серое питерское небо и чайки',
+    rain: 'Портфель падает — морось и туман',
+    storm: 'Обвал — Нева выходит из берегов',
+  },
+  toasts: {
+    gold: 'Алые паруса: портфель {p} за день',
+    storm: 'Наводнение на рынке: портфель {p} за день. Нева вышла из берегов',
+    ms: 3800,
+  },
+  soft: 0,
+  showsMood: ({ mood }) => mood,
+  marks: (settings, mood): Marks => ({
+    'data-mood': settings.mood ? mood : 'off',
+    'data-glass': ui.lowGpu || face.cfg().power === 'soft' ? 'off' : null,
+  }),
+  ...(!groundOnly && {
+    painter: {
+      budget: { key: 'spb', scrollCap: 5 },
+      load: () => import('./painter').then(({ paint }) => ({ paint: (stage, cue) => paint(stage, cue, outlook) })),
+    },
+  }),
+});
+
+/** Twice the size asked for. It is empty at first, and painted in place. */
+function thumbWall(id: string, width: number, height: number): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 2 * width, height: 2 * height });
+  const [{ graffiti, sens }, mood, wall] = [face.cfg(), face.badgeMode(), knownWall(id)];
+  const given = {
+    wall,
+    graffiti: graffiti && wall === 'yard',
+    light: document.documentElement.dataset['theme'] === 'light',
+  };
+  const levels = target(mood, mood && sample(mood, sens), sens);
+  import('./thumbnail')
+    .then(({ paintThumbnail }) => paintThumbnail(canvas, given, outlook.time(), levels))
+    .catch((error: unknown) => console.warn('theme', error));
+  return canvas;
+}
+
+export const spb = {
+  ...face,
+  TAGS,
+  TAG_COLORS,
+  WALLS,
+  TAB_WALLS,
+  TIMES,
+  LINES,
+  icon: spbIcon,
+  sun,
+  bridgeUp,
+  thumbWall,
+  hd3: wantsHd,
+  wall: outlook.wall,
+  state: () => ({ ...face.state(), wall: outlook.wall(), time: outlook.time() }),
+  tag: (): string | null => (face.active() && face.cfg().graffiti ? TAGS[face.mode()] : null),
+  onView(id: string): void {
+    if (id === view) return;
+    view = id;
+    tell((city) => city.hurry());
+  },
+  splash(host: HTMLElement): void {
+    if (face.active()) darkenSplash(host);
+    face.splash(host);
+  },
+  setClock(ms?: number | null): void {
+    clock = ms || undefined;
+    tell((city) => city.hurry());
+  },
+  gull: (): void => tell((city) => city.gull()),
+  burst: (): void => tell((city) => city.burst()),
+  cannon: (): void => tell((city) => city.cannon()),
+  ready3d: (): boolean => painter()?.ready() ?? false,
+  carsDebug: () => painter()?.avenue() ?? [],
+  yardCarsDebug: () => painter()?.street() ?? [],
+};
+QZ.spb = spb;
+QZ.spbIcon = spbIcon;

@@ -1,0 +1,68 @@
+/** The splash without its pictures: a black bridge before the drawn skyline. */
+import { clamp } from '../../foundation/helpers';
+import { disc, fading, glow, type Pen, placed, rgba } from '../sky/brush';
+import type { Surface } from '../stage/surfaces';
+import { block } from './life/strokes';
+import type { DrawnCity, Sky } from './seam';
+
+const IRON = '#05080f';
+const RAISED = (70 * Math.PI) / 180;
+const BAND = 3;
+
+/** Adds the skyline to `back`, and answers what draws the rest in every frame. */
+export function drawnSplash(back: Surface, city: DrawnCity, sky: Sky, horizon: number) {
+  const { canvas, ratio, width, height } = back;
+  const k = clamp(Math.min(width / 700, height / 1100), 0.45, 1.2);
+  city.drawFarBank(back.ctx, { horizon, k, x0: (width - 1000 * k) / 2 }, sky);
+  const [road, middle] = [0.765 * height, width / 2];
+  const [gap, deck] = [Math.max(50, 0.13 * width), Math.max(7, 0.018 * width)];
+
+  function drawReflection(pen: Pen, t: number): void {
+    pen.save();
+    pen.globalAlpha *= 0.3;
+    for (let y = 0; y < height - horizon; y += BAND) {
+      const shift = Math.sin(0.1 * y + 1.8 * t) * (1 + 0.04 * y);
+      pen.drawImage(
+        canvas,
+        0,
+        (horizon - y - BAND) * ratio,
+        canvas.width,
+        BAND * ratio,
+        shift,
+        horizon + y,
+        width,
+        BAND,
+      );
+    }
+    pen.restore();
+  }
+
+  function drawLamps(pen: Pen): void {
+    for (let x = 30; x < width; x += Math.max(60, width / 6)) {
+      if (Math.abs(x - middle) < gap + 10) continue;
+      block(pen, IRON, x - 1, road - deck - 30, 2, 30);
+      glow(pen, x, road - deck - 33, 0, 16, fading('255, 214, 140', 0.55));
+      pen.fillStyle = '#FFE2AA';
+      disc(pen, x, road - deck - 33, 2.6);
+    }
+  }
+
+  /** From its pier, toward the right. */
+  function drawLeaf(pen: Pen, up: number, t: number): void {
+    block(pen, IRON, 0, -deck / 2, gap, deck);
+    pen.fillRect(0, -deck / 2 - 6, gap, 1.6);
+    pen.fillStyle = rgba('255, 90, 80', 0.5 + 0.5 * Math.abs(Math.sin(3 * t)));
+    if (up > 0.05) disc(pen, gap - 3, -deck / 2 - 5, 2.4);
+  }
+
+  return (pen: Pen, up: number, t: number): void => {
+    drawReflection(pen, t);
+    drawLamps(pen);
+    for (const side of [-1, 1]) {
+      const pier = middle + side * gap;
+      block(pen, IRON, pier, road - deck, side * middle, deck);
+      pen.fillRect(pier - 2 * side, road - deck - 2, 11 * side, height);
+      placed(pen, pier, road - deck / 2, side * up * RAISED, () => drawLeaf(pen, up, t), -side);
+    }
+  };
+}

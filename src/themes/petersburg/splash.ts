@@ -1,0 +1,90 @@
+/** A white night at the Palace Bridge, whatever the clock and the market say: its leaves come down as the app starts. */
+import { clamp } from '../../foundation/helpers';
+import { hex } from '../scene/colours';
+import { nightSplash } from '../scene/night-splash';
+import { glow, type Pen, shining } from '../sky/brush';
+import { createSurface, type Surface } from '../stage/surfaces';
+import { drawGull } from './life/air';
+import { block } from './life/strokes';
+import { FAR_BANK, LAMP_HEADS } from './pictured/anchors';
+import { paintRiver, paintSky } from './pictured/backdrop';
+import { layPicture } from './pictured/city';
+import { cam3 } from './pictured/fit';
+import { drawLeaves, placeLeaves } from './pictured/leaves';
+import { lay } from './scene';
+import { skyAt } from './sky';
+import { drawnSplash } from './splash-drawn';
+import { album, drawnCity, sourceOf, supplied } from './supply';
+
+/** What moves over the baked night. */
+type Life = (pen: Pen, up: number, t: number) => void;
+
+const PICTURES = ['bridge-dull', 'bridge-night', 'bridge-leaf1-night', 'bridge-leaf2-night'];
+const SKY = skyAt(-6.5, true, 0);
+const ARRIVAL_SECONDS = 0.45;
+
+/** The leaves stand for the first moment, and are closed well before the splash goes. */
+export function raisedAt(progress: number): number {
+  const up = 1 - clamp((progress - 0.08) / 0.75, 0, 1);
+  return up * up * (3 - 2 * up);
+}
+
+function paintNight(back: Surface, line: number): void {
+  paintSky(back.ctx, back, SKY, line);
+  paintRiver(back.ctx, back, SKY, line, hex('#070b14'));
+}
+
+function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>): Life | null {
+  const { ctx: pen, width, height } = back;
+  const drawn = source === 'drawing' && drawnCity();
+  if (drawn) {
+    paintNight(back, 0.7 * height);
+    return drawnSplash(back, drawn, SKY, 0.7 * height);
+  }
+  const cam = cam3('bridge', width, height, Math.round(0.62 * height));
+  paintNight(back, cam.P(FAR_BANK)[1]);
+  if (source === 'none') return null;
+  layPicture(pen, cam, album.get('bridge-dull'));
+  layPicture(pen, cam, album.get('bridge-night'), 0.62);
+  block(pen, 'rgba(120, 110, 170, 0.12)', 0, 0, width, height);
+  shining(pen, false, () => {
+    for (const [x, y, perMetre] of LAMP_HEADS.bridge.map(cam.P)) {
+      glow(pen, x, y, 0, clamp(2.2 * perMetre, 2.5, 50), [
+        [0, '255, 220, 160', 0.4],
+        [1, '255, 200, 130', 0],
+      ]);
+    }
+  });
+  const leaves = placeLeaves(cam, album, 'night');
+  return leaves && ((front, up, t) => drawLeaves(front, leaves, up, t));
+}
+
+/** Until the city has come it shows the sky and the river; `arrived` hears when it has. */
+export function createSplash(host: HTMLElement, arrived: () => void) {
+  const front = nightSplash(host, 'spb-splash');
+  const { ctx: pen, width, height } = front;
+  const back = createSurface(width, height, front.ratio);
+  let baked: { source: string; life: Life | null; at: number } | undefined;
+  let began: number | undefined;
+  void supplied(album, PICTURES).then(arrived);
+
+  /** Without a time it is a still picture. */
+  function draw(progress: number, now?: number): void {
+    const t = now === undefined ? 0 : (now - (began ??= now)) / 1000;
+    const source = sourceOf(album, PICTURES);
+    if (baked?.source !== source) baked = { source, life: bakeNight(back, source), at: baked ? t : -Infinity };
+    // Over the frame before, so that the city comes out of the empty sky.
+    pen.globalAlpha = now === undefined ? 1 : clamp((t - baked.at) / ARRIVAL_SECONDS, 0.05, 1);
+    lay(pen, back);
+    baked.life?.(pen, raisedAt(progress), t);
+    pen.globalAlpha = 1;
+    const gull = { x: ((40 * t) % (width + 80)) - 40, y: 0.3 * height, size: 8, wing: 7 * t, bob: t };
+    drawGull(pen, gull, 'rgba(240, 238, 232, 0.85)');
+  }
+
+  function remove(): void {
+    for (const surface of [front, back]) surface.resize(0, 0);
+  }
+
+  return { draw, remove };
+}

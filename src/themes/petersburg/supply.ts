@@ -1,0 +1,52 @@
+/** Where a scene's city comes from: its pictures, or, when one of them is refused, the drawn city. */
+import { type Album, createAlbum } from '../scene/album';
+import type { Order } from './order';
+import type { DrawnCity } from './seam';
+import { WALLS } from './walls';
+
+type Light = Pick<Order, 'wall' | 'lit' | 'variant'>;
+
+export const album = createAlbum('img/spb3d');
+
+let drawn: DrawnCity | null = null;
+
+export const drawnCity = (): DrawnCity | null => drawn;
+
+/** The leaves never blend two lights. */
+export const leafLight = ({ lit, variant }: Light): string => (lit > 0.5 ? 'night' : variant);
+
+export function needs(light: Light): string[] {
+  const { wall, lit, variant } = light;
+  return [
+    ...(lit < 0.98 ? [`${wall}-${variant}`] : []),
+    ...(lit > 0.02 ? [`${wall}-night`] : []),
+    ...(wall === 'bridge' ? [1, 2].map((leaf) => `bridge-leaf${leaf}-${leafLight(light)}`) : []),
+  ];
+}
+
+/** "none" while it is on its way. */
+export function sourceOf(from: Album, names: readonly string[]): 'pictures' | 'drawing' | 'none' {
+  const standing = from.standing(names);
+  if (standing === 'ready') return 'pictures';
+  return standing === 'failed' && drawn ? 'drawing' : 'none';
+}
+
+/** The source has come, or never will. */
+export async function supplied(from: Album, names: readonly string[]): Promise<void> {
+  await from.settled(names);
+  if (from.standing(names) !== 'failed') return;
+  try {
+    drawn = (await import('./drawn/city')).drawnCity;
+  } catch (error) {
+    console.warn('theme', error);
+  }
+}
+
+/** Every wallpaper's pictures for this light, one at a time, for as long as they are `wanted`. */
+export async function preload(light: Light, wanted: () => boolean): Promise<void> {
+  const names = WALLS.flatMap(([wall]) => needs({ ...light, wall }));
+  const next = names.find((name) => !album.asked(name));
+  if (!next || !wanted()) return;
+  await album.settled([next]);
+  await preload(light, wanted);
+}

@@ -1,0 +1,80 @@
+/** The sun and the clock over the city, wherever the device is. */
+import { clamp } from '../../foundation/helpers';
+import { TIMES as USUAL_TIMES } from '../sky/daytime';
+
+export const TIMES = [...USUAL_TIMES, ['white', 'Белая ночь']] as const;
+
+export interface CityTime {
+  /** The sun's altitude in degrees. */
+  alt: number;
+  white: boolean;
+  /** The hour by a sundial: 12 when the sun stands highest. */
+  solar: number;
+  /** The city's calendar and clock; the month from 1. */
+  month: number;
+  day: number;
+  h: number;
+  m: number;
+}
+
+const LAT = 59.94;
+const LON = 30.31;
+const HOUR_MS = 3_600_000;
+const AHEAD_OF_UTC_MS = 3 * HOUR_MS;
+/** A night is white when the sun sinks no deeper: from late May to the middle of July. */
+const DEEPEST = -9;
+
+const NOON_2000 = Date.UTC(2000, 0, 1, 12);
+
+const DEGREE = Math.PI / 180;
+const sin = (degrees: number): number => Math.sin(degrees * DEGREE);
+const cos = (degrees: number): number => Math.cos(degrees * DEGREE);
+const asin = (sine: number): number => Math.asin(sine) / DEGREE;
+
+const FIXED = new Map([
+  ['day', { alt: 28, white: false, solar: 13 }],
+  ['evening', { alt: 1.5, white: false, solar: 19.5 }],
+  ['night', { alt: -20, white: false, solar: 1 }],
+  ['white', { alt: -6.5, white: true, solar: 0.5 }],
+]);
+
+/** By the almanac's short formulas: the sun's longitude on the ecliptic gives its declination and the sundial's lead. */
+export function sun(ms: number): CityTime {
+  const days = (ms - NOON_2000) / (24 * HOUR_MS);
+  const [mean, anomaly] = [280.459 + 0.985_647_36 * days, 357.529 + 0.985_600_28 * days];
+  const offCircle = 1.915 * sin(anomaly) + 0.02 * sin(2 * anomaly);
+  const longitude = mean + offCircle;
+  const declination = asin(sin(23.44) * sin(longitude));
+  const lead = 2.466 * sin(2 * longitude) - 0.053 * sin(4 * longitude) - offCircle;
+  const solar = (ms / HOUR_MS + (LON + lead) / 15) % 24;
+  const alt = asin(sin(LAT) * sin(declination) + cos(LAT) * cos(declination) * cos(15 * (solar - 12)));
+  const atMidnight = LAT + declination - 90;
+  const clock = new Date(ms + AHEAD_OF_UTC_MS);
+  return {
+    alt,
+    white: alt < 0 && atMidnight > DEEPEST,
+    solar,
+    month: clock.getUTCMonth() + 1,
+    day: clock.getUTCDate(),
+    h: clock.getUTCHours(),
+    m: clock.getUTCMinutes(),
+  };
+}
+
+/** A fixed time of day changes the light only: the gun and the bridge keep to the clock. */
+export const timeInfo = (ms: number, setting: string): CityTime => ({ ...sun(ms), ...FIXED.get(setting) });
+
+/** How far windows and lamps are lit, from 0 to 1. */
+export function eveningLight({ alt, white }: Pick<CityTime, 'alt' | 'white'>): number {
+  return clamp((2 - alt) / 8, 0, 1) * (white ? 0.55 : 1);
+}
+
+/** 27 May is 527. */
+export const dateOf = ({ month, day }: CityTime): number => month * 100 + day;
+
+/** In the season of navigation the Palace Bridge is raised from 01:10 to 02:50 and from 03:10 to 04:55. */
+export function bridgeUp(time: CityTime): 0 | 1 {
+  const [date, minute] = [dateOf(time), time.h * 60 + time.m];
+  if (date < 415 || date > 1130) return 0;
+  return (minute >= 70 && minute < 170) || (minute >= 190 && minute < 295) ? 1 : 0;
+}

@@ -1,0 +1,136 @@
+/** A car and a trolleybus, in their own metres: x to the right, y up, z forward. */
+import type { Rgb } from '../../scene/colours';
+import type { Point } from '../../scene/projection';
+import type { Camera } from '../pictured/fit';
+
+export const PAINTS = {
+  white: [214, 214, 206],
+  black: [34, 35, 40],
+  silver: [140, 147, 156],
+  red: [158, 28, 22],
+  blue: [36, 62, 132],
+  taxi: [236, 186, 42],
+  bus: [212, 206, 188],
+} as const satisfies Record<string, Rgb>;
+
+export interface Vehicle {
+  kind: keyof typeof PAINTS;
+  x: number;
+  z: number;
+  /** Its heading on the ground, and its speed in metres a second. */
+  hx: number;
+  hz: number;
+  v: number;
+}
+
+export interface Face {
+  side: 'back' | 'front' | 'left' | 'right' | 'top';
+  /** Of an upright face, the two lower ones first. */
+  corners: readonly Point[];
+  centre: Point;
+  /** Outward. */
+  normal: Point;
+}
+
+export interface Model {
+  body: readonly Face[];
+  cabin: readonly Face[];
+  axles: readonly number[];
+  wheel: number;
+  halfTrack: number;
+  halfLength: number;
+  /** The right lamp's x and y at each end, and a lamp's half-size. */
+  lamps: Record<'back' | 'front' | 'size', readonly [number, number]>;
+}
+
+/** A rectangle at a height: its half-width, and from where to where it runs. */
+type Deck = readonly [y: number, half: number, from: number, to: number];
+
+function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
+  const rise = yt - yb;
+  const face = (side: Face['side'], [x, y, z]: Point, ...corners: Point[]): Face => {
+    const length = Math.hypot(x, y, z);
+    const mean = (axis: 0 | 1 | 2): number => corners.reduce((sum, corner) => sum + corner[axis], 0) / corners.length;
+    return { side, corners, centre: [mean(0), mean(1), mean(2)], normal: [x / length, y / length, z / length] };
+  };
+  const end = (low: number, high: number): Point[] => [
+    [-wb, yb, low],
+    [wb, yb, low],
+    [wt, yt, high],
+    [-wt, yt, high],
+  ];
+  const flank = (s: number): Point[] => [
+    [s * wb, yb, z0],
+    [s * wb, yb, z1],
+    [s * wt, yt, z3],
+    [s * wt, yt, z2],
+  ];
+  return [
+    face('back', [0, z2 - z0, -rise], ...end(z0, z2)),
+    face('front', [0, z1 - z3, rise], ...end(z1, z3)),
+    face('left', [-rise, wb - wt, 0], ...flank(-1)),
+    face('right', [rise, wb - wt, 0], ...flank(1)),
+    face('top', [0, 1, 0], [-wt, yt, z2], [wt, yt, z2], [wt, yt, z3], [-wt, yt, z3]),
+  ];
+}
+
+const CAR: Model = {
+  body: prism([0.28, 0.9, -2.25, 2.25], [0.84, 0.88, -2.17, 2.19]),
+  cabin: prism([0.84, 0.84, -1.12, 1.02], [1.42, 0.7, -0.6, 0.26]),
+  axles: [1.4, -1.38],
+  wheel: 0.32,
+  halfTrack: 0.9,
+  halfLength: 2.25,
+  lamps: { back: [0.68, 0.68], front: [0.66, 0.64], size: [0.17, 0.07] },
+};
+
+const TROLLEYBUS: Model = {
+  body: prism([0.35, 1.27, -6, 6], [3.05, 1.22, -5.94, 5.94]),
+  cabin: [],
+  axles: [3.6, -3.9],
+  wheel: 0.5,
+  halfTrack: 1.27,
+  halfLength: 6,
+  lamps: { back: [1, 0.8], front: [0.95, 0.72], size: [0.16, 0.12] },
+};
+
+export const TAXI_SIGN = prism([1.42, 0.28, -0.3, 0.02], [1.58, 0.26, -0.28, 0]);
+
+export const modelOf = ({ kind }: Vehicle): Model => (kind === 'bus' ? TROLLEYBUS : CAR);
+
+/** A direction of the vehicle's own, in the world. */
+export const turned = ({ hx, hz }: Vehicle, [x, y, z]: Point): Point => [hx * z - hz * x, y, hx * x + hz * z];
+
+export function inWorld(vehicle: Vehicle, point: Point): Point {
+  const [x, y, z] = turned(vehicle, point);
+  return [vehicle.x + x, y, vehicle.z + z];
+}
+
+/** What is nearer to the eye is cut off: projected, it would smear over the window. */
+export const NEAR_PLANE = 0.8;
+
+export type Outline = (readonly [x: number, y: number])[];
+
+/** A polygon of the world, in the window. */
+export function outlineOf({ P, D }: Camera, points: readonly Point[]): Outline {
+  const kept = points.flatMap((from, at): Point[] => {
+    const to = points[(at + 1) % points.length] ?? from;
+    const [a, b] = [D(from) - NEAR_PLANE, D(to) - NEAR_PLANE];
+    const crossing = (axis: 0 | 1 | 2): number => from[axis] + ((to[axis] - from[axis]) * a) / (a - b);
+    const ahead = a >= 0 ? [from] : [];
+    return a >= 0 === b >= 0 ? ahead : [...ahead, [crossing(0), crossing(1), crossing(2)]];
+  });
+  return kept.map(P).map(([x, y]) => [x, y]);
+}
+
+/** The window's y of its highest point; infinite when all of it is behind the eye. */
+export function roofOf(cam: Camera, vehicle: Vehicle): number {
+  const { body, cabin } = modelOf(vehicle);
+  const outlines = [...body, ...cabin].flatMap(({ corners }) =>
+    outlineOf(
+      cam,
+      corners.map((corner) => inWorld(vehicle, corner)),
+    ),
+  );
+  return Math.min(...outlines.map(([, y]) => y));
+}

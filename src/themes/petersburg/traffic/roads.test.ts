@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { seeded } from '../../scene/seeded';
+import { cam3 } from '../pictured/fit';
+import { outlineOf, roofOf } from './models';
+import { createRoads, fadeAt, stepAvenue, stepStreet } from './roads';
+
+const sight = { cam: cam3('nevsky', 1440, 900, 360), height: 900 };
+
+test('for ten minutes vehicles come from out of sight, never drive through each other, and never jam', () => {
+  const roads = createRoads(seeded(7));
+  stepAvenue(roads, sight, 1, 0);
+  const known = new Set(roads.avenue);
+  let [popped, closest] = [0, Infinity];
+  for (let frame = 0; frame < 6000; frame++) {
+    stepAvenue(roads, sight, frame < 100 ? 1 : 1.6, 0.1);
+    const driving = roads.avenue.filter(({ wait }) => !wait);
+    for (const car of driving) {
+      if (!known.has(car) && fadeAt(car.z0) > 0 && roofOf(sight.cam, { ...car, z: car.z0 }) < sight.height) popped++;
+      known.add(car);
+      const lane = driving.filter((other) => other !== car && Math.abs(other.x - car.x) < 1);
+      closest = Math.min(closest, ...lane.map((other) => Math.abs(other.z - car.z)));
+    }
+  }
+  expect([popped, roads.avenue.length]).toEqual([0, 16]);
+  expect(closest).toBeGreaterThan(9);
+  expect(Math.min(...roads.avenue.map(({ id }) => id))).toBeGreaterThan(100);
+});
+
+test('what passes under the camera is cut at the near plane', () => {
+  const [, y, z] = sight.cam.eye;
+  const strip = (from: number, to: number) =>
+    outlineOf(sight.cam, [
+      [0, y - 1, from],
+      [1, y - 1, from],
+      [1, y - 1, to],
+      [0, y - 1, to],
+    ]);
+  expect(strip(z + 1, z + 5)).toEqual([]);
+  expect(Math.max(...strip(z - 5, z + 5).map(([, down]) => down))).toBeCloseTo(
+    sight.cam.horizon + sight.cam.f / 0.8,
+    -1,
+  );
+});
+
+test('cars keep passing the yard’s arch, two at most', () => {
+  const roads = createRoads(seeded(3));
+  const [counts, passed] = [new Set<number>(), new Set<object>()];
+  for (let frame = 0; frame < 3000; frame++) {
+    stepStreet(roads, 1.6, 0.1);
+    counts.add(roads.street.length);
+    for (const car of roads.street) passed.add(car);
+  }
+  expect([Math.max(...counts), passed.size > 30]).toEqual([2, true]);
+});

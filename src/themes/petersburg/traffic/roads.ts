@@ -1,0 +1,123 @@
+/** How the vehicles of the pictured avenue, and of the street behind the yard's arch, come, drive and go. */
+import { clamp } from '../../../foundation/helpers';
+import { between, oneOf, type Random } from '../../sky/chance';
+import type { Camera } from '../pictured/fit';
+import { modelOf, roofOf, type Vehicle } from './models';
+
+export interface AvenueCar extends Vehicle {
+  id: number;
+  away: boolean;
+  /** Where it started, and where it is out of sight under the window's lower edge. */
+  z0: number;
+  near: number;
+  /** Its speed on a free lane. */
+  v0: number;
+  /** Out of sight, until its lane has room. */
+  wait: boolean;
+}
+
+export interface Roads {
+  random: Random;
+  avenue: AvenueCar[];
+  /** The camera that the avenue was filled for. */
+  filledFor: string;
+  made: number;
+  street: Vehicle[];
+  /** Seconds until the next car comes by the arch. */
+  arrival: number;
+}
+
+interface Sight {
+  cam: Camera;
+  height: number;
+}
+
+const FAR_END = -430;
+const CAR_PAINTS = ['white', 'black', 'silver', 'red', 'blue', 'white', 'silver', 'black', 'taxi'] as const;
+
+export function createRoads(random: Random): Roads {
+  return { random, avenue: [], filledFor: '', made: 0, street: [], arrival: between(random, 1, 4) };
+}
+
+/** Vehicles fade in and out over the avenue's last 70 m. */
+export const fadeAt = (z: number): number => clamp((z - FAR_END) / 70, 0, 1);
+
+function nearEnd(vehicle: Vehicle, { cam, height }: Sight): number {
+  const hidden = (z: number): boolean => roofOf(cam, { ...vehicle, z }) > height + 4;
+  let [far, near] = [FAR_END, cam.eye[2] + modelOf(vehicle).halfLength + 2];
+  // Down to a tenth of a metre.
+  for (let round = 0; round < 13; round++) {
+    const middle = (far + near) / 2;
+    if (hidden(middle)) near = middle;
+    else far = middle;
+  }
+  return near;
+}
+
+const sameLane = (car: Vehicle, other: Vehicle): boolean => other !== car && Math.abs(other.x - car.x) < 1;
+
+function laneIsFree({ avenue }: Roads, car: AvenueCar): boolean {
+  // Of two that wait at one place the first goes first; else they would wait for each other for good.
+  const inTheWay = (other: AvenueCar): boolean => !other.wait || other.id < car.id;
+  return !avenue.some((other) => sameLane(car, other) && inTheWay(other) && Math.abs(other.z - car.z) < 16);
+}
+
+/** `spread`: anywhere on the avenue, more of them near the viewer, instead of at its lane's beginning. */
+function newCar(roads: Roads, sight: Sight, spread: boolean): AvenueCar {
+  const { random } = roads;
+  const [away, inner] = [random() < 0.5, random() < 0.5];
+  const kind = inner && random() < 0.18 ? 'bus' : oneOf(random, CAR_PAINTS);
+  const v = kind === 'bus' ? between(random, 7, 9) : between(random, 9, 13);
+  const x = (away ? 1 : -1) * (inner ? 3 : 7) + between(random, -0.2, 0.2);
+  const vehicle: Vehicle = { kind, x, z: 0, hx: 0, hz: away ? -1 : 1, v };
+  const near = nearEnd(vehicle, sight);
+  const car: AvenueCar = { ...vehicle, id: ++roads.made, away, near, v0: v, z0: 0, wait: false };
+  car.z = near - (near - FAR_END) * random() ** 2;
+  if (!spread || !laneIsFree(roads, car)) car.z = away ? near : FAR_END;
+  car.wait = !laneIsFree(roads, car);
+  car.z0 = car.z;
+  return car;
+}
+
+function speedOf({ avenue }: Roads, car: AvenueCar): number {
+  const gapTo = (other: AvenueCar): number => (other.z - car.z) * car.hz;
+  const [leader] = avenue
+    .filter((other) => sameLane(car, other) && !other.wait && gapTo(other) > 0 && gapTo(other) < 18)
+    .toSorted((a, b) => gapTo(a) - gapTo(b));
+  return leader ? Math.min(car.v0, leader.v * (gapTo(leader) < 11 ? 0.8 : 1)) : car.v0;
+}
+
+export function stepAvenue(roads: Roads, sight: Sight, power: number, dt: number): void {
+  const { avenue } = roads;
+  const { f, gx, gy } = sight.cam;
+  const key = [f, gx, gy, sight.height].map(Math.round).join();
+  if (key !== roads.filledFor) avenue.length = 0;
+  roads.filledFor = key;
+  const wanted = power >= 1.5 ? 16 : power > 0 ? 12 : 5;
+  const spread = avenue.length === 0;
+  while (avenue.length < wanted) avenue.push(newCar(roads, sight, spread));
+  avenue.length = wanted;
+
+  for (const [slot, car] of avenue.entries()) {
+    car.wait &&= !laneIsFree(roads, car);
+    if (car.wait) continue;
+    car.v = speedOf(roads, car);
+    car.z += car.hz * car.v * dt;
+    if (car.z < FAR_END - 2 || car.z > car.near + 1) avenue[slot] = newCar(roads, sight, false);
+  }
+}
+
+/** Slowly, since the arch shows only a short stretch of the street. */
+export function stepStreet(roads: Roads, power: number, dt: number): void {
+  const { random, street } = roads;
+  roads.arrival -= dt;
+  if (roads.arrival <= 0 && street.length < 2) {
+    const hx = random() < 0.55 ? 1 : -1;
+    const [x, z] = [-12 * hx, hx > 0 ? -20.3 : -24.2];
+    if (!street.some((other) => other.z === z && Math.abs(other.x - x) < 9))
+      street.push({ kind: oneOf(random, CAR_PAINTS), x, z, hx, hz: 0, v: between(random, 3.6, 5.4) });
+    roads.arrival = power >= 1.5 ? between(random, 3, 9) : between(random, 5, 16);
+  }
+  for (const car of street) car.x += car.hx * car.v * dt;
+  roads.street = street.filter(({ x }) => Math.abs(x) < 13);
+}

@@ -1,0 +1,156 @@
+/** Draws one vehicle in the wallpaper's perspective, lit as the pictures are. */
+import { lerp, mix, rgb, type Rgb } from '../../scene/colours';
+import type { Point } from '../../scene/projection';
+import { type Pen, rgba } from '../../sky/brush';
+import { TURN } from '../../sky/chance';
+import { polygon, polyline } from '../life/strokes';
+import type { Camera } from '../pictured/fit';
+import {
+  type Face,
+  inWorld,
+  modelOf,
+  NEAR_PLANE,
+  type Outline,
+  outlineOf,
+  PAINTS,
+  TAXI_SIGN,
+  turned,
+  type Vehicle,
+} from './models';
+
+export interface Lighting {
+  mode: 'sun' | 'dull' | 'night';
+  /** Toward the sun, one long. */
+  sun: Point;
+  wet: boolean;
+  dark: number;
+}
+
+const BUS_GLASS: Rgb = [26, 32, 42];
+const CAR_GLASS: Rgb = [24, 30, 40];
+const LAMP_COLOURS = { back: ['#8c1a16', '#ff4a32'], front: ['#d8d8d0', '#fff6dc'] } as const;
+
+const dot = (a: Point, b: Point): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+
+export const lampsOn = ({ mode, wet }: Lighting): boolean => mode === 'night' || wet;
+
+/** Paint takes the light that falls on it; glass mirrors the sky, the more the flatter it lies. */
+function shade(paint: Rgb, normal: Point, { mode, sun, dark }: Lighting, glass = false): string {
+  const up = Math.max(0, normal[1]);
+  if (glass) return rgb(mix(paint, mode === 'night' ? '#3a3630' : '#9db4cc', (0.1 + 0.35 * up) * (1 - 0.6 * dark)));
+  const direct = mode === 'sun' ? 0.5 * Math.max(0, dot(normal, sun)) : 0;
+  const light = { sun: 0.55 + 0.2 * up, dull: 0.62 + 0.3 * up, night: 0.2 + 0.2 * up }[mode] + direct;
+  const cast = mode === 'night' ? mix(paint, '#e0a860', 0.2) : paint;
+  return rgb(mix(mix([0, 0, 0], cast, light), '#121a28', 0.42 * dark));
+}
+
+/** A window within its face. */
+function pane(outline: Outline, across: number): Outline {
+  const mean = (axis: 0 | 1): number => outline.reduce((sum, point) => sum + point[axis], 0) / outline.length;
+  const inward = (at: number): number => (outline.length === 4 ? (at < 2 ? 0.06 : 0.16) : 0.1);
+  return outline.map(([x, y], at) => [lerp(x, mean(0), across), lerp(y, mean(1), inward(at))]);
+}
+
+/** A rectangle that stands across the vehicle at `z`, and one that runs along it at `x`. */
+const across = (z: number, from: number, to: number, low: number, high: number): Point[] => [
+  [from, low, z],
+  [to, low, z],
+  [to, high, z],
+  [from, high, z],
+];
+const along = (x: number, from: number, to: number, low: number, high: number): Point[] =>
+  across(x, from, to, low, high).map(([z, y]) => [x, y, z]);
+
+export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: Lighting): void {
+  const { body, cabin, axles, wheel, halfTrack, halfLength, lamps } = modelOf(vehicle);
+  const [bus, night] = [vehicle.kind === 'bus', lighting.mode === 'night'];
+  const world = (point: Point): Point => inWorld(vehicle, point);
+  const origin = world([0, 0, 0]);
+  const perMetre = cam.D(origin) < NEAR_PLANE ? 40 : cam.P(origin)[2];
+  if (perMetre < 0.2) return;
+
+  /** With an edge in its own colour, so that faces meet without a seam. */
+  function fill(colour: string, outline: Outline): void {
+    if (outline.length < 3) return;
+    polygon(pen, colour, ...outline.flat());
+    pen.strokeStyle = colour;
+    pen.lineWidth = perMetre > 6 ? 0.6 : 0.35;
+    pen.stroke();
+  }
+  const seen = (points: readonly Point[]): Outline => outlineOf(cam, points.map(world));
+  const paint = (colour: string, points: readonly Point[]): void => fill(colour, seen(points));
+  const lit = (colour: Rgb, normal: Point, glass = false): string =>
+    shade(colour, turned(vehicle, normal), lighting, glass);
+  function facesEye({ centre, normal }: Pick<Face, 'centre' | 'normal'>): boolean {
+    const outward = turned(vehicle, normal);
+    return dot(outward, cam.eye) > dot(outward, world(centre));
+  }
+
+  function drawShadow(): void {
+    const { sun, mode } = lighting;
+    const cast = 0.45 / Math.max(0.3, sun[1]);
+    const [wide, long] = [halfTrack + 0.12, halfLength + 0.12];
+    const footprint = across(0, -wide, wide, -long, long).map(([x, z]) => world([x, 0.01, z]));
+    const outline = outlineOf(
+      cam,
+      footprint.map(([x, y, z]) => [x - cast * sun[0], y, z - cast * sun[2]]),
+    );
+    polygon(pen, rgba('0, 0, 0', mode === 'sun' ? 0.32 : 0.2), ...outline.flat());
+  }
+
+  function drawWheel(side: number, z: number): void {
+    if (!facesEye({ centre: [side * halfTrack, wheel, z], normal: [side, 0, 0] })) return;
+    const octagon = (out: number, radius: number): Point[] =>
+      Array.from({ length: 8 }, (_, n) => [
+        side * (halfTrack + out),
+        wheel + radius * Math.sin((n * TURN) / 8),
+        z + radius * Math.cos((n * TURN) / 8),
+      ]);
+    paint('#111214', octagon(0.02, wheel));
+    if (perMetre > 4) paint(night ? '#2a2b2e' : '#8a8d92', octagon(0.03, 0.45 * wheel));
+  }
+
+  function dressEnd(end: 'back' | 'front'): void {
+    const z = (end === 'back' ? -1 : 1) * (halfLength + 0.02);
+    if (bus) {
+      paint(lit(BUS_GLASS, [0, 0.35, 0], true), across(z, -1.1, 1.1, end === 'front' ? 1.2 : 1.9, 2.72));
+      paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
+    } else {
+      paint('#16171a', across(z, -0.86, 0.86, 0.28, 0.4));
+      paint('#e8e8e0', across(z, -0.25, 0.25, 0.42, 0.53));
+    }
+    const [[x, y], [wide, high]] = [lamps[end], lamps.size];
+    const colour = LAMP_COLOURS[end][lampsOn(lighting) ? 1 : 0];
+    for (const at of [-x, x]) paint(colour, across(z, at - wide, at + wide, y - high, y + high));
+  }
+
+  function dressBusSide({ normal }: Face): void {
+    const x = Math.sign(normal[0]) * halfTrack;
+    paint(night ? 'rgb(214, 182, 120)' : lit(BUS_GLASS, normal, true), along(x, -5.2, 4.7, 1.55, 2.68));
+    paint('rgba(150, 32, 30, 0.85)', along(x, -halfLength, halfLength, 0.62, 0.8));
+  }
+
+  function drawPole(x: number): void {
+    const ends = [world([x, 3.1, -1.4]), world([x, 6.28, -5.6])];
+    if (ends.some((end) => cam.D(end) < NEAR_PLANE)) return;
+    const colour = night ? 'rgba(30, 30, 32, 0.9)' : 'rgba(40, 40, 44, 0.95)';
+    polyline(pen, colour, Math.max(0.6, 0.06 * perMetre), ...outlineOf(cam, ends).flat());
+  }
+
+  pen.lineJoin = 'round';
+  if (!night) drawShadow();
+  for (const side of [-1, 1]) for (const z of axles) drawWheel(side, z);
+  for (const face of body.filter(facesEye)) {
+    paint(lit(PAINTS[vehicle.kind], face.normal), face.corners);
+    if (face.side === 'back' || face.side === 'front') dressEnd(face.side);
+    else if (bus && face.side !== 'top') dressBusSide(face);
+  }
+  for (const { side, corners, normal } of cabin.filter(facesEye)) {
+    const outline = seen(corners);
+    fill(lit(PAINTS[vehicle.kind], normal), outline);
+    if (side !== 'top') fill(lit(CAR_GLASS, normal, true), pane(outline, normal[0] ? 0.13 : 0.1));
+  }
+  for (const { corners, normal } of vehicle.kind === 'taxi' ? TAXI_SIGN.filter(facesEye) : [])
+    paint(night ? '#ffd860' : lit([240, 200, 60], normal), corners);
+  if (bus) for (const x of [-0.3, 0.3]) drawPole(x);
+}

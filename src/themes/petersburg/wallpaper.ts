@@ -1,0 +1,77 @@
+/** The scene on screen: baked again when its order changes, kept while new pictures load, and faded into the next. */
+import { i18n } from '../../foundation/i18n';
+import { createOven } from '../scene/oven';
+import type { Stage } from '../stage/painter';
+import { createSurface, type Surface } from '../stage/surfaces';
+import { bake, createTrays, emptyTrays } from './bake';
+import type { Order } from './order';
+import { loadSpray } from './pictured/graffiti';
+import { lay, type Scene } from './scene';
+import { album, needs, sourceOf, supplied } from './supply';
+
+export const SHARPEST = 1.5;
+const FADE_MS = 450;
+
+/** What a person would see as a cut, if it changed at once. */
+const looksOf = ({ wall, variant, pictured, drawn }: Scene): string => [wall, variant, !pictured, !drawn].join();
+const sameSize = (a: Order, b: Order): boolean => a.width === b.width && a.height === b.height;
+
+export function createWallpaper(stage: Stage, screen: Surface) {
+  const oven = createOven();
+  const trays = createTrays(SHARPEST);
+  const before = createSurface(0, 0, SHARPEST);
+  let scene: Scene | null = null;
+  let fadeBegan: number | null = null;
+  /** The language whose letters of the spray font are there. */
+  let sprayed = '';
+
+  function refresh(): void {
+    oven.hurry();
+    stage.kick();
+  }
+
+  async function fetchSpray(lang: string): Promise<void> {
+    await loadSpray();
+    sprayed = lang;
+    refresh();
+  }
+
+  function rebake(order: Order, waiting: boolean, now: number): void {
+    if (order.graffiti && sprayed !== i18n.lang) void fetchSpray(i18n.lang);
+    if (waiting) void supplied(album, needs(order)).then(refresh);
+    const old = scene;
+    if (waiting && old?.pictured && old.wall === order.wall && sameSize(old, order)) return;
+    scene = bake(order, trays, album);
+    stage.mark({ 'data-place': 'live' });
+    if (!old || stage.reduced || !sameSize(old, order) || looksOf(old) === looksOf(scene)) return;
+    before.resize(order.width, order.height);
+    lay(before.ctx, screen);
+    fadeBegan = now;
+  }
+
+  /** In every frame. Answers whether the scene may have changed. */
+  function check(order: Order, now: number): boolean {
+    const source = sourceOf(album, needs(order));
+    const key = [JSON.stringify(order), source, ...(order.graffiti ? [i18n.lang, sprayed] : [])].join('|');
+    return oven.check(now, key, () => rebake(order, source === 'none', now));
+  }
+
+  function drawFade(now: number): void {
+    if (fadeBegan === null) return;
+    const share = (now - fadeBegan) / FADE_MS;
+    if (share >= 1 || stage.reduced) {
+      fadeBegan = null;
+      return before.resize(0, 0);
+    }
+    screen.ctx.globalAlpha = 1 - share ** 2;
+    lay(screen.ctx, before);
+    screen.ctx.globalAlpha = 1;
+  }
+
+  function remove(): void {
+    emptyTrays(trays);
+    before.resize(0, 0);
+  }
+
+  return { oven, check, drawFade, refresh, remove, scene: () => scene, fading: () => fadeBegan !== null };
+}

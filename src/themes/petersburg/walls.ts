@@ -1,0 +1,40 @@
+/** The six wallpapers, and which page shows which. Names are phrases to translate. */
+import type { Wall } from './pictures';
+
+export const WALLS: readonly (readonly [id: Wall, name: string])[] = [
+  ['neva', 'Набережная'],
+  ['bridge', 'Мосты'],
+  ['palace', 'Дворцовая площадь'],
+  ['spas', 'Спас на Крови'],
+  ['nevsky', 'Невский проспект'],
+  ['yard', 'Двор-колодец'],
+];
+
+export const TAB_WALLS: Readonly<Record<string, Wall>> = {
+  overview: 'neva',
+  portfolio: 'palace',
+  assets: 'bridge',
+  operations: 'nevsky',
+  analytics: 'spas',
+  voice: 'yard',
+  settings: 'neva',
+  themes: 'neva',
+  'set-look': 'neva',
+  'set-money': 'neva',
+  'set-quotes': 'neva',
+  'set-portfolio': 'neva',
+  'set-about': 'neva',
+};
+
+const BY_VIEW = new Map(Object.entries(TAB_WALLS));
+
+/** A stored name may be any text. */
+export const knownWall = (name: string): Wall => WALLS.find(([id]) => id === name)?.[0] ?? 'neva';
+
+export function wallOf(view: string, { wall, perTab }: { wall: string; perTab: boolean }): Wall {
+  return (perTab ? BY_VIEW.get(view) : undefined) ?? knownWall(wall);
+}
+
+/** Ships sail here, the torches burn, and the noon gun is in sight. */
+export const onTheNeva = (wall: Wall): boolean => wall === 'neva' || wall === 'bridge';
+export const hasWater = (wall: Wall): boolean => onTheNeva(wall) || wall === 'spas';

@@ -1,0 +1,86 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createAlbum } from './album';
+import { hex, mix, type Rgb } from './colours';
+import { chooseInks, type Inks, type Look, luminance } from './inks';
+import { createOven } from './oven';
+import { seeded } from './seeded';
+import { burst, type Fireworks, type Spark, stepSparks } from './sparks';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('the seeded generator is the plain congruential one, also for large seeds; 0 counts as 1', () => {
+  expect(seeded(0)() * 2 ** 32).toBe(1_015_568_748);
+  expect(seeded(2 ** 32 - 1)() * 2 ** 32).toBe(1_012_239_698);
+});
+
+test('a changed key bakes at once, then waits its turn and says when that is; a hurry doesn’t wait', () => {
+  const [oven, bake] = [createOven(), vi.fn<() => void>()];
+  expect([oven.check(0, 'a', bake), oven.check(100, 'b', bake), oven.dueAt()]).toEqual([true, false, 1500]);
+  expect([oven.check(1500, 'b', bake), oven.check(9000, 'b', bake), oven.dueAt()]).toEqual([true, false, null]);
+  oven.check(9001, 'c', bake);
+  oven.hurry();
+  oven.check(9002, 'd', bake);
+  expect(bake).toHaveBeenCalledTimes(4);
+});
+
+test.each([
+  { width: 980, missing: /^$/, standing: 'ready', asked: ['x/hd/a.webp'] },
+  { width: 979, missing: /^$/, standing: 'ready', asked: ['x/a.webp'] },
+  { width: 980, missing: /hd/, standing: 'ready', asked: ['x/hd/a.webp', 'x/a.webp'] },
+  { width: 980, missing: /a/, standing: 'failed', asked: ['x/hd/a.webp', 'x/a.webp'] },
+])('at $width px without $missing a picture ends $standing, and is never asked for again', async (each) => {
+  const asked: string[] = [];
+  class Picture extends EventTarget {
+    set src(path: string) {
+      asked.push(path);
+      queueMicrotask(() => this.dispatchEvent(new Event(each.missing.test(path) ? 'error' : 'load')));
+    }
+  }
+  vi.stubGlobal('Image', Picture);
+  vi.stubGlobal('innerWidth', each.width);
+  const album = createAlbum('x');
+  expect([album.standing(['a']), album.get('a')]).toEqual(['loading', null]);
+  await album.settled(['a']);
+  expect([album.standing(['a']), album.get('a') !== null]).toEqual([each.standing, each.standing === 'ready']);
+  expect(asked).toEqual(each.asked);
+});
+
+test('the oldest sparks make room, and all go out in the end', () => {
+  const kind: Fireworks = { count: 46, most: 100, speed: [60, 120], gravity: 60 };
+  const sparks: Spark[] = [];
+  for (const x of [1, 2, 3]) burst(sparks, kind, seeded(x), x, 0, [hex('#ff0000'), hex('#ffffff')]);
+  expect([1, 2, 3].map((from) => sparks.filter(({ x }) => x === from).length)).toEqual([8, 46, 46]);
+  expect([stepSparks(sparks, kind, 1).length, stepSparks(sparks, kind, 0.8).length]).toEqual([100, 0]);
+});
+
+const inks = (text: string, text2: string, gain: string, loss: string, scrim: string): Inks => ({
+  text: hex(text),
+  text2: hex(text2),
+  'pos-text': hex(gain),
+  'neg-text': hex(loss),
+  scrim: hex(scrim),
+});
+const LOOKS = {
+  dark: inks('#f5efe3', '#bdc5d2', '#5ccba8', '#f67f76', '#0b121e'),
+  light: inks('#182436', '#46536a', '#096c52', '#af3127', '#eeefe9'),
+};
+
+test.each<[string, string[], Look, Look]>([
+  ['a night in the light look', ['#060a14', '#151d33'], 'light', 'dark'],
+  ['noon in the dark look, with a tower', ['#8fadd0', '#dce5ee', '#7a6a48'], 'dark', 'light'],
+  ['a night with the sun’s disc', ['#0b1222', '#0b1222', '#151d33', '#fff6d6'], 'dark', 'dark'],
+])('%s takes the inks that suit the sky, and no more scrim than they need', (_, sky, own, wanted) => {
+  const behind = sky.map(hex);
+  const { look, haze } = chooseInks(LOOKS, { head: behind, total: behind }, own);
+  const { scrim, ...written } = LOOKS[look];
+  function weakest(strength: number): number {
+    const ratio = (ink: Rgb, ground: Rgb): number => {
+      const [a, b] = [luminance(...ink) + 0.05, luminance(...mix(ground, scrim, strength)) + 0.05];
+      return Math.max(a / b, b / a);
+    };
+    return Math.min(...Object.values(written).flatMap((ink) => behind.map((ground) => ratio(ink, ground))));
+  }
+  expect(look).toBe(wanted);
+  expect(weakest(haze)).toBeGreaterThanOrEqual(4.5);
+  expect(haze === 0 || weakest(haze - 0.12) < 4.5).toBe(true);
+});

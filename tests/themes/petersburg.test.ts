@@ -1,0 +1,76 @@
+/** The living Petersburg: its wallpapers, its splash, and what stands in when its pictures don't come. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { invest } from './skins';
+
+declare const QZ: Required<Namespace>;
+
+const PHONE = { width: 390, height: 700, city: true, reducedMotion: true };
+const fetched = (page: Page): Promise<string> =>
+  page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .map(({ name }) => name)
+      .join(),
+  );
+
+async function shows(page: Page, wall: string, how: 'd3' | 'drawn' = 'd3'): Promise<void> {
+  await page.waitForFunction(
+    ([name, flag]) => {
+      const state: Record<string, unknown> = QZ.spb.state();
+      return state[flag] && String(state['sceneKey']).includes(`"${name}"`);
+    },
+    [wall, how] as const,
+  );
+}
+
+test('each tab has its wallpaper until a person picks one for all; the drawn city is never fetched', async () => {
+  const page = await open(PHONE);
+  await invest(page);
+  await shows(page, 'neva');
+  expect(await page.getAttribute('html', 'data-place')).toBe('live');
+  await page.evaluate(() => QZ.app.go('analytics'));
+  await shows(page, 'spas');
+
+  await page.evaluate(() => QZ.app.go('themes'));
+  expect(await page.textContent('.th-tab-walls')).toContain('Операции · Невский проспект');
+  await page.click('[data-th-perTab]');
+  await page.click('[data-th-wall=yard]');
+  await shows(page, 'yard');
+  await page.waitForFunction(() => {
+    const pictures = [...document.querySelectorAll<HTMLCanvasElement>('[data-wthumb] canvas')];
+    return new Set(pictures.map((picture) => picture.toDataURL())).size === 6;
+  });
+  await page.click('[data-th-src=fixed]');
+  await page.click('[data-th-pick=storm]');
+  await page.evaluate(() => QZ.app.go('overview'));
+  await page.waitForSelector('#kpi-total[data-tag="ДЕРЖИСЬ"]');
+  expect(await page.evaluate(() => QZ.spb.state())).toMatchObject({ wall: 'yard', drops: 0, cur: { cloud: 1 } });
+  expect(await fetched(page)).not.toMatch(/\/city-/);
+});
+
+test('with every picture refused, each wallpaper is drawn and lives', async () => {
+  const page = await open({ ...PHONE, expected: /spb3d/ });
+  await page.route(/spb3d/, (route) => route.abort());
+  await page.reload();
+  await page.waitForSelector('#spb-back');
+  for (const [n, [wall]] of (await page.evaluate(() => QZ.spb.WALLS)).entries()) {
+    const settings = { wall, perTab: false, src: 'fixed', fixed: n % 2 ? 'storm' : 'gold', time: 'night' };
+    await page.evaluate((chosen) => (Object.assign(QZ.spb.cfg(), chosen), QZ.spb.apply()), settings);
+    await shows(page, wall, 'drawn');
+  }
+  expect(await fetched(page)).toMatch(/\/city-/);
+});
+
+test('the splash is a white night in the light look too, with a line about the city', async () => {
+  const page = await open({ ...PHONE, theme: 'light', globals: { QZ_SPLASH_MS: 60_000 } });
+  // The bridge's lamps are the only bright thing in it.
+  await page.waitForFunction(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.spb-splash canvas');
+    const pixels = canvas?.getContext('2d')?.getImageData(0, canvas.height / 2, canvas.width, canvas.height / 4);
+    return pixels?.data.some((value, at) => at % 4 === 1 && value > 220);
+  });
+  expect(await page.$eval('.spb-quote', (quote) => getComputedStyle(quote).color)).toBe('rgb(245, 239, 227)');
+});
