@@ -5,14 +5,8 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pressesOf } from '../kit/presses';
+import { REPORT_REASONS } from '../kit/reasons';
 import './report.css';
-
-const REPORT_REASONS = [
-  ['spam', 'Спам или реклама'],
-  ['abuse', 'Оскорбления'],
-  ['fraud', 'Мошенничество'],
-  ['other', 'Другое'],
-] as const;
 
 /** The sheet closes when `send` has succeeded, and stays with the chosen reason when it fails. */
 export function reportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {

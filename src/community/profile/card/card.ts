@@ -1,23 +1,19 @@
 /** The card of one person in the community. */
 import { server } from '../../../account/server';
 import { waiting, warning } from '../../../account/sheets/pieces';
-import { type View, views } from '../../../app/views';
+import { views } from '../../../app/views';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { pressesOf } from '../../kit/presses';
-import type { Feed, FeedItem, ProfileRecord, PublicProfile } from '../../rules/records';
+import type { ProfileRecord, PublicProfile } from '../../rules/records';
+import type { voice } from '../../voice';
 import { favSheet } from '../coins/sheet';
 import { editSheet } from '../editor/editor';
 import { bareCard, cardHtml } from './markup';
 import { ratingHelp } from './rating-help';
 import { reportProfile } from './report';
 import { Writings } from './writings';
-
-/** The feeds show people, so they stand above this room. */
-interface Feeds extends View {
-  open(item: FeedItem, feed: Feed): unknown;
-}
 
 export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
   return id ? openCard(id, mine || server.user()?.id === id) : undefined;
@@ -64,7 +60,7 @@ function openCard(id: string, own: boolean): Sheet {
   function openItem(itemId: string): void {
     const item = writings.item(itemId);
     ui.haptic();
-    if (item) (views['voice'] as Feeds | undefined)?.open(item, item.feed ?? writings.tab);
+    if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? writings.tab);
   }
 
   const presses = pressesOf({

@@ -4,13 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { needAccount } from '../../kit/need-account';
-
-const REASONS = [
-  ['spam', 'Спам или реклама'],
-  ['abuse', 'Оскорбления'],
-  ['fraud', 'Мошенничество'],
-  ['other', 'Другое'],
-] as const;
+import { REPORT_REASONS } from '../../kit/reasons';
 
 export function reportProfile(id: string): void {
   if (needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) return;
@@ -37,7 +31,7 @@ export function reportProfile(id: string): void {
       ),
     ),
     stack: true,
-    buttons: REASONS.map(([reason, text]) => ({
+    buttons: REPORT_REASONS.map(([reason, text]) => ({
       text: T(text),
       onClick: (sheet: Sheet, button: HTMLButtonElement) => void send(reason, sheet, button),
     })).toReversed(),

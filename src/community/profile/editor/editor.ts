@@ -1,6 +1,5 @@
 /** The sheet in which the owner changes the profile. What is typed goes into `edits` at once, so no redraw loses it. */
 import { cancelled } from '../../../account/client/requests';
-import { codeOf } from '../../../account/failure';
 import { server } from '../../../account/server';
 import { errorLine, waiting, warning } from '../../../account/sheets/pieces';
 import { codeProblem } from '../../../account/sheets/rules';
@@ -21,6 +20,7 @@ import { dropDraft, keepDraft, takeDraft } from './draft';
 import { type Changes, changesOf, chooseSticker, type Edits, editsOf, nameProblem, wordsOf } from './edits';
 import { whyShut } from './look-picker';
 import { codeHtml, type CodeStep, formHtml } from './markup';
+import { agreesToName, failureText, savedText } from './messages';
 import { pickPhoto } from './photo';
 
 export interface EditorOptions {
@@ -32,20 +32,6 @@ export interface EditorOptions {
 
 const DRAFT_MS = 400;
 const FOCUS_MS = 80;
-
-function failureText(error: unknown): string {
-  return (!codeOf(error) && error instanceof Error && error.message) || server.errorText(error);
-}
-
-function savedText(before: ProfileRecord, sent: Changes, { nick: n = '' }: ProfileRecord): string {
-  if (!before.nick) return T('Профиль создан: {n}', { n });
-  return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
-}
-
-function agreesToName(n: string): Promise<boolean> {
-  const text = T('Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.');
-  return ui.confirm(T('Имя «{n}»', { n }), text, T('Сохранить'));
-}
 
 class Editor {
   private readonly edits: Edits & { code: string };

@@ -1,0 +1,95 @@
+/** A profile between its owner and a guest, against the real server. */
+import type { Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
+import { admin } from '../../server/admin/commands';
+import type { Namespace } from '../../src/foundation/qz';
+import { press, sheet, tells, type } from '../account/sign-in-steps';
+import { newAccount } from '../accounts';
+import { open } from '../browser';
+import { said } from '../settings/steps';
+
+declare const QZ: Required<Namespace>;
+
+const HOSTILE = '"><img src=x onerror=alert(1)></textarea><b>&amp;';
+
+async function choosePhoto(page: Page): Promise<void> {
+  const wide = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } });
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Выбрать фото')]);
+  await chooser.setFiles({ name: 'me.png', mimeType: 'image/png', buffer: wide });
+  await said(page, 'Фото обновлено');
+}
+
+function earn(page: Page, qty: number): Promise<unknown> {
+  return page.evaluate((dollars) => {
+    const asset = QZ.engine.ensureBuiltin('USDT')?.id;
+    QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset, qty: dollars, price: 1 });
+    return QZ.app.afterDataChange();
+  }, qty);
+}
+
+test('a member chooses name, photo and look, shows and hides the deposit, and appeals a ban', async () => {
+  const dataDir = inject('dataDir');
+  const command = (...words: string[]) => admin({ dataDir, simulated: true }, words);
+  const { token, user, key } = await newAccount({ address: inject('address'), dataDir });
+  const storage = { 'qz-aux-qz-account': { token, user, key } };
+  const [owner, guest] = await Promise.all([
+    open({ width: 390, reducedMotion: true, storage, path: '#settings' }),
+    open({ reducedMotion: true }),
+  ]);
+  async function look(): Promise<string> {
+    await guest.evaluate((id) => void QZ.profile.viewSheet(id), user.id);
+    await tells(guest, 'Идей пока нет');
+    return sheet(guest).innerText();
+  }
+
+  await earn(owner, 500);
+  await owner.click('[data-s="account"]');
+  await type(owner, { nick: 'Ida_Faces', about: HOSTILE });
+  await choosePhoto(owner);
+  await press(owner, 'Пузыри');
+  await said(owner, 'Откроется на звании «Креветка» — ещё 30 рейтинга');
+  for (const choice of ['Росток', 'Неон', 'Добавить']) await press(owner, choice);
+  await sheet(owner).locator('[data-favpick="ETH"]').click();
+  await press(owner, 'Готово');
+  await sheet(owner).getByRole('switch').click();
+  await press(owner, 'Сохранить');
+  await tells(owner, 'Имя «Ida_Faces»');
+  await press(owner, 'Сохранить');
+  await said(owner, 'Профиль создан: Ida_Faces');
+
+  expect(await look()).toContain(HOSTILE);
+  const card = sheet(guest);
+  expect(await card.locator('.pv-name .nm-anim, .fav-chip b, .pv-deposit b').allInnerTexts()).toEqual([
+    'Ida_Faces',
+    '500 $',
+    'ETH',
+  ]);
+  expect(await card.locator('.fx-sprout').count()).toBe(1);
+  const photo = card.locator('.av-ring img');
+  await expect
+    .poll(() => photo.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight]))
+    .toEqual([200, 200]);
+
+  await earn(owner, 250);
+  await expect.poll(look).toContain('750 $');
+
+  command('ban', 'Ida_Faces', 'forever', HOSTILE);
+  await press(owner, 'Настройки профиля');
+  await press(owner, 'Обжаловать');
+  await tells(owner, `навсегда: ${HOSTILE}`);
+  await sheet(owner).locator('textarea').fill(HOSTILE);
+  await press(owner, 'Отправить');
+  await tells(owner, 'На рассмотрении');
+  command('reject', 'Ida_Faces', HOSTILE);
+  await press(owner, 'Закрыть');
+  await press(owner, 'Обжаловать');
+  await tells(owner, 'Блокировка оставлена');
+  expect(await sheet(owner).locator('.pv-text').allInnerTexts()).toEqual([HOSTILE, HOSTILE]);
+  await press(owner, 'Закрыть');
+
+  await sheet(owner).getByRole('switch').click();
+  await press(owner, 'Сохранить');
+  await said(owner, 'Профиль сохранён');
+  const last = await look();
+  expect([last.includes('Размер депозита'), last.includes('запрещено писать')]).toEqual([false, true]);
+});
