@@ -1,0 +1,115 @@
+/** The stadium on the page: its score, its still picture, its bakes, and what it does without its pictures. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { LiveView } from '../../src/diary/types';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { invest, tune, wear } from './skins';
+
+declare const QZ: Required<Namespace>;
+
+const FOOTBALL = { skin: 'football', draws: 'always' } as const;
+const SMALL = { width: 390, height: 600, skin: 'standard' } as const;
+
+const state = (page: Page) => page.evaluate(() => QZ.fb.state());
+const bakes = async (page: Page) => (await state(page)).stats?.bakes ?? NaN;
+const picture = (page: Page) => page.$eval('#fb-back', (canvas: HTMLCanvasElement) => canvas.toDataURL());
+
+async function setChange(page: Page, ret: number): Promise<void> {
+  await page.evaluate((change) => QZ.fb.onLive({ ret: change } as LiveView), ret);
+}
+
+const setPower = (page: Page, power: string): Promise<void> =>
+  page.evaluate((chosen) => {
+    QZ.fb.cfg().power = chosen;
+    QZ.fb.apply();
+  }, power);
+
+async function stopTime(page: Page): Promise<void> {
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+}
+
+test('the score stands under the total until it is switched off on the themes page', async () => {
+  const page = await open(SMALL);
+  await invest(page);
+  expect(await page.evaluate(() => performance.getEntries().filter(({ name }) => name.includes('fb3d')))).toEqual([]);
+  await wear(page, FOOTBALL);
+  const counts = await page.evaluate(() => {
+    const { live } = QZ.app;
+    const [real, rows] = [QZ.engine.assetRows, live ? QZ.engine.assetRows(live) : []];
+    const coin = rows.find(({ asset }) => asset.kind === 'market');
+    const changes = [0.02, 0.0006, 0.0004, null, -0.01];
+    QZ.engine.assetRows = (view) => (coin ? changes.map((dayPct) => ({ ...coin, dayPct })) : real(view));
+    QZ.app.refreshLive();
+    return QZ.fb.score(live);
+  });
+  expect(counts).toEqual({ up: 2, down: 1 });
+  await page.waitForSelector('#kpi-total .fb-score[aria-label="Растут 2, падают 1"]');
+
+  await page.evaluate(() => QZ.app.go('themes'));
+  await page.click('[data-th-time="evening"]');
+  await expect.poll(async () => (await state(page)).pics, { timeout: 10_000 }).toBe('stadium-night,stadium-day');
+  await page.click('[data-th-score]');
+  await page.evaluate(() => QZ.app.go('overview'));
+  await page.waitForSelector('#kpi-total .sum');
+  expect(await page.locator('.fb-score').count()).toBe(0);
+});
+
+test('a new figure is no bake, a resize wakes the stadium for one, and a goal is not frozen', async () => {
+  const page = await open({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 } });
+  await wear(page, FOOTBALL);
+  await tune(page, { fixed: 'clouds', time: 'night' });
+  // No tick of the market writes its own figure on the big screen.
+  await page.evaluate(() => Object.assign(QZ, { emit() {} }));
+  await page.waitForFunction(() => QZ.fb.ready() && QZ.fb.state().ready && QZ.fb.state().pics === 'stadium-night');
+  await stopTime(page);
+  await page.clock.runFor(2000);
+  const [before, atRest] = [await bakes(page), await picture(page)];
+  await setChange(page, -0.0042);
+  await page.clock.runFor(100);
+  expect([await bakes(page), (await picture(page)) === atRest]).toEqual([before, false]);
+
+  await page.evaluate(() => QZ.fb.goal());
+  // The frame budget may slow the play down.
+  await expect
+    .poll(() => page.clock.runFor(1000).then(() => state(page)), { timeout: 20_000 })
+    .toMatchObject({ celebrate: true, confetti: 70 });
+  await setPower(page, 'off');
+  await setChange(page, 0);
+  expect((await picture(page)) === atRest, 'the still picture is the stadium at rest').toBe(true);
+
+  await setPower(page, 'normal');
+  for (const height of [700, 800]) {
+    await page.setViewportSize({ width: 390, height });
+    await page.evaluate(() => dispatchEvent(new Event('resize')));
+    await page.clock.runFor(100);
+  }
+  const stretched = await bakes(page);
+  await page.clock.runFor(1600);
+  expect(await bakes(page)).toBe(stretched + 1);
+});
+
+test('with every picture refused the match is played on grass, and nothing is baked again for them', async () => {
+  const page = await open({ width: 1000, height: 600, skin: 'standard', expected: /fb3d/ });
+  const asked: string[] = [];
+  await page.route('**/img/fb3d/**', (route) => {
+    asked.push(route.request().url().split('fb3d/')[1] ?? '');
+    return route.abort();
+  });
+  await page.evaluate(() => Object.assign(QZ.fb.cfg(), { src: 'fixed', fixed: 'clouds', time: 'day' }));
+  await wear(page, FOOTBALL);
+  await page.waitForSelector('html[data-place="live"]');
+  await expect.poll(() => asked.toSorted()).toEqual(['hd/stadium-day.webp', 'players.webp', 'stadium-day.webp']);
+  await stopTime(page);
+  await page.clock.runFor(3000);
+  const settled = await bakes(page);
+  for (const play of ['card', 'shot'] as const) {
+    await page.evaluate((kind) => QZ.fb[kind](), play);
+    await page.clock.runFor(4000);
+  }
+  const grass = await page.$eval('#fb-back', (canvas: HTMLCanvasElement) => [
+    ...(canvas.getContext('2d')?.getImageData(5, 590, 1, 1).data ?? []),
+  ]);
+  expect([grass, await bakes(page), asked.length]).toEqual([[0x2a, 0x6e, 0x33, 255], settled, 3]);
+});
