@@ -81,4 +81,18 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   await guest.waitForSelector('.lib-stale .warnbox');
   await card.click();
   expect(await article.innerText()).toContain('Конец site.example/a.');
+
+  // The connection comes and goes: a further page that failed leaves the cards and the button.
+  const pages = [{ items: [{ id: 'a', title: 'Тест' }], next: '1' }, null, { items: [{ id: 'b', title: 'Тест' }] }];
+  await guest.route(/\/v1\/library(\?|$)/, (route) => {
+    const json = pages.shift();
+    return json ? route.fulfill({ json }) : route.abort('internetdisconnected');
+  });
+  await guest.evaluate(() => QZ.app.go('library'));
+  await expect
+    .poll(async () => {
+      await guest.evaluate(() => document.querySelector<HTMLElement>('[data-libmore]')?.click());
+      return guest.locator('.lib-card .title').allInnerTexts();
+    })
+    .toEqual(['Тест', 'Тест']);
 });
