@@ -72,10 +72,12 @@ function bar(item: FeedItem, inThread: boolean): Markup {
 
 /** In a thread the text stands whole, and nothing leads to the reader or to the replies. */
 export function postHtml(item: FeedItem, inThread = false): Markup {
-  const { id, title, text } = item;
+  const { id, title } = item;
   const news = item.feed === 'news' || Boolean(item.sources);
   const reads = news && !inThread && html`data-vread="${id}"`;
   const cut = item.kind !== 'x' && reads;
+  // The four lines of a beginning are too few to spend one on a blank.
+  const text = cut ? item.text?.replace(/\n\s*\n/g, '\n') : item.text;
   const cover = news && server.imageUrl(item.image);
   const tickers = item.symbols?.slice(0, MOST_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);
   const sources = sourcesHtml(item);

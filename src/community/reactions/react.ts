@@ -25,7 +25,9 @@ function celebrate(bar: Element | null, kind: ReactionKind): void {
   const find = (): Element | null => bar?.querySelector(`[data-vreact$="|${kind}"]`) ?? null;
   const chip = find();
   burst(chip, kind, find);
-  chip?.querySelector('b')?.classList.add('bump');
+  const count = chip?.querySelector('b');
+  count?.classList.add('bump');
+  count?.addEventListener('animationend', () => count.classList.remove('bump'), { once: true });
 }
 
 /** The record is looked for at every step: its list may have been loaded anew meanwhile. */

@@ -2,7 +2,7 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, put } from '../../foundation/text/markup';
+import { html, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { postHtml } from '../cards/card';
@@ -48,7 +48,6 @@ class Thread implements Holder {
     });
     this.sheet.body.append(this.heading, this.list, this.more);
     this.sheet.body.addEventListener('click', pressesOf(this.presses()));
-    this.sheet.el.append(this.area.element);
     holders.add(this);
     void this.reload();
   }
@@ -111,14 +110,12 @@ class Thread implements Holder {
     if (!outcome || this.sheet.closed) return;
     if (outcome.ok) this.append(outcome.added);
     else if (this.loaded) ui.toast(server.errorText(outcome.error), 'err');
-    else {
-      this.heading.replaceWith(ui.el(html`<p class="warnbox">${server.errorText(outcome.error)}</p>`));
-      this.area.element.hidden = true;
-    }
+    else put(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
   }
 
   private append(added: readonly FeedReply[]): void {
-    const rows: Markup = html`${added.map((reply) => replyHtml(reply, this.reply))}`;
+    const rows = added.map((reply) => replyHtml(reply, this.reply));
+    if (!this.loaded) this.sheet.el.append(this.area.element);
     this.loaded = true;
     this.list.append(...ui.el(html`<div>${rows}</div>`).children);
     for (const line of ui.$$('[data-vrto]', this.list)) {

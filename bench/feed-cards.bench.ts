@@ -1,0 +1,93 @@
+/** A feed of 500 cards against one of 20: what a further page and an idle second cost the page's thread. */
+import type { Page } from 'playwright-core';
+import type { FeedItem } from '../src/community/rules/records';
+import type { Namespace } from '../src/foundation/qz';
+import { measured } from './measure';
+import { inPage } from './page';
+
+declare const QZ: Required<Namespace>;
+
+const PAGE = 20;
+const MANY = 500;
+const RUNS = 7;
+const TIMES_AT_MOST = 2;
+
+/** Every author has a name and a ring that move. */
+function post(n: number): FeedItem {
+  return {
+    id: String(n),
+    author: `Member${n}`,
+    authorId: `m${n}`,
+    badge: 'rocket',
+    glow: 'aurora',
+    at: new Date(Date.now() - n * 60_000).toISOString(),
+    title: `Post ${n}`,
+    text: 'The same amount every Friday, whatever the chart said. '.repeat(1 + (n % 5)),
+    symbols: ['BTC', 'ETH'],
+    reactions: { up: 5, fire: 3, bull: 1 },
+    comments: n % 7,
+  };
+}
+
+/** Presses the button, and waits until the page stands with its last cards in sight. */
+function further(page: Page): Promise<void> {
+  return page.evaluate(async () => {
+    const button = document.querySelector<HTMLElement>('[data-vmorepage]');
+    await new Promise((grown) => {
+      new MutationObserver(grown).observe(button?.previousElementSibling ?? document, { childList: true });
+      button?.click();
+    });
+    for (let frame = 0; frame < 3; frame++) {
+      await new Promise(requestAnimationFrame);
+      button?.scrollIntoView({ block: 'end' });
+    }
+  });
+}
+
+function report(name: string, times: readonly number[], limit?: number): number {
+  const sorted = times.toSorted((a, b) => a - b);
+  const usual = sorted[RUNS >> 1] ?? NaN;
+  measured.push({ name, usual, worst: sorted.at(-1) ?? NaN, runs: RUNS, limit });
+  return usual;
+}
+
+await inPage(async (open) => {
+  const page = await open();
+  await page.waitForSelector('#splash', { state: 'detached' });
+  await page.route(/\/voice\/community/, (route) => {
+    const from = Number(new URL(route.request().url()).searchParams.get('cursor'));
+    const items = Array.from({ length: PAGE }, (_, i) => post(from + i));
+    return route.fulfill({ json: { items, next: String(from + PAGE) } });
+  });
+  // A living theme's frames would hide what the cards cost.
+  await page.evaluate(() => (QZ.app.setSkin('standard'), QZ.app.go('voice')));
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const worked = async (): Promise<number> => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN);
+  };
+
+  async function costs(job: () => Promise<unknown>, prepare?: () => Promise<unknown>): Promise<number[]> {
+    const times: number[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      await prepare?.();
+      const before = await worked();
+      await job();
+      times.push((await worked()) - before);
+    }
+    return times;
+  }
+
+  const idle = (): Promise<void> => page.waitForTimeout(1000);
+  const anew = async (): Promise<void> => {
+    await page.click('[data-vtab="community"]');
+    await page.locator('[data-vmorepage]').scrollIntoViewIfNeeded();
+  };
+  const pageOfFew = report(`feed: a further page, ${PAGE} cards held`, await costs(() => further(page), anew));
+  await anew();
+  const idleOfFew = report(`feed: an idle second, ${PAGE} cards held`, await costs(idle));
+  for (let held = PAGE; held < MANY; held += PAGE) await further(page);
+  report(`feed: an idle second, ${MANY} cards held`, await costs(idle), idleOfFew * TIMES_AT_MOST);
+  report(`feed: a further page, ${MANY} cards held`, await costs(() => further(page)), pageOfFew * TIMES_AT_MOST);
+});

@@ -1,0 +1,52 @@
+/** Members, and the steps that the tests of the feeds share. */
+import type { Locator, Page } from 'playwright-core';
+import { newAccount, type Place, type SignedIn } from '../accounts';
+import { type Look, open } from '../browser';
+
+export interface Member extends SignedIn {
+  /** A request of this member's, past the page. */
+  ask(path: string, body: object, method?: string): Promise<{ id: string }>;
+}
+
+export async function member(place: Place, nick: string, mail?: string): Promise<Member> {
+  const account = await newAccount(place, mail);
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${account.token}` };
+  const ask: Member['ask'] = async (path, body, method = 'POST') => {
+    const answer = await fetch(`${place.address}/v1${path}`, { method, headers, body: JSON.stringify(body) });
+    if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
+    return (await answer.json()) as { id: string };
+  };
+  await ask('/profile', { nick }, 'PUT');
+  return { ...account, user: { ...account.user, nick }, ask };
+}
+
+export function deviceOf({ address }: Place, who: Member | null): Look {
+  const storage = who ? { 'qz-aux-qz-account': { token: who.token, user: who.user, key: who.key } } : {};
+  return { address, storage, skin: 'standard', reducedMotion: true, expected: /status of (40[134]|500)|ERR_/ };
+}
+
+/** On the members' feed. */
+export async function visit(place: Place, who: Member | null, look: Look = {}): Promise<Page> {
+  const page = await open({ ...deviceOf(place, who), ...look });
+  await page.click('#voice-btn');
+  await page.click('[data-vtab="community"]');
+  await page.locator('.v-post').first().waitFor();
+  return page;
+}
+
+export const card = (page: Page, text: string): Locator => page.locator('#view .v-post', { hasText: text });
+export const replies = (page: Page): Promise<string[]> => page.locator('.v-reply .v-text').allTextContents();
+
+/** Holds the next request of that kind back. `end` lets it through, or lets the server take it and loses the answer. */
+export async function holdBack(page: Page, method: string, path: RegExp) {
+  let end!: (how: 'answered' | 'lost') => void;
+  const ended = new Promise<'answered' | 'lost'>((resolve) => (end = resolve));
+  let taken = false;
+  await page.route(path, async (route) => {
+    if (taken || route.request().method() !== method) return route.fallback();
+    taken = true;
+    const [response, how] = [await route.fetch(), await ended];
+    await (how === 'lost' ? route.abort() : route.fulfill({ response }));
+  });
+  return end;
+}

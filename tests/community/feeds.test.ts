@@ -1,0 +1,237 @@
+/** The feeds in browser profiles, on the real server. */
+import { parse as exifOf } from 'exifr';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { admin } from '../../server/admin/commands';
+import type { Namespace } from '../../src/foundation/qz';
+import { press, sheet } from '../account/sign-in-steps';
+import { ownServer, said } from '../settings/steps';
+import { atDesk, candlesShown } from '../workspace/steps';
+import { card, deviceOf, holdBack, member, replies, visit } from './feed-steps';
+import { phonePhoto } from './photo';
+
+declare const QZ: Required<Namespace>;
+
+const SOON = { timeout: 20_000 };
+const HOSTILE = `"><img src=x onerror=alert(1)><i id=evil>&amp;`;
+
+async function report(page: Page, text: string): Promise<void> {
+  await card(page, text).locator('[data-vmenu]').click();
+  await press(page, 'Пожаловаться');
+  await press(page, 'Мошенничество');
+  await press(page, 'Отправить жалобу');
+}
+
+test('a post with a photo is answered, gets reactions, is hidden by three reports and restored; its author is banned', async () => {
+  const place = await ownServer();
+  const moderate = (...words: string[]): string => admin({ dataDir: place.dataDir, simulated: true }, words);
+  const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
+  const [writer, reader] = await Promise.all([visit(place, anna, { width: 390 }), visit(place, boris)]);
+
+  const photo = await phonePhoto(writer);
+  expect(await exifOf(photo)).toMatchObject({ Make: 'Cam', latitude: 59.5 });
+  await writer.click('[data-vcompose]');
+  await writer.fill('[name=text]', 'Мой первый пост');
+  const [chooser] = await Promise.all([writer.waitForEvent('filechooser'), press(writer, 'Добавить')]);
+  await chooser.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo });
+  await writer.waitForSelector('.pic-tiles img');
+  await press(writer, 'Опубликовать');
+  await card(writer, 'Мой первый пост').waitFor();
+
+  await reader.click('[data-vtab="community"]');
+  const post = card(reader, 'Мой первый пост');
+  await post.locator('[data-vimg]').click();
+  const shown = await reader.locator('.viewer img').evaluate(async (picture: HTMLImageElement) => {
+    await picture.decode();
+    const pen = new OffscreenCanvas(80, 80).getContext('2d');
+    pen?.drawImage(picture, 0, 0);
+    const red = [10, 70].map((y) => (pen?.getImageData(20, y, 1, 1).data[0] ?? 0) > 200);
+    return { src: picture.src, size: [picture.naturalWidth, picture.naturalHeight], red };
+  });
+  expect(shown).toMatchObject({ size: [40, 80], red: [true, false] });
+  expect(await exifOf(await (await fetch(shown.src)).arrayBuffer())).toBeUndefined();
+  await reader.keyboard.press('Escape');
+
+  // A reaction given in the feed outlasts a reply sent from the thread.
+  await post.locator('[data-vrxpick]').click();
+  await Promise.all([reader.waitForResponse(/react$/), reader.click('.rx-list [aria-label="Огонь"]')]);
+  await post.locator('[data-vthread]').click();
+  await reader.fill('.v-answer textarea', 'Хороший снимок');
+  await press(reader, 'Отправить');
+  await expect.poll(() => replies(reader), SOON).toEqual(['Хороший снимок']);
+  expect(await reader.locator('.rx-chip[aria-pressed=true]').allTextContents()).toEqual(['1', '1']);
+  expect(await post.locator('[data-vthread]').textContent()).toBe('1');
+  await press(reader, 'Закрыть');
+
+  const id = String(await post.getAttribute('data-vpost'));
+  for (const nick of ['Clara', 'Denis'])
+    await (await member(place, nick)).ask(`/voice/community/${id}/report`, { reason: 'spam' });
+  await report(reader, 'Мой первый пост');
+  await said(reader, 'Жалоба отправлена — запись скрыта до проверки');
+  expect(await post.count()).toBe(0);
+
+  moderate('restore', id);
+  await reader.click('[data-vtab="community"]');
+  await post.locator('.rx-chip[aria-pressed=true]').waitFor();
+
+  moderate('ban', 'Anna', '7', 'реклама');
+  await card(writer, 'Мой первый пост').locator('[data-vthread]').click();
+  await writer.click('[data-vrreply]');
+  await writer.keyboard.type('Спасибо');
+  await press(writer, 'Отправить');
+  await said(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
+  moderate('unban', 'Anna');
+  await press(writer, 'Отправить');
+  await expect.poll(() => writer.locator('.v-quote').allTextContents(), SOON).toEqual(['Boris Хороший снимок']);
+});
+
+test('a guest reads, is asked to sign in for more, and tries again after the network was gone', async () => {
+  const page = await visit(await ownServer(), null, { width: 390 });
+  await page.locator('[data-vthread]', { hasText: /\d/ }).first().click();
+  await page.locator('.v-reply').first().waitFor();
+  await page.locator('.v-thread [data-vrxpick]').first().click();
+  await sheet(page).getByText('Чтобы ставить реакции, нужен аккаунт').waitFor();
+  await press(page, 'Закрыть');
+  await press(page, 'Закрыть');
+
+  await page.click('[data-vtab="news"]');
+  const text = await page.locator('.v-text.cut').first().textContent();
+  await page.context().setOffline(true);
+  await page.locator('.v-read').first().click();
+  await expect.poll(() => page.locator('.v-reader .v-text').allTextContents(), SOON).toEqual(text?.split('\n'));
+  await press(page, 'Закрыть');
+  await page.click('[data-vtab="ideas"]');
+  await page.getByText('Сервер недоступен: Нет связи с сервером приложения').waitFor();
+  await page.context().setOffline(false);
+  await page.click('[data-vretry]');
+  await page.locator('.v-post').first().waitFor();
+});
+
+test('one hostile text in every field stays text, and an address that is no web page opens nothing', async () => {
+  const place = await ownServer();
+  const page = await visit(place, await member(place, 'Anna'));
+  await page.click('[data-vcompose]');
+  for (const name of ['title', 'text', 'tickers']) await page.fill(`[name=${name}]`, HOSTILE);
+  await press(page, 'Опубликовать');
+  await card(page, HOSTILE).locator('[data-vthread]').click();
+  await page.fill('.v-answer textarea', HOSTILE);
+  await press(page, 'Отправить');
+  await expect
+    .poll(() => page.locator('.v-thread :is(.v-title, .v-text)').allTextContents(), SOON)
+    .toEqual([HOSTILE, HOSTILE, HOSTILE]);
+  await press(page, 'Закрыть');
+
+  // The real server lets less through than another one might.
+  const fields = 'id title text author authorId avatar badge glow handle image url at comments'.split(' ');
+  const all = Object.fromEntries(fields.map((name) => [name, HOSTILE]));
+  const source = { name: HOSTILE, url: 'javascript:alert(1)' };
+  const item = {
+    ...all,
+    symbols: [HOSTILE],
+    images: [{ url: HOSTILE }],
+    sources: [source],
+    reactions: { up: HOSTILE, [HOSTILE]: 1 },
+  };
+  const reply = { ...all, replyTo: { id: 'gone', author: HOSTILE }, reactions: {} };
+  await page.route(/voice\/news$/, (route) =>
+    route.fulfill({ json: { items: [item, { ...item, id: 'constructor', kind: 'x' }] } }),
+  );
+  await page.route(/\/comments$/, (route) => route.fulfill({ json: { items: [reply] } }));
+  await page.route(/\/article$/, (route) => route.fulfill({ json: { ...all, source, paragraphs: [HOSTILE] } }));
+  const opened = await page.evaluateHandle(() => {
+    const addresses: unknown[] = [];
+    window.open = (address) => (addresses.push(address), null);
+    return addresses;
+  });
+  await page.click('[data-vtab="news"]');
+  for (const button of ['[data-vurl]', '.v-read']) await page.locator(button).first().click();
+  await page.locator('.v-reader .v-text', { hasText: HOSTILE }).waitFor();
+  expect(await page.locator('.v-reader .btn').isDisabled()).toBe(true);
+  expect(await page.locator('#evil, [onerror]').count()).toBe(0);
+  await press(page, 'Закрыть');
+  for (const button of ['[data-vthread]', '[data-vrreply]', '.v-thread [data-vurl]', '[data-vrmenu]'])
+    await page.locator(button).first().click();
+  expect(await sheet(page).locator('.title').textContent()).toBe(`Ответ от ${HOSTILE}`);
+  expect([await page.locator('#evil, [onerror]').count(), await opened.jsonValue()]).toEqual([0, []]);
+});
+
+test('a thread keeps what is typed, makes nothing twice and stays whole when a page fails', async () => {
+  const place = await ownServer();
+  const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
+  const { id } = await boris.ask('/voice/community', { title: '', text: 'Вопрос', symbols: [] });
+  const page = await visit(place, anna);
+  const field = page.locator('.v-answer textarea');
+  const caret = (): Promise<unknown> =>
+    field.evaluate((own: HTMLTextAreaElement) => [own.value, own.selectionStart, document.activeElement === own]);
+  const count = card(page, 'Вопрос').locator('[data-vthread]');
+  await count.click();
+  await field.waitFor();
+  await sheet(page).locator('[data-vmenu]').click();
+  await press(page, 'Ответить');
+
+  let end = await holdBack(page, 'POST', /comments$/);
+  await page.keyboard.type('раз');
+  await press(page, 'Отправить');
+  end('lost');
+  await said(page, 'Нет связи с сервером приложения');
+  end = await holdBack(page, 'POST', /comments$/);
+  await press(page, 'Отправить');
+  await field.focus();
+  await page.keyboard.type('два');
+  await page.keyboard.press('ArrowLeft');
+  end('answered');
+  await expect.poll(caret, SOON).toEqual(['два', 2, true]);
+  expect([await replies(page), await count.textContent()]).toEqual([['раз'], '1']);
+
+  // The session is lost and comes back, while the replies can't be loaded again.
+  await boris.ask(`/voice/community/${id}/comments`, { text: 'три' });
+  (await holdBack(page, 'GET', /comments$/))('lost');
+  await page.evaluate(() => QZ.server.signOut());
+  await page.waitForSelector('[data-vracc]');
+  const failed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('comments'));
+  await page.evaluate(
+    ({ token, user }) => {
+      Object.assign(QZ.server.account(), { token, user });
+      QZ.emit('server:account');
+    },
+    { token: anna.token, user: anna.user },
+  );
+  await failed;
+  expect([await caret(), await replies(page)]).toEqual([['два', 2, true], ['раз']]);
+
+  // Deleted on another device already.
+  await anna.ask(`/voice/community/${id}/comments/${await page.getAttribute('.v-reply', 'data-vrid')}/delete`, {});
+  await page.click('[data-vrmenu]');
+  await press(page, 'Удалить ответ');
+  await press(page, 'Удалить');
+  await said(page, 'Ответ удалён');
+  await expect.poll(() => replies(page), SOON).toEqual(['три']);
+});
+
+test('the panel follows the chart’s coin, outlasts the page, and publishes an article with the chart', async () => {
+  const place = await ownServer();
+  const vera = await member(place, 'Vera');
+  for (const text of ['Про эфир', 'Про биткоин']) await vera.ask('/voice/community', { title: '', text, symbols: [] });
+  const page = await atDesk(deviceOf(place, vera));
+  const own = (): Promise<string[]> => page.locator('.v-panel .v-post:has-text("Vera") .v-text').allTextContents();
+  await page.evaluate(() => QZ.term.open({ a: 'ETH' }));
+  await page.click('[data-wmode="voice"]');
+  await candlesShown(page);
+  await page.click('[data-vpwrite]');
+  await page.waitForSelector('.pic-tiles img');
+  expect(await page.inputValue('[name=tickers]')).toBe('ETH');
+  await page.fill('[name=text]', 'Разбор');
+  await press(page, 'Опубликовать');
+  await expect.poll(own, SOON).toEqual(['Разбор', 'Про эфир']);
+
+  await page.evaluate(() => {
+    const host = document.createElement('div');
+    QZ.views['voice']?.render(host);
+    QZ.views['voice']?.destroy();
+    QZ.term.open({ a: 'BTC' }, { here: true });
+  });
+  await expect.poll(own, SOON).toEqual(['Про биткоин']);
+  await page.click('[data-vpall]');
+  await expect.poll(own, SOON).toEqual(['Разбор', 'Про биткоин', 'Про эфир']);
+  expect(await page.evaluate(() => QZ.store.loadAux('qz-vpanel'))).toEqual({ tab: 'community', all: true });
+});
