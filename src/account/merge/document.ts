@@ -1,6 +1,7 @@
 /** The merge of one portfolio's document. */
 import { same } from './canonical';
 import { type Loose, recordOr } from './copy';
+import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
 import { underNewNames, withNamedAssets } from './references';
 import {
@@ -77,5 +78,6 @@ const RULES = new Map<string, Rule>([
 
 export function mergeDocuments(base: unknown, local: Loose, remote: Loose): Loose {
   const merged = mergeKeys(base, local, remote, (key) => RULES.get(key) ?? usual);
-  return underNewNames(withNamedAssets(merged, local, remote));
+  const withAssets = withNamedAssets(deletedOnce(merged, recordOr(base), local, remote), local, remote);
+  return underNewNames(withUsedCategories(withAssets, local, remote));
 }

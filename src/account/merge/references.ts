@@ -4,7 +4,7 @@ import { listOr, type Loose, recordOr } from './copy';
 import { field } from './rules';
 
 const idOf = field('id');
-const CATEGORY_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'];
+export const CATEGORY_FIELDS = ['cat', 'payCat', 'fromCat', 'toCat'];
 const MOST_RENAMINGS = 10;
 
 function naming(doc: Loose, id: string): unknown[] {

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { DocIndex } from '../../diary/document/doc-index';
+import { walkLedger } from '../../diary/ledger/ledger';
+import type { Diary } from '../../diary/types';
+import { applyChange } from '../../forms/holdings/change';
+import { categoryDeletion, type DeletionMode } from '../../forms/holdings/delete-category';
+import { partsIn } from '../../forms/holdings/moves';
+import { deepCopy } from '../../foundation/helpers';
+import { copyOf, doc, op } from './fixture';
+import { merge } from './merge';
+
+type Step = (diary: Diary) => unknown;
+
+const at = (hour: number): number => new Date(2026, 2, 5, hour).getTime();
+const deposit = (id: string, cat: string, qty: number, more = {}) =>
+  op(id, { asset: 'SOL', price: 1, cat, qty, ...more });
+const base = doc('main', {
+  categories: [{ name: 'Fund', fund: true }, { name: 'X' }, { name: 'Y' }],
+  assets: [{ id: 'SOL', cat: 'X', kind: 'market' }],
+  ops: [deposit('a', 'X', 10), deposit('b', 'Y', 30)],
+});
+
+const deletes =
+  (hour: number, mode: DeletionMode): Step =>
+  (diary) =>
+    applyChange(diary, categoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, 'X', 'Y', mode));
+const adds =
+  (hour: number): Step =>
+  (diary) =>
+    diary.ops.push(deposit('c', 'X', 5, { d: '2026-03-05', t: at(hour) }));
+
+function after(steps: Step[]) {
+  const diary = deepCopy(base);
+  for (const step of steps) step(diary);
+  return copyOf(diary);
+}
+
+/** What each category of the list holds, and the whole portfolio. */
+function units(diary: Diary): Record<string, number | undefined> {
+  const { alloc, q } = walkLedger(new DocIndex(diary), '2026-03-06').final;
+  const held = diary.categories.flatMap(({ name }) => partsIn(alloc, name).map((part) => [name, part.q]));
+  return { ...Object.fromEntries(held), all: q['SOL'] };
+}
+
+test.each<[string, Step[], Step[], Record<string, number>]>([
+  ['with its funds on both', [deletes(10, 'drop')], [deletes(12, 'drop')], { Y: 30, all: 30 }],
+  ['on both, its funds moved', [deletes(10, 'move')], [deletes(12, 'move')], { Y: 40, all: 40 }],
+  ['on both: the later word holds', [deletes(10, 'drop')], [adds(11), deletes(12, 'move')], { Y: 45, all: 45 }],
+  ['on one, after an entry on the other', [deletes(10, 'drop')], [adds(9)], { Y: 35, all: 35 }],
+  ['on one, before an entry on the other', [deletes(10, 'drop')], [adds(11)], { X: 5, Y: 30, all: 35 }],
+])('a category deleted %s', (_, one, other, wanted) => {
+  expect(units(merge(copyOf(base), after(one), after(other)).db)).toEqual(wanted);
+  expect(units(merge(copyOf(base), after(other), after(one)).db)).toEqual(wanted);
+});
