@@ -1,5 +1,7 @@
 /** What the person decides: the account's copy takes this device's place, or the other way round. */
-import { entriesOf } from '../merge/copy';
+import { same } from '../merge/canonical';
+import { type Copy, entriesOf } from '../merge/copy';
+import { userData } from '../merge/user-data';
 import { agree, markConflict } from './agreement';
 import { CloudError, factsOf } from './errors';
 import { keepRecovery } from './recovery';
@@ -7,6 +9,14 @@ import { replaceAsChosen } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
 import { download, type Downloaded, type Uploaded, uploadStep } from './transfer';
+
+const dataOf = (side: Copy) => new Map(entriesOf(side).map((entry) => [entry.id, userData(entry)]));
+
+/** A portfolio that is damaged in the copy isn't put in place: the device lacks it, or still has its own version. */
+function stayedOut(copy: Copy, former: Copy, now: Copy): boolean {
+  const [had, has] = [dataOf(former), dataOf(now)];
+  return [...dataOf(copy)].some(([id, data]) => same(has.get(id), had.get(id)) && !same(has.get(id), data));
+}
 
 /** `rev` is a kept revision, the latest when missing; `expected` the one that the person was shown. */
 export async function restore(job: Job, rev?: number, expected?: number): Promise<Downloaded> {
@@ -18,10 +28,11 @@ export async function restore(job: Job, rev?: number, expected?: number): Promis
     markConflict(session, remote);
     throw new CloudError('conflict', metaOf(remote));
   }
+  const former = session.ports.diary.copy();
   await replaceAsChosen(job, remote, before);
 
   // Older data, or a copy of which a damaged portfolio stayed out, reach the other devices only by a second choice.
-  const partly = entriesOf(session.ports.diary.view()).length < entriesOf(remote.obj).length;
+  const partly = stayedOut(remote.obj, former, session.ports.diary.copy());
   const conflict = { rev: Math.max(agreed.rev, remote.rev), at: agreed.at ?? remote.at, size: 0 };
   const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
   await agree(job, remote, rev !== undefined || partly ? undecided : {});

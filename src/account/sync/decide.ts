@@ -33,9 +33,10 @@ export function withCopy(
   diary: Diary,
 ): 'agree' | 'take' | 'merge' | 'conflict' {
   if (diary.hash === remote.hash) return 'agree';
-  if (state.legacy || state.unrelated || wentBack(state, remote)) return 'conflict';
-  if (!state.hash) return diary.empty() ? 'take' : 'conflict';
+  if (state.legacy || wentBack(state, remote)) return 'conflict';
   if (diary.hash === state.hash) return 'take';
+  if (state.unrelated) return 'conflict';
+  if (!state.hash) return diary.empty() ? 'take' : 'conflict';
   // Merged, an emptied diary would delete the history on every device.
   return state.skipped || (diary.empty() && state.hasHistory !== false) ? 'conflict' : 'merge';
 }

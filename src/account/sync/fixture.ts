@@ -63,8 +63,10 @@ export class Device {
     shelfFull: false,
     listLost: false,
   };
-  /** Run once, in the middle of the next download or sealing. */
-  during: { pull?: () => void; seal?: () => void } = {};
+  /** Portfolios that are damaged in a copy: the device keeps its own, if it has one. */
+  damaged: string[] = [];
+  /** Run once: in the middle of the next download or sealing, or right before or after a copy is written. */
+  during: Partial<Record<'pull' | 'seal' | 'placing' | 'placed', () => void>> = {};
   private disk = { docs: JSON.stringify(this.docs), record: '{}' };
   private run = 0;
 
@@ -115,7 +117,9 @@ export class Device {
   private replace(copy: Copy): void {
     if (this.world.diskFull) throw failure('not_applied', 'full');
     const isOpen = ({ pfId }: Diary): number => Number(pfId === this.docs[0]?.pfId);
-    const docs = entriesOf(deepCopy(sharedByAll(copy))).map(({ db }) => db as unknown as Diary);
+    const docs = entriesOf(deepCopy(sharedByAll(copy))).flatMap(({ id, db }) =>
+      this.damaged.includes(id) ? this.docs.filter(({ pfId }) => pfId === id) : [db as unknown as Diary],
+    );
     this.docs = docs.toSorted((a, b) => isOpen(b) - isOpen(a));
     this.unreadable = [];
     this.write();
@@ -167,7 +171,10 @@ export class Device {
         listed: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
         hasData: () => !isEmpty(this.view()),
         written: async () => this.write(),
-        replace: async (copy) => this.replace(copy),
+        replace: async (copy) => {
+          await this.meanwhile('placing', () => run === this.run && this.replace(copy));
+          await this.meanwhile('placed', () => {});
+        },
       },
       shelf: {
         saveBig: async (name, value) => !this.world.shelfFull && Boolean(this.shelf.set(name, JSON.stringify(value))),

@@ -15,11 +15,21 @@ export function appWroteSince(job: Job, before: Prints, remote: Downloaded): boo
   throw new CloudError('local_changed');
 }
 
+/**
+ * Until the agreement that follows, nobody can tell which copy the diary grew out of. Merged over the older one after a
+ * kill, what came with this copy would pass for this device's own edits, and undo later ones.
+ */
 async function putInPlace(job: Job, copy: Copy, live: boolean): Promise<void> {
   const { session } = job;
+  const { unrelated, newer, sent } = job.state;
+  const before = session.local.hash();
+  session.update({ unrelated: true, newer: null, sent: [] });
   session.applying++;
   try {
     await job.wait(session.ports.diary.replace(copy, { live, guard: () => job.alive() }));
+  } catch (error) {
+    if (job.alive() && session.local.freshHash() === before) session.update({ unrelated, newer, sent });
+    throw error;
   } finally {
     session.applying--;
   }
@@ -47,7 +57,5 @@ export async function replaceAsChosen(job: Job, remote: Downloaded, before: Prin
   appWroteSince(job, before, remote);
   await keepRecovery(job, session.local.copy(), remote, true);
   appWroteSince(job, before, remote);
-  // After a kill halfway, an older copy must not pass for an edit of the agreed one.
-  session.update({ unrelated: true });
   await putInPlace(job, remote.obj, false);
 }

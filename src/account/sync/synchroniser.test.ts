@@ -133,6 +133,47 @@ test('nothing is agreed that the diary’s file lacks: a restart would delete it
   expect([here.ops, account.latest?.rev]).toEqual([there.ops, 2]);
 });
 
+describe('a replacement that doesn’t reach its agreement', () => {
+  beforeEach(() => addThere('c'));
+
+  test.each([true, false])('is never merged over the older base (it had waited for calm: %s)', async (waited) => {
+    here.world.calm = false;
+    if (waited) await here.check();
+    here.world.calm = true;
+    here.during.placed = () => here.restart();
+    await here.check();
+    there.remove('c');
+    await addThere('d');
+    await here.check();
+    expect([counts(account.copy).ops, here.sync.status().conflict?.rev]).toEqual([4, 3]);
+  });
+
+  test.each(['placing', 'placed'] as const)('asks nothing when nothing else has changed (killed: %s)', async (step) => {
+    here.during[step] = () => here.restart();
+    await here.check();
+    await here.check();
+    expect([here.ops, here.sync.status()]).toMatchObject([there.ops, { rev: 2, conflict: null }]);
+  });
+
+  test('is merged later when it failed and left all as it was', async () => {
+    here.world.diskFull = true;
+    await here.check();
+    here.world.diskFull = false;
+    here.add('d');
+    await here.check();
+    expect([here.ops, here.sync.status().conflict]).toEqual([['a', 'b', 'c', 'd', 'z'], null]);
+  });
+});
+
+test('this device’s older version of a portfolio that is damaged in the chosen copy doesn’t go up by itself', async () => {
+  there.edit(() => there.docs[1]?.ops.push(op('y')));
+  await there.check();
+  here.damaged = ['p1'];
+  await finished(here.sync.restore());
+  await pass(20_000);
+  expect([counts(account.copy).ops, here.sync.status().conflict?.rev]).toEqual([4, 2]);
+});
+
 test.each([[['d']], [['d', 'e', 'f', 'g']]])(
   'an upload without an answer is the base of what follows, whether or not the server still keeps it (%j)',
   async (later) => {
