@@ -3,6 +3,7 @@ import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify'
 import { accountFeatures, accountPaths } from './accounts';
 import { openOffice } from './accounts/office';
 import { alerts } from './alerts';
+import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { community, COMMUNITY_FEATURES } from './community';
@@ -26,7 +27,9 @@ import { page } from './page';
 import { relay } from './relay';
 import { databaseFile, type Settings } from './settings';
 import { isSimulated, simulatedExchanges, simulatedMarket } from './simulated';
+import { ACCOUNTS_PATH, accountsPath } from './simulated/accounts';
 import { simulatedTrades } from './simulated/futures/big-trades';
+import { NODES_PATH, nodesPath } from './simulated/nodes';
 import { addSamples } from './simulated/samples';
 import { support } from './support';
 import { Tickets } from './support/tickets';
@@ -34,6 +37,8 @@ import { connectOutside } from './outside/socket';
 
 const PREFIX = '/v1';
 const BODY_LIMIT = 256 * 1024;
+/** Where a simulated server plays the exchanges' accounts and the wallets' nodes. */
+const PLAYED = { accounts: PREFIX + ACCOUNTS_PATH, nodes: PREFIX + NODES_PATH };
 
 function liveTrades(db: Database): FastifyPluginAsync {
   return async (api) => {
@@ -65,8 +70,11 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
 
       const market = marketData(source);
       api.addHook('onReady', async () => void market.abilities());
-      await api.register(health(market, { ...accountFeatures(office), ...COMMUNITY_FEATURES }));
+      const played = settings.simulated ? PLAYED : {};
+      await api.register(health(market, { ...accountFeatures(office), ...COMMUNITY_FEATURES, ...played }));
       await api.register(accountPaths(office));
+      await api.register(apiLinks(office));
+      if (settings.simulated) await api.register(accountsPath()).register(nodesPath);
       await api.register(alerts(office, source));
       const tickets = new Tickets(office);
       await api.register(support(office, tickets));

@@ -1,5 +1,6 @@
 /** All that `npm run admin` can do. A room adds its table here. */
 import { existsSync } from 'node:fs';
+import { API_LINKS } from '../api-links/commands';
 import { MODERATION } from '../community/moderation/commands';
 import { openDatabase } from '../database';
 import { prepared } from '../database/prepared';
@@ -7,7 +8,7 @@ import { LIBRARY } from '../library/commands';
 import { databaseFile, type Settings } from '../settings';
 import { type Command, Mistake } from './command';
 
-const COMMANDS = new Map<string, Command>(Object.entries({ ...MODERATION, ...LIBRARY }));
+const COMMANDS = new Map<string, Command>(Object.entries({ ...MODERATION, ...LIBRARY, ...API_LINKS }));
 
 const usage = (name: string, { takes = '' }: Command): string => `${name} ${takes}`;
 

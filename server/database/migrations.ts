@@ -319,4 +319,15 @@ export const MIGRATIONS: readonly string[] = [
      bytes BLOB NOT NULL,
      PRIMARY KEY (file, start)
    ) STRICT;`,
+
+  // 8: the exchange links that each device (the scope) has reported. A revoked one waits for its device's word.
+  `CREATE TABLE api_links (
+     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     id TEXT NOT NULL,
+     scope TEXT NOT NULL,
+     at INTEGER NOT NULL,
+     revoked INTEGER NOT NULL DEFAULT 0,
+     report TEXT NOT NULL,
+     PRIMARY KEY (account, id)
+   ) STRICT;`,
 ];

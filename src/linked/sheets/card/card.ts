@@ -14,7 +14,11 @@ import { hasHistory, short } from '../../link/chains';
 import { stateOf } from './state';
 import './card.css';
 
-export const shortDay = (moment: Ms): string => fmtDate(isoAt(moment), 'short');
+/** With its year when that isn't this one: an address's history may begin ten years ago. */
+export function shortDay(moment: Ms): string {
+  const day = isoAt(moment);
+  return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
+}
 
 export function linkTitle(of: ApiLink): string {
   return api.isWallet(of) ? api.linkName(of) : `API · ${api.exName(of.ex)}`;

@@ -14,10 +14,14 @@ export function numIn(typed: string): string {
   return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
 
+/** Without the zeros that end its fraction. */
+export function bare(decimal: string): string {
+  return decimal.includes('.') ? decimal.replace(/\.?0*$/, '') : decimal;
+}
+
 /** All that is held, cut and never rounded up; but 0.29999999999999993 is what adding up has made of 0.3. */
 export function allOf(held: number): string {
   if (!(held > 0)) return '0';
   const decimals = clamp(SURE_DIGITS - Math.floor(held).toFixed(0).length, 0, DECIMALS);
-  const cut = held.toFixed(decimals + 4).slice(0, -4);
-  return cut.replace(/\.?0*$/, '');
+  return bare(held.toFixed(decimals + 4).slice(0, -4));
 }

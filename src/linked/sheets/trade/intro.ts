@@ -74,6 +74,8 @@ export function tradeIntro(): Sheet | null {
     explain: reasonOf,
     press: (self) => self.run(() => allow(self.sheet)),
   });
+  // At a sheet's full width the consent is in sight on a computer.
+  form.sheet.el.classList.remove('au-sheet');
   form.sheet.body.addEventListener('change', ({ target }) => {
     agreed = (target as HTMLInputElement).checked;
     form.draw();

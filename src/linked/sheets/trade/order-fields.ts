@@ -7,7 +7,7 @@ import { num } from '../../../foundation/text/numbers';
 import { ui } from '../../../foundation/ui';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/lists';
-import { allOf } from './amounts';
+import { allOf, bare } from './amounts';
 import { asksSum, type Draft } from './order';
 
 const CHIPS = 12;
@@ -72,10 +72,10 @@ export function orderFields(of: ApiLink, draft: Draft, price: number | undefined
     <div class="api-pair api-kinds">${sides}${types}</div>
     <div class="api-pair">${amountField('amount', asksSum(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
       ${draft.type === 'limit' && amountField('px', T('Цена, {q}', { q }))}</div>
-    <p class="api-balance num">${balance(of, draft, price)}</p>`;
+    <p class="api-balance">${balance(of, draft, price)}</p>`;
 }
 
 export function orderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
-  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${qty}</b> · ${inst}${px && ` · ${px}`}</span>
+  return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${bare(qty)}</b> · ${inst}${px && ` · ${bare(px)}`}</span>
     <button type="button" class="btn sm" data-au="cancel" data-inst="${inst}" data-order="${id}">${T('Отменить')}</button></li>`;
 }

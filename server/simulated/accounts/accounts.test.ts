@@ -1,0 +1,96 @@
+/** The app's own readers, through the stand-in vault, over the simulated accounts. */
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { DAY } from '../../../src/foundation/time/durations';
+import { snapshot as readBinance } from '../../../src/linked/binance/snapshot';
+import { linked } from '../../../src/linked/fixture';
+import { applySnapshot } from '../../../src/linked/history/apply';
+import { readsFrom } from '../../../src/linked/link/link';
+import type { Ask } from '../../../src/linked/link/types';
+import { snapshot as readOkx } from '../../../src/linked/okx/history';
+import { tradeAnswer } from '../../../src/linked/orders/answer';
+import { vault } from '../../../tests/standins/host-vault';
+import { pairs } from '../coins';
+import { simulatedAccounts } from '.';
+import { demoKey, type Exchange, type Rights } from './demo-keys';
+
+const NOW = Date.UTC(2026, 5, 10, 12);
+
+function device(ex: Exchange, rights: Rights = 'trade') {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  onTestFinished(() => void vi.useRealTimers());
+  const host = vault(new Map(), { ask: simulatedAccounts(() => Date.now()), confirm: () => true }).later;
+  const { id } = JSON.parse(host.vaultSave(ex, JSON.stringify(demoKey(ex, rights))).text ?? '');
+  const ask: Ask = async (request) => {
+    const { status, text } = await host.vaultCall(id, JSON.stringify(request), 1000);
+    return { status, json: JSON.parse(text ?? '') };
+  };
+  const doc = linked(ex);
+  const btc = ex === 'okx' ? 'BTC-USDT' : 'BTCUSDT';
+  return {
+    allow: () => host.vaultTradeAllow(id, 1),
+    /** The order's number, or why there is none. */
+    async trade(request: object): Promise<string> {
+      const wanted = JSON.stringify({ kind: 'order', inst: btc, side: 'buy', type: 'market', ...request });
+      const { status, text } = await host.vaultTrade(id, wanted, 'en', 1000);
+      try {
+        return status < 0 ? (text ?? '') : `№${(tradeAnswer(ex, status, JSON.parse(text ?? '')) as { id: string }).id}`;
+      } catch (error) {
+        return (error as { code: string }).code;
+      }
+    },
+    /** Some time later. Answers the operations that came. */
+    async sync(after: number) {
+      vi.setSystemTime(Date.now() + after);
+      const [at, deep, had] = [Date.now(), !doc.api.since, new Set(doc.ops)];
+      const prices = new Map(pairs('binance').map((pair) => [pair.sym, pair.at(at)]));
+      const read = await (ex === 'okx'
+        ? readOkx(ask, at, deep, readsFrom(doc.api))
+        : readBinance({ ask, prices }, doc.api, at, deep));
+      applySnapshot(doc, doc.api, read, () => undefined);
+      read.commit?.(doc.api);
+      doc.api.lastOk = at;
+      return doc.ops.filter((op) => !had.has(op));
+    },
+  };
+}
+
+describe.each(['okx', 'binance'] as const)('%s', (ex) => {
+  test('the events explain the balances: in the history, and as the clock goes on', async () => {
+    const { sync } = device(ex);
+    const history = await sync(0);
+    expect(history.filter(({ api }) => api === 'trade').length).toBeGreaterThan(100);
+    expect(new Set(history.map(({ api }) => api))).toEqual(new Set(['open', 'trade', 'move', 'fee']));
+    const news = [...(await sync(DAY)), ...(await sync(20 * DAY))];
+    expect(news.length).toBeGreaterThan(10);
+    expect(news.filter(({ api }) => api === 'adjust')).toEqual([]);
+  });
+
+  test('an order fills, waits for its price or is refused', async () => {
+    const { sync, trade, allow } = device(ex);
+    await sync(0);
+    expect(await trade({ quote: '100' })).toBe('trade off');
+    await allow();
+    vi.setSystemTime(NOW + 1000);
+    await trade({ quote: '100' });
+    const far = await trade({ type: 'limit', qty: '0.01', px: '1000' });
+    expect(await sync(1000)).toMatchObject([{ type: 'buy', asset: 'BTC', api: 'trade' }]);
+
+    const cancel = { kind: 'cancel', orderId: far.slice(1) };
+    const answers = [await trade(cancel), await trade(cancel), await trade({ side: 'sell', qty: '99' })];
+    expect(answers).toEqual([far, ...(ex === 'okx' ? ['okx51400', 'okx51008'] : ['binance-2011', 'binance-2010'])]);
+    expect([await trade({ quote: 100 }), await trade({ kind: 'withdraw' })]).toEqual(['bad number', 'not allowed']);
+
+    const near = Math.floor((pairs(ex)[0]?.at(Date.now()) ?? 0) * 0.9999);
+    await trade({ type: 'limit', qty: '0.00123', px: String(near) });
+    expect(await sync(1)).toEqual([]);
+    expect([...(await sync(5 * DAY)), ...(await sync(1000))]).toContainEqual(
+      expect.objectContaining({ qty: 0.00123, price: near }),
+    );
+  });
+
+  test('a key for reading places nothing', async () => {
+    const { trade, allow } = device(ex, 'read');
+    await allow();
+    expect(await trade({ quote: '100' })).toBe(ex === 'okx' ? 'okx50120' : 'binance-2015');
+  });
+});

@@ -1,0 +1,27 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { i18n } from '../../../foundation/i18n';
+import { allOf, numIn } from './amounts';
+
+test.each([
+  ['ru', '65 000,5', '65000.5'],
+  ['ru', '65,000', '65.000'],
+  ['ru', '0.123456789012345678', '0.123456789012345678'],
+  ['en', '1,5', '1.5'],
+  ['en', '0,001', '0.001'],
+  ...['65,000', '1,234.5', '1,234,567'].map((typed) => ['en', typed, '']),
+  ...['', '0,00', '-1', '1e3', '.5', '1'.repeat(16)].map((typed) => ['ru', typed, '']),
+])('in %s "%s" is sent as "%s"', (lang = '', typed = '', sent) => {
+  i18n.set(lang);
+  onTestFinished(() => void i18n.set('ru'));
+  expect(numIn(typed)).toBe(sent);
+});
+
+test.each([
+  [0.123456789, '0.12345678'],
+  [0.7 - 0.4, '0.3'],
+  [4e-8, '0.00000004'],
+  [1200, '1200'],
+  [987_654_321.999_99, '987654321.9999'],
+  [2e13, '20000000000000'],
+  [-1e-12, '0'],
+])('all of %s is "%s", never more than is held', (held, text) => expect(allOf(held)).toBe(text));

@@ -1,0 +1,113 @@
+import type { Page } from 'playwright-core';
+import { expect, inject, test } from 'vitest';
+import { admin } from '../../server/admin/commands';
+import { demoKey } from '../../server/simulated/accounts/demo-keys';
+import type { Namespace } from '../../src/foundation/qz';
+import { newAccount } from '../accounts';
+import { open } from '../browser';
+import { connected, enter, fromMenu, newPortfolio, press, toast, topSheet } from './steps';
+
+declare const QZ: Required<Namespace>;
+
+const AMOUNT = '.sheet.show [data-f="amount"]';
+const held = (page: Page) => page.evaluate(() => QZ.engine.qtyNow()['BTC'] ?? 0);
+const hints = (page: Page) => page.evaluate(() => QZ.api.keys().map(({ hint }) => hint));
+
+test('a key is connected, trades only when confirmed, and outlives a reload', async () => {
+  const page = await open({ host: 'android', width: 390, reducedMotion: true });
+  await newPortfolio(page, 'api', 'Биржа');
+  const key = demoKey('okx', 'trade');
+  for (const [wrong, why] of [
+    [{ ...key, secret: 'my-real-secret' }, 'Неверная подпись'],
+    [{ ...key, key: 'nobody-knows-this-key' }, 'Ключа не существует'],
+    [demoKey('okx', 'withdraw'), 'право на вывод'],
+  ] as const) {
+    await enter(page, wrong);
+    await topSheet(page).getByRole('alert').getByText(why).waitFor();
+    expect(await page.evaluate(() => [QZ.pf.count(), QZ.api.keys().length])).toEqual([1, 0]);
+  }
+  await enter(page, key);
+  await connected(page);
+  const before = await held(page);
+
+  let agrees = true;
+  const asked: string[] = [];
+  page.on('dialog', (dialog) => {
+    asked.push(dialog.message());
+    void (agrees ? dialog.accept() : dialog.dismiss());
+  });
+  await fromMenu(page, 'Разрешить торговлю…');
+  await page.check('.sheet.show .chk-row input');
+  await press(page, 'Разрешить торговлю');
+  await page.click('[data-apitrade]');
+  await page.fill('.sheet.show [data-f="code"]', ' b-tc');
+  await page.fill(AMOUNT, '1 00,5');
+  agrees = false;
+  await press(page, 'Отправить заявку…');
+  await toast(page, 'ничего не отправлено');
+  expect(asked.at(-1)).toMatch(/BTC-USDT.*sz=100\.5\n/s);
+  agrees = true;
+  await press(page, 'Отправить заявку…');
+  await toast(page, /Заявка отправлена · №\d+/);
+  await expect.poll(() => held(page), { timeout: 20_000 }).toBeGreaterThan(before);
+
+  // The exchange takes the order, and its answer is lost on the way.
+  await press(page, 'Лимитная');
+  await page.fill(AMOUNT, '0,01');
+  await page.fill('.sheet.show [data-f="px"]', '1000');
+  await page.route('**/simulated/accounts', async (route) => {
+    if (!route.request().postData()?.includes('POST /api')) return route.fallback();
+    await route.fetch();
+    await route.fulfill({ json: { status: 504, text: 'Gateway Time-out' } });
+  });
+  await press(page, 'Отправить заявку…');
+  await page.getByText('запрос мог быть выполнен').waitFor();
+  await page.unroute('**/simulated/accounts');
+  await page.click('.alert-sheet.show .btn');
+  expect(await page.inputValue(AMOUNT)).toBe('');
+  await page.click('[data-au="cancel"]');
+  await page.getByText('Нет открытых заявок').waitFor();
+
+  const ids = () => page.evaluate(() => QZ.engine.get()?.ops.map(({ id }) => id) ?? []);
+  const known = await ids();
+  await page.reload();
+  await page.waitForSelector('[data-apitrade]');
+  await page.click('[data-apisync]');
+  await toast(page, /Данные обновлены|Новых операций/);
+  const now = await ids();
+  expect(now).toEqual(expect.arrayContaining(known));
+  expect(new Set(now).size).toBe(now.length);
+  expect(now.filter((id) => id.includes('-adj-'))).toEqual([]);
+});
+
+test('a key is replaced, revoked by the support, and its portfolio made an ordinary one', async () => {
+  const dataDir = inject('dataDir');
+  const { token, user, key } = await newAccount({ address: inject('address'), dataDir });
+  const support = (command: string, ...words: string[]) =>
+    admin({ dataDir, simulated: true }, [command, user.mail, ...words]);
+  const storage = { 'host:sealed/qz-account': { token, user, key } };
+  const page = await open({ host: 'android', reducedMotion: true, storage });
+  await newPortfolio(page, 'api', 'Биржа');
+  await enter(page, demoKey('okx', 'trade'));
+  await connected(page);
+  await page.click('[data-apirelink]');
+  await enter(page, demoKey('okx', 'read'));
+  await expect.poll(() => hints(page), { timeout: 20_000 }).toEqual(['demo…read']);
+
+  const id = await page.evaluate(async () => (await Promise.all(QZ.api.keys().map(QZ.apiLinks.linkOf)))[0]?.id ?? '');
+  await expect.poll(() => support('links').match(/^\S+/gm), { timeout: 20_000 }).toEqual([id]);
+  support('revoke', id);
+  await page.evaluate(() => QZ.apiLinks.soon());
+  await page.getByText('отключила привязку API биржи OKX').waitFor();
+  await page.click('.alert-sheet.show .btn');
+  await page.getByText('Ключ не подключён на этом устройстве').waitFor();
+  expect(await hints(page)).toEqual([]);
+  await expect.poll(() => support('links'), { timeout: 20_000 }).toBe('None.');
+
+  const before = await held(page);
+  await fromMenu(page, 'Сделать обычным портфелем');
+  await page.click('.confirm-sheet.show .danger');
+  await page.waitForSelector('#ops-new');
+  expect(await held(page)).toBe(before);
+  expect(await page.evaluate(() => QZ.engine.get()?.apiWas)).toMatchObject({ ex: 'okx', hint: 'demo…read' });
+});

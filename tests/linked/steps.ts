@@ -1,0 +1,40 @@
+/** What a person does to get a linked portfolio. */
+import type { Page } from 'playwright-core';
+import type { DemoKey } from '../../server/simulated/accounts/demo-keys';
+import type { Namespace } from '../../src/foundation/qz';
+
+declare const QZ: Required<Namespace>;
+
+export const topSheet = (page: Page) => page.locator('.sheet.show').last();
+export const toast = (page: Page, text: string | RegExp) => page.locator('.toast', { hasText: text }).first().waitFor();
+
+export function press(page: Page, name: string): Promise<void> {
+  return topSheet(page).getByRole('button', { name, exact: true }).first().click();
+}
+
+export async function newPortfolio(page: Page, kind: 'api' | 'wallet', name: string): Promise<void> {
+  await page.evaluate(() => QZ.pf.createDialog());
+  await page.waitForSelector('#pf-new-name:focus');
+  await page.fill('#pf-new-name', name);
+  await page.click(`[data-pfkind="${kind}"]`);
+  await press(page, 'Создать');
+  await page.waitForSelector('.au-sheet.show');
+}
+
+export async function enter(page: Page, fields: DemoKey | { addr: string }): Promise<void> {
+  for (const [name, value] of Object.entries(fields)) await page.fill(`.sheet.show [data-f="${name}"]`, value);
+  await press(page, 'Подключить');
+}
+
+/** The first reading is written, and the connection's card is on screen. */
+export async function connected(page: Page): Promise<void> {
+  await page.waitForFunction(() => QZ.api.link()?.lastOk && !document.querySelector('.loading-overlay'));
+  await page.evaluate(() => QZ.app.go('operations'));
+  await page.waitForSelector('.api-state[data-state="ok"]');
+}
+
+export async function fromMenu(page: Page, name: string): Promise<void> {
+  await page.click('[data-apimenu]');
+  await page.waitForSelector('.api-menu.show');
+  await press(page, name);
+}

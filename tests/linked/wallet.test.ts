@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { connected, enter, newPortfolio, press, toast, topSheet } from './steps';
+
+declare const QZ: Required<Namespace>;
+
+const ADDRESS = `0x${'aB'.repeat(20)}`;
+const NODES = '**/simulated/nodes/**';
+
+test('an address fills a portfolio in a plain browser, and a failed reading changes nothing', async () => {
+  const page = await open({ reducedMotion: true, expected: /simulated\/nodes/ });
+  const refused = (why: string) => topSheet(page).getByRole('alert').getByText(why).waitFor();
+  const ops = () => page.evaluate(() => QZ.engine.get()?.ops ?? []);
+  const asked: string[] = [];
+  await page.route(NODES, (route) => {
+    asked.push(route.request().url());
+    return route.abort();
+  });
+  await newPortfolio(page, 'wallet', 'Кошелёк');
+  await enter(page, { addr: 'apple '.repeat(12) });
+  await refused('сид-фразу');
+  expect(asked).toEqual([]);
+  await enter(page, { addr: ADDRESS });
+  await refused('Адрес не прочитан');
+  expect(await page.evaluate(() => QZ.pf.count())).toBe(1);
+  await page.unroute(NODES);
+  await press(page, 'Подключить');
+  await connected(page);
+
+  const read = await ops();
+  expect(read.map(({ asset }) => asset)).toEqual(expect.arrayContaining(['ETH', 'BNB', 'POL']));
+  await page.route(NODES, (route) => route.abort());
+  await page.click('[data-apisync]');
+  await page.locator('.api-state[data-state="err"]', { hasText: 'Нет соединения' }).waitFor();
+  expect(await ops()).toEqual(read);
+
+  await page.click('#ops-latest .row');
+  await topSheet(page).getByText('Остаток до начала истории адреса. Операция пришла из блокчейна').waitFor();
+  await press(page, 'Закрыть');
+
+  // A coin takes its history along, and goes home again when it is unticked.
+  const places = async () => new Set((await ops()).filter(({ asset }) => asset === 'BNB').map(({ cat }) => cat));
+  await page.evaluate(() => QZ.apiui.setCat('BNB', 'Долгосрок'));
+  expect(await places()).toEqual(new Set(['Долгосрок']));
+  await page.evaluate(() => QZ.forms.categoryEditor?.('Долгосрок'));
+  await page.click('[data-tick="BNB"]');
+  await page.click('[data-tick="POL"]');
+  await page.fill('.sheet.show input', 'Сети');
+  await press(page, 'Сохранить');
+  await toast(page, 'Категория сохранена');
+  expect(await places()).toEqual(new Set(['EVM']));
+  expect(await page.evaluate(() => QZ.engine.asset('POL')?.cat)).toBe('Сети');
+
+  await newPortfolio(page, 'wallet', 'Тот же');
+  await enter(page, { addr: ADDRESS.toLowerCase() });
+  await refused('Портфель этого адреса уже есть');
+});
