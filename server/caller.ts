@@ -15,6 +15,14 @@ function word(header: unknown): string {
   return typeof header === 'string' && /^[\w.+-]{1,24}$/.test(header) ? header : '';
 }
 
+/** What the limits count by. A subscriber has one address of IPv4, but the whole second half of one of IPv6. */
+export function networkOf(ip = ''): string {
+  if (!ip.includes(':') || ip.includes('.')) return ip;
+  const [head = [], tail = []] = ip.split('::').map((half) => half.split(':').filter(Boolean));
+  const groups = Array.from({ length: 4 }, (_, place) => head[place] ?? tail[place - 8 + tail.length] ?? '0');
+  return groups.map((group) => parseInt(group, 16)).join(':');
+}
+
 export function callerOf({ ip, headers }: FastifyRequest): Caller {
   const asked = headers['accept-language']?.slice(0, 2);
   return {

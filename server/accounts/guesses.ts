@@ -1,6 +1,6 @@
 /** Checks passwords, and lets nobody try many. */
 import { MINUTE } from '../../src/foundation/time/durations';
-import type { Caller } from '../caller';
+import { type Caller, networkOf } from '../caller';
 import { Refusal } from '../refusal';
 import { Tally } from '../tally';
 import type { Account, Accounts } from './records';
@@ -26,14 +26,14 @@ export class Guesses {
   signIn(mail: string, authKey: string, caller: Caller, knownDevice: string | null): Account {
     const account = this.accounts.byMail(mail);
     const door = knownDevice ? `device:${knownDevice}` : `mail:${mail}`;
-    if (!knownDevice) this.perAddress.check(caller.ip);
+    if (!knownDevice) this.perAddress.check(networkOf(caller.ip));
     if (this.tryAt(door, caller, account, authKey) && account) return account;
     throw new Refusal(403, 'bad_login', 'The address or the password is wrong');
   }
 
   /** Before a signed-in person changes something that matters. */
   confirm(account: Account, authKey: string, caller: Caller): void {
-    this.perAddress.check(caller.ip);
+    this.perAddress.check(networkOf(caller.ip));
     if (this.tryAt(`account:${account.id}`, caller, account, authKey)) return;
     throw new Refusal(403, 'bad_password', 'The password is wrong');
   }
@@ -48,7 +48,7 @@ export class Guesses {
     this.perDoor.check(door);
     if (account && this.accounts.hasPassword(account.id, authKey)) return true;
     this.perDoor.add(door);
-    this.perAddress.add(ip);
+    this.perAddress.add(networkOf(ip));
     return false;
   }
 }

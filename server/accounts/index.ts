@@ -1,6 +1,7 @@
 /** The account and all that hangs on it. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
+import { networkOf } from '../caller';
 import { every } from '../chores';
 import { cloudCopy } from '../copy';
 import { providerPaths } from '../providers';
@@ -19,7 +20,12 @@ const KNOCKS_A_MINUTE = 60;
 
 export function accountFeatures({ settings }: Office) {
   const oauth = offered(settings);
-  return { totp: true, accountGrace: GRACE_DAYS, oauth: Object.values(oauth).includes(true) ? oauth : null };
+  return {
+    totp: true,
+    accountGrace: GRACE_DAYS,
+    oauth: Object.values(oauth).includes(true) ? oauth : null,
+    lettersStay: !settings.smtp,
+  };
 }
 
 export function accountPaths(office: Office): FastifyPluginAsync {
@@ -32,7 +38,7 @@ export function accountPaths(office: Office): FastifyPluginAsync {
   return async (api) => {
     await api.register(async (door) => {
       const knocks = new Tally(settings.unlimited ? Infinity : KNOCKS_A_MINUTE, MINUTE);
-      door.addHook('onRequest', async ({ ip }) => knocks.take(ip));
+      door.addHook('onRequest', async ({ ip }) => knocks.take(networkOf(ip)));
       for (const way of [signUp, signIn, reset, providerPaths]) await door.register(way(office));
     });
     for (const paths of [sessionPaths, changes, cloudCopy]) await api.register(paths(office));

@@ -20,7 +20,7 @@ function migrate(db: Database, migrations: readonly string[]): void {
 
 /** Made when it is missing, brought up to date when it is old. ":memory:" lasts until it is closed. */
 export function openDatabase(file: string, migrations = MIGRATIONS): Database {
-  mkdirSync(dirname(file), { recursive: true });
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   const db = new Sqlite(file);
   try {
     db.pragma('journal_mode = WAL');

@@ -1,6 +1,6 @@
 /** Six digits by letter, which prove that somebody reads a mailbox. */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import type { Caller } from '../caller';
+import { type Caller, networkOf } from '../caller';
 import type { Prepared } from '../database/prepared';
 import { Refusal } from '../refusal';
 import { randomDigits, same, type ServerKey } from '../secrets';
@@ -28,10 +28,16 @@ interface Row {
   note: string | null;
 }
 
+function mailboxOf({ mail, purpose }: Claim): string {
+  return `${purpose}:${mail}`;
+}
+
 export class LetterCodes {
   /** By purpose, so that a stranger who asks for resets can't use up the letters of a sign-in. */
   private readonly perMailbox: Tally;
   private readonly perSender: Tally;
+  /** The mailboxes, by purpose, to which a letter is on its way. */
+  private readonly sending = new Set<string>();
 
   constructor(
     private readonly sql: Prepared,
@@ -45,28 +51,31 @@ export class LetterCodes {
 
   /** Seconds until the next letter may go; 0 when it may now. */
   wait(claim: Claim): number {
+    if (this.sending.has(mailboxOf(claim))) return AGAIN_MS / SECOND;
     const row = this.live(claim);
     return row ? Math.max(0, Math.ceil((row.at + AGAIN_MS - Date.now()) / SECOND)) : 0;
   }
 
-  /** Too soon or not sent, it leaves the earlier code good. With `instead`, the code is kept but told to nobody. */
+  /**
+   * A code counts only once its letter has gone: else every letter that fails would bring fresh guesses, and no limit
+   * would see them. Until then the earlier code stays good. With `instead`, the code is kept but told to nobody.
+   */
   async send(claim: Claim, caller: Caller, instead?: Words): Promise<void> {
     const retryAfter = this.wait(claim);
     if (retryAfter) throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter });
-    const mailbox = `${claim.purpose}:${claim.mail}`;
+    const mailbox = mailboxOf(claim);
     this.perMailbox.check(mailbox);
-    this.perSender.take(caller.ip);
+    this.perSender.take(networkOf(caller.ip));
 
-    const [code, earlier] = [randomDigits(6), this.live(claim)];
-    this.keep(claim, { hash: this.hashOf(claim, code), at: Date.now(), tries: 0, note: null });
+    const code = randomDigits(6);
+    this.sending.add(mailbox);
     try {
       await this.post.send(claim.mail, instead ?? codeLetter(caller.language, claim.purpose, code));
-      this.perMailbox.add(mailbox);
-    } catch (error) {
-      if (earlier) this.keep(claim, earlier);
-      else this.spend(claim);
-      throw error;
+    } finally {
+      this.sending.delete(mailbox);
     }
+    this.perMailbox.add(mailbox);
+    this.keep(claim, { hash: this.hashOf(claim, code), at: Date.now(), tries: 0, note: null });
   }
 
   /** Refuses a wrong code, and leaves a right one good for the next step. Gives what was noted with it. */

@@ -14,13 +14,16 @@ const PICTURE = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3]).toString('base64');
 
 /** A real mail server that wants a password, and the app's server sending through it. */
 async function withSmtp() {
-  const mailbox = { down: false, got: [] as { to: string[]; raw: string }[] };
+  const mailbox = { down: false, slow: Promise.resolve(), asked: 0, got: [] as { to: string[]; raw: string }[] };
   const smtp = new SMTPServer({
     disabledCommands: ['STARTTLS'],
     disableReverseLookup: true,
     allowInsecureAuth: true,
     onAuth: ({ password }, _, done) => (password === 'p@ss' ? done(null, { user: 'app' }) : done(new Error('No'))),
-    onRcptTo: (_to, _, done) => done(mailbox.down ? new Error('Try later') : undefined),
+    onRcptTo(_to, _, done) {
+      mailbox.asked++;
+      void mailbox.slow.then(() => done(mailbox.down ? new Error('Try later') : undefined));
+    },
     onData(stream, { envelope }, done) {
       void text(stream).then((raw) => {
         mailbox.got.push({ to: envelope.rcptTo.map(({ address }) => address), raw });
@@ -52,6 +55,19 @@ test('a code goes by the mail server alone; a letter that fails is told as faile
   const code = /^\d{6}(?=\r$)/m.exec(mailbox.got[0]?.raw ?? '')?.[0];
   expect(await server.post('/auth/register', { email: MAIL, code, ...randomKeys() })).toHaveProperty('token');
   expect(existsSync(join(server.dataDir, 'letters'))).toBe(false);
+});
+
+test('a letter that is still on its way, and then fails, brings no guesses at a code', async () => {
+  const { server, mailbox } = await withSmtp();
+  let answer: (() => void) | undefined;
+  Object.assign(mailbox, { down: true, slow: new Promise<void>((go) => (answer = go)) });
+  const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
+  const first = ask();
+  await vi.waitFor(() => expect(mailbox.asked).toBe(1), 20_000);
+  const guess = await server.post('/auth/register', { email: MAIL, code: '000000', ...randomKeys() });
+  const second = await ask();
+  answer?.();
+  expect([guess.code, second.code, (await first).code]).toEqual(['expired', 'too_soon', 'mail_failed']);
 });
 
 test('a message to the support waits for the mail server, and arrives once with its picture', async () => {

@@ -1,5 +1,6 @@
 /** What the letters say, in the three languages that the server speaks. */
 import type { Caller, Language } from '../caller';
+import { masked } from './address';
 import type { Words } from './letter';
 
 export type Purpose = 'register' | 'login' | 'reset' | 'change' | 'nick';
@@ -11,6 +12,10 @@ interface Texts {
   signIn: string;
   signInNote: string;
   browser: string;
+  moved: string;
+  movedNote: string;
+  deleted: string;
+  deletedNote: string;
 }
 
 const TEXTS: Record<Language, Texts> = {
@@ -31,6 +36,10 @@ const TEXTS: Record<Language, Texts> = {
     signIn: 'Новый вход в ваш аккаунт Jovimar',
     signInNote: 'Если это были не вы, завершите этот сеанс на странице «Безопасность» и смените пароль.',
     browser: 'Браузер',
+    moved: 'У вашего аккаунта Jovimar новая почта',
+    movedNote: 'На эту почту коды больше не придут. Если это были не вы, сразу напишите в поддержку из приложения.',
+    deleted: 'Ваш аккаунт Jovimar будет удалён',
+    deletedNote: 'Передумали или это были не вы — войдите в аккаунт до этой даты, и он вернётся со всеми данными.',
   },
   en: {
     codeFor: {
@@ -49,6 +58,10 @@ const TEXTS: Record<Language, Texts> = {
     signIn: 'A new sign-in to your Jovimar account',
     signInNote: "If it wasn't you, end that session on the Security page and change your password.",
     browser: 'Browser',
+    moved: 'Your Jovimar account has a new e-mail address',
+    movedNote: "No more codes will come to this one. If it wasn't you, write to support from the app at once.",
+    deleted: 'Your Jovimar account will be deleted',
+    deletedNote: "If you change your mind, or it wasn't you, sign in before then and it comes back with all its data.",
   },
   zh: {
     codeFor: {
@@ -64,12 +77,25 @@ const TEXTS: Record<Language, Texts> = {
     signIn: '您的 Jovimar 账户有新的登录',
     signInNote: '如果不是您本人操作，请在“安全”页面结束该会话并更改密码。',
     browser: '浏览器',
+    moved: '您的 Jovimar 账户已更换邮箱',
+    movedNote: '此邮箱将不再收到验证码。如果不是您本人操作，请立即在应用中联系客服。',
+    deleted: '您的 Jovimar 账户将被删除',
+    deletedNote: '如果您改变主意或不是您本人操作，请在此之前登录，账户及全部数据即可恢复。',
   },
 };
 
+function momentOf(at: number): string {
+  return `${new Date(at).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
+}
+
+/** What matters stands on a line of its own. */
+function told(subject: string, fact: string, note: string): Words {
+  return { subject, text: `${subject}:\n\n${fact}\n\n${note}` };
+}
+
 export function codeLetter(language: Language, purpose: Purpose, code: string): Words {
   const { codeFor, codeNote } = TEXTS[language];
-  return { subject: codeFor[purpose], text: `${codeFor[purpose]}:\n\n${code}\n\n${codeNote}` };
+  return told(codeFor[purpose], code, codeNote);
 }
 
 export function noAccountLetter(language: Language): Words {
@@ -79,7 +105,17 @@ export function noAccountLetter(language: Language): Words {
 export function signInLetter({ language, platform, version, ip }: Caller): Words {
   const { signIn, signInNote, browser } = TEXTS[language];
   const app = new Map(Object.entries({ android: 'Android', windows: 'Windows', web: browser })).get(platform);
-  const moment = `${new Date().toISOString().slice(0, 16).replace('T', ' ')} UTC`;
-  const facts = [app && `${app} ${version}`.trim(), `IP ${ip}`, moment].filter(Boolean);
-  return { subject: signIn, text: `${signIn}:\n\n${facts.join('\n')}\n\n${signInNote}` };
+  const facts = [app && `${app} ${version}`.trim(), `IP ${ip}`, momentOf(Date.now())].filter(Boolean);
+  return told(signIn, facts.join('\n'), signInNote);
+}
+
+/** To the address that the account has left. */
+export function movedLetter(language: Language, next: string): Words {
+  const { moved, movedNote } = TEXTS[language];
+  return told(moved, masked(next), movedNote);
+}
+
+export function deletedLetter(language: Language, deleteAt: number): Words {
+  const { deleted, deletedNote } = TEXTS[language];
+  return told(deleted, momentOf(deleteAt), deletedNote);
 }

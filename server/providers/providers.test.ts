@@ -14,19 +14,24 @@ beforeAll(async () => {
 });
 afterAll(() => provider.stop());
 
-function serverWithProviders() {
+function serverWithProviders(ids = ['google', 'yandex']) {
   const base = `http://127.0.0.1:${provider.address().port}`;
   const addresses = { authorize: `${base}/authorize`, token: `${base}/token`, profile: `${base}/userinfo` };
   const registration = { clientId: 'jovimar', clientSecret: 'secret', addresses };
-  return testServer({ providers: { google: registration, yandex: registration } });
+  return testServer({ providers: Object.fromEntries(ids.map((id) => [id, registration])) });
 }
 
 /** As the browser does: to the provider, and back to the server's page. */
 async function confirm(url: string, profile: object) {
   provider.service.removeAllListeners('beforeUserinfo');
-  provider.service.once('beforeUserinfo', (answer) => Object.assign(answer.body, profile));
+  let asked = '';
+  provider.service.once('beforeUserinfo', (answer, { url: path, headers }) => {
+    asked = `${path} ${headers.authorization ?? ''}`;
+    Object.assign(answer.body, profile);
+  });
   const page = await fetch(url);
   return {
+    asked,
     back: page.url,
     code:
       /<output>(\d{4}) (\d{4})/
@@ -81,17 +86,30 @@ test('the authenticator is still asked, and an end-to-end account gives only its
 });
 
 test('only an address that the provider has verified counts', async () => {
-  const server = await serverWithProviders();
+  const server = await serverWithProviders(['google', 'yandex', 'mailru']);
   await server.newAccount(MAIL);
   for (const [id, profile, code] of [
     ['google', { email: MAIL, email_verified: false }, 'no_email'],
     ['google', { email: MAIL }, 'no_email'],
     ['google', { email_verified: true }, 'no_email'],
     ['yandex', { default_email: MAIL }, 'no_email'],
+    ['mailru', { email: MAIL }, 'no_email'],
     ['yandex', { default_email: 'ida@yandex.ru' }, 'no_account'],
   ] as const) {
     expect((await server.post('/auth/oauth/finish', await confirmed(server, profile, id))).code).toBe(code);
   }
+});
+
+test.each([
+  ['google', VERIFIED, /^\/userinfo Bearer \S+$/],
+  ['yandex', { default_email: 'ida@ya.ru' }, /^\/userinfo OAuth \S+$/],
+  ['mailru', { email: 'ida@bk.ru' }, /^\/userinfo\?access_token=\S+ $/],
+])('%s is asked for the address in its own way', async (id, profile, form) => {
+  const server = await serverWithProviders([id]);
+  const { flow, secret, url } = await server.post('/auth/oauth/begin', { provider: id });
+  const { code, asked } = await confirm(url, profile);
+  expect(asked).toMatch(form);
+  expect(await server.post('/auth/oauth/register', { flow, secret, code, ...randomKeys() })).toHaveProperty('token');
 });
 
 test('a refusal by the person or by the provider is told apart', async () => {

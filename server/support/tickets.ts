@@ -4,6 +4,7 @@ import { type Static, Type } from 'typebox';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import { checker, Maybe } from '../body';
+import { networkOf } from '../caller';
 import { isJpeg } from '../media/jpeg';
 import { Refusal } from '../refusal';
 import { hashOf } from '../secrets';
@@ -73,7 +74,7 @@ export class Tickets {
     if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
     if (text.length > LONGEST_TEXT) throw new Refusal(400, 'text_too_long', 'The message is too long');
     const pictures = picturesOf(message);
-    this.flood.take(request.ip);
+    this.flood.take(networkOf(request.ip));
 
     const account = people.visitor(request)?.account;
     const subject = `Jovimar support: ${message.topic ?? usualTopic}`;

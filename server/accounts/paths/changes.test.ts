@@ -4,6 +4,7 @@ import Sqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { DAY } from '../../../src/foundation/time/durations';
 import { randomKeys, type SignedIn } from '../../../tests/accounts';
+import { letters } from '../../../tests/letters';
 import {
   authenticator,
   databaseFiles,
@@ -124,6 +125,18 @@ test('a code for a new address serves only the account that asked, and takes nob
   const taken = await ask(other.user.mail);
   expect((await device.post('/account/mail', { ...taken, authKey: ida.authKey })).code).toBe('mail_taken');
   expect((await server.post('/auth/mail/code', { email: free.email, purpose: 'change' })).status).toBe(401);
+});
+
+test('the old address hears of a new one, and the new one of the day of the deletion', async () => {
+  const { server, ida, device } = await withCopy();
+  const email = 'thief@mail.example';
+  await device.post('/auth/mail/code', { email, purpose: 'change' });
+  await device.post('/account/mail', { email, code: server.code(email), authKey: ida.authKey });
+  const { deleteAt } = await device.post('/account/delete', ida);
+  expect(letters(server.dataDir).slice(-2)).toMatchObject([
+    { to: [ida.user.mail], text: expect.stringContaining('t•••@mail.example') },
+    { to: [email], text: expect.stringContaining(deleteAt.slice(0, 10)) },
+  ]);
 });
 
 test('a deleted account is erased when its days are over; a reset before that brings it back', async () => {

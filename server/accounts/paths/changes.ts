@@ -5,6 +5,7 @@ import { Type } from 'typebox';
 import { Maybe, sent } from '../../body';
 import { callerOf } from '../../caller';
 import { leaveNoTrace } from '../../database/prepared';
+import { deletedLetter, movedLetter } from '../../letters/texts';
 import { offered } from '../../providers/providers';
 import { Refusal } from '../../refusal';
 import { AuthKey, DataKey, Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
@@ -15,7 +16,7 @@ import { GRACE_DAYS } from '../records';
 const PASSWORD = { authKey: AuthKey };
 
 export function changes(office: Office): FastifyPluginAsyncTypebox {
-  const { db, settings, people, accounts, sessions, codes, guesses, authenticators } = office;
+  const { db, settings, people, accounts, sessions, codes, guesses, authenticators, post } = office;
 
   function confirmed(request: FastifyRequest<{ Body: { authKey: string } }>): Visitor {
     const visitor = people.signedIn(request);
@@ -49,15 +50,18 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
         accounts.setMail(account.id, claim.mail);
         codes.spend(claim);
       })();
+      post.notify(account.mail, movedLetter(callerOf(request).language, claim.mail));
       return { user: people.user({ ...account, mail: claim.mail }) };
     });
 
     api.post('/account/delete', sent(PASSWORD), async (request) => {
       const { account, session } = confirmed(request);
-      return db.transaction(() => {
+      const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
-        return { deleteAt: new Date(accounts.markDeleted(account.id)).toISOString(), days: GRACE_DAYS };
+        return accounts.markDeleted(account.id);
       })();
+      post.notify(account.mail, deletedLetter(callerOf(request).language, deleteAt));
+      return { deleteAt: new Date(deleteAt).toISOString(), days: GRACE_DAYS };
     });
 
     api.post('/account/e2e', sent({ ...PASSWORD, on: Type.Boolean(), dataKey: Maybe(DataKey) }), async (request) => {

@@ -91,6 +91,18 @@ test('strangers lock an account for new devices only, and their own address for 
   expect((await guess('next@mail.example', '10.1.1.1')).code).toBe('locked');
 });
 
+test('behind its proxy a guesser gets no new allowance by a forged header or another address of their network', async () => {
+  const { app } = await testServer({ trustProxy: '127.0.0.1' });
+  const guess = async (email: string, from: string, remoteAddress = '127.0.0.1') => {
+    const [payload, headers] = [{ email, ...randomKeys() }, { 'x-forwarded-for': from }];
+    return (await app.inject({ method: 'POST', url: '/v1/auth/login', payload, headers, remoteAddress })).json().code;
+  };
+  for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, `10.0.0.${i}, 2001:db8::${i + 1}`);
+  expect(await guess(MAIL, '2001:db8:0:0:a:b:c:d')).toBe('locked');
+  expect(await guess(MAIL, '10.9.9.9', '2001:db8::ffff')).toBe('locked');
+  expect(await guess(MAIL, '2001:db8::1:a:b:c:d')).toBe('bad_login');
+});
+
 test('nobody floods a mailbox, and resets don’t use up the letters of a sign-in', async () => {
   const server = await testServer();
   const { authKey } = await server.newAccount(MAIL);
