@@ -124,7 +124,7 @@ test('address and password change, a deleted account comes back, and its admin g
   await press(page, 'Регистрация');
   await signUp(page, mail, dataDir);
 
-  await page.click('[data-s="account"]');
+  await page.click('[data-grp="account"]');
   await page.getByText('Почта для входа — сменить').click();
   await type(page, { mail: next });
   await press(page, 'Получить код');
