@@ -7,6 +7,7 @@ import { underNewNames, withNamedAssets } from './references';
 import {
   changedSide,
   field,
+  holding,
   listBy,
   listById,
   type ListRule,
@@ -52,9 +53,6 @@ const deletionKey = (gone: unknown): string => `${momentOf(gone)}:${String(recor
 
 const reportFirst = changedSide((_, local, remote) => (isImported(remote) && !isImported(local) ? remote : local));
 const usual = orDeleted(nested(2));
-const inflowEdits = changedSide((base, local, remote) =>
-  mergeKeys(base, local, remote, (key) => orDeleted(key === 'extra' ? listById : nested(1))),
-);
 
 const OF_BOTH: Readonly<Record<string, Rule>> = {
   settings: mergeSettings,
@@ -68,7 +66,7 @@ const OF_BOTH: Readonly<Record<string, Rule>> = {
   alertLog: sorted(listBy(logKey), (a, b) => momentOf(b) - momentOf(a)),
   // Its day, units and their owners are one statement.
   baseline: whole,
-  inflowEdits,
+  inflowEdits: holding('extra', listById, nested(1)),
 };
 
 const RULES = new Map<string, Rule>([

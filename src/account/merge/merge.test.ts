@@ -91,6 +91,12 @@ const CASES: Record<string, [Part, Part, Part, Part]> = {
     set({ chartDraw: { BTC: ids('1', '4'), ETH: ids('2', '5') } }),
     set({ chartDraw: { BTC: ids('1', '3', '4'), ETH: ids('5') } }),
   ],
+  'favourites by id, in their groups': [
+    set({ watchlist: { groups: [{ id: 'g', name: 'A', items: ids('1', '2') }] } }),
+    set({ watchlist: { groups: [{ id: 'g', name: 'A', items: ids('1', '2', '3') }] } }),
+    set({ watchlist: { groups: [{ id: 'g', name: 'B', items: ids('1', '4') }, ...ids('h')] } }),
+    set({ watchlist: { groups: [{ id: 'g', name: 'B', items: ids('1', '3', '4') }, ...ids('h')] } }),
+  ],
   'corrections of the inflow by id': [
     {},
     { inflowEdits: { items: { a: 1 }, extra: ids('1') } },

@@ -100,3 +100,10 @@ export function listBy(keyOf: ListRule<unknown>['keyOf'], more: Partial<ListRule
 }
 
 export const listById = listBy(field('id'));
+
+/** A record whose one list is merged by a rule of its own, and its other keys by `rest`. */
+export function holding(name: string, list: Rule, rest: Rule = whole): Rule {
+  return changedSide((base, local, remote) =>
+    mergeKeys(base, local, remote, (key) => orDeleted(key === name ? list : rest)),
+  );
+}

@@ -1,6 +1,6 @@
 /** The merge of two devices' settings. */
 import { listOr, type Loose, recordOr } from './copy';
-import { changedSide, listById, mergeKeys, mine, nested, orDeleted, type Rule } from './rules';
+import { changedSide, field, holding, listBy, listById, mergeKeys, mine, nested, orDeleted, type Rule } from './rules';
 
 function lastTraded(paper: unknown): number {
   const newest = (list: string): number => Number(recordOr(listOr(recordOr(paper)[list])[0])['at']) || 0;
@@ -17,6 +17,8 @@ const drawingsOfOne = changedSide((base, local, remote) => {
 });
 const drawings = changedSide((base, local, remote) => mergeKeys(base, local, remote, () => drawingsOfOne));
 
+const favourites = holding('groups', listBy(field('id'), { both: holding('items', listById) }));
+
 const RULES = new Map<string, Rule>([
   ['server', mine],
   ['fxBest', mine],
@@ -24,6 +26,7 @@ const RULES = new Map<string, Rule>([
   ['fxCbr', mine],
   ['paper', orDeleted(demoAccount)],
   ['chartDraw', orDeleted(drawings)],
+  ['watchlist', orDeleted(favourites)],
 ]);
 const usual = orDeleted(nested(2));
 
