@@ -1,4 +1,5 @@
 /** The account's copy between two browser profiles, against the real server. */
+import { json } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
@@ -120,11 +121,10 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   await press(phone, 'Опубликовать данные устройства');
   await said(phone, 'Данные устройства сохранены в аккаунт');
   await holds(desk, 'phone');
-  const replaced = await desk.evaluate(async () => {
-    const [last] = await QZ.cloud.recoveryList();
-    return (await QZ.cloud.recoveryObject(last?.id ?? '')).db.ops[0]?.note;
-  });
-  expect(replaced).toBe('desk');
+  await desk.evaluate(() => QZ.app.go('set-account'));
+  await desk.click('[data-acc="recoveries"]');
+  const [file] = await Promise.all([desk.waitForEvent('download'), sheet(desk).locator('[data-copy]').first().click()]);
+  expect(await json(await file.createReadStream())).toMatchObject({ db: { ops: [{ note: 'desk' }] } });
 
   await phone.click('[data-acc="logout"]');
   await sheet(phone).locator('.btn.primary').click();
@@ -132,4 +132,28 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   const kept = () => phone.evaluate(() => QZ.store.bigNames('qz-cloud-'));
   await expect.poll(kept).toEqual([`qz-cloud-recovery-${account.user.id}`]);
   await holds(phone, 'phone');
+}, 120_000);
+
+test('a copy with a damaged portfolio never comes by itself, and chosen by hand it takes nothing from the account', async () => {
+  const account = await newAccount(place());
+  const page = await device(account);
+  await page.evaluate(() => QZ.pf.create('Второй'));
+  await deposit(page, 'a');
+  await page.evaluate(() => QZ.pf.create('Третий'));
+  await inStep(page);
+  await page.evaluate(async (key) => {
+    const { obj, rev } = await QZ.cloud.download();
+    const damaged = obj.portfolios?.find(({ db }) => db.ops.length > 0);
+    damaged?.db.ops.push({ id: 'x', d: 'some day', t: 1, type: 'note' });
+    await QZ.server.pushBackup(await QZ.server.crypto.seal(key, obj), rev);
+    QZ.app.go('set-account');
+  }, account.key);
+  await page.getByText('Не сохранилось: Неверный формат резервной копии').waitFor();
+
+  await page.click('[data-acc="restore"]');
+  await sheet(page).getByText('Последняя копия').click();
+  await press(page, 'Восстановить');
+  await said(page, 'Данные восстановлены из аккаунта');
+  await holds(page, 'a');
+  expect(await page.evaluate(() => QZ.cloud.status().conflict)).not.toBeNull();
 }, 120_000);

@@ -14,6 +14,7 @@ import { afterAccount } from '../sheets/after';
 import { changePasswordSheet, mailSheet } from '../sheets/changes';
 import { deleteAccountSheet } from '../sheets/deletion';
 import { cloudChoice } from './choice';
+import { cloudRecoveries, cloudRestore } from './kept-copies';
 import { stamp } from './words';
 
 type Me = AccountState | null | undefined;
@@ -74,6 +75,8 @@ function page(me: Me): Markup {
   return html`${[
     profileRow(who),
     syncRows(me),
+    link('restore', 'refresh', T('Восстановить из аккаунта'), T('Три последние копии дневника')),
+    link('recoveries', 'download', T('Копии перед заменой'), T('Хранятся на этом устройстве')),
     link('mail', 'mail', who.mail || T('Привязать почту'), mailNote),
     link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново')),
     link('everywhere', 'phone', T('Выйти на всех устройствах'), devices),
@@ -124,6 +127,8 @@ async function leave(everywhere: boolean, done: () => void): Promise<void> {
 const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
   ['synchelp', syncHelp],
   ['choice', cloudChoice],
+  ['restore', cloudRestore],
+  ['recoveries', cloudRecoveries],
   ['password', changePasswordSheet],
   ['mail', mailSheet],
   ['profile', () => QZ.profile?.mine()],

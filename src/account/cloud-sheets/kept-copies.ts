@@ -48,7 +48,9 @@ export function cloudRecoveries(): Sheet {
     'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».',
   );
   const body = (list: Recovery[]): Markup =>
-    html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryRow)}</div>`;
+    list.length === 0
+      ? html`<div class="empty"><p>${T('Данные на этом устройстве ещё не заменялись')}</p></div>`
+      : html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryRow)}</div>`;
   return listSheet(T('Копии перед заменой'), recoveryList(ports).then(body), saveRecovery);
 }
 

@@ -69,6 +69,9 @@ export default {
   'Коды не совпали — задайте ещё раз': 'The PINs didn’t match — try again',
   'Копии в аккаунте больше нет. Опубликуйте данные устройства, чтобы синхронизация продолжилась.':
     'The account’s copy is gone. Publish this device’s data to keep syncing.',
+  'Три последние копии дневника': 'The last three copies of the diary',
+  'Хранятся на этом устройстве': 'Kept on this device',
+  'Данные на этом устройстве ещё не заменялись': 'The data on this device has not been replaced yet',
   'Копии перед заменой': 'Copies kept before replacing',
   'Копия шифруется на телефоне ключом, который открывается только вашим паролем: сервер её прочитать не может.':
     'The copy is encrypted on your phone with a key that only your password opens: the server can’t read it.',
