@@ -31,6 +31,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['palette', 'Живые темы: день портфеля как погода'],
         ['excel', 'Резервные копии и экспорт в Excel'],
         ['cloud', 'Аккаунт: зашифрованная копия дневника на всех устройствах'],
+        ['users', 'Ruzer: новости, посты и идеи участников, ответы и реакции'],
       ],
       en: [
         ['portfolio', 'Several portfolios and every operation on them, in one diary'],
@@ -44,6 +45,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['palette', 'Living themes: your portfolio’s day as weather'],
         ['excel', 'Backups and export to Excel'],
         ['cloud', 'An account: an encrypted copy of the diary on all your devices'],
+        ['users', 'Ruzer: news, members’ posts and ideas, replies and reactions'],
       ],
       zh: [
         ['portfolio', '多个投资组合及其全部操作，尽在一本日记'],
@@ -57,6 +59,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
         ['palette', '动态主题：把投资组合的一天化作天气'],
         ['excel', '备份与导出到 Excel'],
         ['cloud', '账户：日记的加密副本同步到所有设备'],
+        ['users', 'Ruzer：新闻、成员的帖子和想法、回复与表情回应'],
       ],
     },
     full: {
@@ -79,6 +82,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
             'На компьютере графики открываются вкладками, до четырёх в каждой, с поиском инструментов и боковой панелью.',
             'Демотрейдинг на живых ценах, симулятор торговли на истории и два бота — без настоящих денег.',
             'Выгрузка любого периода в книгу Excel с графиками.',
+            'Сообщество Ruzer: новости, посты и идеи с фото, обсуждения, реакции и профили с рангами.',
           ],
         ],
       ],
@@ -101,6 +105,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
             'On a computer charts open as tabs, up to four in each, with a search of instruments and a side panel.',
             'Demo trading at live prices, a trading simulator on history and two bots, all without real money.',
             'Any period as an Excel workbook with charts.',
+            'The Ruzer community: news, posts and ideas with photos, discussions, reactions and profiles with ranks.',
           ],
         ],
       ],
@@ -123,6 +128,7 @@ export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
             '在电脑上，图表以标签页打开，每页最多四个，并带有品种搜索和侧边栏。',
             '按实时价格模拟交易、历史行情交易模拟器和两个机器人，均不涉及真实资金。',
             '任意时段均可导出为带图表的 Excel 工作簿。',
+            'Ruzer 社区：新闻、带图片的帖子和想法、讨论、表情回应以及带等级的个人资料。',
           ],
         ],
       ],
