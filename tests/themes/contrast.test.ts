@@ -127,6 +127,7 @@ test.each(LIVING)('$skin: the open text holds 4.5 : 1 in every look and mood', {
       for (const { fixed, time } of scenes(living, w + l)) {
         await tune(page, { fixed, time });
         if (living.skin === 'spb') await page.waitForFunction(() => QZ.spb.ready3d());
+        if (living.skin === 'football') await page.waitForFunction(() => QZ.fb.ready());
         await page.evaluate(arrived);
         const list = await page.evaluate(patches, Boolean(living.thinPanes));
         const height = Math.ceil(Math.max(...list.map(({ box }) => box[1] + box[3])));

@@ -31,7 +31,7 @@ async function stopTime(page: Page): Promise<void> {
 }
 
 test('the score stands under the total until it is switched off on the themes page', async () => {
-  const page = await open(SMALL);
+  const page = await open({ ...SMALL, reducedMotion: true });
   await invest(page);
   expect(await page.evaluate(() => performance.getEntries().filter(({ name }) => name.includes('fb3d')))).toEqual([]);
   await wear(page, FOOTBALL);

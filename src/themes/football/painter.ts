@@ -40,7 +40,8 @@ export function paint(stage: Stage, cue: Cue<FootballSettings>) {
   surface.canvas.id = 'fb-back';
   const backdrop = createBackdrop(SHARPEST, stage.kick);
   const redEdge = createRedEdge();
-  const openText = createOpenText(stage);
+  // A crowd takes a shade well, and would be wiped out by a pale haze.
+  const openText = createOpenText(stage, 'dark');
   const hero = followHero(() => {
     backdrop.hurry();
     stage.kick();

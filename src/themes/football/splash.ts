@@ -22,7 +22,7 @@ const FLASH_SCALE = 7;
 const dusk = (at: number, opacity: number) => [at, `rgba(2, 6, 15, ${opacity})`] as const;
 
 /** `inNet` runs from 0 to 1 once the ball is in. */
-export function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } {
+function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } {
   const flown = smooth(unit((progress - 0.15) / 0.55));
   const inNet = unit((progress - 0.7) / 0.25);
   const y = inNet ? Math.max(ON_GRASS, 2 - 2 * inNet ** 2) : 0.4 + 1.6 * flown + 2.2 * Math.sin(Math.PI * flown);

@@ -46,6 +46,7 @@ export function chooseInks(
   looks: Readonly<Record<Look, Inks>>,
   behind: Patches<readonly Rgb[]>,
   own: Look,
+  loyalty = LOYALTY,
 ): { look: Look; haze: number } {
   function inInksOf(look: Look) {
     const { text, text2, scrim, 'pos-text': gain, 'neg-text': loss } = looks[look];
@@ -59,5 +60,5 @@ export function chooseInks(
     return haze * Math.abs(mean - lightness(looks[look].scrim));
   }
   const [usual, other] = [inInksOf(own), inInksOf(own === 'dark' ? 'light' : 'dark')];
-  return stain(other) + LOYALTY < stain(usual) ? other : usual;
+  return stain(other) + loyalty < stain(usual) ? other : usual;
 }

@@ -97,19 +97,20 @@ export interface OpenText {
   read(key: string, views: readonly View[]): void;
 }
 
-export function createOpenText(stage: Stage): OpenText {
+/** With `always`, that look's inks are taken under any sky, and only the haze is chosen. */
+export function createOpenText(stage: Stage, always?: Look): OpenText {
   let looks: Record<Look, Inks> | undefined;
   let last = '';
 
   function read(key: string, views: readonly View[]): void {
     const scrolled = document.querySelector('#view')?.scrollTop;
     const lines = { head: linesOf('.brand-txt > *'), total: linesOf('#kpi-total-in > :not(.fb-score)', scrolled) };
-    const own = stage.light ? 'light' : 'dark';
+    const own = always ?? (stage.light ? 'light' : 'dark');
     const reading = [key, own, ...[...lines.head, ...lines.total].flat().map(Math.round)].join();
     if (reading === last) return;
     last = reading;
     looks ??= { dark: inksOf('dark'), light: inksOf('light') };
-    const { look, haze } = chooseInks(looks, sample(lines, views), own);
+    const { look, haze } = chooseInks(looks, sample(lines, views), own, always && Infinity);
     const inks = looks[look];
     stage.mark({
       'data-ink': look,
