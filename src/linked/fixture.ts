@@ -16,9 +16,9 @@ export function linked(ex: string, link: Partial<ApiLink> = {}): LinkedDiary {
   return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...link } };
 }
 
-export const PRICES: Readonly<Record<string, number>> = { BTC: 100, ETH: 10, OKB: 50 };
+const PRICES: Readonly<Record<string, number>> = { BTC: 100, ETH: 10, OKB: 50 };
 
-export function held(units: Readonly<Record<string, number>>): Holding[] {
+function held(units: Readonly<Record<string, number>>): Holding[] {
   return Object.entries(units).map(([code, qty]) => {
     const holding = hold(code, qty, `${code}USDT`);
     return { ...holding, px: holding.px ?? PRICES[code] ?? null };

@@ -94,6 +94,22 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   await enter(page, demoKey('okx', 'read'));
   await expect.poll(() => hints(page), { timeout: 20_000 }).toEqual(['demo…read']);
 
+  // A portfolio that can't be read may need any key.
+  const kept = await page.evaluate(
+    async (stray) => {
+      const file = `host:pf-${QZ.pf.others()[0]?.id}.json`;
+      const text = localStorage.getItem(file) ?? '';
+      await QZ.api.saveKey('binance', stray);
+      return ['{', text].map((content) => {
+        localStorage.setItem(file, content);
+        QZ.apiui.forgetUnused();
+        return QZ.api.keys().length;
+      });
+    },
+    demoKey('binance', 'read'),
+  );
+  expect(kept).toEqual([2, 1]);
+
   const id = await page.evaluate(async () => (await Promise.all(QZ.api.keys().map(QZ.apiLinks.linkOf)))[0]?.id ?? '');
   await expect.poll(() => support('links').match(/^\S+/gm), { timeout: 20_000 }).toEqual([id]);
   support('revoke', id);

@@ -48,7 +48,7 @@ function coinForCoin(account: Account, id: string, { base, quote, side, qty, px,
   };
 }
 
-export function tradeOp(account: Account, trade: Trade): Op {
+function tradeOp(account: Account, trade: Trade): Op {
   const op = (USD_LIKE.has(trade.quote) ? forDollars : coinForCoin)(
     account,
     opId(account.link, 'trade', trade.id),
@@ -59,7 +59,7 @@ export function tradeOp(account: Account, trade: Trade): Op {
 }
 
 /** The move itself, then its fee. A transfer to oneself has only the fee. */
-export function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Op[] {
+function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Op[] {
   const { link } = account;
   const coin = account.asset(code);
   const of = { asset: coin.id, cat: account.cat(coin) };

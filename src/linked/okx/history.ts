@@ -76,7 +76,7 @@ function move(row: Row, kind: AccountMove['kind']): AccountMove[] {
 }
 
 /** `from` is `since`, unless a list was too long to be read back to it. */
-export async function history(
+async function history(
   ask: Ask,
   since: Ms,
   until = Infinity,

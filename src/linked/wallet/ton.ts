@@ -7,7 +7,7 @@ import { anyOf, nodeError, type Nodes } from './nodes';
 const DECIMALS = 9;
 
 /** By the symbol that the service reports. */
-export const JETTONS = new Map([
+const JETTONS = new Map([
   ['USD₮', 'USDT'],
   ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),
 ]);

@@ -5,7 +5,7 @@ import { anyOf, nodeError, type Nodes } from './nodes';
 
 const DECIMALS = 6;
 
-export const TRC20 = new Map([
+const TRC20 = new Map([
   ['TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t', 'USDT'],
   ['TEkxiTehnzSmSe2XqrBj4w32RUN966rdz8', 'USDC'],
 ]);
