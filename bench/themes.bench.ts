@@ -70,6 +70,8 @@ await inPage(async (open) => {
   await page.reload();
   await page.waitForSelector('#view[data-view]');
   await invest(page);
+  // The yardstick has no frosted glass either: it is for a graphics chip, and this browser would blur it by hand.
+  await page.addStyleTag({ content: ':root { --glass: none }' });
   await page.evaluate(() => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600, seasonFx: { fx: false } });
   });

@@ -24,7 +24,7 @@ const SKY = skyAt(-6.5, true, 0);
 const ARRIVAL_SECONDS = 0.45;
 
 /** The leaves stand for the first moment, and are closed well before the splash goes. */
-export function raisedAt(progress: number): number {
+function raisedAt(progress: number): number {
   const up = 1 - clamp((progress - 0.08) / 0.75, 0, 1);
   return up * up * (3 - 2 * up);
 }

@@ -1,12 +1,13 @@
 /** Where a scene's city comes from: its pictures, or, when one of them is refused, the drawn city. */
 import { type Album, createAlbum } from '../scene/album';
 import type { Order } from './order';
+import { SPB3D_HD } from './pictures';
 import type { DrawnCity } from './seam';
 import { WALLS } from './walls';
 
 type Light = Pick<Order, 'wall' | 'lit' | 'variant'>;
 
-export const album = createAlbum('img/spb3d');
+export const album = createAlbum('img/spb3d', () => SPB3D_HD > 1);
 
 let drawn: DrawnCity | null = null;
 

@@ -22,6 +22,17 @@ export function partWater(city: Uint8ClampedArray, water: Uint8ClampedArray): nu
   return count;
 }
 
+/** Through a copy: a canvas that is read again and again is taken off the graphics chip for good. */
+function rowsOf(canvas: HTMLCanvasElement, top: number): ImageData {
+  const size = { width: canvas.width, height: canvas.height - top };
+  const pen = Object.assign(document.createElement('canvas'), size).getContext('2d', { willReadFrequently: true });
+  if (!pen) throw new Error('no drawing surface');
+  pen.drawImage(canvas, 0, -top);
+  const rows = pen.getImageData(0, 0, size.width, size.height);
+  pen.canvas.width = 0;
+  return rows;
+}
+
 /** Answers whether `canal` now holds the water; if not, it stays still in the city. */
 export function cutCanal(city: Surface, canal: Surface, horizon: number): boolean {
   const { width, height } = city.canvas;
@@ -29,7 +40,7 @@ export function cutCanal(city: Surface, canal: Surface, horizon: number): boolea
   const rows = height - top;
   if (rows < SMALLEST || width < SMALLEST) return false;
   try {
-    const [banks, water] = [city.ctx.getImageData(0, top, width, rows), new ImageData(width, rows)];
+    const [banks, water] = [rowsOf(city.canvas, top), new ImageData(width, rows)];
     if (partWater(banks.data, water.data) < FEWEST_ROWS * width) return false;
     canal.resize(city.width, rows / city.ratio);
     canal.ctx.putImageData(water, 0, 0);

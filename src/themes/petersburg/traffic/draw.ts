@@ -7,7 +7,7 @@ import { block } from '../life/strokes';
 import { YARD } from '../pictured/anchors';
 import type { Camera } from '../pictured/fit';
 import type { Frame } from '../scene';
-import { inWorld, modelOf, NEAR_PLANE, outlineOf, roofOf, type Vehicle } from './models';
+import { inWorld, modelOf, NEAR_PLANE, outlineOf, type Vehicle } from './models';
 import { type AvenueCar, fadeAt } from './roads';
 import { drawVehicle, lampsOn, type Lighting } from './vehicle';
 
@@ -60,10 +60,10 @@ function lightRoad({ pen, scene }: Frame, cam: Camera, car: Vehicle): void {
 const farToNear = <Car extends Vehicle>(cars: readonly Car[]): Car[] => cars.toSorted((a, b) => a.z - b.z);
 
 export function drawAvenue(frame: Frame, cam: Camera, cars: readonly AvenueCar[]): void {
-  const { pen, scene } = frame;
+  const { pen } = frame;
   const lighting = lightingOf(frame, NEVSKY_SUN);
   for (const car of farToNear(cars)) {
-    if (car.wait || roofOf(cam, car) > scene.height + 2) continue;
+    if (car.wait || car.z > car.near) continue;
     pen.globalAlpha = fadeAt(car.z);
     drawVehicle(pen, cam, car, lighting);
     shine(frame, cam, car, lighting, car.away ? 'back' : 'front');

@@ -68,11 +68,14 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   const origin = world([0, 0, 0]);
   const perMetre = cam.D(origin) < NEAR_PLANE ? 40 : cam.P(origin)[2];
   if (perMetre < 0.2) return;
+  // So far off, wheels and seams are smaller than a pixel.
+  const far = perMetre < 3;
 
   /** With an edge in its own colour, so that faces meet without a seam. */
   function fill(colour: string, outline: Outline): void {
     if (outline.length < 3) return;
     polygon(pen, colour, ...outline.flat());
+    if (far) return;
     pen.strokeStyle = colour;
     pen.lineWidth = perMetre > 6 ? 0.6 : 0.35;
     pen.stroke();
@@ -99,7 +102,7 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   }
 
   function drawWheel(side: number, z: number): void {
-    if (!facesEye({ centre: [side * halfTrack, wheel, z], normal: [side, 0, 0] })) return;
+    if (far || !facesEye({ centre: [side * halfTrack, wheel, z], normal: [side, 0, 0] })) return;
     const octagon = (out: number, radius: number): Point[] =>
       Array.from({ length: 8 }, (_, n) => [
         side * (halfTrack + out),
