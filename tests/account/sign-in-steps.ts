@@ -3,6 +3,19 @@ import { OAuth2Server } from 'oauth2-mock-server';
 import type { Locator, Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import type { Registrations } from '../../server/providers/providers';
+import type { Namespace } from '../../src/foundation/qz';
+import { lastCode } from '../letters';
+
+declare const QZ: Required<Namespace>;
+
+export const PASSWORD = 'тихая гавань 7';
+
+/** Signs up past the sheets, for a test that isn't about them. */
+export async function register(page: Page, mail: string, dataDir: string): Promise<void> {
+  await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
+  await page.evaluate((given) => QZ.server.register(...given), [mail, PASSWORD, lastCode(dataDir, mail)] as const);
+  await page.evaluate(() => QZ.cloud.afterSignIn(null));
+}
 
 /** The sheet on top. */
 export const sheet = (page: Page): Locator => page.locator('.sheet.show:not([inert])').last();

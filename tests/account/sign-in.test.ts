@@ -7,12 +7,11 @@ import { randomMail } from '../accounts';
 import { open } from '../browser';
 import { lastCode } from '../letters';
 import { ownServer, said } from '../settings/steps';
-import { press, providerOf, sheet, tells, throughProvider, type } from './sign-in-steps';
+import { PASSWORD, press, providerOf, register, sheet, tells, throughProvider, type } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
-const PASSWORD = 'тихая гавань 7';
-const CALM = { reducedMotion: true, expected: /status of (40[13]|404|503)/ };
+const CALM = { reducedMotion: true, globals: { QZ_CLOUD_DELAY_MS: 50 }, expected: /status of (40[13]|404|503)/ };
 
 const signedIn = (page: Page): Promise<boolean> => page.evaluate(() => QZ.server.signedIn());
 const notes = (page: Page) => page.evaluate(() => QZ.engine.get()?.ops.map(({ note }) => note));
@@ -28,16 +27,17 @@ async function writeNote(page: Page, note: string): Promise<void> {
 async function signUp(page: Page, mail: string, dataDir: string): Promise<void> {
   await type(page, { mail, pw: PASSWORD, pw2: PASSWORD });
   await page.keyboard.press('Enter');
-  await tells(page, 'Новый код через');
+  await tells(page, 'напечатано в терминале');
   await type(page, { code: lastCode(dataDir, mail) });
   await said(page, `Аккаунт ${mail} создан`);
 }
 
 test('a diary follows its owner to another device, behind a letter and an authenticator, and outlives a reset', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
-  const [desk, phone] = await Promise.all([
+  const [desk, phone, third] = await Promise.all([
     open({ ...CALM, path: '#set-security' }),
     open({ ...CALM, width: 390, firstStart: true }),
+    open({ ...CALM, width: 390, path: '#settings' }),
   ]);
   await writeNote(desk, 'Первый взнос');
   await desk.click('[data-secacc]');
@@ -53,10 +53,7 @@ test('a diary follows its owner to another device, behind a letter and an authen
   await press(desk, 'Готово');
 
   await phone.click('[data-do="account"]');
-  await type(phone, { mail, pw: 'не тот пароль' });
-  await press(phone, 'Войти');
-  await tells(phone, 'Неверная почта или пароль');
-  await type(phone, { pw: PASSWORD });
+  await type(phone, { mail, pw: PASSWORD });
   await press(phone, 'Войти');
   await tells(phone, 'Вход с нового устройства');
   await type(phone, { code: lastCode(dataDir, mail) });
@@ -71,9 +68,9 @@ test('a diary follows its owner to another device, behind a letter and an authen
   await desk.click('[data-sesend]');
   await press(desk, 'Завершить');
   await desk.getByText('Других сеансов нет').waitFor();
+  await phone.evaluate(() => QZ.cloud.check());
   await expect.poll(() => signedIn(phone)).toBe(false);
 
-  const third = await open({ ...CALM, path: '#settings' });
   await third.click('[data-s="account"]');
   await type(third, { mail });
   await press(third, 'Забыли пароль?');
@@ -92,8 +89,8 @@ test('a provider makes the account; once the server has no key, only the passwor
   const mail = randomMail();
   const { address } = await ownServer({}, { providers: await providerOf(mail) });
   const [first, second] = await Promise.all([
-    open({ ...CALM, address, path: '#set-security' }),
-    open({ ...CALM, address, firstStart: true }),
+    open({ ...CALM, address, width: 390, path: '#set-security' }),
+    open({ ...CALM, address, width: 390, firstStart: true }),
   ]);
   await writeNote(first, 'Под замком');
   await first.click('[data-secacc]');
@@ -119,10 +116,8 @@ test('a provider makes the account; once the server has no key, only the passwor
 test('address and password change, a deleted account comes back, and its admin gets in during a maintenance', async () => {
   const [mail, next, pw] = [randomMail(), randomMail(), 'новый пароль 8'];
   const { address, dataDir, edit } = await ownServer({}, { admins: [next] });
-  const page = await open({ ...CALM, address, path: '#settings' });
-  await page.click('[data-s="account"]');
-  await press(page, 'Регистрация');
-  await signUp(page, mail, dataDir);
+  const page = await open({ ...CALM, address, width: 390, path: '#settings' });
+  await register(page, mail, dataDir);
 
   await page.click('[data-grp="account"]');
   await page.getByText('Почта для входа — сменить').click();
@@ -147,9 +142,33 @@ test('address and password change, a deleted account comes back, and its admin g
   await expect.poll(() => page.evaluate(() => QZ.notice.check().then(QZ.notice.down))).toBe(true);
   await page.evaluate(() => QZ.ui.closeTopSheet());
   await page.click('[data-s="account"]');
-  await type(page, { mail: next, pw });
+  await type(page, { mail: next, pw: PASSWORD });
+  await press(page, 'Войти');
+  await tells(page, 'Неверная почта или пароль');
+  await type(page, { pw });
   await press(page, 'Войти');
   await press(page, 'Восстановить');
-  await said(page, `Вы вошли: ${next}`);
+  await expect.poll(() => signedIn(page)).toBe(true);
   await expect.poll(() => page.evaluate(() => QZ.notice.down())).toBe(false);
+});
+
+test('a double press doesn’t agree to lose the copy of an end-to-end account', async () => {
+  const [mail, dataDir] = [randomMail(), inject('dataDir')];
+  const page = await open({ ...CALM, width: 390 });
+  await register(page, mail, dataDir);
+  await page.evaluate((pw) => QZ.server.setE2E(true, pw).then(QZ.server.signOut), PASSWORD);
+  await page.evaluate((email) => void QZ.forms.resetSheet?.({ email }), mail);
+  await press(page, 'Получить код');
+  await tells(page, 'Новый код через');
+  await type(page, { code: lastCode(dataDir, mail), pw: 'новый пароль 8', pw2: 'новый пароль 8' });
+  const label = await sheet(page).evaluate(async (root) => {
+    const button = root.querySelector<HTMLElement>('.btn.primary');
+    button?.click();
+    while (!root.querySelector('.warnbox')) await new Promise((go) => setTimeout(go));
+    button?.click();
+    return button?.innerText;
+  });
+  expect(label).toBe('Удалить копию и сменить пароль');
+  await press(page, 'Удалить копию и сменить пароль');
+  await said(page, 'Пароль изменён');
 });

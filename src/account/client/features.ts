@@ -20,6 +20,8 @@ const FLAGS = [
   'fxRates',
   'replyReactions',
   'newsSource',
+  // It has no mail server: its letters stay on its own machine.
+  'lettersStay',
 ] as const;
 
 export type Providers = Readonly<Record<string, boolean>>;

@@ -2,6 +2,7 @@
 import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { featuresNow } from '../client/features';
 import './sheets.css';
 
 export function heading(text: string): Markup {
@@ -92,13 +93,23 @@ export function digitsField(name: string, label: string, digits: 6 | 8): Markup 
   );
 }
 
+export function whereTheLetterIs(): Markup {
+  if (!featuresNow()?.lettersStay) return remark(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.'));
+  return aside(
+    'info',
+    T(
+      'Этот сервер не отправляет почту: письмо с кодом напечатано в терминале, где он запущен, и лежит в папке letters его данных.',
+    ),
+  );
+}
+
 /** `phrase` is the lead, with {m} for the address. The first button is the countdown's: see `resendTimer`. */
 export function codeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
   return html`${[
     lead(rich(phrase, { m: html`<b>${address}</b>` })),
     digitsField('code', T('Код из письма'), 6),
     actions(smallButton('resend', T('Отправить код ещё раз')), smallButton('other', T('Другая почта'))),
-    remark(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.')),
+    whereTheLetterIs(),
   ]}`;
 }
 

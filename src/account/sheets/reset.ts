@@ -14,7 +14,12 @@ interface Reset extends Sequel {
   needTotp?: boolean;
   /** The person has been warned that the account's copy will be lost: the next press agrees. */
   dropCopy?: boolean;
+  /** The warning has only just come. */
+  unread?: boolean;
 }
+
+/** The second half of a double press must not agree to lose the copy. */
+const READING_MS = 1500;
 
 function body({ sent, needTotp, dropCopy }: Reset, form: Form): Part {
   if (!sent)
@@ -55,7 +60,11 @@ async function change(reset: Reset, form: Form): Promise<void> {
     form.next('totp');
     if (totp) form.refuses(T('Неверный код аутентификатора'));
   } else {
-    reset.dropCopy = true;
+    Object.assign(reset, { dropCopy: true, unread: true });
+    setTimeout(() => {
+      reset.unread = false;
+      form.draw();
+    }, READING_MS);
     form.draw();
     form.sheet.body.querySelector('.warnbox')?.scrollIntoView({ block: 'center' });
   }
@@ -68,6 +77,7 @@ export function resetSheet({ email = '', ...sequel }: Sequel & { email?: string 
     title: T('Новый пароль'),
     label: (form) => label(reset, form),
     body: (form) => body(reset, form),
+    blocked: () => Boolean(reset.unread),
     press(form) {
       if (!reset.sent) return form.refuses(mailProblem(form.value('mail').trim())) || ask(form);
       const problem = codeProblem(form.value('code')) || newPasswordProblem(form.value('pw'), form.value('pw2'));

@@ -47,6 +47,8 @@ export default {
   'Код из письма': 'Code from the email',
   'Отправить код ещё раз': 'Send the code again',
   'Другая почта': 'Another email',
+  'Этот сервер не отправляет почту: письмо с кодом напечатано в терминале, где он запущен, и лежит в папке letters его данных.':
+    'This server sends no mail: the letter with the code is printed in the terminal where it runs, and kept in the letters folder of its data.',
   'Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.':
     'No email? Check your spam folder. The code comes from Jovimar’s address.',
   'Код аутентификатора': 'Authenticator code',

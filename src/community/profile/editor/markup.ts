@@ -1,6 +1,6 @@
 /** The editor's two steps: the form, and the code from the letter. A field is known by its `data-f`. */
 import { server } from '../../../account/server';
-import { actions, aside, digitsField, lead, remark, warning } from '../../../account/sheets/pieces';
+import { actions, aside, digitsField, lead, warning, whereTheLetterIs } from '../../../account/sheets/pieces';
 import { rich, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
@@ -91,6 +91,6 @@ export function codeHtml(saved: ProfileRecord, { changes, email, resendAt }: Cod
     lead(why),
     digitsField('code', T('Код из письма'), 6),
     actions(button('resend', 'refresh', resend, n > 0 || busy), button('back', 'edit', T('Назад'), busy)),
-    remark(T('Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.')),
+    whereTheLetterIs(),
   ]}</div>`;
 }
