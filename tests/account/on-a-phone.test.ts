@@ -1,0 +1,51 @@
+/** What an account needs of the Android app: the way back from a provider, the alerts' job, the fingerprint. */
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { newAccount } from '../accounts';
+import { open } from '../browser';
+import { hostCalls, ownServer, said } from '../settings/steps';
+import { providerOf, tells } from './sign-in-steps';
+
+declare const QZ: Required<Namespace>;
+
+test('a provider’s link starts the app and signs in, its alerts reach the server and the host, and a finger is taken', async () => {
+  const mail = 'ida@mail.example';
+  const place = await ownServer({}, { providers: await providerOf(mail) });
+  await newAccount(place, mail);
+  const page = await open({ ...place, host: 'android', width: 390, reducedMotion: true, path: '#set-security' });
+  const url = await page.evaluate(async () => {
+    const asset = QZ.engine.addAsset({ ticker: 'BTC', sym: 'BTCUSDT', kind: 'market' })?.id;
+    QZ.alerts.saveRule('high', { type: 'price', asset, cond: 'above', value: 9e9, repeat: 'once' });
+    QZ.alerts.saveRule('jump', { type: 'jump', target: 'asset', asset, window: 1440, value: 50, repeat: 'each' });
+    await QZ.app.afterDataChange();
+    return (await QZ.server.oauthBegin('google')).url;
+  });
+  const link = /href="(jovimar:[^"]+)"/.exec(await (await fetch(url)).text())?.[1]?.replace('&amp;', '&');
+
+  await page.addInitScript((taken) => {
+    let bridge: object;
+    const set = (host: object) => (bridge = Object.assign(host, { takeLink: () => taken }));
+    Object.defineProperty(globalThis, 'QZAndroid', { set, get: () => bridge });
+  }, link);
+  const calls = hostCalls(page);
+  const sent = page.waitForResponse('**/v1/alerts');
+  await page.reload();
+  await said(page, `Вы вошли: ${mail}`);
+  const answer = await sent;
+  expect([answer.status(), answer.request().postDataJSON().rules]).toMatchObject([
+    200,
+    [{ id: 'high' }, { id: 'jump' }],
+  ]);
+  const job = () => calls.findLast((call) => call.startsWith('syncAlerts'));
+  await expect.poll(job).toContain(await page.evaluate(() => QZ.server.account().token));
+  await page.evaluate(() => QZ.server.logout());
+  await expect.poll(job).toContain('"token":null');
+
+  await page.click('[data-secpin]');
+  for (const asked of ['Придумайте код', 'Повторите код']) {
+    await tells(page, asked);
+    await page.keyboard.type('2580');
+  }
+  await page.click('[data-secbio]:not(.on)');
+  await page.locator('[data-secbio].on').waitFor();
+});
