@@ -24,6 +24,13 @@ it('ticks share out the prices after the open, and are never more than those', (
   expect(barTicks([1, 2, 3], 67).map(({ p }) => p)).toEqual([2, 3]);
 });
 
+it('a gap over an order and its stop loss closes at the open, not at the stop on the way back', () => {
+  const account = new Account(blank(1000));
+  account.place({ key: 'k', side: 'buy', type: 'limit', qty: 1, price: 95, sl: 92, mkt: 100 });
+  const fills = [...travel(account, 'k', 80, 80, 0), ...travel(account, 'k', 80, 99, 0)];
+  expect(fills.map(({ price }) => price)).toEqual([80, 80]);
+});
+
 it.each([
   ['its stop, made on the way', { sl: 92 }, [95, 92]],
   ['the liquidation before a stop beyond it', { sl: 80 }, [95, 95 * 0.905]],

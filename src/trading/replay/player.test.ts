@@ -106,6 +106,19 @@ describe('another timeframe', () => {
     }
   });
 
+  it('goes on at the hour that a day has come to where the exchange trades only some of its hours', async () => {
+    const day = BEGIN + 5 * DAY;
+    const hours = barsOf('1h', day + 14 * HOUR, day + 21 * HOUR);
+    vi.mocked(candles.direct).mockResolvedValue(hours);
+    await turnTo('1D');
+    widget.replayAt(day - DAY, barsOf('1D'));
+    await settle();
+    await playFor(500);
+    const { moment } = session();
+    const running = hours.find(({ t }) => t <= moment && moment < t + HOUR);
+    expect(running && [running.o, running.h, running.l, running.c]).toContain(widget.tradePrice());
+  });
+
   it('forms the rest of the day from the moment on: what the morning reached fills nothing', async () => {
     const day = barsOf('1D', BEGIN + DAY).find((one) => lowAt(one) < one.t + 12 * HOUR) as Candle;
     await start(lowAt(day));

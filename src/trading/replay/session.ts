@@ -209,7 +209,7 @@ export class Session implements Replay {
       chart.opts.liveMs = PLAYING_LIVE_MS;
       this.supply.stock(this.speed);
       this.runIn(PLAYING_LIVE_MS);
-    }
+    } else this.tellHost(0);
     this.widget.replayUi();
   }
 

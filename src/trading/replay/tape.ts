@@ -18,6 +18,8 @@ interface Forming {
   since: number;
   /** Empty until it first moves. */
   path: number[];
+  /** The lower candles that the path runs along; none for one that is made up. */
+  along: readonly Candle[];
   ticks: Tick[];
   /** How many of the ticks are done. */
   k: number;
@@ -33,6 +35,20 @@ export function copyBar({ t, o, h, l, c, v }: Candle): Candle {
 function widen(bar: Candle, { h, l }: Pick<Candle, 'h' | 'l'>): void {
   bar.h = Math.max(bar.h, h);
   bar.l = Math.min(bar.l, l);
+}
+
+/**
+ * When a path has come to its price `index`. Along lower candles it goes by their times, for an exchange may trade only
+ * seven hours of a day: a shorter timeframe would else play again what was just seen.
+ */
+function timeAt({ path, along, since }: Forming, index: number, end: number): number {
+  const share = index / (path.length - 1);
+  const place = share * along.length;
+  const k = Math.floor(place);
+  const lower = along[k];
+  if (!lower || along.length < 2) return since + (end - since) * share;
+  const length = Math.min(...along.map(({ t }, i) => (along[i + 1]?.t ?? end) - t));
+  return lower.t + length * (place - k);
 }
 
 export class Tape {
@@ -83,6 +99,7 @@ export class Tape {
       bar: { t, o, h: o, l: o, c: o, v: v == null ? null : 0 },
       since: t,
       path: [],
+      along: [],
       ticks: [],
       k: 0,
     };
@@ -113,6 +130,7 @@ export class Tape {
     const { whole, bar, since } = anim;
     if (anim.path.length === 0) {
       anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
+      anim.along = lower?.slice(countBefore(lower, since)) ?? [];
       anim.ticks = barTicks(anim.path, Math.max(2, Math.round(speed / TICK_MS)));
     }
     const end = endOf(whole.t, this.tf);
@@ -120,11 +138,11 @@ export class Tape {
     const last = anim.ticks[anim.k++]?.last ?? 0;
     for (let index = first; index <= last; index++) {
       const [from, to] = [this.price, anim.path[index] ?? this.price];
-      const elapsed = ((end - since) * index) / (anim.path.length - 1);
-      this.moment = Math.max(this.moment, since + Math.floor(elapsed));
+      const elapsed = Math.round(timeAt(anim, index, end)) - since;
+      this.moment = Math.max(this.moment, since + elapsed);
       this.price = bar.c = to;
       widen(bar, { h: to, l: to });
-      move(from, to, since + Math.floor(elapsed * WITHIN_BAR));
+      move(from, to, since + Math.min(elapsed, Math.floor((end - since) * WITHIN_BAR)));
     }
     bar.v = this.volumeBy(whole);
     if (anim.k < anim.ticks.length) return;
@@ -151,7 +169,7 @@ export class Tape {
     const { t, o } = latest;
     const bar = { t, o, h: Math.max(o, price), l: Math.min(o, price), c: price, v: this.volumeBy(latest) };
     for (const one of seen) if (one.t >= t && endOf(one.t, seenTf) <= endOf(t, tf)) widen(bar, one);
-    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], ticks: [], k: 0 };
+    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], along: [], ticks: [], k: 0 };
     return true;
   }
 }

@@ -13,7 +13,9 @@ export function travel(account: Account, key: string, from: number, to: number, 
     let next = to;
     for (const level of [...account.openOrders(key).map(({ price }) => price), account.liqPrice(key)])
       if (level && direction * (level - at) > 0 && direction * (next - level) > 0) next = level;
-    fills.push(...account.tick(key, next, next, next, t));
+    // An order that a gap has filled may bring a stop loss that this very price is beyond.
+    const made = account.tick(key, next, next, next, t);
+    if (made.length > 0) fills.push(...made, ...account.tick(key, next, next, next, t));
     at = next;
   } while (at !== to);
   return fills;

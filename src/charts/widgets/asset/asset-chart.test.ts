@@ -119,7 +119,7 @@ describe('loading', () => {
     Object.assign(QZ, { alerts: { list: () => rules } });
     open({ inst: SAP, assetId: 'SAP' });
     await answer(new Error('no line'));
-    expect(last()?.c).toBe(200);
+    expect([last()?.c, widget.tradePrice()]).toEqual([200, null]);
     expect(widget.chart.data?.refLines).toMatchObject([{ v: 180, label: '🔔 Оповещение ≤ 180,00' }]);
     expect(foot()).toBe('Источник недоступен — дневные цены из истории Виджет TradingView');
     rules.pop();

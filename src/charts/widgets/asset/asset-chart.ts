@@ -179,7 +179,8 @@ export class AssetChart implements Stage {
 
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
-    const close = this.chart.points().at(-1)?.c ?? null;
+    // The diary's daily prices are no market's: the last of them may be what the person once paid.
+    const close = this.history?.drawn === 'days' ? null : (this.chart.points().at(-1)?.c ?? null);
     if (this.state.tf === '1s' && close) return close;
     return this.source.quote()?.p ?? candles.livePrice(this.source.own) ?? close;
   }
@@ -289,7 +290,9 @@ export class AssetChart implements Stage {
 
   marks(): Mark[] {
     const asset = engine.asset(this.markIds[0] ?? '');
-    return asset && marksOn() && this.snapshot !== 'public' ? tradeMarks(this.markIds, quotedInDollars(asset)) : [];
+    // A replay has its own trades, and the diary's would tell prices that are still to come.
+    const wanted = marksOn() && !this.replay && this.snapshot !== 'public';
+    return asset && wanted ? tradeMarks(this.markIds, quotedInDollars(asset)) : [];
   }
 
   refLines(): RefLine[] {

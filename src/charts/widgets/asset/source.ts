@@ -59,7 +59,6 @@ export class Source {
   private show(venue: Venue | null): void {
     this.stop();
     this.venue = venue;
-    this.venueQuote = null;
     this.shown = venue ? { src: venue.ex, sym: venue.sym, key: `${venue.ex}:${venue.sym}`, alt: [] } : this.own;
     if (!venue) return;
     this.poll = setInterval(() => document.hidden || void this.ask(venue), POLL_EVERY);
@@ -76,6 +75,7 @@ export class Source {
   stop(): void {
     clearInterval(this.poll);
     this.poll = undefined;
+    this.venueQuote = null;
   }
 
   quote(): TimedPrice | null {
