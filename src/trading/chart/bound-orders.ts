@@ -24,7 +24,7 @@ export function unfollowed(change: () => Result): Result {
 
 function move({ account, price: now, time }: Desk, order: Order, price: number): Result {
   const result = unfollowed(() => account.modify(order.id, { price }, now, time));
-  if (result.fill) toastFill(result.fill);
+  if (result.fill) toastFill(account, result.fill);
   return result;
 }
 

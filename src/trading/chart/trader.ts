@@ -7,7 +7,7 @@ import { filled, quantityOf, type Unit, usualAmount } from '../account/amounts';
 import { positive } from '../account/record';
 import type { Order, OrderType, Price, Result, Role, Side } from '../account/types';
 import { Desk, type Wish } from '../demo/desk';
-import { toastOrder } from '../demo/toasts';
+import { toastDone, toastOrder } from '../demo/toasts';
 import { unfollowed } from './bound-orders';
 import { remembered } from './window/memory';
 
@@ -93,10 +93,9 @@ export class Trader extends Desk {
       return { ok: false, fund: true };
     }
     const result = this.send({ ...wish, qty: positive(wish.qty) ? wish.qty : this.size(wish) });
-    toastOrder(result);
-    if (!result.order) return result;
-    if (draw) this.bind([result.order], draw);
-    this.changed();
+    if (result.order && draw) this.bind([result.order], draw);
+    toastOrder(this.account, result);
+    if (result.order) this.changed();
     return result;
   }
 
@@ -108,7 +107,7 @@ export class Trader extends Desk {
     if (error) ui.toast(error, 'err');
     else {
       this.bind(ofRole(), line);
-      ui.toast(role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
+      toastDone(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
     }
     this.changed();
   }

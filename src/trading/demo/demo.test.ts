@@ -51,6 +51,19 @@ test('only the leading tab fills, and of pushed prices one in 200 ms counts', as
   expect(paper.demo().d.fills).toMatchObject([{ price: 83 }]);
 });
 
+test.each([true, false])('a fill is told only once the diary is written: %s', async (written) => {
+  const { paper, quote } = await opened();
+  const [{ store }, { ui }] = await Promise.all([import('../../foundation/store'), import('../../foundation/ui')]);
+  vi.spyOn(store, 'written').mockResolvedValue(written);
+  vi.mocked(ui.toast).mockClear();
+  trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
+  quote(80);
+  paper.check();
+  expect([paper.demo().d.fills.length, vi.mocked(ui.toast).mock.calls]).toEqual([1, []]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(ui.toast).toHaveBeenCalledTimes(written ? 1 : 0);
+});
+
 test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
   const { app, paper, settings } = await opened();
   const { watchMarket } = await import('../../app/live/watched-markets');
@@ -61,6 +74,19 @@ test('the demo account is that of the diary as it is now, and its instruments ar
   closeChart();
   expect(paper.demo().summary()).toMatchObject({ start: 700, used: 200 });
   expect({ ...app.watch }).toEqual({ [KEY]: 'ex', 'NASDAQ:AAPL': 'tv' });
+});
+
+test("another instrument's price isn't written in the format of the chart", async () => {
+  const { paper } = await opened();
+  const { Desk } = await import('./desk');
+  const desk = new Desk({
+    account: paper.demo,
+    key: () => 'tv:SBER',
+    title: () => '',
+    fmt: (p) => `${p.toFixed(2)} ₽`,
+  });
+  const texts = ['tv:SBER', 'tv:SAP', KEY].map((key) => desk.fmtOf(key, 0.00001234));
+  expect(texts).toEqual(['0.00 ₽', '0,00001234', '0,00001234\u00a0$']);
 });
 
 test('a session begins as the last one was set', async () => {

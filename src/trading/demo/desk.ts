@@ -1,11 +1,12 @@
 /** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
 import type { TradeContext } from '../../charts/widgets/asset/types';
+import { usd } from '../../foundation/text/money';
 import { fmtPrice } from '../../foundation/text/numbers';
 import type { Account } from '../account/account';
 import type { Deal } from '../account/amounts';
 import { positive } from '../account/record';
 import type { OrderRequest, Price, Result, Side } from '../account/types';
-import { livePrice } from './prices';
+import { livePrice, splitKey } from './prices';
 
 export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
@@ -34,6 +35,10 @@ export class Desk {
   }
 
   fmt = (price: number): string => this.context.fmt?.(price) ?? fmtPrice(price);
+
+  /** The host's format may carry a currency and decimals that suit its own instrument only. */
+  fmtOf = (key: string, price: number): string =>
+    key === this.key ? this.fmt(price) : splitKey(key)?.[0] === 'tv' ? fmtPrice(price) : usd(price);
 
   priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
 

@@ -26,7 +26,8 @@ function traded(): Set<string> {
 function pass(key: string, price: number, quotedAt?: number): void {
   // Every tab sees the same prices, and each would fill the same order.
   if (!leads()) return;
-  for (const fill of demo().tick(key, price, price, price, Date.now(), quotedAt)) toastFill(fill, TOAST_MS);
+  const account = demo();
+  for (const fill of account.tick(key, price, price, price, Date.now(), quotedAt)) toastFill(account, fill, TOAST_MS);
 }
 
 /** `quotedAt`: when the price arrived, unless that is now. */

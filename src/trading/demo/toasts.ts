@@ -1,25 +1,33 @@
 /** How the person learns what became of an order. */
 import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
+import type { Account } from '../account/account';
 import { fillText } from '../account/texts';
 import type { Fill, Result } from '../account/types';
 
-export function toastFill(fill: Fill, ms?: number): void {
-  ui.toast(fillText(fill), fill.pnl > 0 ? 'ok' : '', ms);
+/** The demo account lies in the diary: what it did is told once that is written, and a failed write tells of itself. */
+export function toastDone({ kind }: Account, ...toast: Parameters<typeof ui.toast>): void {
+  if (kind === 'replay') ui.toast(...toast);
+  else void store.written().then((written) => written && ui.toast(...toast));
+}
+
+export function toastFill(account: Account, fill: Fill, ms?: number): void {
+  toastDone(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', ms);
 }
 
 export function refusalOf({ error }: Result): string {
   return error || T('Не удалось выставить ордер');
 }
 
-export function toastOrder(result: Result): void {
+export function toastOrder(account: Account, result: Result): void {
   if (!result.ok) ui.toast(refusalOf(result), 'err');
-  else if (result.fill) toastFill(result.fill);
-  else ui.toast(T('Ордер выставлен'), 'ok');
+  else if (result.fill) toastFill(account, result.fill);
+  else toastDone(account, T('Ордер выставлен'), 'ok');
 }
 
 /** A position is closed whenever there is a price. */
-export function toastClosing(fill: Fill | null): void {
-  if (fill) toastFill(fill);
+export function toastClosing(account: Account, fill: Fill | null): void {
+  if (fill) toastFill(account, fill);
   else ui.toast(T('Нет текущей цены'), 'err');
 }

@@ -12,7 +12,7 @@ import { on } from '../account/notices';
 import { positive } from '../account/record';
 import type { Result, Side } from '../account/types';
 import { Desk } from '../demo/desk';
-import { toastClosing, toastOrder } from '../demo/toasts';
+import { toastClosing, toastDone, toastOrder } from '../demo/toasts';
 import { depositSheet } from './deposit-sheet';
 import { figures, fundForm, pickers } from './figures';
 import { type Tab, tables } from './tables';
@@ -92,7 +92,7 @@ export class Panel {
   /** A market order at once. */
   quick(side: Side, qty?: number): Result {
     const result = this.desk.send({ side, type: 'market', qty: positive(qty) ? qty : this.qty() });
-    toastOrder(result);
+    toastOrder(this.desk.account, result);
     if (result.ok) this.changed();
     return result;
   }
@@ -126,7 +126,7 @@ export class Panel {
     if (error) return this.numbers.refuse(this.firstDeposit, error);
     this.firstDeposit.set(null);
     this.changed();
-    ui.toast(T('Депозит {v} — можно торговать', { v: money(sum) }), 'ok');
+    toastDone(this.desk.account, T('Депозит {v} — можно торговать', { v: money(sum) }), 'ok');
   }
 
   private openPicker(event: Event): void {
@@ -144,7 +144,7 @@ export class Panel {
 
   private close(key: string): void {
     const { account, priceOf, time } = this.desk;
-    toastClosing(account.close(key, priceOf(key), time));
+    toastClosing(account, account.close(key, priceOf(key), time));
     this.changed();
   }
 

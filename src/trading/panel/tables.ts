@@ -58,43 +58,43 @@ function openResult(position: Position, price: number | null): Part {
 }
 
 function positions(desk: Desk): Markup {
-  const { account, fmt, priceOf } = desk;
+  const { account, fmtOf, priceOf } = desk;
   const rows = account.positions().map(([key, position]) => ({ ...position, key, price: priceOf(key) }));
-  const priced = (price: number | null): string => (price ? fmt(price) : NONE);
+  const priced = (key: string, price: number | null): string => (price ? fmtOf(key, price) : NONE);
   return table(rows, T('Открытых позиций нет'), [
     [T('Инструмент'), ({ title, key }) => html`<b>${title || key}</b>`],
     [T('Сторона'), (row) => [toned(directionName(row), Math.sign(row.qty)), leverage(row.lev)]],
     [T('Размер'), ({ qty }) => fmtQty(Math.abs(qty))],
     [T('Стоимость'), ({ qty, price, avg }) => money(Math.abs(qty) * (price ?? avg))],
-    [T('Цена входа'), ({ avg }) => fmt(avg)],
-    [T('Цена'), ({ price }) => priced(price)],
+    [T('Цена входа'), ({ key, avg }) => fmtOf(key, avg)],
+    [T('Цена'), ({ key, price }) => priced(key, price)],
     [T('Маржа'), (row) => money(marginOf(row))],
-    [T('Ликвидация'), ({ key }) => priced(desk.shownLiqPrice(key))],
+    [T('Ликвидация'), ({ key }) => priced(key, desk.shownLiqPrice(key))],
     [T('П/У (ROE)'), (row) => openResult(row, row.price)],
     ['', ({ key }) => action('ppclose', key, T('Закрыть'))],
   ]);
 }
 
-function orders({ account, fmt }: Desk): Markup {
+function orders({ account, fmtOf }: Desk): Markup {
   return table(account.openOrders(), T('Активных ордеров нет'), [
     [T('Время'), when],
     [T('Инструмент'), ({ title }) => html`<b>${title}</b>`],
     [T('Тип'), ({ role, type }) => kindName(role ?? type)],
     [T('Сторона'), sideOf],
-    [T('Цена'), ({ price }) => fmt(price ?? 0)],
+    [T('Цена'), ({ key, price }) => fmtOf(key, price ?? 0)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
     [T('Стоимость'), ({ qty, price }) => money(qty * (price ?? 0))],
     ['', ({ id }) => action('ppcancel', id, T('Отменить'))],
   ]);
 }
 
-function fills({ account, fmt }: Desk): Markup {
+function fills({ account, fmtOf }: Desk): Markup {
   return table(account.d.fills.slice(0, FILLS_SHOWN), T('Сделок пока нет'), [
     [T('Время'), when],
     [T('Инструмент'), ({ title, lev }) => html`<b>${title}</b>${leverage(lev)}`],
     [T('Сторона'), (fill) => (fill.liq ? toned(T('Ликвидация'), -1) : sideOf(fill))],
     [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : kindName(type))],
-    [T('Цена'), ({ price }) => fmt(price)],
+    [T('Цена'), ({ key, price }) => fmtOf(key, price)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
     [T('Сумма'), ({ qty, price }) => money(qty * price)],
     [T('Комиссия'), ({ fee }) => money(fee)],

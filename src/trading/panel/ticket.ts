@@ -77,7 +77,7 @@ export class Ticket {
     this.error = result.ok ? '' : refusalOf(result);
     if (!result.ok) return false;
     ui.haptic();
-    toastOrder(result);
+    toastOrder(this.desk.account, result);
     tp.set(null);
     sl.set(null);
     return true;

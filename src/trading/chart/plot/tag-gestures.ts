@@ -119,7 +119,7 @@ export class TagGestures {
     const { account, key, price, time, state } = trader;
     if (line.field) state[line.field] = '';
     else if (line.order) account.cancel(line.id);
-    else toastClosing(account.close(key, price, time));
+    else toastClosing(account, account.close(key, price, time));
     if (line.field === 'price') state.type = 'market';
     trader.changed();
   }
