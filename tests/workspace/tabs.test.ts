@@ -61,6 +61,7 @@ test('a replay and the demo account run under the charts and outlive what anothe
   await button(page, 'Симулятор торговли').click();
   await page.locator('.term-cell canvas').first().click();
   await page.locator('.term-trade.sim').waitFor();
+  expect(await page.locator('.tc-price').allTextContents()).toEqual(['', expect.stringContaining('$')]);
   const replaying = await page.evaluateHandle(() => QZ.term.activeWidget());
   const other = await page.context().newPage();
   await other.goto(page.url());
@@ -71,6 +72,7 @@ test('a replay and the demo account run under the charts and outlive what anothe
   });
   await page.locator('.tb-name', { hasText: '<i>Renamed</i>' }).waitFor();
   expect(await replaying.evaluate((widget) => widget === QZ.term.activeWidget() && widget?.replay !== null)).toBe(true);
+  expect(await replaying.evaluate((widget) => widget?.chart.data?.marks ?? [])).toEqual([]);
   await page.locator('.tc-name').last().click();
   expect(await page.locator('.term-trade').isVisible()).toBe(false);
 

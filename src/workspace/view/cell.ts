@@ -44,6 +44,12 @@ export class ShownCell {
     put(this.element);
     this.widget = new AssetChart(partOf(this.element, '.tc-chart'), {
       ...place.hooks,
+      onReplay: (widget) => {
+        // A replay may have refused the timeframe that was chosen.
+        if (cell.tf !== widget.state.tf) this.keepTimeframe();
+        this.drawHead();
+        place.hooks.onReplay?.(widget);
+      },
       inst: meta.inst,
       assetId: meta.asset?.id,
       title: meta.title,
@@ -93,11 +99,15 @@ export class ShownCell {
       value: this.widget.state.tf,
       onPick: (tf) => {
         this.widget.setTf(tf);
-        this.cell.tf = tf;
-        saveWorkspace();
+        this.keepTimeframe();
         this.drawHead();
       },
     });
+  }
+
+  private keepTimeframe(): void {
+    this.cell.tf = this.widget.state.tf;
+    saveWorkspace();
   }
 
   chooseVenue(anchor: HTMLElement): void {
@@ -107,12 +117,14 @@ export class ShownCell {
   private head(): Markup {
     const { meta, widget } = this;
     const { text, ch } = priceOf(meta);
+    // Over a replay, today's price would tell how it ends.
+    const price = !widget.replay && html`<b class="num">${text}</b>${changeMark(ch)}`;
     const favourite = this.favourite();
     const picks = widget.canPickVenue();
     const remove = html`<button type="button" class="tc-close" data-wremove aria-label="${T('Убрать график')}" title="${T('Убрать график')}">${icon('close')}</button>`;
     return html`<span class="tc-name">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && star(favourite)}
       <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${tfLabel(widget.state.tf)}${icon('chevD')}</button>
-      <span class="tc-price"><b class="num">${text}</b>${changeMark(ch)}</span>
+      <span class="tc-price">${price}</span>
       <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${picks ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${widget.sourceLabel()}</span>${picks && icon('chevD')}</button>${this.place.removable && remove}`;
   }
 }

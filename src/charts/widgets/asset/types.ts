@@ -96,7 +96,7 @@ export interface ReplayPlayer {
 
 /** What a higher floor adds to an asset chart, as demo trading does. */
 export interface Guest {
-  /** They stand in the bar, before the exchange's button; the guest listens to the host for them. */
+  /** They stand in the bar before the exchange's button, in the guests' order; the guest listens to the host for them. */
   buttons?: Markup;
   /** They follow the chart's own levels. */
   lines?(): RefLine[];

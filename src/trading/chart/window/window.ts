@@ -14,8 +14,8 @@ import { remember, remembered } from './memory';
 import { carry, putAt, seat } from './place';
 import './window.css';
 
-/** In a narrower chart the window begins minimised. */
-const ROOMY = 520;
+/** In a smaller chart the window is minimised, until the person has chosen. */
+const ROOMY = { w: 520, h: 300 };
 const NEXT_UNIT: Readonly<Record<Unit, Unit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
 const KEPT_INSIDE = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
 
@@ -32,6 +32,7 @@ function onKey(event: KeyboardEvent): void {
 export class TradeWindow {
   private readonly el = ui.el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
   private readonly life = new AbortController();
+  private minimised = remembered().min;
   /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
   private readonly resizes = new ResizeObserver(() => this.keepInside());
   private readonly chartResizes = new ResizeObserver(() => this.seat());
@@ -41,9 +42,7 @@ export class TradeWindow {
     private readonly pick: PricePick,
   ) {
     const chart = trader.widget.chart.el;
-    const { min, pin } = remembered();
-    this.el.classList.toggle('min', typeof min === 'boolean' ? min : chart.clientWidth < ROOMY);
-    this.el.classList.toggle('pinned', pin === true);
+    this.el.classList.toggle('pinned', remembered().pin === true);
     chart.append(this.el);
     if (trader.state.qty === '') trader.state.own = false;
     this.draw();
@@ -91,6 +90,9 @@ export class TradeWindow {
   }
 
   seat(): void {
+    const { clientWidth, clientHeight } = this.trader.widget.chart.el;
+    const cramped = clientWidth < ROOMY.w || clientHeight < ROOMY.h;
+    this.el.classList.toggle('min', typeof this.minimised === 'boolean' ? this.minimised : cramped);
     seat(this.el);
   }
 
@@ -114,7 +116,8 @@ export class TradeWindow {
   }
 
   private flipMinimised(): void {
-    remember({ min: this.el.classList.toggle('min') });
+    this.minimised = !this.el.classList.contains('min');
+    remember({ min: this.minimised });
     this.seat();
   }
 
