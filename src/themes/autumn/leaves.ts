@@ -2,7 +2,7 @@
 import type { Mood } from '../mood/moods';
 import type { Strengths } from '../mood/strengths';
 import { keep, toward, type Air } from '../sky/air';
-import { between, oneOf, TURN, type Range } from '../sky/chance';
+import { between, oneOf, TURN, type Range } from '../stage/chance';
 import { overGround } from '../sky/outlines';
 
 /** Every third leaf is a maple's. */

@@ -1,7 +1,7 @@
 /** A storm's lightning: when it strikes, the forked bolt, and the double flash. */
 import { stormy, type Air } from '../sky/air';
 import { line, rgba, WHITE, type Pen } from '../sky/brush';
-import { between, type Random } from '../sky/chance';
+import { between, type Random } from '../stage/chance';
 
 type Point = readonly [x: number, y: number];
 

@@ -1,7 +1,7 @@
 /** Plays the autumn: the sky behind the page, and leaves, rain and sunbeams over it. */
 import { earliest, stormy } from '../sky/air';
 import { rgba } from '../sky/brush';
-import { between } from '../sky/chance';
+import { between } from '../stage/chance';
 import type { Hours } from '../sky/daytime';
 import { blow, type Gusts } from '../sky/gusts';
 import { createWeather } from '../sky/weather';

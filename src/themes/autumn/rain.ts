@@ -2,7 +2,7 @@
 import type { Strengths } from '../mood/strengths';
 import { keep, type Air } from '../sky/air';
 import { dot, rgba, type Pen } from '../sky/brush';
-import { between, type Range } from '../sky/chance';
+import { between, type Range } from '../stage/chance';
 import type { Colours } from '../sky/colours';
 
 /** Its place is the lower end of the streak. */

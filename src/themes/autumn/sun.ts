@@ -1,7 +1,7 @@
 /** The autumn sun: its glow, a slowly turning fan of rays, dust in its light, and beams that reach over the panes. */
 import type { Air } from '../sky/air';
 import { disc, glow, line, picture, placed, rgba, shining, stamp, stopped, type Pen, type Picture } from '../sky/brush';
-import { between, TURN, type Random } from '../sky/chance';
+import { between, TURN, type Random } from '../stage/chance';
 import { createSurface, type Surface } from '../stage/surfaces';
 
 /** Its place is a share of the window. */

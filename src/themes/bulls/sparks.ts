@@ -1,7 +1,7 @@
 /** Two fields of sparks. Each is twice the window's height and repeats itself, so it is painted once and then only moved. */
 import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
-import { between } from '../sky/chance';
+import { between } from '../stage/chance';
 import type { Stage } from '../stage/painter';
 import { createSurface } from '../stage/surfaces';
 import type { Direction, SparkPlan, Strengths } from './strengths';

@@ -1,5 +1,6 @@
 /** The card's measures, and the few strokes of which all on it is made. Lengths are card units. */
 import { hexA } from '../../foundation/pictures/colors';
+import { TURN } from '../stage/chance';
 
 export const W = 720;
 /** Pixels to a unit: the picture stays sharp when it is shared. */
@@ -7,7 +8,6 @@ export const SCALE = 1.5;
 /** The height of the scene. */
 export const HERO = 330;
 export const PAD = 44;
-export const TURN = 2 * Math.PI;
 
 export type Surface = CanvasRenderingContext2D;
 export type Paint = string | CanvasGradient;
@@ -42,15 +42,6 @@ export function apart(g: Surface, work: () => void): void {
   } finally {
     g.restore();
   }
-}
-
-/** Draws around a point, turned. */
-export function turned(g: Surface, x: number, y: number, angle: number, work: () => void): void {
-  apart(g, () => {
-    g.translate(x, y);
-    g.rotate(angle);
-    work();
-  });
 }
 
 export function addedLight(g: Surface, work: () => void): void {

@@ -2,7 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import { type BoltKind, drawBolt } from '../scene/bolt';
 import { line, type Pen, rgba, stopped } from '../sky/brush';
-import { TURN } from '../sky/chance';
+import { TURN } from '../stage/chance';
 import { createSurface } from '../stage/surfaces';
 import { type Camera, project } from './camera';
 import { cover } from './stadium/bake';

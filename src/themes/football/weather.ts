@@ -1,7 +1,7 @@
 /** The weather of a bad day: rain, its splashes on the grass, lightning, and lamps that flicker. */
 import { clamp } from '../../foundation/helpers';
 import type { Mood } from '../mood/moods';
-import { between } from '../sky/chance';
+import { between } from '../stage/chance';
 import { type Camera, project } from './camera';
 import type { Moment } from './match/match';
 

@@ -1,4 +1,4 @@
-import type { Random } from '../sky/chance';
+import type { Random } from '../stage/chance';
 
 /** The same seed gives the same draws, so stars, windows and crowds stay where they were when a scene is baked again. */
 export function seeded(seed: number): Random {

@@ -1,5 +1,5 @@
 /** Fireworks: rings of sparks that slow down, fall and go out. How a spark looks is its scene's business. */
-import { between, type Random, type Range, TURN } from '../sky/chance';
+import { between, type Random, type Range, TURN } from '../stage/chance';
 import type { Rgb } from './colours';
 
 export type Pair = readonly [base: Rgb, light: Rgb];

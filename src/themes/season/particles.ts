@@ -1,6 +1,6 @@
 /** Petals that fall and motes that rise: plain data, moved with a given source of chance. */
 import { clamp } from '../../foundation/helpers';
-import { between, type Random, TURN } from '../sky/chance';
+import { between, type Random, TURN } from '../stage/chance';
 
 export interface Air {
   width: number;

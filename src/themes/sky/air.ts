@@ -1,6 +1,6 @@
 /** What everything in the air is told about the day, and the few ways in which all of it moves. */
 import type { Mood } from '../mood/moods';
-import type { Random } from './chance';
+import type { Random } from '../stage/chance';
 import type { Outlines } from './outlines';
 
 /** What both seasons know: each from 0 to 1, but the wind, which is in pixels a second. */

@@ -1,6 +1,6 @@
 /** The few strokes of which both skies are made. A colour is three channels in a text: "255, 214, 130". */
 import { createSurface } from '../stage/surfaces';
-import { TURN } from './chance';
+import { TURN } from '../stage/chance';
 
 export type Pen = CanvasRenderingContext2D;
 export type Picture = HTMLCanvasElement;
@@ -57,14 +57,17 @@ export function line(pen: Pen, ...points: number[]): void {
   for (let at = 0; at < points.length; at += 2) pen[at ? 'lineTo' : 'moveTo'](points[at] ?? 0, points[at + 1] ?? 0);
 }
 
-/** Paints around a point, turned and stretched, and leaves the pen as it was. */
+/** Paints around a point, turned and stretched, and leaves the pen as it was, also after a failure. */
 export function placed(pen: Pen, x: number, y: number, turn: number, paint: () => void, across = 1, down = 1): void {
   pen.save();
   pen.translate(x, y);
   pen.rotate(turn);
   pen.scale(across, down);
-  paint();
-  pen.restore();
+  try {
+    paint();
+  } finally {
+    pen.restore();
+  }
 }
 
 /** A square picture around the origin. */

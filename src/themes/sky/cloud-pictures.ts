@@ -2,7 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
 import { disc, fading, glow, picture, shade, stopped, WHITE, type Pen, type Picture } from './brush';
-import { between, type Random } from './chance';
+import { between, type Random } from '../stage/chance';
 import { CLOUD, type Cloud } from './clouds';
 import type { Colours } from './colours';
 

@@ -1,6 +1,6 @@
 /** The clouds as data: a band of high ones along the top, and three low ones that only a dark day shows. */
 import type { Air } from './air';
-import { between, type Random, type Range } from './chance';
+import { between, type Random, type Range } from '../stage/chance';
 
 export interface Cloud {
   x: number;

@@ -1,7 +1,7 @@
 /** The wind: steady by the mood, with a gust now and then that swells, flutters and dies down. */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
-import { between, type Range } from './chance';
+import { between, type Range } from '../stage/chance';
 
 export interface Gust {
   t0: number;

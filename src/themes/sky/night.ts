@@ -2,7 +2,7 @@
 import { clamp } from '../../foundation/helpers';
 import type { Levels } from './air';
 import { disc, glow, rgba, type Pen } from './brush';
-import { between, TURN, type Random } from './chance';
+import { between, TURN, type Random } from '../stage/chance';
 import { moonPhase } from './daytime';
 
 /** Its place is a share of the band in which the stars stand. */

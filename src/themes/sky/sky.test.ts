@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { target } from '../mood/strengths';
-import { rng } from './chance';
+import { rng } from '../stage/chance';
 import { driftClouds, makeClouds } from './clouds';
 import { createHours, daytimeAt, moonPhase, sunAlt } from './daytime';
 import { blow, type Gusts, type Temper } from './gusts';

@@ -1,6 +1,6 @@
 /** For tests: a phone's window in calm air, with draws that are the same in every run. */
 import type { Air, Levels } from './air';
-import { rng } from './chance';
+import { rng } from '../stage/chance';
 
 export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>> = {}): Air<Own> {
   const outlines = { width: 390, height: 800, ground: 742, gx0: 8, gx1: 382, top: 0, sky: 60 };

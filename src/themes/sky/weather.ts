@@ -7,7 +7,7 @@ import { arrived, blend } from '../stage/blend';
 import type { Cue, Stage } from '../stage/painter';
 import type { Air, Levels } from './air';
 import { placed, type Pen } from './brush';
-import type { Range } from './chance';
+import type { Range } from '../stage/chance';
 import { cloudPictures, drawClouds, type CloudPictures, type Tint } from './cloud-pictures';
 import { driftClouds, makeClouds, type Cloud } from './clouds';
 import { readColours, type Colours } from './colours';

@@ -1,7 +1,7 @@
 /** The lights of a hard frost: the low sun in its halo, and diamond dust. */
 import type { Air } from '../sky/air';
 import { fading, glow, rgba, WHITE, type Pen } from '../sky/brush';
-import { between, TURN, type Random } from '../sky/chance';
+import { between, TURN, type Random } from '../stage/chance';
 
 /** Its place is a share of the window under the top bar. */
 export interface Glint {

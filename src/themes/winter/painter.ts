@@ -1,7 +1,7 @@
 /** Plays the winter: the sky and the far snow behind the page; flakes, the garland and Santa over it. */
 import { earliest } from '../sky/air';
 import { rgba, WHITE, type Picture } from '../sky/brush';
-import { between } from '../sky/chance';
+import { between } from '../stage/chance';
 import type { Hours } from '../sky/daytime';
 import { createWeather } from '../sky/weather';
 import { clock } from '../stage/clock';

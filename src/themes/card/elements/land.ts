@@ -1,6 +1,8 @@
 /** Hills, and what grows on them. */
 import { MAPLE } from '../../../app/look/maple';
 import { hexA } from '../../../foundation/pictures/colors';
+import { placed } from '../../sky/brush';
+import { TURN } from '../../stage/chance';
 import {
   box,
   disc,
@@ -13,8 +15,6 @@ import {
   stroke,
   type Surface,
   through,
-  TURN,
-  turned,
   W,
 } from '../brush';
 
@@ -34,7 +34,7 @@ export function leaf(
   color: string,
   alpha: number,
 ): void {
-  turned(g, x, y, turn, () => {
+  placed(g, x, y, turn, () => {
     g.scale(scale, scale);
     g.translate(-12, -12);
     g.globalAlpha = alpha;
@@ -91,7 +91,7 @@ export function tree(
   trunk: string,
   colors?: readonly string[],
 ): void {
-  turned(g, x, base, lean, () => {
+  placed(g, x, base, lean, () => {
     through(g, [
       [-0.04 * h, 0],
       [-0.02 * h, -0.62 * h],
@@ -135,7 +135,7 @@ function star(g: Surface, h: number): void {
 
 /** Dressed for the New Year. */
 export function fir(g: Surface, rnd: Random, [x, base, h]: Spot): void {
-  turned(g, x, base, 0, () => {
+  placed(g, x, base, 0, () => {
     box(g, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);
     for (let i = 0; i < 4; i++) tier(g, h, i);
     for (let bulb = 0; bulb < 14; bulb++) {

@@ -1,5 +1,7 @@
 /** What stands in a scene's sky or falls from it. */
 import { hexA } from '../../../foundation/pictures/colors';
+import { placed } from '../../sky/brush';
+import { TURN } from '../../stage/chance';
 import {
   apart,
   disc,
@@ -14,8 +16,6 @@ import {
   stroke,
   type Surface,
   through,
-  TURN,
-  turned,
   W,
   withStops,
 } from '../brush';
@@ -62,7 +62,7 @@ export function sun(g: Surface, x: number, y: number, r: number, core: string, h
   glow(g, x, y, 6 * r, halo, 0.55);
   for (let ray = 0; ray < 16; ray++) {
     const [reach, half] = ray % 2 ? [4.4 * r, 0.22 * r] : [3.4 * r, 0.32 * r];
-    turned(g, x, y, (ray * TURN) / 16, () => {
+    placed(g, x, y, (ray * TURN) / 16, () => {
       through(g, [
         [-0.12 * r, -1.25 * r],
         [-half, -reach],

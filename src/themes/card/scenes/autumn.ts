@@ -1,5 +1,6 @@
 /** Leaves falling under a bright sun, or a storm. */
-import { addedLight, band, fade, glow, HERO, inTurn, TURN, W } from '../brush';
+import { TURN } from '../../stage/chance';
+import { addedLight, band, fade, glow, HERO, inTurn, W } from '../brush';
 import { hills, leaf, type Spot, tree } from '../elements/land';
 import { bolt, cloud, rain, sun } from '../elements/sky';
 import type { Scene } from './scene';

@@ -1,6 +1,8 @@
 /** The stadium at night: a goal and confetti, or a red card in the rain. */
 import { T } from '../../../foundation/i18n';
 import { hexA } from '../../../foundation/pictures/colors';
+import { placed } from '../../sky/brush';
+import { TURN } from '../../stage/chance';
 import {
   addedLight,
   band,
@@ -16,8 +18,6 @@ import {
   stroke,
   type Surface,
   through,
-  TURN,
-  turned,
   W,
 } from '../brush';
 import { rain } from '../elements/sky';
@@ -30,7 +30,7 @@ const CONFETTI = ['#FFE15A', '#FF5C6C', '#5BEA9A', '#5AB8FF', '#FFFFFF', '#FF9F4
 
 function confetti(g: Surface, rnd: Random, count: number, lowest: number): void {
   for (let i = 0; i < count; i++) {
-    turned(g, rnd(0, W), rnd(0, lowest), rnd(0, TURN), () => {
+    placed(g, rnd(0, W), rnd(0, lowest), rnd(0, TURN), () => {
       const [alpha, w, h] = [rnd(0.65, 1), rnd(5, 11), rnd(4, 7)];
       box(g, hexA(inTurn(CONFETTI, i), alpha), -w / 2, -h / 2, w, h);
     });
@@ -39,7 +39,7 @@ function confetti(g: Surface, rnd: Random, count: number, lowest: number): void 
 
 function redCard(g: Surface, x: number, y: number, w: number, h: number, turn: number): void {
   const [left, top] = [-w / 2, -h / 2];
-  turned(g, x, y, turn, () => {
+  placed(g, x, y, turn, () => {
     rr(g, left, top, w, h, 8);
     const red = grad(g, left, top, -left, -top, fade('#FF4A55', '#A80C1C', [0.55, '#E3172A']));
     shining(g, 'rgba(255,40,60,.75)', 34, () => fill(g, red));
@@ -69,7 +69,7 @@ const onScreen: Scene = (g, { good, c, score, font }) => {
     fit: 129,
     color: 'rgba(235,200,205,.8)',
   });
-  turned(g, 381, 114.64, -0.15, () => box(g, '#E8202E', -10, -15, 20, 30));
+  placed(g, 381, 114.64, -0.15, () => box(g, '#E8202E', -10, -15, 20, 30));
   write(g, score, 441, 115.36, { ...look, weight: 800, size: 28, fit: 93, color: '#FF5C6C' });
 };
 

@@ -2,7 +2,7 @@
 import type { Point } from '../../scene/projection';
 import { seeded } from '../../scene/seeded';
 import { burst, type Fireworks, type Pair, type Spark, stepSparks } from '../../scene/sparks';
-import { between, oneOf, type Random } from '../../sky/chance';
+import { between, oneOf, type Random } from '../../stage/chance';
 import { type Camera, project } from '../camera';
 import { LOWER, seatAt, UPPER } from '../stadium/site';
 import type { Match, Moment } from './match';

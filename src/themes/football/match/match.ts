@@ -1,6 +1,6 @@
 /** The match: one play at a time, of the kind that the mood asks for, with a pause between two. */
 import type { Mood } from '../../mood/moods';
-import { between, type Random, type Range } from '../../sky/chance';
+import { between, type Random, type Range } from '../../stage/chance';
 import { cardRaised, isIn, isOver, newPlay, type Play, type PlayKind } from './plays';
 
 export interface Match {

@@ -2,7 +2,7 @@
 import { clamp } from '../../../foundation/helpers';
 import { lerp } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
-import { between, type Random } from '../../sky/chance';
+import { between, type Random } from '../../stage/chance';
 import type { Bulge } from '../stadium/goal';
 
 export type PlayKind = 'goal' | 'concede' | 'shot' | 'card';

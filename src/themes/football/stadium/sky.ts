@@ -2,7 +2,7 @@
 import { downward, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
 import { fading, glow, type Pen, rgba, wash, WHITE } from '../../sky/brush';
-import { between } from '../../sky/chance';
+import { between } from '../../stage/chance';
 import { project } from '../camera';
 import type { MatchTime } from '../match-time';
 import type { Setting } from './bake';

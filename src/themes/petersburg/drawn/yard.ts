@@ -3,7 +3,7 @@ import { clamp } from '../../../foundation/helpers';
 import { downward, hex, lerp, mix, rgb, type Rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
 import { type Pen, placed } from '../../sky/brush';
-import type { Random } from '../../sky/chance';
+import type { Random } from '../../stage/chance';
 import type { DrawnView, Setting } from '../seam';
 import { drawTags } from './graffiti';
 import { dayK, glowAt, LAMPLIGHT, lampsOn } from './light';

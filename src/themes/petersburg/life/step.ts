@@ -1,6 +1,6 @@
 /** Moves the world on by `dt` seconds; `now` is the page's clock. */
 import { stepSparks } from '../../scene/sparks';
-import { between } from '../../sky/chance';
+import { between } from '../../stage/chance';
 import { bridgeUp, type CityTime } from '../time';
 import { onTheNeva } from '../walls';
 import { launchShip, type Place, SALUTE, salvo, sendGull, type World } from './world';

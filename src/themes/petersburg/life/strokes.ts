@@ -1,6 +1,6 @@
 /** What the city's moving things are drawn with. */
 import { line, type Pen } from '../../sky/brush';
-import { type Random, TURN } from '../../sky/chance';
+import { type Random, TURN } from '../../stage/chance';
 import { seeded } from '../../scene/seeded';
 
 /** Through the points x, y, x, y … */

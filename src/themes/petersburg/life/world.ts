@@ -1,7 +1,7 @@
 /** All that moves over the city, as plain data, and the things that set something going. */
 import { hex } from '../../scene/colours';
 import { burst, type Fireworks, type Pair, type Spark } from '../../scene/sparks';
-import { between, oneOf, type Random } from '../../sky/chance';
+import { between, oneOf, type Random } from '../../stage/chance';
 import { type Levels, target } from '../levels';
 import type { Wall } from '../pictures';
 import { onTheNeva } from '../walls';

@@ -1,6 +1,6 @@
 /** How the vehicles of the pictured avenue, and of the street behind the yard's arch, come, drive and go. */
 import { clamp } from '../../../foundation/helpers';
-import { between, oneOf, type Random } from '../../sky/chance';
+import { between, oneOf, type Random } from '../../stage/chance';
 import type { Camera } from '../pictured/fit';
 import { modelOf, roofOf, type Vehicle } from './models';
 

@@ -2,7 +2,7 @@
 import { lerp, mix, rgb, type Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
 import { type Pen, rgba } from '../../sky/brush';
-import { TURN } from '../../sky/chance';
+import { TURN } from '../../stage/chance';
 import { polygon, polyline } from '../life/strokes';
 import type { Camera } from '../pictured/fit';
 import {

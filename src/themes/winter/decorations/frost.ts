@@ -1,6 +1,6 @@
 /** Frost as on a window pane: feathers of ice grown from a corner. The order of the draws is part of a pattern. */
 import { line, picture, rgba, stopped, type Pen } from '../../sky/brush';
-import { rng, type Random } from '../../sky/chance';
+import { rng, type Random } from '../../stage/chance';
 
 const SIDE = 260;
 const SIXTH = Math.PI / 3;

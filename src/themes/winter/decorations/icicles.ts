@@ -1,7 +1,7 @@
 /** A row of icicles of every length, with a drop at the tip of some. The style sheet grows them. */
 import { round } from '../../../foundation/helpers';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { between, type Random } from '../../sky/chance';
+import { between, type Random } from '../../stage/chance';
 
 function icicle(random: Random, x: number, width: number): Markup {
   const length = between(random, 9, 34) * (random() < 0.18 ? 1.5 : 1);

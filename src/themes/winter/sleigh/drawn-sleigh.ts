@@ -1,6 +1,6 @@
 /** The sleigh and its two reindeer as they are drawn while the sprite sheet is missing. All face right. */
 import { pathOf, picture, placed, stopped, type Pen, type Picture } from '../../sky/brush';
-import { TURN } from '../../sky/chance';
+import { TURN } from '../../stage/chance';
 import { SLEIGH_HEIGHT } from './flight';
 
 export const DRAWN_WIDTH = 340;

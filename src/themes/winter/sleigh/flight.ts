@@ -1,7 +1,7 @@
 /** Santa's flight along the top bar: its path, its trail of stardust, and the gifts that fall from the sack. */
 import { clamp } from '../../../foundation/helpers';
 import { keep, type Air } from '../../sky/air';
-import { between, oneOf, TURN, type Random } from '../../sky/chance';
+import { between, oneOf, TURN, type Random } from '../../stage/chance';
 import { burst, drift, type Spark, type Speck } from '../snow/sparks';
 
 export interface Flight {

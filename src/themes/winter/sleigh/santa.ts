@@ -3,7 +3,7 @@ import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import type { Air } from '../../sky/air';
 import type { Pen } from '../../sky/brush';
-import { between } from '../../sky/chance';
+import { between } from '../../stage/chance';
 import { drawSleigh, gallop, type Gallop } from './draw';
 import { newFlight, stepFlight, stepGifts, tapSleigh, type Flight, type Wake } from './flight';
 

@@ -1,6 +1,6 @@
 /** The pictures of the near snow: the soft flake, and crystals to stand in until the sprite sheet has come. */
 import { fading, glow, line, picture, placed, rgba, WHITE, type Pen, type Picture } from '../../sky/brush';
-import { TURN } from '../../sky/chance';
+import { TURN } from '../../stage/chance';
 
 const RADIUS = 26;
 const SIDE = 65;

@@ -1,7 +1,7 @@
 /** The near snow: flakes drift over the panes, lie a while on the tab bar and fade, or melt under a finger. */
 import type { Mood } from '../../mood/moods';
 import { keep, stormy, toward, type Air } from '../../sky/air';
-import { between, TURN, type Range } from '../../sky/chance';
+import { between, TURN, type Range } from '../../stage/chance';
 import { overGround } from '../../sky/outlines';
 import type { WinterLevels } from '../levels';
 

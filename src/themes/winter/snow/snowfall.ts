@@ -1,6 +1,6 @@
 /** All the snow of a window together: near flakes, the far field, steam and sparks, and the gusts that drive them. */
 import { stormy } from '../../sky/air';
-import { between } from '../../sky/chance';
+import { between } from '../../stage/chance';
 import { blow, envelope, type Gusts } from '../../sky/gusts';
 import { temper } from '../season';
 import { stepDots, type Dot } from './far-snow';

@@ -1,7 +1,7 @@
 /** What lives for a second: the steam and ice of a melting flake, stardust, a gift that bursts. */
 import { keep } from '../../sky/air';
 import { disc, placed, type Pen } from '../../sky/brush';
-import { between, oneOf, TURN, type Random } from '../../sky/chance';
+import { between, oneOf, TURN, type Random } from '../../stage/chance';
 
 export interface Speck {
   x: number;
