@@ -21,8 +21,8 @@ import type { lock } from './account/lock';
 import type { messages, supportForms } from './account/support';
 import type { alerts } from './alerts/alerts';
 import type { alertForms } from './alerts/sheets/alerts-sheet';
-import type * as asked from './app/neighbours';
 import type { app } from './app/app';
+import type { quoteForms } from './app/quotes/quotes-editor';
 import type { vc } from './app/vc';
 import type { views } from './app/views';
 import type { chartkit } from './charts/chartkit';
@@ -76,6 +76,7 @@ import type { lib } from './community/lib';
 import type { profile } from './community/profile';
 import type { rx3d } from './community/rx3d';
 import type { STK } from './community/stickers/table';
+import type { themeForms } from './themes/page/themes';
 import type { card } from './themes/card';
 import type { bull } from './themes/bulls/bull';
 import type { ws } from './themes/newspaper/ws';
@@ -139,12 +140,18 @@ export interface Modules {
   charts: typeof charts;
   chartkit: typeof chartkit;
   // forms
-  forms: asked.Forms &
-    Partial<typeof cloudForms & typeof supportForms> &
-    Partial<DiaryForms & typeof cardForms> &
-    Partial<typeof alertForms> &
-    Partial<typeof fileForms> &
-    Partial<typeof entryForms>;
+  /** Every area adds its own sheets. */
+  forms: Partial<
+    typeof quoteForms &
+      DiaryForms &
+      typeof cardForms &
+      typeof alertForms &
+      typeof entryForms &
+      typeof cloudForms &
+      typeof supportForms &
+      typeof fileForms &
+      typeof themeForms
+  >;
   // views
   setup: typeof setup;
   staking: typeof staking;

@@ -2,8 +2,8 @@
 import { engine } from '../../diary/engine';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import type { LivingTheme } from '../neighbours';
 import { autumnPicture } from './autumn-picture';
+import type { LivingTheme } from './living-theme';
 
 export interface Skin {
   id: string;

@@ -116,4 +116,6 @@ function quotesEditor(): void {
   draw();
 }
 
-QZ.forms = Object.assign(QZ.forms ?? {}, { quotesEditor, instrumentSearch });
+export const quoteForms = { quotesEditor, instrumentSearch };
+
+QZ.forms = Object.assign(QZ.forms ?? {}, quoteForms);

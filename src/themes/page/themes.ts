@@ -76,4 +76,6 @@ views['themes'] = {
 };
 
 QZ.on('weather', drawSettings);
-QZ.forms = Object.assign(QZ.forms ?? {}, { weatherSheet });
+export const themeForms = { weatherSheet };
+
+QZ.forms = Object.assign(QZ.forms ?? {}, themeForms);

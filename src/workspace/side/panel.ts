@@ -10,7 +10,7 @@ import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
 import type { Side } from '../tabs/types';
 import { assetMode } from './instrument';
 import { listMode } from './list';
-import { favouritesMode, feedMode, hasFeed } from './neighbours';
+import { favouritesMode, feedMode, hasFeed } from './guest-panels';
 import { portfolioMode } from './portfolio/mode';
 import type { Charts, Mode, StartMode } from './types';
 import { dragWidth } from './width';

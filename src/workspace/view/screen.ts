@@ -10,7 +10,7 @@ import { popOpen } from '../../foundation/ui/menus/floating';
 import { within } from '../kit/events';
 import { Life } from '../kit/life';
 import { pick } from '../search/sheet';
-import { hasFeed } from '../side/neighbours';
+import { hasFeed } from '../side/guest-panels';
 import { instKey } from '../tabs/meta';
 import { closeIn, currentTab, neighbourOf, openIn, prune } from '../tabs/rules';
 import { enabled, saveWorkspace, workspace } from '../tabs/state';
@@ -121,8 +121,10 @@ export class Screen implements Desk {
 
   private mark(on: boolean): void {
     const app = ui.$('#app');
+    const was = app?.classList.contains('term-on');
     app?.classList.toggle('term-enabled', enabled());
     for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', on);
+    if (on !== was) QZ.emit('term:shown', on);
   }
 
   /** The tab that is on screen already stays as it is. */

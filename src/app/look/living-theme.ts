@@ -1,20 +1,7 @@
-/**
- * What the shell asks of modules that stand above it. Each may be missing from a build, and then its
- * call is skipped. When a module is written, its line in `modules.ts` takes the module's own type.
- */
-import type { LiveView } from '../diary/types';
-import type { Markup } from '../foundation/text/markup';
-import type { QuoteItem } from '../market/types';
+import type { LiveView } from '../../diary/types';
+import type { Markup } from '../../foundation/text/markup';
 
-/** Sheets of several areas: each adds its own. */
-export interface Forms {
-  weatherSheet?(): void;
-  categoriesEditor?(): void;
-  quotesEditor?(): void;
-  instrumentSearch?(onPick: (item: QuoteItem) => void): void;
-}
-
-/** A living theme, as the folders below see it through `QZ`. Each has the members that its scene needs. */
+/** What the shell asks of the living theme on screen. Each has the members that its scene needs. */
 export interface LivingTheme {
   /** The theme may draw again: the sheet that dimmed it has closed, or the window shows again. */
   wake(): void;
