@@ -34,7 +34,9 @@ export function theme(): ChartColours {
     name,
     style.getPropertyValue(property).trim() || otherwise,
   ]);
-  const colours = Object.fromEntries(read) as ChartColours;
+  const fresh = Object.fromEntries(read) as ChartColours;
+  // The horizon and the mood are written there too. While the record stays the same one, no chart is painted anew.
+  const colours = known && JSON.stringify(known.colours) === JSON.stringify(fresh) ? known.colours : fresh;
   known = { look, colours };
   return colours;
 }
