@@ -12,8 +12,10 @@ it('the colours are read once for each look', () => {
   expect([first.pos, first.neg, first.ink]).toEqual(['#010203', '#FF4D5E', '']);
   expect(theme()).toBe(first);
   expect(read).toHaveBeenCalledTimes(1);
-  root.dataset['theme'] = 'light';
-  expect(theme()).not.toBe(first);
+  root.style.setProperty('--horizon', '300px');
+  expect(theme()).toBe(first);
+  root.style.setProperty('--pos', '#040506');
+  expect(theme().pos).toBe('#040506');
 });
 
 it('a lone line printed in one ink', () => {
