@@ -129,6 +129,19 @@ describe('another timeframe', () => {
     expect([last(), session().moment, account.d.fills]).toEqual([day, day.t + DAY, []]);
   });
 
+  it('waits for the lower candles of a bar whose beginning it has not seen', async () => {
+    await start();
+    await turnTo('1m');
+    const [late, { moment }] = [later<Candle[]>(), session()];
+    vi.mocked(candles.direct).mockReturnValueOnce(late.answer);
+    await turnTo('1W');
+    await playFor(2000);
+    expect(session().moment).toBe(moment);
+    late.give(barsOf('4h'));
+    await playFor(500);
+    expect(session().moment).toBeGreaterThan(moment);
+  });
+
   it.each([
     ['begin after the moment', async () => barsOf('1m', NOW - HOUR)],
     ['fail', () => Promise.reject(new Error('offline'))],

@@ -134,8 +134,9 @@ export class Session implements Replay {
   /** Opens the next bar unless one is forming. False when none is at hand; where none will come, the play ends. */
   private ready(): boolean {
     const { tape, widget, supply } = this;
-    const { next } = tape;
-    if (tape.anim) return true;
+    const { next, anim } = tape;
+    // Of a bar that was entered midway, only the lower candles tell which extremes are past and must fill nothing.
+    if (anim) return anim.since === anim.whole.t || anim.k > 0 || !supply.awaits(anim.whole);
     const { failed } = supply;
     supply.stock(this.speed);
     if (!next) {

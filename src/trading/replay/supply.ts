@@ -59,6 +59,11 @@ export class Supply {
     return this.sub.get(t) ?? null;
   }
 
+  /** Its lower candles are on their way. */
+  awaits({ t }: Candle): boolean {
+    return this.subBusy && !this.sub.has(t);
+  }
+
   stock(speed: number): void {
     void this.loadBars();
     void this.loadLower(speed);
