@@ -32,6 +32,7 @@ export default {
   'Выход по времени: {p}': 'Time exit: {p}',
   'Сигнал: {s} — вход на открытии следующего бара': "Signal: {s} — entry at the next bar's open",
   'Бот ждёт сигнал': 'The bot is waiting for a signal',
+  'Бот ждёт свежую цену': 'The bot is waiting for a fresh price',
   'Бот запущен: {c}, порог {v}': 'Bot started: {c}, threshold {v}',
   'Нет связи с сервером: {e}': 'No connection to the server: {e}',
   'В этой свече: лонги {l}, шорты {s} · порог {t}': 'In this candle: longs {l}, shorts {s} · threshold {t}',

@@ -43,6 +43,7 @@ const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: numbe
 
 const set = (changes: object) => Object.assign(liqbot.settings(), changes);
 const event = (id: number, usd: number, side = 'long') => ({ id, at: Date.now(), side, usd }) as Feed['items'][number];
+const quote = (p: number) => (app.quotes[widget.paperKey()] = { p, ts: Date.now() });
 const said = (): string[] => bot.log.map(({ text }) => text.split(':')[0] ?? '').toReversed();
 
 beforeEach(async () => {
@@ -177,10 +178,27 @@ describe('in the simulator', () => {
 });
 
 describe('live', () => {
+  let quotes: ReturnType<typeof setInterval>;
+
   beforeEach(() => {
     vi.setSystemTime(NOW);
     set({ thr: 1000, bars: 1, tf: '5m' });
-    app.quotes[widget.paperKey()] = { p: 200, ts: Date.now() };
+    quote(200);
+    quotes = setInterval(() => quote(200), 5000);
+  });
+
+  it('neither enters nor leaves at a price that has stopped coming', async () => {
+    clearInterval(quotes);
+    await bot.startLive();
+    await settle(MINUTE);
+    feeds = [{ items: [event(1, 5000)], last: 1 }];
+    await settle(10_000);
+    expect([bot.live?.state, paper.demo().d.fills]).toEqual(['Бот ждёт свежую цену', []]);
+    quote(160);
+    await settle(10 * MINUTE);
+    quote(161);
+    await settle(5000);
+    expect(paper.demo().d.fills).toMatchObject([{ price: 161 }, { price: 160 }]);
   });
 
   it('enters once in a candle on what came after its start, and leaves when the time is up', async () => {

@@ -56,7 +56,7 @@ export class Bot implements Reporter {
     const { widget, hist } = this;
     const cfg = settings();
     this.turnChart();
-    const key = [widget.state.tf, cfg.days, ...(cfg.days > 0 ? [] : [cfg.from, cfg.to])].join('|');
+    const key = [cfg.tf || widget.state.tf, cfg.days, ...(cfg.days > 0 ? [] : [cfg.from, cfg.to])].join('|');
     if (hist?.key === key && !longAgo(hist.at, HISTORY_LASTS)) return hist.history;
     const loaded = await history(widget, cfg);
     this.life.signal.throwIfAborted();

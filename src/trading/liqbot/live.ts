@@ -2,22 +2,26 @@
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { longAgo } from '../../foundation/time/age';
 import { lengthOf } from '../../market/bars/timeframes';
 import { liq } from '../../market/liq';
 import type { Feed } from '../../market/liquidations/types';
 import { timing } from '../../views/markets/kit/visit';
 import { demo } from '../demo/accounts';
-import { livePrice } from '../demo/prices';
+import { quoteOf } from '../demo/prices';
 import { signal } from './engine/signal';
 import { termsOf } from './engine/terms';
 import { coinOf } from './history';
 import { dollars, enter, leave, type Reporter } from './orders';
 import { settings } from './settings';
 
+/** Outlasts the longest pause that the price loop can be set to. */
+const PRICE_LASTS_MS = 35_000;
+
 export class LiveBot {
   /** The line that the panel shows. */
   state = T('Бот ждёт сигнал');
-  /** It hears nothing: the server doesn't answer, or has never recorded a liquidation. */
+  /** It can't trade: the server doesn't answer or has never recorded a liquidation, or no prices come. */
   deaf = false;
   private recording = false;
   private readonly length: number;
@@ -79,11 +83,19 @@ export class LiveBot {
     return behind;
   }
 
+  /** None while quotes have stopped, as they do in a hidden tab: a trade at the price from before a wave would win the wave. */
+  private price(): number | null {
+    const { widget } = this;
+    const quote = (!widget.replay && widget.source.quote()) || quoteOf(widget.paperKey());
+    if (!quote || longAgo(quote.ts, PRICE_LASTS_MS)) return null;
+    return widget.replay ? quote.p : widget.tradePrice();
+  }
+
   private act(): void {
     const { widget, candle } = this;
     const { say } = this.reporter;
     const [account, key, cfg, now] = [demo(), widget.paperKey(), settings(), Date.now()];
-    const price = (!widget.replay && widget.tradePrice()) || livePrice(key);
+    const price = this.price();
     const due = this.openAt !== null && now - this.openAt >= termsOf(cfg).bars * this.length;
     if (due && price) leave(account, key, price, now, say);
     if (!account.position(key)) {
@@ -95,9 +107,8 @@ export class LiveBot {
       }
     }
     const sums = { l: dollars(candle.l), s: dollars(candle.s), t: dollars(cfg.thr) };
-    this.deaf = !this.recording;
-    this.state = this.recording
-      ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums)
-      : T('Нет данных о ликвидациях');
+    this.deaf = !this.recording || !price;
+    if (!this.recording) this.state = T('Нет данных о ликвидациях');
+    else this.state = price ? T('В этой свече: лонги {l}, шорты {s} · порог {t}', sums) : T('Бот ждёт свежую цену');
   }
 }

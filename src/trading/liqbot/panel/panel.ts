@@ -17,9 +17,9 @@ import type { BotSettings } from '../engine/types';
 import { coinOf } from '../history';
 import { settings } from '../settings';
 import { allTrades } from './all-trades';
-import { dragByHead } from './drag';
 import { form, readField, running } from './form';
 import { marks } from './marks';
+import { dragByHead, makeWay } from './place';
 import './panel.css';
 
 const NARROW = 760;
@@ -29,6 +29,7 @@ export class Panel {
   readonly bot: Bot;
   private min = false;
   private sheet: Sheet | null = null;
+  private readonly wayMaker: MutationObserver | null;
   private readonly narrow = (innerWidth || 1200) < NARROW;
   private readonly el = ui.el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
   private readonly layer = ui.el(html`<div class="lb-marks"></div>`);
@@ -55,6 +56,7 @@ export class Panel {
       dragByHead(this.el, host);
     }
     this.show();
+    this.wayMaker = this.narrow ? null : makeWay(this.el, host, chart.el);
   }
 
   private title(): string {
@@ -162,6 +164,7 @@ export class Panel {
   destroy(): void {
     const { chart, host } = this.widget;
     this.bot.destroy();
+    this.wayMaker?.disconnect();
     chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawMarks);
     for (const part of [this.layer, this.opener, this.el]) part.remove();
     host.classList.remove('lb-host');
