@@ -86,6 +86,25 @@ it('a browser saves a whole card when none of its pictures comes, in every scene
   expect(warnings.filter((text) => /Error/.test(text))).toEqual([]);
 });
 
+it("a browser's share window opens once and closes without a word; a low window keeps the ticks in sight", async () => {
+  const page = await holding({ width: 1000, height: 560 });
+  const shares = await page.evaluateHandle((id) => {
+    const cancels: (() => void)[] = [];
+    navigator.canShare = () => true;
+    navigator.share = () => new Promise((_, fail) => cancels.push(() => fail(new DOMException('', 'AbortError'))));
+    QZ.forms.tradeCard?.(id);
+    return cancels;
+  }, sold.id);
+  await page.locator('img#trade-card.ready').waitFor();
+  expect(await page.$eval('.card-sheet .sheet-body', (body) => body.scrollHeight - body.clientHeight)).toBe(0);
+
+  await page.getByRole('button', { name: 'Поделиться' }).dblclick();
+  expect(await shares.evaluate((cancels) => cancels.map((cancel) => cancel()).length)).toBe(1);
+  await press(page, 'Поделиться');
+  expect(await shares.evaluate((cancels) => cancels.length)).toBe(2);
+  expect(await page.locator('.toast.err').count()).toBe(0);
+});
+
 it('the Windows program copies a card and saves it where the person says', async () => {
   const page = await holding({ host: 'windows' });
   await page.evaluate((id) => void QZ.forms.tradeCard?.(id), sold.id);

@@ -30,13 +30,18 @@ function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
   return html`${added}<div class="trade-card-box" id="trade-card-box"></div><div class="tc-opts">${cost}${pnl}</div>`;
 }
 
+/** A press while the last one's window is open does nothing: a browser would refuse a second share with an error. */
 function telling(work: () => Promise<void>): () => Promise<void> {
+  let working = false;
   return async () => {
+    if (working) return;
+    working = true;
     try {
       await work();
     } catch (error) {
       ui.toast(reasonOf(error), 'err');
     }
+    working = false;
   };
 }
 
