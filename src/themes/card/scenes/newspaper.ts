@@ -1,6 +1,7 @@
 /** A front page of the thirties: the golden age, or the crash. */
 import { T } from '../../../foundation/i18n';
-import { band, box, HERO, type Random, rr, stroke, type Surface, turned } from '../brush';
+import { placed } from '../../sky/brush';
+import { band, box, HERO, type Random, rr, stroke, type Surface } from '../brush';
 import { GAZETTE, NARROW, write } from '../lettering';
 import { place, type Scene } from './scene';
 
@@ -26,7 +27,7 @@ function columns(g: Surface, rnd: Random): void {
 
 function rays(g: Surface): void {
   for (let i = 0; i < 36; i++)
-    turned(g, 560, 120, Math.PI * (i / 35 - 1), () => box(g, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
+    placed(g, 560, 120, Math.PI * (i / 35 - 1), () => box(g, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
 }
 
 function engraving(g: Surface, img: HTMLImageElement, good: boolean): void {
@@ -53,7 +54,7 @@ function headlineBlock(g: Surface, good: boolean): void {
 }
 
 function stamp(g: Surface, text: string): void {
-  turned(g, 610, 128, 0.2, () => {
+  placed(g, 610, 128, 0.2, () => {
     rr(g, -70, -24, 140, 48, 0);
     stroke(g, 'rgba(140,42,30,.75)', 3);
     rr(g, -64, -18, 128, 36, 0);
