@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { nameFault } from '../../../src/community/rules/names';
 import { DAY } from '../../../src/foundation/time/durations';
 import { databaseFiles, later, testServer } from '../../accounts/fixture';
 import { idsOf, jpeg, testSquare } from '../fixture';
@@ -116,6 +117,15 @@ test('a ban stops all writing, has one appeal, and ends by an answer or by itsel
   server.command('ban Анна 1');
   server.command('unban Анна');
   expect((await anna.write('Back')).status).toBe(200);
+});
+
+test("a name that is somebody else's id doesn't turn a ban on them", async () => {
+  const server = await testSquare();
+  let victim = await server.member();
+  while (nameFault(victim.id)) victim = await server.member();
+  const spammer = await server.member(victim.id);
+  server.command(`ban ${victim.id} 7`);
+  expect([(await spammer.get('/appeal')).can, (await victim.get('/appeal')).can]).toEqual([true, false]);
 });
 
 test('an erased account takes its records, reactions and files along', async () => {

@@ -1,7 +1,8 @@
 /** Reports and appeals. They are decided by the admin's command, on the server's machine: no path does that. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { LONGEST, REASONS, SHORTEST } from '../../../src/community/rules/limits';
+import { LONGEST, SHORTEST } from '../../../src/community/rules/limits';
+import { REPORT_REASONS } from '../../../src/community/rules/reasons';
 import type { AppealState } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/records';
 import { Maybe, sent } from '../../body';
@@ -13,6 +14,7 @@ import { memberAt } from '../profiles/public';
 import { appealCase, handleOf, nameOf, reportCase } from './cases';
 import type { Target } from './reports';
 
+const REASONS = REPORT_REASONS.map(([id]) => id);
 const REPORT = sent({ reason: Type.Enum(REASONS), commentId: Maybe(Type.String()) });
 
 function tellOfHidden(desk: Desk, target: Target): void {

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pressesOf } from '../kit/presses';
-import { REPORT_REASONS } from '../kit/reasons';
+import { REPORT_REASONS } from '../rules/reasons';
 import './report.css';
 
 /** The sheet closes when `send` has succeeded, and stays with the chosen reason when it fails. */

@@ -19,5 +19,3 @@ export const MOST_PICTURES = 4;
 /** Pixels. */
 export const PICTURE_SIDE = 1600;
 export const VIDEO_BYTES = 100 * 1024 * 1024;
-
-export const REASONS = ['spam', 'abuse', 'fraud', 'other'] as const;

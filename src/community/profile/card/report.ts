@@ -4,7 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { needAccount } from '../../kit/need-account';
-import { REPORT_REASONS } from '../../kit/reasons';
+import { REPORT_REASONS } from '../../rules/reasons';
 
 export function reportProfile(id: string): void {
   if (needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) return;
