@@ -330,4 +330,11 @@ export const MIGRATIONS: readonly string[] = [
      report TEXT NOT NULL,
      PRIMARY KEY (account, id)
    ) STRICT;`,
+
+  // 9: an answer remembers what it answered after that is deleted.
+  `ALTER TABLE records ADD COLUMN answered INTEGER;
+   UPDATE records SET answered = reply_to;
+   DROP INDEX answers_to_reply;
+   ALTER TABLE records DROP COLUMN reply_to;
+   ALTER TABLE records RENAME COLUMN answered TO reply_to;`,
 ];

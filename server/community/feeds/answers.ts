@@ -40,12 +40,16 @@ export function itemOf(desk: Desk, post: StoredRecord, viewer: Viewer): FeedItem
   };
 }
 
+/** One that is deleted or hidden names no author. */
+function answeredOf({ records, profiles }: Desk, id: number): { id: string; author: string } {
+  const answered = records.byId(id);
+  return { id: String(id), author: answered && !answered.hidden ? profiles.of(answered.account).nick : '' };
+}
+
 export function replyOf(desk: Desk, reply: StoredRecord, viewer: Viewer): FeedReply {
-  const answered = reply.reply_to === null ? undefined : desk.records.byId(reply.reply_to);
-  const shown = answered && !answered.hidden;
   return {
     ...commonOf(desk, reply, viewer),
     ...authorOf(desk, reply, viewer),
-    ...(shown && { replyTo: { id: String(answered.id), author: desk.profiles.of(answered.account).nick } }),
+    ...(reply.reply_to !== null && { replyTo: answeredOf(desk, reply.reply_to) }),
   };
 }

@@ -26,7 +26,7 @@ test('a post with a picture is read by a guest, and leaves with all that hangs o
   expect((await anna.post(`${post.path}/comments/${first.id}/delete`, {})).code).toBe('forbidden');
   await (await server.editor()).post(`${post.path}/comments/${first.id}/delete`, {});
   const { items } = await server.get(`${post.path}/comments`);
-  expect([items.length, items[0].replyTo]).toEqual([1, undefined]);
+  expect([items.length, items[0].replyTo]).toEqual([1, { id: first.id, author: '' }]);
 
   expect((await boris.post(`${post.path}/delete`, {})).code).toBe('forbidden');
   await anna.post(`${post.path}/delete`, {});
@@ -144,6 +144,7 @@ test("news stand under their outlet's name, and their article is their own text"
 
   expect(idsOf(await server.get('/voice/news?filter=important'))).not.toContain(news.id);
   server.command(`important ${news.id}`);
+  expect(server.command('news').split('\n')[0]).toBe(`${news.id}  important: ${news.title}`);
   expect((await server.get('/voice/news?filter=important')).items[0]).toMatchObject({ id: news.id, important: true });
 });
 

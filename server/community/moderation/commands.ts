@@ -3,9 +3,12 @@ import { DAY } from '../../../src/foundation/time/durations';
 import { type Command, type Commands, Mistake } from '../../admin/command';
 import { accountOf } from '../../admin/person';
 import type { Store } from '../../database/store';
+import { oneLine } from '../../typed-text';
 import { openSquare, type Square } from '../square';
 import { appealCase, banTerm, reportCase } from './cases';
 import type { Target } from './reports';
+
+const LISTED_NEWS = 20;
 
 type Work = (square: Square & Store, words: readonly string[]) => string[];
 
@@ -78,14 +81,15 @@ export const MODERATION: Commands = {
   ),
   accept: command('<person> [answer]', 'answers an appeal and ends the ban', answer(true)),
   reject: command('<person> [answer]', 'answers an appeal and leaves the ban', answer(false)),
-  important: command(
-    '<record> [off]',
-    'marks news as important; its number ends its shared link',
-    (square, [typed = '', off]) => {
-      const news = square.records.byId(typed);
-      if (news?.feed !== 'news' || news.parent) throw new Mistake(`${typed} is no item of the news`);
-      square.records.mark(news.id, 'important', off !== 'off');
-      return [off === 'off' ? 'No longer important.' : 'Marked as important.'];
-    },
+  news: command('', 'lists the latest news with their numbers', ({ records }) =>
+    records
+      .latestNews(LISTED_NEWS)
+      .map(({ id, important, title }) => `${id}  ${important ? 'important: ' : ''}${oneLine(title)}`),
   ),
+  important: command('<record> [off]', 'marks news as important', (square, [typed = '', off]) => {
+    const news = square.records.byId(typed);
+    if (news?.feed !== 'news' || news.parent) throw new Mistake(`${typed} is no item of the news`);
+    square.records.mark(news.id, 'important', off !== 'off');
+    return [off === 'off' ? 'No longer important.' : 'Marked as important.'];
+  }),
 };

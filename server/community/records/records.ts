@@ -13,6 +13,7 @@ export interface StoredRecord {
   feed: Feed;
   /** A reply's post. */
   parent: number | null;
+  /** The reply that it answers, which may be gone. */
   reply_to: number | null;
   at: number;
   hidden: number;
@@ -72,6 +73,14 @@ export class Records {
          ORDER BY id DESC`,
       )
       .iterate({ feed, author, before });
+  }
+
+  latestNews(most: number): StoredRecord[] {
+    return this.store
+      .sql<StoredRecord>(
+        `SELECT * FROM records WHERE parent IS NULL AND hidden = 0 AND feed = 'news' ORDER BY id DESC LIMIT ?`,
+      )
+      .all(most);
   }
 
   /** Oldest first. */
