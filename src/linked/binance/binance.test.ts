@@ -42,6 +42,8 @@ test.each<[answer: unknown, outcome: unknown]>([
   [REFUSED, { known: false }],
   [new LinkError('', 'timeout'), { code: 'timeout' }],
   [new Status(403), { code: 'bad' }],
+  [new Status(403, { message: 'Forbidden' }), { code: 'binance' }],
+  [new Status(408, { code: -1007 }), { code: 'binance-1007' }],
   [new Status(200, {}), { code: 'bad' }],
   [new Status(429, { code: -1003 }), { code: 'binance-1003' }],
 ])('rights answered with %j give %j', async (answer, outcome) => {

@@ -30,8 +30,17 @@ export function noKey(): LinkError {
 }
 
 const TOO_OFTEN = new Set(['okx50011', 'binance-1003', 'binance-1015']);
-/** The exchange is down or busy, or the request was so long on its way that its time stamp had run out. */
-const NOT_NOW = new Set(['net', 'timeout', 'bad', 'okx50001', 'okx50004', 'okx50013', 'binance-1001', 'binance-1021']);
+const NOT_NOW = new Set([
+  'net',
+  'timeout',
+  'bad',
+  // The exchange is down or busy, or the request was so long on its way that its time stamp had run out.
+  ...[50001, 50004, 50013, 50026].map((code) => `okx${code}`),
+  ...[-1000, -1001, -1006, -1007, -1008, -1016, -1021].map((code) => `binance${code}`),
+  // Without a code of the exchange's own, it was something on the way that said no.
+  'okx',
+  'binance',
+]);
 
 export function isTooOften(error: unknown): boolean {
   return error instanceof LinkError && (error.status === 418 || error.status === 429 || TOO_OFTEN.has(error.code));

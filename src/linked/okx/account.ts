@@ -8,13 +8,13 @@ import { get, orNone } from './get';
 export const SAVINGS = '/api/v5/finance/savings/balance';
 
 export async function check(ask: Ask): Promise<Rights> {
-  const [row] = await get(ask, '/api/v5/account/config');
-  // Rights that weren't told aren't none: the key might withdraw.
-  if (!row) throw badAnswer(200);
+  const [row = {}] = await get(ask, '/api/v5/account/config');
   const perm = textOf(row['perm'])
     .split(',')
     .map((right) => right.trim())
     .filter(Boolean);
+  // Rights that weren't told aren't none: the key might withdraw.
+  if (perm.length === 0) throw badAnswer(200);
   const [ip, uid, label] = [textOf(row['ip']), textOf(row['uid']), textOf(row['label'])];
   return { perm, withdraw: perm.includes('withdraw'), trade: perm.includes('trade'), ip, uid, label };
 }

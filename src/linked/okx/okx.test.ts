@@ -1,12 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { day, okx, Status } from '../fixture';
 import { LinkError } from '../link/errors';
-import { holdings } from './account';
+import { check, holdings } from './account';
 import { snapshot } from './history';
 
 afterEach(() => void vi.useRealTimers());
 
 const refusal = (code: string, status = 200) => new Status(status, { code, msg: 'no' });
+
+test('a key whose rights are not told is not taken for one without any', async () => {
+  await expect(check(okx({ config: () => [{ uid: '1' }] }).ask)).rejects.toMatchObject({ code: 'bad' });
+});
 
 test('three accounts make one holding, priced by the trading account', async () => {
   const details = [
@@ -30,6 +34,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ['savings/balance', refusal('50100'), 'okx50100'],
   ['savings/balance', refusal('50011', 429), 'okx50011'],
   ['savings/balance', new LinkError('', 'timeout'), 'timeout'],
+  ['savings/balance', new Status(403, { message: 'Forbidden' }), 'okx'],
   ['convert/history', refusal('52901'), null],
   ['convert/history', refusal('50001', 503), 'okx50001'],
   ['convert/history', new Status(200), 'bad'],

@@ -15,6 +15,7 @@ test.each<[ex: string, status: number, answer: unknown, outcome: string]>([
   ['binance', 400, { code: -2011 }, 'binance-2011'],
   ['binance', 200, { success: false }, 'binance'],
   ['binance', 408, { code: -1007 }, 'unknown'],
+  ['okx', 408, { message: 'Request Timeout' }, 'unknown'],
   ['binance', 503, { code: -1008 }, 'unknown'],
   ['binance', 200, null, 'unknown'],
 ])('%s answering %i %j: %s', (ex, status, answer, outcome) => {

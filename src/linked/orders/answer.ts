@@ -10,6 +10,7 @@ export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?
 
 /** With these the exchanges say that they don't know either. */
 const UNDECIDED = new Set(['binance-1006', 'binance-1007', 'okx50004', 'okx51149']);
+const TIMED_OUT = 408;
 
 /** The request may have been carried out, so it is never sent again. */
 export function unknownEnd(): LinkError {
@@ -35,7 +36,7 @@ function ofBinance(answer: Record<string, unknown>, status: number): string | Li
 }
 
 export function tradeAnswer(ex: string, status: number, answer: unknown): TradeResult {
-  if (status >= 500 || !isRecord(answer)) throw unknownEnd();
+  if (status >= 500 || status === TIMED_OUT || !isRecord(answer)) throw unknownEnd();
   const id = (ex === 'okx' ? ofOkx : ofBinance)(answer, status);
   if (id instanceof LinkError) throw UNDECIDED.has(id.code) ? unknownEnd() : id;
   return { ok: true, id };
