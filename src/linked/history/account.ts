@@ -90,11 +90,15 @@ export class Account {
     return asset ? positive(this.livePrice(asset.id)) || positive(asset.apiPx?.p) : 0;
   }
 
+  /** Of a day that is over; 0 when it isn't known. */
+  closeOn(code: string, moment: Ms): number {
+    const candle = this.snapshot.closes?.get(code)?.findLast(({ t }) => t <= moment);
+    return candle && moment - candle.t < CLOSE_HOLDS && isoAt(moment) < this.today ? candle.c : 0;
+  }
+
   /** What came or went on an earlier day takes that day's close: at today's price, the rise since would be that day's loss. */
   pxOn(code: string, moment: Ms): number {
-    const candle = this.snapshot.closes?.get(code)?.findLast(({ t }) => t <= moment);
-    const closed = candle && moment - candle.t < CLOSE_HOLDS && isoAt(moment) < this.today;
-    return closed ? candle.c : this.pxNow(code);
+    return this.closeOn(code, moment) || this.pxNow(code);
   }
 
   /** The account's own price stands in for an asset that the app can't quote. */

@@ -130,6 +130,21 @@ describe('a whole history', () => {
     expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5, 0]);
   });
 
+  test('read again on Binance, it keeps a transfer that the exchange has forgotten', () => {
+    const [forgotten, given] = [move('u1', day(20), 'USDT', 500), move('d1', day(1), 'USDT', 100)];
+    const doc = after('binance', whole(day(30), { USDT: 600 }, { moves: [given, forgotten] }));
+    const before = structuredClone(doc.ops);
+    after(doc, whole(day(250), { USDT: 600 }, { from: day(-100), moves: [given] }));
+    expect(doc.ops).toEqual(before);
+  });
+
+  test('an opening balance in the middle of the diary takes its day’s close, not the average price', () => {
+    const again = whole(day(100), { BTC: 3 }, { closes: new Map([['BTC', [{ t: day(10) - HOUR, c: 60 }]]]) });
+    for (const holding of again.holdings) holding.avg = 20;
+    const doc = after('okx', whole(day(0), { BTC: 1 }), again);
+    expect(doc.ops.at(-1)).toMatchObject({ api: 'open', t: day(10), qty: 2, price: 60 });
+  });
+
   test('its opening balance never falls before a kept correction', () => {
     const doc = after('okx', whole(day(0), { BTC: 1 }), snap(day(10), { BTC: 2 }));
     const from = day(10) + 1000;

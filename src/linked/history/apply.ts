@@ -1,7 +1,7 @@
 /** Brings a diary up to a snapshot of its account. The operations are all made first, and swapped in at once. */
 import type { ApiLink, Diary, Op } from '../../diary/types';
 import { positive } from '../link/fields';
-import { histVersion, isMadeUp } from '../link/link';
+import { histVersion, isMadeUp, needsHistory } from '../link/link';
 import type { Snapshot } from '../link/types';
 import { Account } from './account';
 import { eventOps } from './events';
@@ -25,6 +25,15 @@ interface Change {
   link?: Partial<ApiLink>;
 }
 
+/**
+ * Binance has holes within its span too: it forgets transfers between wallets after half a year, and the trades of a
+ * pair that it has closed. What was taken once stays, unless an earlier version took it under another id.
+ */
+function takenBefore({ doc, link }: Account): Op[] {
+  if (link.ex !== 'binance' || needsHistory(link)) return [];
+  return doc.ops.filter(({ api }) => api === 'trade' || api === 'move' || api === 'fee');
+}
+
 /** Only the span that the source still gives is replaced: it no longer has what is older. */
 function wholeHistory(account: Account): Change {
   const { doc, link, snapshot } = account;
@@ -32,7 +41,7 @@ function wholeHistory(account: Account): Change {
   const sign = (op: Op): Op => (isMadeUp(op) || op.api === 'adjust' ? { ...op, run: at } : op);
   const stay = doc.ops.filter(({ api, t }) => !api || t < from).map(sign);
   const kept = stay.filter(({ api }) => api);
-  const history = historyOps(account, kept);
+  const history = historyOps(account, kept, takenBefore(account));
   return {
     stay,
     come: history.ops.map(sign),

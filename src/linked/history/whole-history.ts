@@ -97,8 +97,10 @@ function openings(account: Account, walk: Walk, moment: Ms, kept: readonly Op[])
     if (qty <= EPS) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
-    const avg = cash ? 0 : positive(account.byCode.get(code)?.avg);
-    const price = cash ? 1 : avg || walk.firstPrices.get(asset.id) || account.pxNow(code);
+    // A diary's first day has no result. On any later one, what the price differs from the close by would be one.
+    const close = kept.length > 0 ? account.closeOn(code, moment) : 0;
+    const avg = cash || close ? 0 : positive(account.byCode.get(code)?.avg);
+    const price = cash ? 1 : close || avg || walk.firstPrices.get(asset.id) || account.pxNow(code);
     const id = opId(link, 'open', taken.has(opId(link, 'open', code)) ? `${code}-${snapshot.at}` : code);
     const note = openingNote(account, avg > 0);
     return stamp(
@@ -116,10 +118,15 @@ export interface History {
   gaps: number;
 }
 
-/** `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave. */
-export function historyOps(account: Account, kept: Op[] = []): History {
+/**
+ * `kept` are the account's operations from before the snapshot's span: the walk begins with what they leave.
+ * Those of `taken` that lie in the span and weren't given again are walked with the events.
+ */
+export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): History {
   const { at, from = at, holdings } = account.snapshot;
-  const events = eventOps(account, (ts) => from <= ts && ts <= at, kept);
+  const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
+  const ids = new Set(given.map(({ id }) => id));
+  const events = inOrder([...given, ...taken.filter(({ id, t }) => t >= from && !ids.has(id))]);
   const start = stateAfter(account, kept);
   const index = new DocIndex(account.doc);
   const walk = new Walk(account, index, copyState(start));

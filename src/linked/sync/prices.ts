@@ -22,9 +22,11 @@ export async function fillPx(holdings: Holding[], anew = false): Promise<Holding
 }
 
 /** For each coin, the first moment of an earlier day at which some of it came or went, or may have gone unseen. */
-function pricedSince(link: ApiLink, { at, deep, moves, trades }: Snapshot): Map<string, Ms> {
-  const traded = deep && link.ex === 'binance' ? trades : [];
-  const events = [...moves, ...traded.flatMap(({ base, quote, ts }) => [base, quote].map((code) => ({ code, ts })))];
+function pricedSince(link: ApiLink, { at, deep, from = at, holdings, moves, trades }: Snapshot): Map<string, Ms> {
+  const traded = trades.flatMap(({ base, quote, ts }) => [base, quote].map((code) => ({ code, ts })));
+  // A history that is read again may open any of its coins in the middle of the diary.
+  const opening = link.since ? [...holdings, ...traded, ...moves].map(({ code }) => ({ code, ts: from })) : [];
+  const events = deep ? [...moves, ...opening, ...(link.ex === 'binance' ? traded : [])] : moves;
   const first = new Map<string, Ms>();
   for (const { code, ts } of events) if (!USD_LIKE.has(code)) first.set(code, Math.min(ts, first.get(code) ?? ts));
   return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
