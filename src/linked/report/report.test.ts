@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authed } from '../../account/client/requests';
+import { native } from '../../foundation/native';
+import { MINUTE } from '../../foundation/time/durations';
+import { ui } from '../../foundation/ui';
+import type { VaultKey } from '../vault/keys';
+import { reportOf } from './link-report';
+import { memory, remember } from './memory';
+import { report } from './report';
+
+vi.mock('../../app/app', () => ({ app: { rerender() {} } }));
+vi.mock('../../foundation/ui', () => ({ ui: { sheetOpen: () => false, alert: vi.fn<() => void>() } }));
+vi.mock('../../foundation/store', () => ({ store: { loadAux() {}, saveAux() {} } }));
+vi.mock('../../account/client/record', () => ({ signedIn: () => true, user: () => ({ id: 'u' }) }));
+vi.mock('../../account/client/requests', () => ({ authed: vi.fn<() => unknown>() }));
+
+const KEY: VaultKey = { id: 'vault-id', ex: 'okx', hint: 'ab12…cd34', pub: { host: 'www.okx.com' } };
+let vault: VaultKey[];
+
+/** The methods of the requests that one report makes. */
+async function sent(): Promise<string[]> {
+  vi.mocked(authed).mockClear();
+  await report();
+  return vi.mocked(authed).mock.calls.map(([method]) => method);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vault = [KEY];
+  remember({ sig: null, ack: [], had: false });
+  vi.mocked(authed).mockResolvedValue({});
+  vi.spyOn(native, 'sync').mockImplementation((name) => {
+    if (name === 'vaultDelete') vault = [];
+    return JSON.stringify(vault);
+  });
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('a report names nothing of the key, and goes again only with news or after half an hour', async () => {
+  expect(await sent()).toEqual(['PUT']);
+  expect(JSON.stringify(vi.mocked(authed).mock.calls)).not.toMatch(/vault-id|…|okx\.com/);
+  vi.advanceTimersByTime(29 * MINUTE);
+  expect(await sent()).toEqual([]);
+  vi.advanceTimersByTime(2 * MINUTE);
+  expect(await sent()).toEqual(['PUT']);
+  vault = [{ ...KEY, trade: true }];
+  expect(await sent()).toEqual(['PUT']);
+  vault = [];
+  expect([await sent(), await sent()]).toEqual([['PUT'], []]);
+});
+
+test('a revoked key goes at once, and is confirmed until the server has heard it', async () => {
+  const { id } = await reportOf(KEY, memory().dev);
+  let hears = false;
+  vi.mocked(authed).mockImplementation(async (method) => {
+    if (method === 'POST' && !hears) throw new Error('no connection');
+    return { revoked: [{ id }] };
+  });
+  expect([await sent(), vault]).toEqual([['PUT', 'POST'], []]);
+  expect(await sent()).toEqual(['PUT', 'POST']);
+  hears = true;
+  expect([await sent(), await sent()]).toEqual([['PUT', 'POST'], []]);
+  expect(ui.alert).toHaveBeenCalledOnce();
+});
