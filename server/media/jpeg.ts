@@ -1,11 +1,19 @@
 /** A picture as a device sends it. What it says of its size isn't believed. */
-import { imageSize } from 'image-size';
 import { Type } from 'typebox';
 import { PICTURE_SIDE } from '../../src/community/rules/limits';
 import { Refusal } from '../refusal';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;
+
+/** Baseline, extended and progressive. */
+const FRAMES = new Set([0xffc0, 0xffc1, 0xffc2]);
+/** Marker, length, precision, height and width. */
+const FRAME_HEAD = 9;
+/** Huffman and quantisation tables, the restart interval, a comment. */
+const TABLES = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
+/** The first of sixteen markers for an application's notes. */
+const APPLICATION = 0xffe0;
 
 export const SentPicture = Type.Object({ data: Type.String() }, { refusedAs: 'bad_image' });
 
@@ -19,18 +27,24 @@ export function isJpeg(bytes: Buffer): boolean {
   return bytes.subarray(0, START.length).equals(START);
 }
 
-function sizeOf(bytes: Buffer): { width: number; height: number } | null {
-  try {
-    return isJpeg(bytes) && bytes.length <= LARGEST ? imageSize(bytes) : null;
-  } catch {
-    return null;
+/**
+ * From the first frame, as a browser reads it. Only tables and notes may stand before that, each right after the other:
+ * a reader that skips or searches can be shown a small frame where the browser finds a huge one.
+ */
+function sizeOf(bytes: Buffer): { w: number; h: number } | null {
+  if (!isJpeg(bytes) || bytes.length > LARGEST) return null;
+  for (let at = 2; at + FRAME_HEAD <= bytes.length; at += 2 + bytes.readUInt16BE(at + 2)) {
+    const marker = bytes.readUInt16BE(at);
+    if (FRAMES.has(marker)) return { h: bytes.readUInt16BE(at + 5), w: bytes.readUInt16BE(at + 7) };
+    if (!TABLES.has(marker) && (marker & 0xfff0) !== APPLICATION) break;
   }
+  return null;
 }
 
 /** A small file can name a size whose pixels fill a reader's memory, so the header's size is checked too. */
 export function readJpeg(base64: string, side = PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
-  const { width: w = 0, height: h = 0 } = sizeOf(bytes) ?? {};
+  const { w = 0, h = 0 } = sizeOf(bytes) ?? {};
   if (Math.min(w, h) > 0 && Math.max(w, h) <= side) return { bytes, w, h };
   throw new Refusal(400, 'bad_image', `A picture is a JPEG of at most ${side} pixels a side and 1 MB`);
 }
