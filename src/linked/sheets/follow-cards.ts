@@ -4,8 +4,8 @@ import { T } from '../../foundation/i18n';
 import { ui } from '../../foundation/ui';
 import { api } from '../api';
 import type { Synced } from '../sync/sync';
-import { refresh, refreshAge, shortDay } from './card/card';
-import { isWritten, LONG_TOAST_MS, tellFailure } from './card/reading';
+import { refresh, refreshState, shortDay } from './card/card';
+import { isCovered, isWritten, LONG_TOAST_MS, tellFailure } from './card/reading';
 import { connect } from './connect/key-sheet';
 import { menu } from './menu';
 import { tradeSheet } from './trade/order-sheet';
@@ -32,7 +32,7 @@ function pressed({ target }: Event): void {
 
 function synced(result: Synced): void {
   refresh();
-  if (!result.rebuilt || !isWritten(result)) return;
+  if (!result.rebuilt || !isWritten(result) || isCovered()) return;
   const from = api.link()?.from;
   const since = from ? ` (${T('с {d}', { d: shortDay(from) })})` : '';
   ui.toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);
@@ -43,5 +43,5 @@ export function followCards(): void {
   on('api:start', refresh);
   on('api:error', refresh);
   on('api:synced', (result) => synced(result as Synced));
-  on('live', refreshAge);
+  on('live', refreshState);
 }

@@ -97,8 +97,12 @@ export function refresh(): void {
   }
 }
 
-/** "Just now" doesn't stay true. */
-export function refreshAge(): void {
+/** "Just now" doesn't stay true; and the sync of a portfolio that was left ends without a word. */
+export function refreshState(): void {
   const of = api.link();
-  if (of) for (const line of ui.$$('.api-state')) ui.text(line, stateOf(of).text);
+  const line = of && ui.$('.api-state');
+  if (!line) return;
+  const { cls, text } = stateOf(of);
+  if (line.dataset['state'] === cls) for (const shown of ui.$$('.api-state')) ui.text(shown, text);
+  else refresh();
 }

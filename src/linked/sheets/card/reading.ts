@@ -15,10 +15,17 @@ export function isWritten({ skipped, unsaved }: Synced): boolean {
   return !skipped && !unsaved;
 }
 
+let covering = false;
+
+/** Who covered the app for a reading tells its success too. */
+export const isCovered = (): boolean => covering;
+
 /** Covers the app until the reading has ended. */
 export function covered(text: string, reading: Promise<Synced>): Promise<Synced> {
+  covering = true;
   ui.loading(true, text);
   return reading.finally(() => {
+    covering = false;
     ui.loading(false);
     refresh();
   });
