@@ -68,6 +68,10 @@ test('everybody sees the card, and the deposit only while it is turned on', asyn
   expect((await card()).deposit).toMatchObject({ usd: 0 });
   await anna.put('/profile', { depositShow: false });
   expect(await anna.put('/profile', { depositShow: true })).toMatchObject({ depositShow: true, deposit: null });
+
+  await anna.put('/profile', { deposit: 500 });
+  await anna.post('/account/delete', { authKey: anna.authKey });
+  expect(await card()).toMatchObject({ nick: 'Anna', deposit: null });
 });
 
 test('a new photo has a new path, and the old one is gone', async () => {

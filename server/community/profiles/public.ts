@@ -30,6 +30,8 @@ export function publicProfiles(desk: Desk): FastifyPluginAsyncTypebox {
         role,
         created,
         ...cardOf(profile, viewer),
+        // Who has deleted the account is signed out, and can't turn the deposit off while it waits to be erased.
+        ...(member.deleteAt !== null && { deposit: null }),
         ...written,
         articles: written.posts,
         rating: profile.rating,

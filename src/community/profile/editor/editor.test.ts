@@ -15,8 +15,8 @@ let sheet: Sheet;
 
 const part = (selector: string) => ui.$(selector, sheet.el) as HTMLInputElement;
 
-async function opened(): Promise<void> {
-  asked.mockResolvedValueOnce(SAVED);
+async function opened(saved: object = SAVED): Promise<void> {
+  asked.mockResolvedValueOnce(saved);
   sheet = editSheet() as Sheet;
   await vi.advanceTimersByTimeAsync(0);
 }
@@ -85,4 +85,14 @@ test('an open editor saves nothing into the account that has signed in since', a
   signIn('max');
   await press();
   expect([sent(), part('.au-error').textContent]).toEqual([[], 'Сессия завершена — войдите снова']);
+});
+
+test('a deposit that was turned on by a save whose answer was lost is turned off by the next', async () => {
+  await opened({ ...SAVED, depositShow: false });
+  asked.mockRejectedValue(new Error('no answer'));
+  for (const _ of ['on', 'off']) {
+    await press('[data-deposit]');
+    await press();
+  }
+  expect(sent().at(-1)).toMatchObject({ depositShow: false });
 });

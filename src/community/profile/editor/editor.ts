@@ -38,6 +38,7 @@ class Editor {
   private drafted: boolean;
   private step: CodeStep | null = null;
   private busy = false;
+  private switchSent = false;
   private error = '';
   private draftTimer: ReturnType<typeof setTimeout> | undefined;
   private countdown: ReturnType<typeof setTimeout> | undefined;
@@ -64,7 +65,7 @@ class Editor {
     if (problem) return this.tell(problem);
     if (step) return this.send({ ...step.changes, code: edits.code });
     if (saved.nick || ((await agreesToName(edits.nick.trim())) && !this.sheet.closed))
-      await this.send(changesOf(edits, saved));
+      await this.send(changesOf(edits, saved, this.switchSent));
   }
 
   private presses(): (event: Event) => void {
@@ -170,6 +171,7 @@ class Editor {
   }
 
   private send(changes: Changes): Promise<void> {
+    this.switchSent ||= 'depositShow' in changes;
     return this.run(async () => {
       const answer = await server.saveProfile<ProfileRecord & Partial<CodeAnswer>>(changes);
       if (!answer.codeRequired) return this.finish(changes, answer);

@@ -54,11 +54,12 @@ export function chooseSticker(edits: Edits, badge: string | null): void {
   if (!glowFits(edits)) edits.glow = null;
 }
 
-export function changesOf(edits: Edits, saved: ProfileRecord): Changes {
+/** `switchInDoubt`: an earlier save carried the deposit's switch, and may have arrived though its answer didn't. */
+export function changesOf(edits: Edits, saved: ProfileRecord, switchInDoubt = false): Changes {
   const before = editsOf(saved);
   const changes: Changes = { about: edits.about.trim(), tickers: edits.tickers };
   if (edits.nick.trim() !== before.nick) changes.nick = edits.nick.trim();
-  if (saved.depositShow !== undefined && edits.depositShow !== before.depositShow) {
+  if (saved.depositShow !== undefined && (switchInDoubt || edits.depositShow !== before.depositShow)) {
     const deposit = depositNow();
     changes.depositShow = edits.depositShow;
     if (edits.depositShow && deposit !== null) changes.deposit = deposit;
