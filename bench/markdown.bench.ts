@@ -24,11 +24,12 @@ const known = new MarkdownIt({ breaks: true, linkify: true });
 await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
 await measure('the library renders it', () => md(ARTICLE), { limit: lastUsual() });
 
-// Were the time quadratic, the long line would take ten times as long as the ten short ones.
+// Were the time quadratic, the long line would take a hundred times as long as the hundred short ones. Linear as it is,
+// it takes up to four times: a long line outgrows the processor's caches.
 for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
   // The last link keeps a line from being passed over as one without any.
   const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
-  const [short, long] = [line(10_000), line(100_000)];
-  await measure(`ten lines of 10,000 "${piece}"`, () => Array.from({ length: 10 }, () => md(short)));
-  await measure(`one line of 100,000 "${piece}"`, () => md(long), { limit: 6 * lastUsual() });
+  const [short, long] = [line(1000), line(100_000)];
+  await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => md(short)));
+  await measure(`one line of 100,000 "${piece}"`, () => md(long), { limit: 10 * lastUsual() });
 }
