@@ -4,6 +4,7 @@ import { hexA } from '../../foundation/pictures/colors';
 import { isKnown } from '../model/points';
 import type { Layout, RefLine } from '../model/types';
 import type { Frame } from './frame';
+import { shortened } from './shortened';
 import { across, roundRect, scaleTag, upright, write } from './shapes';
 import { paintSign, SIGN_ROOM, signOf } from './signs';
 import { chartFont } from './text-size';
@@ -12,6 +13,8 @@ import { chartFont } from './text-size';
 const ON_LINE = '#111';
 const LINE_TAG_HEIGHT = 18;
 const LINE_TAG_PITCH = 20;
+/** Of its own width; a narrower text can't be read. */
+const MOST_SQUEEZED = 0.85;
 const MOST_AT_EDGE = 3;
 
 /** Where the tag of a reference line has its middle. */
@@ -56,10 +59,11 @@ export function paintLastValue({ ctx, layout, plotted, last, tagY, label, th }: 
 
 function paintLineTag({ ctx, layout }: Frame, arrow: string, label: string, y: number, color: string): void {
   const { padL, plotW } = layout;
-  const [sign, words] = signOf(label);
+  const [sign, whole] = signOf(label);
   ctx.font = chartFont(600);
   const afterArrow = ctx.measureText(arrow).width;
   const indent = afterArrow + (sign ? SIGN_ROOM : 0);
+  const words = shortened(whole, (text) => ctx.measureText(text).width * MOST_SQUEEZED <= plotW - 24 - indent);
   const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
   roundRect(ctx, padL + 6, y - LINE_TAG_HEIGHT / 2, width, LINE_TAG_HEIGHT, 5);
   ctx.fillStyle = hexA(color, 0.94);
