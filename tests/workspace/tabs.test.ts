@@ -2,6 +2,7 @@
 import { buffer } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
+import type { ThemeFace } from '../../src/themes/stage/theme';
 import { atDesk, button, candlesShown, charts, restart, tabTitles, told, writesOfIdleTick } from './steps';
 
 declare const QZ: Required<Namespace>;
@@ -108,4 +109,23 @@ test('the bell leads from an alert to its chart, and a picture that fails is tol
   await button(page, 'Снимок графика').click();
   await told(page, 'Не удалось сохранить снимок: no memory');
   expect(await page.evaluate(() => QZ.term.activeWidget()?.snapshot)).toBeNull();
+});
+
+test('a living theme rests under a tab, nothing of it falls over the charts, and it goes on with the diary', async () => {
+  const globals = { QZ_LOW_GPU_FPS: 5 };
+  const page = await atDesk({ width: 500, height: 600, skin: 'autumn', reducedMotion: false, globals });
+  const frames = (): Promise<number> => page.evaluate(() => (QZ.app.mood() as ThemeFace).state().frames);
+  await expect.poll(frames).toBeGreaterThan(0);
+  await page.clock.install();
+  async function framesInASecond(): Promise<number> {
+    const before = await frames();
+    await page.clock.runFor(1000);
+    return (await frames()) - before;
+  }
+  await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
+  await expect.poll(framesInASecond).toBe(0);
+  expect(await page.locator('.fx-front').isVisible()).toBe(false);
+  await page.evaluate(() => QZ.term.home());
+  await expect.poll(framesInASecond).toBeGreaterThan(1);
+  expect(await page.locator('.fx-front').isVisible()).toBe(true);
 });

@@ -1,5 +1,6 @@
 /** One painter on the page, from the coming of its skin to its going: its layers, its loops, its timers. */
 import { state } from '../../app/state';
+import { QZ } from '../../foundation/qz';
 import { animGate, frameCost, hiddenWin } from '../../foundation/ui/frames';
 import { clock } from './clock';
 import { createLoop, type Loop, type Motion } from './loop';
@@ -39,14 +40,22 @@ export function perform<Own extends Painter>(
   let stillIsDue = false;
   let cancelStill: (() => void) | undefined;
 
+  /** A tab of charts leaves only the side bar's glass to the theme: it rests there, and draws one frame for a kick. */
+  const underCharts = (): boolean => !conditions.splash && Boolean(QZ.term?.isOn());
+
   function covered(): boolean {
     const now = state.overlay !== null || (conditions.splash ? hiddenWin() : !animGate(1));
-    mark({ 'data-covered': now ? '' : null });
+    mark({ 'data-covered': now || underCharts() ? '' : null });
     return now;
   }
 
   function loop(motion: Motion, { key, scrollCap }: Budget): Loop {
-    const made = createLoop(motion, clock, {
+    const resting: Motion = {
+      ...motion,
+      rate: () => (underCharts() ? 0 : motion.rate()),
+      nextEvent: () => (underCharts() ? null : (motion.nextEvent?.() ?? null)),
+    };
+    const made = createLoop(resting, clock, {
       mayRun: () => !ended.signal.aborted && !conditions.reduced && !document.hidden,
       allow: (rate) => (covered() ? 0 : conditions.splash ? rate : animGate(rate, scrollCap, key)),
       spent: (ms) => conditions.splash ?? frameCost(key, ms),
@@ -154,13 +163,14 @@ export function perform<Own extends Painter>(
   }
 
   function press(event: PointerEvent): void {
-    if (!conditions.reduced && painter.pointer?.(event.clientX, event.clientY)) kick();
+    if (!conditions.reduced && !underCharts() && painter.pointer?.(event.clientX, event.clientY)) kick();
   }
 
   const listening = { signal: ended.signal, passive: true };
   addEventListener('resize', resize, listening);
   addEventListener('pointerdown', press, listening);
   document.addEventListener('visibilitychange', kick, listening);
+  ended.signal.addEventListener('abort', QZ.on('term:shown', kick));
 
   function end(): void {
     ended.abort();
