@@ -34,7 +34,7 @@ export class Figures {
   private rows = new Map<Element, Row>();
   private byKey = new Map<string, Row>();
   private readonly inSight = new Set<Row>();
-  private readonly flashes: Flashes;
+  private readonly flashes = new Flashes();
   private readonly sight: IntersectionObserver;
   private active: HTMLElement | undefined;
 
@@ -43,10 +43,9 @@ export class Figures {
     private readonly priceOf: (q: QuoteItem) => Price,
     life: Life,
   ) {
-    this.flashes = new Flashes(life);
     this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {
       root: scroller,
-      rootMargin: '120px',
+      rootMargin: '44px',
     });
     life.add(() => this.sight.disconnect());
   }
@@ -72,7 +71,6 @@ export class Figures {
 
   live(): void {
     for (const row of this.inSight) this.write(row);
-    this.flashes.play();
   }
 
   markActive(activeKey: string): void {

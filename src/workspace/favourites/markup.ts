@@ -14,6 +14,8 @@ export const COLUMNS: readonly Column[] = [
   { id: 'abs', title: 'Изм.', hint: 'Изменение за день в деньгах', w: 64, min: 44 },
 ];
 
+const BLOCK = 20;
+
 function tool(attribute: string, label: string, name: string): Markup {
   return html`<button type="button" class="wl-tool" data-${attribute} aria-label="${label}" title="${label}">${icon(name)}</button>`;
 }
@@ -34,17 +36,25 @@ function row({ id, q, mark }: Favourite, cells: Markup): Markup {
     ${tool('wlremove', T('Убрать из избранного'), 'close')}</div>`;
 }
 
+/** A few rows each: the browser skips the blocks out of sight, and a tick lays out only those that changed. */
+function blocks(items: readonly Favourite[], cells: Markup): Markup[] {
+  return Array.from({ length: Math.ceil(items.length / BLOCK) }, (_, i) => {
+    const rows = items.slice(i * BLOCK, (i + 1) * BLOCK).map((item) => row(item, cells));
+    return html`<div class="wl-block" style="--rows:${rows.length}">${rows}</div>`;
+  });
+}
+
 function section({ id, name, collapsed, items }: Group, cells: Markup): Markup {
   const invitation = html`<button type="button" class="wl-invite" data-wladd>${icon('plus')}${T('Добавьте инструмент в раздел')}</button>`;
   return html`<section class="wl-group ${collapsed && 'folded'}" data-wgroup="${id}"><div class="wl-head" draggable="true">
       <button type="button" class="wl-fold" data-wlfold aria-expanded="${String(!collapsed)}">${icon('chevD')}<b class="ell">${name}</b><small class="num">${items.length}</small></button>
       ${tool('wladd', T('Добавить инструмент'), 'plus')}${tool('wledit', T('Настроить раздел'), 'more')}</div>
-    <div class="wl-rows">${items.length > 0 ? items.map((item) => row(item, cells)) : invitation}</div></section>`;
+    <div class="wl-rows">${items.length > 0 ? blocks(items, cells) : invitation}</div></section>`;
 }
 
 export function groupsMarkup(groups: readonly Group[], columns: readonly Column[]): Markup {
   if (groups.length === 0)
     return html`<p class="term-note">${T('Создайте раздел и добавьте любые инструменты для анализа. Покупать их не нужно.')}</p>`;
-  const cells = html`${columns.slice(1).map(({ id }) => html`<span class="num" data-figure="${id}">—</span>`)}`;
+  const cells = html`${columns.slice(1).map(({ id }, i) => html`<span class="num" data-figure="${id}" style="--at:${i + 2}">—</span>`)}`;
   return html`${groups.map((group) => section(group, cells))}`;
 }

@@ -1,16 +1,12 @@
 import { isFigure } from './change';
-import type { Life } from './life';
 
-const LIT_MS = 1000;
-const MARKS = ['flash-up', 'flash-down'];
+const FADING: KeyframeAnimationOptions = { pseudoElement: '::after', duration: 1000, easing: 'ease-out' };
 
-/** Rows light up for a second when their price has moved. */
+/** Rows light up for a second when their price has moved. The light is a veil that fades: no row is painted for it. */
 export class Flashes {
   private prices = new WeakMap<HTMLElement, number>();
-  private readonly lit = new WeakMap<HTMLElement, () => void>();
-  private moved: [row: HTMLElement, up: boolean][] = [];
-
-  constructor(private readonly life: Life) {}
+  /** Each is begun again rather than made anew. */
+  private readonly fadings = new WeakMap<HTMLElement, Animation>();
 
   /** The next price of every row, or of this one, is a first one. */
   forget(row?: HTMLElement): void {
@@ -22,26 +18,18 @@ export class Flashes {
     if (!isFigure(price)) return;
     const before = this.prices.get(row);
     this.prices.set(row, price);
-    if (before !== undefined && before !== price) this.moved.push([row, price > before]);
+    if (before !== undefined && before !== price) this.light(row, price > before);
   }
 
-  play(): void {
-    const { moved } = this;
-    this.moved = [];
-    const again = moved.filter(([row]) => this.lit.has(row));
-    for (const [row] of again) this.putOut(row);
-    // One layout for all: without it an animation that runs already would not begin anew.
-    void again[0]?.[0].offsetWidth;
-    for (const [row, up] of moved) {
-      const putOut = (): void => this.putOut(row);
-      row.classList.add(up ? 'flash-up' : 'flash-down');
-      this.lit.set(row, this.life.after(LIT_MS, putOut));
+  private light(row: HTMLElement, up: boolean): void {
+    row.classList.toggle('flash-up', up);
+    row.classList.toggle('flash-down', !up);
+    let fading = this.fadings.get(row);
+    if (!fading) {
+      fading = row.animate({ opacity: [1, 0] }, FADING);
+      fading.addEventListener('finish', () => row.classList.remove('flash-up', 'flash-down'));
+      this.fadings.set(row, fading);
     }
-  }
-
-  private putOut(row: HTMLElement): void {
-    this.lit.get(row)?.();
-    this.lit.delete(row);
-    row.classList.remove(...MARKS);
+    fading.currentTime = 0;
   }
 }

@@ -32,7 +32,9 @@ function chartTab({ id, cells }: Tab, shown: Meta | null): Markup {
 }
 
 export class Strip {
-  readonly element = ui.el(html`<div class="wtabs no-swipe" id="wtabs" role="tablist"></div>`);
+  readonly element = ui.el(
+    html`<div class="wtabs no-swipe" id="wtabs" role="tablist"><div class="wtabs-row" role="presentation"></div></div>`,
+  );
   private changes: { element: HTMLElement | undefined; shown: Meta | null }[] = [];
 
   constructor(private readonly hooks: StripHooks) {
@@ -58,7 +60,7 @@ export class Strip {
     const metas = tabs.map(metaOf);
     const home = cur === null;
     ui.renew(
-      element,
+      element.firstElementChild,
       html`<button type="button" class="wtab ${home && 'active'}" role="tab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
         <div class="wtabs-list" role="presentation">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
         <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
