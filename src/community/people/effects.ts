@@ -4,7 +4,8 @@ import type { RatingLevel } from '../rules/ranks';
 import { levelSticker, sticker } from './sticker';
 import './effects.css';
 
-const MX = 'ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜﾝ0123456789₿$';
+const FIGURES = '0123456789₿$';
+const MX = `ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜﾝ${FIGURES}`;
 
 const times = <Made>(count: number, make: (i: number) => Made): Made[] =>
   Array.from({ length: count }, (_, i) => make(i));
@@ -32,9 +33,25 @@ function candles(): Part {
   return [part('grid'), climbing];
 }
 
+let katakana: boolean | undefined;
+
+/** A device without a Japanese font draws one and the same box for every sign. */
+function drawsKatakana(): boolean {
+  const [first, second] = ['ｱ', 'ﾎ'].map((sign) => {
+    const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
+    pen?.fillText(sign, 0, 12);
+    return pen?.getImageData(0, 0, 16, 16).data.join();
+  });
+  return first !== second;
+}
+
 function matrix(): Part {
+  const signs = (katakana ??= drawsKatakana()) ? MX : FIGURES;
   const columns = times(16, (c) => {
-    const symbols = times(12 + Math.round(seeded(c + 3) * 6), (j) => MX[Math.floor(seeded(31 * c + j) * MX.length)]);
+    const symbols = times(
+      12 + Math.round(seeded(c + 3) * 6),
+      (j) => signs[Math.floor(seeded(31 * c + j) * signs.length)],
+    );
     const left = (6.3 * c).toFixed(1);
     const fall = (2.4 + 2.6 * seeded(c + 11)).toFixed(2);
     const delay = (-4 * seeded(c + 5)).toFixed(2);

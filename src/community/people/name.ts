@@ -8,5 +8,5 @@ import './name.css';
 export function nameHtml(name: string | null | undefined, look?: Look | null, cls = 'vo-author'): Markup {
   const { badge, glow } = look ?? {};
   const shine = glowOf(glow) && (shimmers(glow) ? ' nm-glow nm-anim' : ' nm-glow');
-  return html`<bdi class="${cls}${shine}" style="${glowVars(glow)}">${name}</bdi>${badgeHtml(badge)}`;
+  return html`<bdi class="${cls}${shine}" style="${glowVars(glow)}" data-name="${shine && name}">${name}</bdi>${badgeHtml(badge)}`;
 }

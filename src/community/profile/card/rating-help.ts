@@ -1,22 +1,36 @@
 /** How the rating is made, and the ranks that it gives. */
+import { REACTIONS } from '../../../account/client/community-kinds';
 import { lead, remark } from '../../../account/sheets/pieces';
 import { helpSheet } from '../../../app/kit/help-sheet';
 import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { ui } from '../../../foundation/ui';
 import { pressesOf } from '../../kit/presses';
 import { levelSticker, sticker } from '../../people/sticker';
+import { svg } from '../../reactions/drawing';
 import { BADGES, rankOf } from '../../rules/look';
 import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
 
+/** The sign is a reaction's drawing, or else an icon. */
 const RULES = [
-  ['💬', 'Ответ', 1],
-  ['📰', 'Статья (пост)', 5],
-  ['💡', 'Идея', 10],
-  ['👍', 'Хорошая реакция на статью, идею или ответ (👍 ❤️ 🔥 😮 🚀 🐂)', 1],
-  ['👎', 'Плохая реакция на статью, идею или ответ (👎 💩 🤡)', -1],
+  ['chat', 'Ответ', 1],
+  ['news', 'Статья (пост)', 5],
+  ['bulb', 'Идея', 10],
+  ['up', 'Хорошая реакция на статью, идею или ответ (👍 ❤️ 🔥 😮 🚀 🐂)', 1],
+  ['down', 'Плохая реакция на статью, идею или ответ (👎 💩 🤡)', -1],
 ] as const;
+
+const ANY_REACTION = new RegExp(`(${REACTIONS.map(([, emoji]) => emoji).join('|')})`);
+
+/** The reactions that a text names, drawn as they are under a post: not every device has a font for emoji. */
+function withDrawings(text: string): Part {
+  return text.split(ANY_REACTION).map((piece) => {
+    const [kind] = REACTIONS.find(([, emoji]) => emoji === piece) ?? [];
+    return kind ? html`<span class="pv-reaction" role="img" aria-label="${piece}">${svg(kind)}</span>` : piece;
+  });
+}
 
 export function questionMark(label: string): Markup {
   return html`<button type="button" class="help-btn" data-why aria-label="${label}">?</button>`;
@@ -48,7 +62,7 @@ function uncounted(): void {
 
 export function ratingHelp(): void {
   const rules = RULES.map(([sign, text, points]) =>
-    line(sign, T(text), (points > 0 ? '+' : '') + num(points, 0), points < 0),
+    line(svg(sign) ?? icon(sign), withDrawings(T(text)), (points > 0 ? '+' : '') + num(points, 0), points < 0),
   );
   const note = T(
     'Каждое звание открывает свой стикер с анимацией профиля. Ниже нуля профиль показывает знак своего звания и его анимацию — сменить их можно, когда рейтинг снова станет выше нуля.',
