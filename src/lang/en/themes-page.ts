@@ -54,7 +54,7 @@ export default {
   'Выкл.': 'Off',
   Мягко: 'Soft',
   Обычно: 'Normal',
-  'По рынку': 'By the market',
+  'По рынку': 'Market',
   Своё: 'My own',
   'Предпросмотр — через несколько секунд вернётся настроение': 'Preview — the mood will be back in a few seconds',
   'Своё настроение — рынок на него не влияет': 'Your own mood — the market does not affect it',
