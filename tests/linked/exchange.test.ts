@@ -78,6 +78,13 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   expect(now).toEqual(expect.arrayContaining(known));
   expect(new Set(now).size).toBe(now.length);
   expect(now.filter((id) => id.includes('-adj-'))).toEqual([]);
+
+  // A key that may trade doesn't outlive its portfolio.
+  await page.evaluate(() => QZ.pf.menu(QZ.pf.current()));
+  await press(page, 'Удалить');
+  await page.click('.confirm-sheet.show .danger');
+  await toast(page, 'Портфель удалён');
+  expect(await hints(page)).toEqual([]);
 });
 
 test('a key is replaced, revoked by the support, and its portfolio made an ordinary one', async () => {
@@ -86,8 +93,8 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   const support = (command: string, ...words: string[]) =>
     admin({ dataDir, simulated: true }, [command, user.mail, ...words]);
   const storage = { 'host:sealed/qz-account': { token, user, key } };
-  const page = await open({ host: 'android', reducedMotion: true, storage });
-  await newPortfolio(page, 'api', 'Биржа');
+  const page = await open({ host: 'windows', width: 600, height: 700, reducedMotion: true, storage });
+  await page.evaluate(() => void QZ.apiui.connect({ name: 'Биржа' }));
   await enter(page, demoKey('okx', 'trade'));
   await connected(page);
   await page.click('[data-apirelink]');
@@ -111,7 +118,9 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   expect(kept).toEqual([2, 1]);
 
   const id = await page.evaluate(async () => (await Promise.all(QZ.api.keys().map(QZ.apiLinks.linkOf)))[0]?.id ?? '');
-  await expect.poll(() => support('links').match(/^\S+/gm), { timeout: 20_000 }).toEqual([id]);
+  const report = () => page.evaluate(() => QZ.apiLinks.report(true));
+  const reported = () => report().then(() => support('links').match(/^\S+/gm));
+  await expect.poll(reported, { timeout: 20_000 }).toEqual([id]);
   support('revoke', id);
   await page.evaluate(() => QZ.apiLinks.soon());
   await page.getByText('отключила привязку API биржи OKX').waitFor();

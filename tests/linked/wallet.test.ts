@@ -9,7 +9,7 @@ const ADDRESS = `0x${'aB'.repeat(20)}`;
 const NODES = '**/simulated/nodes/**';
 
 test('an address fills a portfolio in a plain browser, and a failed reading changes nothing', async () => {
-  const page = await open({ reducedMotion: true, expected: /simulated\/nodes/ });
+  const page = await open({ width: 600, height: 700, reducedMotion: true, expected: /simulated\/nodes/ });
   const refused = (why: string) => topSheet(page).getByRole('alert').getByText(why).waitFor();
   const ops = () => page.evaluate(() => QZ.engine.get()?.ops ?? []);
   const asked: string[] = [];
@@ -52,7 +52,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   expect(await places()).toEqual(new Set(['EVM']));
   expect(await page.evaluate(() => QZ.engine.asset('POL')?.cat)).toBe('Сети');
 
-  await newPortfolio(page, 'wallet', 'Тот же');
+  await page.evaluate(() => void QZ.apiui.wallet({ name: 'Тот же' }));
   await enter(page, { addr: ADDRESS.toLowerCase() });
   await refused('Портфель этого адреса уже есть');
 });

@@ -1,5 +1,6 @@
 /** One portfolio: its name, its members, opening and deleting it. */
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
@@ -25,11 +26,14 @@ function save(sheet: Sheet, id: string, after?: () => void): void {
 }
 
 async function takeAway(id: string, next: string | null, after?: () => void): Promise<void> {
+  const linked = entry(id)?.kind === 'api';
   const removed = remove(id);
   after?.();
-  if (!removed) ui.toast(T('Не удалось удалить портфель'), 'err');
-  else if (await store.written())
-    ui.toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
+  if (!removed) return ui.toast(T('Не удалось удалить портфель'), 'err');
+  if (!(await store.written())) return;
+  // Nothing else could take its key, which may be allowed to trade, out of the vault.
+  if (linked) QZ.apiui?.forgetUnused();
+  ui.toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
 }
 
 async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: () => void): Promise<void> {
