@@ -49,7 +49,7 @@ function graffito(pen: Pen, yard: Yard, tag: Tag, lit: number): void {
   const size = ontoWall(pen, yard, tag);
   pen.rotate((angle * Math.PI) / 180);
   Object.assign(pen, {
-    font: `${Math.round(size)}px "Rubik Spray Paint", Impact, sans-serif`,
+    font: `${Math.round(size)}px "Rubik Spray Paint", Impact, Inter, sans-serif`,
     textAlign: 'center',
     textBaseline: 'middle',
     lineJoin: 'round',

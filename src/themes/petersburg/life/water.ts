@@ -84,12 +84,14 @@ export function drawBridge({ pen, scene: { pictured, drawn, sky }, t }: Frame, u
 export function drawWater(frame: Frame, up: number): void {
   const { scene, cur } = frame;
   const { drawn } = scene;
+  // A pictured bridge goes under whole: its leaves would float on the flood.
+  if (!drawn) drawBridge(frame, up);
   if (cur.flood > 0.02) drawFlood(frame);
   if (drawn && scene.ripples) reflect(frame);
   if (drawn && scene.lit > 0.05) {
     drawLightPaths(frame, drawn);
     drawLampPaths(frame, drawn);
   }
-  drawBridge(frame, up);
+  if (drawn) drawBridge(frame, up);
   if (cur.sun > 0.2 && scene.wall !== 'spas') drawGlitter(frame);
 }

@@ -27,7 +27,8 @@ const TAGS = [
 
 /** Browsers shape type badly at a size of less than one, so it is set in centimetres. */
 const CM = 100;
-const sprayFont = (size: number): string => `400 ${size}px "Rubik Spray Paint", "Arial Black", sans-serif`;
+/** Inter has the "₿", which the spray font and many systems lack. */
+const sprayFont = (size: number): string => `400 ${size}px "Rubik Spray Paint", "Arial Black", Inter, sans-serif`;
 
 /** With its text, or the browser fetches the Latin letters only. A font that fails leaves the tags in the next one. */
 export function loadSpray(): Promise<unknown> {
