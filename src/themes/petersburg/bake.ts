@@ -16,11 +16,11 @@ import { drawnCity, leafLight, needs, sourceOf } from './supply';
 import { hasWater } from './walls';
 
 /** The surfaces that one bake after another is painted on. */
-export type Trays = Record<'back' | 'city' | 'canal', Surface>;
+export type Trays = Record<'back' | 'city' | 'canal' | 'mask', Surface>;
 
 export function createTrays(sharpest: number): Trays {
   const tray = (): Surface => createSurface(0, 0, sharpest);
-  return { back: tray(), city: tray(), canal: tray() };
+  return { back: tray(), city: tray(), canal: tray(), mask: tray() };
 }
 
 /** A browser is slow to collect a canvas that nobody holds. */
@@ -42,7 +42,8 @@ function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
   return scene;
 }
 
-function bakePictured(order: Order, { back, city, canal }: Trays, album: Album | null): Scene {
+function bakePictured(order: Order, trays: Trays, album: Album | null): Scene {
+  const { back, city, canal } = trays;
   const { wall, width, height, lines } = order;
   const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river);
   const horizon = horizonOf(wall, cam);
@@ -50,7 +51,7 @@ function bakePictured(order: Order, { back, city, canal }: Trays, album: Album |
   if (!album) return { ...order, back, horizon };
   city.resize(width, height);
   paintCity(city.ctx, order, cam, album);
-  const flows = wall === 'spas' && !order.small && cutCanal(city, canal, horizon);
+  const flows = wall === 'spas' && !order.small && cutCanal(trays, horizon);
   const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order)) : null;
   return { ...order, back, horizon, pictured: { cam, city, canal: flows ? canal : null, leaves } };
 }

@@ -8,16 +8,14 @@ const MOST_OPAQUE = 235;
 const FEWEST_ROWS = 4;
 const SMALLEST = 8;
 
-/** Moves the water's pixels from `city` into `water`, and answers how many they were. */
-export function partWater(city: Uint8ClampedArray, water: Uint8ClampedArray): number {
-  const [from, to] = [new Uint32Array(city.buffer), new Uint32Array(water.buffer)];
+/** Makes the water's pixels opaque and all others clear, and answers how many the water has. */
+export function maskWater(pixels: Uint8ClampedArray): number {
   let count = 0;
-  for (let at = 0; at < from.length; at++) {
-    const alpha = city[4 * at + 3] ?? 0;
-    if (alpha === 0 || alpha > MOST_OPAQUE) continue;
-    to[at] = from[at] ?? 0;
-    from[at] = 0;
-    count++;
+  for (let at = 3; at < pixels.length; at += 4) {
+    const alpha = pixels[at] ?? 0;
+    const wet = alpha > 0 && alpha <= MOST_OPAQUE;
+    pixels[at] = wet ? 255 : 0;
+    if (wet) count++;
   }
   return count;
 }
@@ -33,23 +31,39 @@ function rowsOf(canvas: HTMLCanvasElement, top: number): ImageData {
   return rows;
 }
 
-/** Answers whether `canal` now holds the water; if not, it stays still in the city. */
-export function cutCanal(city: Surface, canal: Surface, horizon: number): boolean {
+/** Answers whether there is water to speak of. */
+function findWater(city: Surface, mask: Surface, top: number): boolean {
   const { width, height } = city.canvas;
-  const top = Math.max(0, Math.floor(horizon * city.ratio) + 1);
-  const rows = height - top;
-  if (rows < SMALLEST || width < SMALLEST) return false;
+  if (height - top < SMALLEST || width < SMALLEST) return false;
   try {
-    const [banks, water] = [rowsOf(city.canvas, top), new ImageData(width, rows)];
-    if (partWater(banks.data, water.data) < FEWEST_ROWS * width) return false;
-    canal.resize(city.width, rows / city.ratio);
-    canal.ctx.putImageData(water, 0, 0);
-    city.ctx.putImageData(banks, 0, top);
+    const rows = rowsOf(city.canvas, top);
+    if (maskWater(rows.data) < FEWEST_ROWS * width) return false;
+    mask.resize(city.width, rows.height / city.ratio);
+    mask.ctx.putImageData(rows, 0, 0);
     return true;
   } catch {
     // A page opened from a file may not read its own pictures.
     return false;
   }
+}
+
+/** The water lies in the same place in every light, so the pixels are read only when the window has changed. */
+const found = new WeakMap<Surface, { size: string; water: boolean }>();
+
+/** Answers whether `canal` now holds the water; if not, it stays still in the city. */
+export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask', Surface>, horizon: number): boolean {
+  const top = Math.max(0, Math.floor(horizon * city.ratio) + 1);
+  const size = [city.width, city.height, city.ratio, horizon].join();
+  if (found.get(mask)?.size !== size) found.set(mask, { size, water: findWater(city, mask, top) });
+  if (!found.get(mask)?.water) return false;
+  canal.resize(mask.width, mask.height);
+  lay(canal.ctx, mask);
+  canal.ctx.globalCompositeOperation = 'source-in';
+  lay(canal.ctx, city, 0, -top / city.ratio);
+  city.ctx.globalCompositeOperation = 'destination-out';
+  lay(city.ctx, mask, 0, top / city.ratio);
+  city.ctx.globalCompositeOperation = 'source-over';
+  return true;
 }
 
 /** Before the city, whose banks hide what a band spills. The waves grow toward the viewer. */

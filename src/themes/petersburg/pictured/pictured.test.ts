@@ -4,7 +4,7 @@ import { linesOf } from '../order';
 import type { Wall } from '../pictures';
 import { needs } from '../supply';
 import { WALLS } from '../walls';
-import { partWater } from './canal';
+import { maskWater } from './canal';
 import { cam3 } from './fit';
 
 test.each<[Wall, number, number, number, Record<string, number>]>([
@@ -53,10 +53,9 @@ test.each([
   expect(needs({ wall: 'bridge', lit, variant: 'dull' })).toEqual(names.split(' ').map((name) => `bridge-${name}`));
 });
 
-const pixels = (...alphas: number[]) =>
-  Uint8ClampedArray.from(alphas.flatMap((alpha) => (alpha ? [10, 20, 30, alpha] : [0, 0, 0, 0])));
+const pixels = (...alphas: number[]) => Uint8ClampedArray.from(alphas.flatMap((alpha) => [10, 20, 30, alpha]));
 
 test('only half-transparent pixels are the canal’s water', () => {
-  const [city, water] = [pixels(0, 1, 235, 236, 255), pixels(0, 0, 0, 0, 0)];
-  expect([partWater(city, water), city, water]).toEqual([2, pixels(0, 0, 0, 236, 255), pixels(0, 1, 235, 0, 0)]);
+  const city = pixels(0, 1, 235, 236, 255);
+  expect([maskWater(city), city]).toEqual([2, pixels(0, 255, 255, 0, 0)]);
 });
