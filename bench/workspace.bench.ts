@@ -18,8 +18,6 @@ function fillWorkspace(): void {
   const coins = Array.from({ length: 3000 }, (_, i) => (i * 7919 + 1296).toString(36).toUpperCase());
   const quotes = coins.slice(0, 500).map((name) => ({ src: 'aggregate', sym: `${name}USDT`, name }));
   app.paused = true;
-  // The other skins have a scene that paints by itself.
-  app.setSkin('standard');
   ex.symbols = async () => coins.map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
   QZ.tv.search = async () => [];
   Object.assign(engine.get()?.settings ?? {}, { watchlist: { groups: [{ items: quotes.map((q) => ({ q })) }] } });
@@ -80,8 +78,8 @@ await inPage(async (open) => {
   await page.evaluate(fillWorkspace);
   await page.waitForSelector('.wl-row >> nth=499', { state: 'attached' });
   const tick = await timesOf(page, 'tick');
-  report('tick of the workspace', tick.scripts, 4);
-  report('tick of the workspace, with styles and layout', tick.drawn);
+  report('tick of the workspace', tick.scripts);
+  report('tick of the workspace, with styles and layout', tick.drawn, 4);
   await page.keyboard.press('a');
   await page.waitForSelector('.pick-row >> nth=19');
   report('key in the search of 3,000 pairs, with styles and layout', (await timesOf(page, 'key')).drawn, FRAME_MS);

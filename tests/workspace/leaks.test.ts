@@ -5,18 +5,25 @@ import { atDesk } from './steps';
 
 declare const QZ: Required<Namespace>;
 declare const running: {
-  timers: Set<number>;
+  /** Each with the text of what it runs. */
+  timers: Map<number, string>;
   sockets: Set<WebSocket>;
+  charts: number;
   bus: Map<string, unknown[]>;
 };
 
 /** In the page: from now on it keeps count of what is started. */
 function keepCount(): void {
   const counted = {
-    timers: new Set<number>(),
+    timers: new Map<number, string>(),
     sockets: new Set<WebSocket>(),
+    charts: 0,
     bus: new Map(),
   };
+  QZ.vc.AssetChart?.guests.push(() => {
+    counted.charts++;
+    return { destroy: () => void counted.charts-- };
+  });
   const { setTimeout: later, setInterval: often, clearTimeout: cancel } = window;
   const clear = (id: number): void => {
     counted.timers.delete(id);
@@ -27,13 +34,13 @@ function keepCount(): void {
     clearTimeout: clear,
     clearInterval: clear,
     setTimeout(run: () => void, ms: number) {
-      // A stream waits two minutes for another chart before it closes; here one second.
-      const id: number = later(() => counted.timers.delete(id) && run(), ms === QZ.ticks.LINGER ? 1000 : ms);
-      return counted.timers.add(id) && id;
+      // A stream waits two minutes for another chart before it closes; here a moment.
+      const id: number = later(() => counted.timers.delete(id) && run(), ms === QZ.ticks.LINGER ? 500 : ms);
+      return counted.timers.set(id, String(run)) && id;
     },
     setInterval(run: () => void, ms: number) {
       const id = often(run, ms);
-      return counted.timers.add(id) && id;
+      return counted.timers.set(id, String(run)) && id;
     },
     WebSocket: class extends WebSocket {
       constructor(address: string) {
@@ -66,35 +73,37 @@ async function rounds(count: number): Promise<number> {
   return sockets;
 }
 
-async function alive(page: Page, session: CDPSession): Promise<object> {
-  const handle = async (expression: string): Promise<string> =>
-    (await session.send('Runtime.evaluate', { expression })).result.objectId ?? '';
-  const listeners = async (target: string): Promise<string[]> =>
-    (await session.send('DOMDebugger.getEventListeners', { objectId: await handle(target) })).listeners.map(
-      ({ type }) => type,
-    );
-  const prototypeObjectId = await handle('QZ.vc.AssetChart.prototype');
+async function handleOf(session: CDPSession, expression: string): Promise<string> {
+  return (await session.send('Runtime.evaluate', { expression })).result.objectId ?? '';
+}
+
+/** Those that a collection of garbage leaves. */
+async function chartsKept(session: CDPSession): Promise<number> {
+  const prototypeObjectId = await handleOf(session, 'QZ.vc.AssetChart.prototype');
   const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId });
   await session.send('Runtime.releaseObject', { objectId: objects.objectId ?? '' });
+  return Number(/\d+/.exec(objects.description ?? '')?.[0]);
+}
+
+async function alive(page: Page, session: CDPSession): Promise<object> {
+  const listeners = async (target: string): Promise<string[]> => {
+    const objectId = await handleOf(session, target);
+    return (await session.send('DOMDebugger.getEventListeners', { objectId })).listeners.map(({ type }) => type);
+  };
   const inPage = await page.evaluate(() => {
     for (const socket of running.sockets) if (socket.readyState >= 2) running.sockets.delete(socket);
     return {
+      charts: running.charts,
       sockets: running.sockets.size,
-      // The app's own loops always have some; one left behind by each round would be fifty.
-      fewTimers: running.timers.size < 25,
+      // The app's own loops begin when they like, each with one timer. What a round leaves behind is there twice.
+      repeatedTimers: [...running.timers.values()].filter((run, i, all) => all.indexOf(run) < i),
       bus: [...running.bus].map(([event, handlers]) => `${event} ${handlers.length}`),
       shown: document.querySelectorAll('.term canvas').length,
       floating: document.querySelectorAll('.ui-menu').length,
       watch: Object.keys(QZ.app.watch),
     };
   });
-  return {
-    ...inPage,
-    // Of 250 that were made. The script engine may hold the last few for a while, though nothing of the page leads to them.
-    fewCharts: Number(/\d+/.exec(objects.description ?? '')) < 20,
-    window: await listeners('window'),
-    document: await listeners('document'),
-  };
+  return { ...inPage, window: await listeners('window'), document: await listeners('document') };
 }
 
 test('fifty tabs of four charts come and go, and nothing of them stays', async () => {
@@ -108,11 +117,13 @@ test('fifty tabs of four charts come and go, and nothing of them stays', async (
   await page.evaluate(() => QZ.candles.sync());
   await page.evaluate(keepCount);
   expect(await page.evaluate(rounds, 3)).toBeGreaterThan(0);
-  const atRest = { fewCharts: true, sockets: 0, fewTimers: true, floating: 0, watch: [] };
+  const atRest = { charts: 0, sockets: 0, repeatedTimers: [], floating: 0, watch: [] };
   await expect.poll(() => alive(page, session)).toMatchObject(atRest);
-  const [before, heapBefore] = [await alive(page, session), await heap()];
+  const [before, heapBefore] = [{ ...(await alive(page, session)), ...atRest }, await heap()];
 
   await page.evaluate(rounds, 50);
   await expect.poll(() => alive(page, session)).toEqual(before);
+  // Of 265 destroyed ones. The script engine may hold those of a round or two, though nothing of the page leads to them.
+  await expect.poll(() => chartsKept(session)).toBeLessThan(20);
   expect((await heap()) - heapBefore).toBeLessThan(2_000_000);
 });
