@@ -4,6 +4,7 @@ import type { Strengths } from '../mood/strengths';
 import { fading, glow, wash, WHITE, type Pen } from '../sky/brush';
 import type { Daytime } from '../sky/daytime';
 import { clearness, drawMoon, drawStars } from '../sky/night';
+import { perch } from '../sky/outlines';
 import type { Weather } from '../sky/weather';
 import { drawBolt, flashLevel, type Bolt } from './lightning';
 import { drawSun, type Mote } from './sun';
@@ -29,7 +30,7 @@ function drawNight(pen: Pen, { air, stars, colours }: Weather<Strengths>, night:
   if (clear > 0.02) drawStars(pen, stars, band, clear, seconds);
   if (clear <= 0.02 && cur.sun <= 0.02) return;
   const shadow = light ? 'rgba(60, 70, 100, 0.55)' : 'rgba(14, 20, 40, 0.82)';
-  drawMoon(pen, { ...MOON, shadow, x: 0.8 * width, y: clamp(0.45 * sky, 26, 48) }, Math.max(clear, cur.sun * night));
+  drawMoon(pen, { ...MOON, shadow, ...perch(air, 0.8, clamp(0.45 * sky, 26, 48)) }, Math.max(clear, cur.sun * night));
 }
 
 export function drawSky(

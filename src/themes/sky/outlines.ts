@@ -10,23 +10,36 @@ export interface Outlines {
   /** Where the sky begins, under the tabs of the workspace, and how far below that the top bar ends. */
   top: number;
   sky: number;
+  /** Where the painted place meets the page. */
+  horizon: number;
 }
 
 type Box = Pick<DOMRect, 'top' | 'left' | 'right' | 'height'>;
 
 /** A bar that isn't displayed has no height. */
-export function outlinesOf(width: number, height: number, topBar?: Box, tabBar?: Box): Outlines {
+export function outlinesOf(width: number, height: number, topBar?: Box, tabBar?: Box, horizon = 300): Outlines {
   const floor = tabBar?.height
     ? { ground: tabBar.top + 2, gx0: tabBar.left + 8, gx1: tabBar.right - 8 }
     : { ground: height - 3, gx0: 0, gx1: width };
   const ceiling = topBar?.height ? { top: topBar.top, sky: topBar.height } : { top: 0, sky: 70 };
-  return { width, height, ...floor, ...ceiling };
+  return { width, height, horizon, ...floor, ...ceiling };
 }
 
 export const boxOf = (selector: string): DOMRect | undefined =>
   document.querySelector(selector)?.getBoundingClientRect();
 
-export const measure = (): Outlines => outlinesOf(innerWidth, innerHeight, boxOf('.topbar'), boxOf('.tabbar'));
+export function measure(): Outlines {
+  const horizon = Number.parseFloat(document.documentElement.style.getPropertyValue('--horizon')) || undefined;
+  return outlinesOf(innerWidth, innerHeight, boxOf('.topbar'), boxOf('.tabbar'), horizon);
+}
+
+const PHONE = 600;
+const OVER_THE_ROOFS = 76;
+
+/** Where a disc hangs in the sky. A phone's title and total fill its top, so there it stands low, between them and the roofs. */
+export function perch({ width, top, horizon }: Outlines, across: number, down: number): { x: number; y: number } {
+  return width < PHONE ? { x: 0.5 * width, y: horizon - OVER_THE_ROOFS - top } : { x: across * width, y: down };
+}
 
 /** Nothing comes to lie on the very ends. */
 export const overGround = ({ gx0, gx1 }: Outlines, x: number): boolean => x > gx0 + 4 && x < gx1 - 4;

@@ -1,6 +1,7 @@
 /** The lights of a hard frost: the low sun in its halo, and diamond dust. */
 import type { Air } from '../sky/air';
 import { fading, glow, rgba, WHITE, type Pen } from '../sky/brush';
+import { perch } from '../sky/outlines';
 import { between, TURN, type Random } from '../stage/chance';
 
 /** Its place is a share of the window under the top bar. */
@@ -15,8 +16,9 @@ export interface Glint {
 const HALO = 96;
 const RINGS = ['255, 140, 120', '255, 230, 160', '170, 210, 255'];
 
-export function drawSun(pen: Pen, { width, sky, cur }: Air, light: boolean, k: number): void {
-  const [x, y] = [0.84 * width, Math.min(30, 0.26 * sky)];
+export function drawSun(pen: Pen, air: Air, light: boolean, k: number): void {
+  const { width, sky, cur } = air;
+  const { x, y } = perch(air, 0.84, Math.min(30, 0.26 * sky));
   glow(pen, x, y, 4, 0.54 * Math.max(width, 520), [
     [0, '255, 236, 190', (light ? 0.6 : 0.42) * k],
     [0.25, '255, 214, 160', 0.14 * k],

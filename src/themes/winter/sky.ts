@@ -3,6 +3,7 @@ import { clamp } from '../../foundation/helpers';
 import { fading, stopped, wash, WHITE, type Pen } from '../sky/brush';
 import type { Daytime } from '../sky/daytime';
 import { clearness, drawMoon, drawStars } from '../sky/night';
+import { perch } from '../sky/outlines';
 import type { Weather } from '../sky/weather';
 import { drawAurora } from './aurora';
 import type { WinterLevels } from './levels';
@@ -29,7 +30,8 @@ function drawNight(pen: Pen, weather: Winter, night: number, seconds: number): v
   if (cur.gold > 0.05 && clear > 0.1) drawAurora(pen, width, depthOf(weather), light, cur.gold * clear, seconds);
   if (clear <= 0.02 && cur.sun <= 0.02) return;
   const shadow = light ? 'rgba(60, 72, 110, 0.55)' : 'rgba(10, 18, 42, 0.84)';
-  drawMoon(pen, { ...MOON, shadow, x: 0.8 * width, y: clamp(0.45 * sky, 28, 50) }, Math.max(clear, cur.sun * night));
+  const place = perch(weather.air, 0.8, clamp(0.45 * sky, 28, 50));
+  drawMoon(pen, { ...MOON, shadow, ...place }, Math.max(clear, cur.sun * night));
 }
 
 function drawCold(pen: Pen, { air, colours: { light } }: Winter): void {
