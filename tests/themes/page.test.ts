@@ -12,7 +12,7 @@ const mark = (page: Page, name: string): Promise<string | null> => page.getAttri
 const fetched = (page: Page): Promise<string[]> =>
   page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
 
-test('a person picks a skin, previews a mood and keeps one; a new start wears it and fetches no other', async () => {
+test('a person picks a skin, previews a mood and keeps one; a new start and another portfolio wear it, and fetch no other', async () => {
   const page = await open({ path: '#themes', reducedMotion: true });
   await page.click('[data-th-skin=standard]');
   await page.click('[data-th-pick=storm]');
@@ -37,6 +37,16 @@ test('a person picks a skin, previews a mood and keeps one; a new start wears it
   const others = LIVING.filter(({ skin }) => skin !== 'standard').flatMap(({ pictures }) => pictures ?? []);
   expect(names.filter((name) => others.some((folder) => name.includes(`/img/${folder}/`)))).toEqual([]);
   expect(names.filter((name) => /\/painter-.*\.js$/.test(name))).toHaveLength(1);
+
+  // The portfolio that is opened again had other choices when it was closed.
+  await page.evaluate(() => QZ.pf.create('Долгосрок'));
+  expect(await page.evaluate(() => [QZ.pf.current() !== 'main', QZ.bull.cfg().fixed])).toEqual([true, 'rain']);
+  await page.evaluate(() => QZ.forms.weatherSheet?.());
+  await page.click('.sheet [data-th-pick=gold]');
+  await page.click('.sheet .btn.primary');
+  await page.waitForSelector('.sheet', { state: 'detached' });
+  expect(await page.evaluate(() => QZ.pf.switchTo('main'))).toBe(true);
+  expect(await page.evaluate(() => QZ.bull.state())).toMatchObject({ on: true, mode: 'gold', power: 1.6 });
 
   await page.evaluate(() => QZ.forms.weatherSheet?.());
   await page.click('.sheet [data-th-src=market]');
