@@ -9,6 +9,7 @@
  * however late the notes come.
  */
 import { deepCopy, isRecord, uid } from '../helpers';
+import { keepLaterAccount, noteOwnAccount, takeAccountWhole } from './demo-account';
 import { applied, changesBetween, isPatch, type Patch } from './patch';
 import { QZ, type Namespace } from '../qz';
 import { deleteText, parsed, readText, writeText } from './device';
@@ -97,6 +98,12 @@ function partFor(pf: string, note: Note | null): Patch | null {
   return note.pf === pf ? note.patch : appWide(note.patch);
 }
 
+function differenceOf(before: Doc, now: Doc): Patch | null {
+  const patch = changesBetween(before, now);
+  takeAccountWhole(patch, now.settings);
+  return patch;
+}
+
 function change(doc: Doc, patch: Patch): void {
   applied(knownOf(doc), deepCopy(patch));
   applied(doc, deepCopy(patch));
@@ -107,8 +114,10 @@ export function hear(key: string, text: string, doc: Doc): boolean {
   if (done.has(key)) return false;
   done.add(key);
   const patch = partFor(idOf(doc), noteOf(text, doc));
-  if (patch) change(doc, patch);
-  return patch !== null;
+  if (!patch) return false;
+  keepLaterAccount(key, patch);
+  change(doc, patch);
+  return true;
 }
 
 /** Makes the changes of every note that is still there. */
@@ -131,7 +140,7 @@ export function remember(doc: Doc, text: string): void {
 /** Makes in the open diary what changed between two versions of it. */
 function takeOn(doc: Doc, before: Doc, theirs: Doc, except: readonly string[]): boolean {
   for (const field of [...OWN_FIELDS, ...except]) Object.assign(theirs, { [field]: Reflect.get(before, field) });
-  const difference = changesBetween(before, theirs);
+  const difference = differenceOf(before, theirs);
   if (difference) change(doc, difference);
   return difference !== null;
 }
@@ -169,13 +178,14 @@ export function tell(doc: Doc): void {
   const pf = idOf(doc);
   const switched = idOf(before) !== pf;
   for (const field of OWN_FIELDS) Object.assign(before, { [field]: Reflect.get(doc, field) });
-  const difference = changesBetween(before, doc);
+  const difference = differenceOf(before, doc);
   // The portfolio that was opened stands in its file already: only what belongs to the app may be new.
   const patch = switched && difference ? appWide(difference) : difference;
   if (switched) known = deepCopy(doc);
   if (!patch) return;
   const key = nextKey();
   done.add(key);
+  noteOwnAccount(key, patch);
   writeText(key, JSON.stringify({ pf, patch } satisfies Note));
   if (!switched) applied(before, deepCopy(patch));
 }
