@@ -42,6 +42,10 @@ function shares() {
   return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held[asset.id] || !asset.archived)) ?? [];
 }
 
+function watched(): string[] {
+  return Object.keys(state.watch).filter((ticker) => ticker && state.watch[ticker] === 'tv');
+}
+
 export function tvTickers(): string[] {
   return [
     ...new Set([
@@ -49,7 +53,7 @@ export function tvTickers(): string[] {
         .filter(({ src }) => src === 'tv')
         .flatMap(feedsOf),
       ...[...shares(), ...alertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
-      ...Object.keys(state.watch).filter((ticker) => state.watch[ticker] === 'tv'),
+      ...watched(),
     ]),
   ].filter(Boolean);
 }
@@ -116,8 +120,11 @@ export async function tvTick(): Promise<void> {
   if (running || state.paused || (background() && !longAgo(ranAt, IN_TRAY_EVERY))) return;
   running = true;
   ranAt = Date.now();
+  const asked = new Set(tvTickers());
   await atMost(PATIENCE, turn());
   running = false;
+  // What came on screen during the turn doesn't wait half a minute for its first price.
+  if (watched().some((ticker) => !asked.has(ticker))) await tvTick();
 }
 
 /** Whether TradingView, or Yahoo Finance for it, has answered lately. */
