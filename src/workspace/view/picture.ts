@@ -29,12 +29,16 @@ function withHeader({ widget, meta }: ShownCell): HTMLCanvasElement {
   pen.fillRect(0, 0, canvas.width, pen.canvas.height);
   pen.textBaseline = 'middle';
 
-  const signature = `Jovimar · ${util.fmtDate(util.today())}`;
-  Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px Inter, sans-serif`, textAlign: 'right' });
-  pen.fillText(signature, canvas.width - px(12), header / 2);
-  const room = canvas.width - pen.measureText(signature).width - 3 * px(12);
+  const title = `${meta.title} · ${tfLabel(widget.state.tf)} · ${priceOf(meta).text}`;
   Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px Inter, sans-serif`, textAlign: 'left' });
-  pen.fillText(`${meta.title} · ${tfLabel(widget.state.tf)} · ${priceOf(meta).text}`, px(12), header / 2, room);
+  pen.fillText(title, px(12), header / 2, canvas.width - 2 * px(12));
+
+  // Beside the title of a small chart the signature loses its date, or goes.
+  const room = canvas.width - pen.measureText(title).width - 3 * px(12);
+  Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px Inter, sans-serif`, textAlign: 'right' });
+  const signatures = [`Jovimar · ${util.fmtDate(util.today())}`, 'Jovimar'];
+  const signature = signatures.find((words) => pen.measureText(words).width <= room);
+  pen.fillText(signature ?? '', canvas.width - px(12), header / 2);
 
   pen.drawImage(canvas, 0, header);
   return pen.canvas;
