@@ -36,7 +36,7 @@ const PRESSES: Readonly<Record<string, (value: string) => unknown>> = {
 };
 
 /** Also asks the server for what the cards still lack. */
-function securityPage(): Markup {
+export function securityPage(): Markup {
   if (!signedIn()) return settingColumns(officialCards(), [lockCard, totpCard].map(cardMarkup));
   sec.need();
   tgs.need();
@@ -47,7 +47,7 @@ function securityPage(): Markup {
   );
 }
 
-function securityClick({ target }: MouseEvent): boolean {
+export function securityClick({ target }: MouseEvent): boolean {
   for (const [name, answer] of Object.entries(PRESSES)) {
     const pressed = target instanceof Element && target.closest<HTMLElement>(`[data-${name}]`);
     if (!pressed) continue;

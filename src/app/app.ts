@@ -30,11 +30,13 @@ import { ENVS, NAV, parentView, PLACES } from './pages/pages';
 import { swipeReset } from './pages/swipe';
 import { categoriesOn, tabs, tabVisible } from './pages/tabs';
 import { onPause, onResume, openAlerts } from './pause';
+import { boot } from './start/boot';
 import { applyPreload } from './start/prepare-data';
 import { checkPreload } from './start/shipped-history';
 import { state } from './state';
 
 const shell = {
+  boot,
   renderShell,
   updateBell,
   drawer,

@@ -72,8 +72,7 @@ export function onResume(): void {
 
 /** A notification was tapped while the app runs. */
 export function openAlerts(): void {
-  if (!QZ.alerts || !QZ.forms?.alertsSheet) return;
-  QZ.alerts.pullNative();
+  QZ.alerts?.pullNative();
   updateBell();
-  if (!ui.sheetOpen()) QZ.forms.alertsSheet('history');
+  if (!ui.sheetOpen()) QZ.forms?.alertsSheet?.('history');
 }

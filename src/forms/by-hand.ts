@@ -18,12 +18,17 @@ export function isLocked(): boolean {
   return isLinked() || sumpf.isSum();
 }
 
+/** Why that is, in the words of whatever fills it. */
+export function whyLocked(): string {
+  return sumpf.isSum() ? sumpf.handsOffText() : (QZ.api?.handsOffText() ?? '');
+}
+
 /** Whoever tries is told why. The categories of a linked portfolio stay the person's own. */
 export function refuseByHand(subject?: 'cats'): boolean {
   if (!isLocked() || (subject === 'cats' && isLinked())) return false;
   if (performance.now() - toldAt >= QUIET_MS) {
     toldAt = performance.now();
-    ui.toast(QZ.api?.handsOffText() ?? sumpf.handsOffText(), 'err', SHOWN_MS);
+    ui.toast(whyLocked(), 'err', SHOWN_MS);
   }
   return true;
 }

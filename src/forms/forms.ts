@@ -26,7 +26,7 @@ import { tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card/pic
 import { tradeCard } from './trade-card/sheet';
 import './forms.css';
 
-const forms: DiaryForms = {
+const diaryForms: DiaryForms = {
   opForm,
   deleteOp,
   closedTrade,
@@ -63,4 +63,5 @@ export const cardForms = {
   shareImage,
 };
 
-QZ.forms = Object.assign(QZ.forms ?? {}, forms, cardForms);
+export const forms = Object.assign(QZ.forms ?? {}, diaryForms, cardForms);
+QZ.forms = forms;

@@ -1,4 +1,5 @@
 /** What the owner of the server lets people see: skins, parts of the app, the season, dated events. */
+import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
 import { config, now } from './conditions/copy';
 import { banners, dateOf, dismiss } from './conditions/events';
@@ -7,7 +8,7 @@ import { featureOf, type FeatureState, MARKETS, seasonOf, SEASONS, shownToUsers 
 import { bannerHtml, mountBanner } from './notices/banner-area';
 
 function isAdmin(): boolean {
-  return QZ.server?.isAdmin() ?? false;
+  return server.isAdmin();
 }
 
 function shownToUser(id: string): boolean {

@@ -1,7 +1,7 @@
 /** Small texts that the rooms of this floor say alike. */
+import { errorText } from '../account/client/error-text';
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
-import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
 import { util } from '../foundation/util';
 import { cb } from '../market/cb';
@@ -22,7 +22,7 @@ export function sourceName(code: string, source: string): string {
 
 /** Why a request to the app's server failed, for the person. */
 export function failureText(error: unknown): string {
-  return QZ.server?.errorText(error) ?? util.reasonOf(error);
+  return errorText(error);
 }
 
 export function hint(text: string): Markup {

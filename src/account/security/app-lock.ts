@@ -1,13 +1,11 @@
 /** The card of the code that opens the app. */
 import { settingBlock, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { lock } from '../lock';
 import { remark } from '../sheets/pieces';
 import { button, type Card, redrawCard, secRedraw } from './cards';
-
-type Lock = NonNullable<typeof QZ.lock>;
 
 const FINGER_NOTES = new Map([
   ['ok', 'Вместо кода — отпечаток пальца (или лицо, если телефон умеет)'],
@@ -15,7 +13,7 @@ const FINGER_NOTES = new Map([
   ['old', 'Нужен Android 10 или новее'],
 ]);
 
-function fingerRow(lock: Lock): Part {
+function fingerRow(): Part {
   const status = lock.bioStatus();
   const title = T('Вход по отпечатку');
   const note = T(FINGER_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
@@ -25,7 +23,7 @@ function fingerRow(lock: Lock): Part {
   );
 }
 
-function delayBlock(lock: Lock): Part {
+function delayBlock(): Part {
   const delays = lock.AFTER.map(
     (seconds) => [seconds, seconds ? T('{n} мин', { n: seconds / 60 }) : T('Сразу')] as const,
   );
@@ -39,8 +37,6 @@ function delayBlock(lock: Lock): Part {
 }
 
 function rows(): Part {
-  const { lock } = QZ;
-  if (!lock) return null;
   const on = lock.on();
   const title = T('Код для входа');
   const note = on
@@ -49,7 +45,7 @@ function rows(): Part {
   const change = button(html`data-secchange`, 'edit', T('Сменить'), 'sm');
   return [
     settingRow({ key: 'pin', title, note }, ui.toggle(on, 'secpin', title)),
-    on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(lock), delayBlock(lock)],
+    on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(), delayBlock()],
     settingBlock(
       remark(
         T(
@@ -65,17 +61,17 @@ export const lockCard: Card = { key: 'lock', title: 'Вход в приложе�
 export const lockPresses = {
   secpin(): void {
     ui.haptic();
-    if (QZ.lock?.on()) QZ.lock.disable(secRedraw);
-    else QZ.lock?.setup(secRedraw);
+    if (lock.on()) lock.disable(secRedraw);
+    else lock.setup(secRedraw);
   },
-  secchange: (): unknown => QZ.lock?.change(secRedraw),
+  secchange: (): unknown => lock.change(secRedraw),
   async secbio(): Promise<void> {
-    const wanted = !QZ.lock?.bio();
-    if (!(await QZ.lock?.setBio(wanted)) && wanted) ui.toast(T('Отпечаток не подтверждён'), 'err');
+    const wanted = !lock.bio();
+    if (!(await lock.setBio(wanted)) && wanted) ui.toast(T('Отпечаток не подтверждён'), 'err');
     secRedraw();
   },
   secafter(seconds: string): void {
-    QZ.lock?.setAfter(Number(seconds));
+    lock.setAfter(Number(seconds));
     redrawCard(lockCard);
   },
 };

@@ -2,9 +2,9 @@
 import { findDrawing } from '../../charts/drawings/store/store';
 import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { money, usd } from '../../foundation/text/money';
 import { fmtPrice, num } from '../../foundation/text/numbers';
+import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
 import { indexOf, tickerOf, windowOf } from './subjects';
 
@@ -60,8 +60,8 @@ function change({ dir, value }: Rule): string {
 
 function liquidations({ sym, side, min = 0, ex }: Rule): string {
   const sides = side === 'long' ? T('лонги') : side === 'short' ? T('шорты') : T('лонги и шорты');
-  const size = T('от {v}', { v: QZ.liq?.usd(min) ?? money(min, 'USD') });
-  const where = ex && ex !== 'any' ? (QZ.liq?.exName(ex) ?? ex) : T('любая биржа');
+  const size = T('от {v}', { v: liq.usd(min) });
+  const where = ex && ex !== 'any' ? liq.exName(ex) : T('любая биржа');
   return `${sym || T('Любой актив')}: ${sides} ${size} · ${where}`;
 }
 

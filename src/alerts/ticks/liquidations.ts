@@ -4,6 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { liq } from '../../market/liq';
 import { fire } from '../firing/fire';
 import { liqMark } from '../host-job/marks';
 import { switchedOn } from '../rules/list';
@@ -17,11 +18,10 @@ let queue: Promise<unknown> = Promise.resolve();
 const seen = (): number => Math.max(0, Number(liqMark.read()) || 0);
 
 async function look(): Promise<number> {
-  const { liq, server } = QZ;
   if (!store.leads()) return 0;
   const sizes = switchedOn('liq').map(({ min }) => Number(min) || 0);
   if (sizes.length === 0) liqMark.forget();
-  if (sizes.length === 0 || !liq || !server?.enabled()) return 0;
+  if (sizes.length === 0 || !QZ.server?.enabled()) return 0;
 
   const mark = seen();
   const answer = await liq.feed(mark ? [`after=${mark}`, 'limit=200', `min=${Math.min(...sizes)}`] : ['limit=1']);

@@ -7,6 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
+import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
 import { marketMark, type MarketMarks } from '../host-job/marks';
 import { switchedOn } from '../rules/list';
@@ -61,11 +62,10 @@ export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): Notice {
 }
 
 async function look(): Promise<number> {
-  const { markets, server } = QZ;
   if (!store.leads()) return 0;
   const wanted = switchedOn('mkDiff', 'mkEtf').length > 0;
   if (!wanted) marketMark.forget();
-  if (!wanted || !markets || !server?.enabled()) return 0;
+  if (!wanted || !QZ.server?.enabled()) return 0;
 
   const { items } = await markets.fetchList();
   if (!store.leads()) return 0;

@@ -3,8 +3,7 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 
 export function updateBell(): void {
-  if (!QZ.alerts) return;
-  const unread = QZ.alerts.unread();
+  const unread = QZ.alerts?.unread() ?? 0;
   for (const badge of ui.$$('.bell-badge, #dr-bell-badge')) {
     badge.hidden = unread === 0;
     ui.text(badge, unread > 9 ? '9+' : String(unread));

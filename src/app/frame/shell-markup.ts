@@ -8,7 +8,6 @@ import { skin } from '../look/skins';
 import { featureOk } from '../pages/gates';
 import { headingOf, type NAV } from '../pages/pages';
 import { state } from '../state';
-import { views } from '../views';
 
 type Tab = (typeof NAV)[number];
 
@@ -23,7 +22,7 @@ function sidebar(tabs: readonly Tab[]): Markup {
   const settings: Tab = ['settings', 'Настройки', 'settings'];
   return html`<aside class="sidebar">
     <button type="button" class="side-logo" id="side-menu-btn" aria-label="${T('Меню')}" aria-haspopup="dialog">${logo()}${NET_DOT}${UPDATE_DOT}<i class="bell-badge" hidden></i></button>
-    <nav class="side-nav">${tabs.map(sideButton)}${views['settings'] && sideButton(settings)}</nav>
+    <nav class="side-nav">${tabs.map(sideButton)}${sideButton(settings)}</nav>
     <section class="side-q"><h2>${T('Котировки')}</h2><div id="side-quotes"></div></section>
     <p class="side-foot">Jovimar<br>v${state.version}</p>
   </aside>`;
@@ -38,7 +37,7 @@ function header(): Markup {
       <div class="brand-txt"><h1 id="top-title" class="ell">${T(title)}</h1><p id="top-sub" class="ell">${T(subtitle)}</p></div>
     </div>
     <div class="status-pill" id="status-pill"><b class="st-1">${T('Подключение…')}</b><span class="st-2">${T('Котировки')}</span></div>
-    ${views['voice'] && featureOk('voice') && html`<button type="button" id="voice-btn" data-nav="voice" aria-label="${T('Ruzer')}">${voiceLogo()}</button>`}
+    ${featureOk('voice') && html`<button type="button" id="voice-btn" data-nav="voice" aria-label="${T('Ruzer')}">${voiceLogo()}</button>`}
   </header>`;
 }
 

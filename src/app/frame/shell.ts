@@ -12,6 +12,7 @@ import { parentView } from '../pages/pages';
 import { bindSwipe } from '../pages/swipe';
 import { tabs } from '../pages/tabs';
 import { quoteList } from '../quotes/quote-list';
+import { quoteSheet } from '../quotes/quote-sheet';
 import { updateSideQuotes } from '../quotes/side-quotes';
 import { state } from '../state';
 import { wide } from '../wide';
@@ -34,7 +35,7 @@ function openQuote(key: string): void {
   const item = quoteList().find(({ src, sym }) => `${src}|${sym}` === key);
   if (!item) return;
   ui.haptic();
-  QZ.vc?.quoteSheet?.(item);
+  quoteSheet(item);
 }
 
 function goUp(): void {

@@ -1,3 +1,4 @@
+import { pf } from '../../diary/pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -14,12 +15,11 @@ function head(): Markup {
     <button type="button" class="icon-btn" data-menu-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>`;
 }
 
-function account(): Markup | null {
-  if (!QZ.forms?.accountSheet && !QZ.profile) return null;
+function account(): Markup {
   const user = QZ.server?.user() ?? null;
   const name = user?.nick || user?.mail || '';
   const picture = user
-    ? (QZ.profile?.avatar(user.avatar, name, 40, user.glow) ?? html`<span class="ava">${icon('user')}</span>`)
+    ? QZ.profile?.avatar(user.avatar, name, 40, user.glow)
     : html`<span class="ava">${icon('lock')}</span>`;
   const title = user ? (user.nick && QZ.profile?.nameHtml(user.nick, user)) || name : T('Войти или создать аккаунт');
   const signedIn = user?.nick && user.mail ? user.mail : T('Профиль и синхронизация');
@@ -27,12 +27,10 @@ function account(): Markup | null {
     <span class="stretch"><b class="ell">${title}</b><small>${user ? signedIn : T('Синхронизация между устройствами')}</small></span>${icon('chevR')}</button>`;
 }
 
-function portfolios(): Markup | null {
-  const { pf } = QZ;
-  if (!pf?.rowsHtml) return null;
-  const count = pf.count?.() ?? 1;
+function portfolios(): Markup {
+  const count = pf.count();
   return html`<section class="dr-pf"><h3>${icon('portfolio')}${count > 1 ? T('Портфели · {n}', { n: count }) : T('Портфель')}</h3>
-    ${pf.dropHtml?.(true) ?? pf.rowsHtml(true)}
+    ${pf.dropHtml(true)}
     <button type="button" data-pfnew>${icon('plus')}<span class="stretch">${T('Новый портфель')}</span></button></section>`;
 }
 
@@ -51,6 +49,6 @@ function row(item: MenuItem): Markup {
 export function menuMarkup(): Markup {
   const [pages, rest] = menuItems();
   return html`${head()}${account()}${portfolios()}
-    <nav>${pages.map(row)}${pages.length > 0 && rest.length > 0 && html`<hr>`}${rest.map(row)}</nav>
+    <nav>${pages.map(row)}<hr>${rest.map(row)}</nav>
     <footer>${statusText().join(' · ')}</footer>`;
 }

@@ -1,4 +1,5 @@
 /** The menu that slides in from the left: portfolios, the pages outside the tabs, the sheets without a page. */
+import { pf } from '../../diary/pf';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
@@ -69,11 +70,11 @@ function answer(event: Event): void {
   if (!button) return;
   ui.haptic();
   const { pftoggle, pfmenu, pfopen, pfnew, menu: id } = button.dataset;
-  if (pftoggle !== undefined) QZ.pf?.toggleDrop?.(button);
-  else if (pfmenu !== undefined) QZ.pf?.menu?.(pfmenu, redraw);
+  if (pftoggle !== undefined) pf.toggleDrop(button);
+  else if (pfmenu !== undefined) pf.menu(pfmenu, redraw);
   else if (pfopen !== undefined) {
-    if (pfopen !== QZ.pf?.current?.()) closeThen(220, () => QZ.pf?.open?.(pfopen));
-  } else if (pfnew !== undefined) closeThen(220, () => QZ.pf?.createDialog?.());
+    if (pfopen !== pf.current()) closeThen(220, () => pf.open(pfopen));
+  } else if (pfnew !== undefined) closeThen(220, () => pf.createDialog());
   else if (id === undefined) closeMenu();
   else choose(id);
 }

@@ -130,8 +130,10 @@ export async function tick(force = false): Promise<void> {
   }
   running = false;
   attempt('tick', refreshLive);
-  const { alerts } = QZ;
-  if (alerts)
-    inOrder('alerts', [() => alerts.sample(state.live), () => alerts.evaluate(state.live), () => alerts.heartbeat()]);
+  inOrder('alerts', [
+    () => QZ.alerts?.sample(state.live),
+    () => QZ.alerts?.evaluate(state.live),
+    () => QZ.alerts?.heartbeat(),
+  ]);
   schedule();
 }

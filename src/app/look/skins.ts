@@ -12,18 +12,16 @@ export interface Skin {
   desc: string;
   colors: readonly [string, string, string, string];
   season?: true;
-  /** The gallery's picture; empty when the theme that draws it is missing. */
-  thumb(): Markup;
+  /** The gallery's picture, drawn by the skin's theme. */
+  thumb(): Markup | undefined;
 }
-
-const NONE = html``;
 
 const SPB: Skin = {
   id: 'spb',
   name: 'Петербург',
   desc: 'Нева, мосты, Дворцовая и Невский в 3D, небо по настоящему солнцу Петербурга',
   colors: ['#0C121D', '#DDA944', '#5CCBA8', '#EF5E55'],
-  thumb: () => QZ.spbThumb?.() ?? NONE,
+  thumb: () => QZ.spbThumb?.(),
 };
 
 const STANDARD: Skin = {
@@ -32,7 +30,7 @@ const STANDARD: Skin = {
   desc: 'Глубокий синий; быки и медведи в 3D по рынку',
   colors: ['#060D1D', '#0F1D39', '#2F80FF', '#FF4D5E'],
   thumb: () =>
-    QZ.bull ? html`<span class="bb-thumb"><img src="${QZ.bull.frameUrl(QZ.bull.FRAMES - 1)}" alt=""></span>` : NONE,
+    QZ.bull && html`<span class="bb-thumb"><img src="${QZ.bull.frameUrl(QZ.bull.FRAMES - 1)}" alt=""></span>`,
 };
 
 export const SKINS: readonly Skin[] = [
@@ -51,7 +49,7 @@ export const SKINS: readonly Skin[] = [
     desc: 'Снегопад, гирлянды, Санта-Клаус и метель по рынку, день и ночь',
     colors: ['#0A1426', '#62B6FF', '#5CE1A8', '#FF6B81'],
     season: true,
-    thumb: () => QZ.snow?.thumb?.() ?? NONE,
+    thumb: () => QZ.snow?.thumb?.(),
   },
   {
     id: 'spring',
@@ -59,7 +57,7 @@ export const SKINS: readonly Skin[] = [
     desc: 'Цветущая сакура: розовый и молодая зелень, лепестки по ветру',
     colors: ['#15111A', '#FF8FB8', '#6EDB9C', '#FF6B81'],
     season: true,
-    thumb: () => QZ.seasonFx?.thumb('spring') ?? NONE,
+    thumb: () => QZ.seasonFx?.thumb('spring'),
   },
   {
     id: 'summer',
@@ -67,7 +65,7 @@ export const SKINS: readonly Skin[] = [
     desc: 'Солнце над морем: золото и бирюза, солнечные блики',
     colors: ['#061A22', '#FFB23E', '#3FE0C5', '#FF6B6B'],
     season: true,
-    thumb: () => QZ.seasonFx?.thumb('summer') ?? NONE,
+    thumb: () => QZ.seasonFx?.thumb('summer'),
   },
   STANDARD,
   {
@@ -75,14 +73,14 @@ export const SKINS: readonly Skin[] = [
     name: 'Футбол',
     desc: 'Стадион под прожекторами: гол на росте, ливень и красная карточка на падении',
     colors: ['#06120D', '#0E2A1D', '#C6F432', '#FF5C6C'],
-    thumb: () => QZ.fbThumb?.() ?? NONE,
+    thumb: () => QZ.fbThumb?.(),
   },
   {
     id: 'wallst',
     name: 'Уолл-стрит 1930',
     desc: 'Газета тридцатых: гравюры биржи, котировки по телеграфу; на обвале — заголовок о крахе, на ралли — о золотой эпохе',
     colors: ['#EDE3CC', '#1E1812', '#8C2A1E', '#C9A13B'],
-    thumb: () => QZ.wsThumb?.() ?? NONE,
+    thumb: () => QZ.wsThumb?.(),
   },
 ];
 
@@ -103,7 +101,7 @@ export function skin(): Skin {
 }
 
 export function offSeason(id: string): boolean {
-  return QZ.cond !== undefined && QZ.cond.seasonal(id) && QZ.cond.season() !== id;
+  return Boolean(QZ.cond?.seasonal(id) && QZ.cond.season() !== id);
 }
 
 /** What the gallery may offer. */

@@ -31,11 +31,9 @@ export function featureOk(view: string): boolean {
 
 /** Changes exactly when one of the pages comes or goes. */
 export function featureSignature(): string {
-  return QZ.cond
-    ? Object.keys(FEATURES)
-        .map((id) => `${id}:${seen(id)}`)
-        .join(',')
-    : '';
+  return Object.keys(FEATURES)
+    .map((id) => `${id}:${seen(id)}`)
+    .join(',');
 }
 
 /** Says that a page or tool is closed to this account just now. */

@@ -50,12 +50,11 @@ async function history(): Promise<readonly RateDay[]> {
 }
 
 export function officialRateSheet(): void {
-  const create = QZ.charts?.create;
   let free: (() => void)[] = [];
   const sheet = ui.sheet({
     title: T('Доллар США · ЦБ РФ'),
     cls: 'quote-sheet',
-    body: html`<div class="quote-head"></div>${create && html`<div class="chart tall"></div><p class="chart-note">${T('Загрузка…')}</p>`}`,
+    body: html`<div class="quote-head"></div><div class="chart tall"></div><p class="chart-note">${T('Загрузка…')}</p>`,
     onClose: () => free.forEach((end) => end()),
   });
   const place = ui.$('.quote-head', sheet.body);
@@ -68,8 +67,8 @@ export function officialRateSheet(): void {
 
   const box = ui.$('.chart', sheet.body);
   const note = ui.$('.chart-note', sheet.body);
-  if (!create || !box) return;
-  const chart = create(box, { kind: 'lines' });
+  const chart = box && QZ.charts?.create(box, { kind: 'lines' });
+  if (!chart) return;
   free.push(() => chart.destroy());
   chart.set({ series: [] });
   chart.setLoading(true);

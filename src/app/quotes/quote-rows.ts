@@ -34,8 +34,7 @@ export function drawSparks(root: ParentNode): void {
     const item = list[Number(canvas.dataset['spark'])];
     const { spark, ch } = item ? quoteData(item) : { spark: null, ch: null };
     if (!item || !spark || spark.length < (item.src === 'tv' ? SAMPLES : 2)) continue;
-    const { theme, spark: draw } = QZ.charts ?? {};
     const change = ch ?? (spark.at(-1) ?? 0) - (spark[0] ?? 0);
-    if (theme && draw) draw(canvas, spark, change >= 0 ? theme().pos : theme().neg);
+    QZ.charts?.spark(canvas, spark, QZ.charts.theme()[change >= 0 ? 'pos' : 'neg']);
   }
 }

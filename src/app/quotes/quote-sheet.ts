@@ -68,7 +68,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   const { body } = ui.sheet({
     title,
     cls: 'quote-sheet',
-    body: html`<div class="quote-head"></div>${AssetChart && html`<div class="quote-chart"></div>`}`,
+    body: html`<div class="quote-head"></div><div class="quote-chart"></div>`,
     onClose: () => free.forEach((end) => end()),
   });
   const place = ui.$('.quote-head', body);

@@ -1,5 +1,6 @@
 /** The app comes to life: the diary opens under the splash, then the first screen, the loops and the services. */
 import { openStored } from '../../diary/opening/stored';
+import { pf } from '../../diary/pf';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -121,7 +122,7 @@ function splashOrNone(): Splash {
 export function boot(): void {
   attempt('host', askHost);
   openStored();
-  attempt('portfolios', () => QZ.pf?.init());
+  attempt('portfolios', pf.init);
   attempt('settings', applySettings);
   const splash = splashOrNone();
   renderShell();

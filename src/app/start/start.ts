@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
-import { boot } from './boot';
+import { app } from '../app';
 
 // As written: any letters of the two scripts do.
 const LETTERS = 'Jovimar Обзор';
@@ -34,7 +34,7 @@ function showFailure(error: unknown): void {
 async function start(): Promise<void> {
   try {
     await Promise.all([fontsReady(), store.open()]);
-    boot();
+    app.boot();
   } catch (error) {
     console.error('start', error);
     showFailure(error);

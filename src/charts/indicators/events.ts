@@ -1,9 +1,8 @@
 /** Big trades and liquidations of a chart's instrument: asking for them, and putting them on its candles. */
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { DAY, SECOND } from '../../foundation/time/durations';
-import type { EventOptions, LoadedEvents } from '../../market/chartEvents';
+import { chartEvents, type EventOptions, type LoadedEvents } from '../../market/chartEvents';
 import { bubbles, dots } from '../../market/events/buckets';
 import { type EventSeries, missing } from '../../market/events/events';
 import { countBefore } from '../model/points';
@@ -45,7 +44,7 @@ function keep(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void 
 export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: readonly string[]): void {
   const [first, last] = [points[0], points.at(-1)];
   const options = optionsOf(host, drawn);
-  if (!QZ.chartEvents || !first || !last || !(options.bigtrades || options.liquidations)) return;
+  if (!first || !last || !(options.bigtrades || options.liquidations)) return;
 
   const sig = `${host.key}:${JSON.stringify(options)}`;
   const current = host.eventRequest;
@@ -62,7 +61,7 @@ export function loadEvents(host: StudyHost, points: readonly Candle[], drawn: re
     keep(host, answer);
     host.chart.render();
   };
-  void QZ.chartEvents
+  void chartEvents
     .load(host.key, first.t, host.chart.data?.playback?.until ?? last.t + candleLength(host), options)
     .then(take, () => take(failure(options)));
 }

@@ -23,31 +23,27 @@ interface KindCard {
   icon: string;
   title: string;
   about: string;
-  offered(): boolean;
 }
 
 const KINDS: readonly KindCard[] = [
-  { kind: 'hand', icon: 'edit', title: 'Обычный', about: 'Активы и операции вы добавляете сами', offered: () => true },
+  { kind: 'hand', icon: 'edit', title: 'Обычный', about: 'Активы и операции вы добавляете сами' },
   {
     kind: 'api',
     icon: 'zap',
     title: 'Через API биржи',
     about: 'OKX и Binance (через брокера): счёт сам заполняет портфель, доступ только на чтение',
-    offered: () => Boolean(QZ.api && QZ.apiui),
   },
   {
     kind: 'wallet',
     icon: 'wallet',
     title: 'По адресу кошелька',
     about: 'Bitcoin, Ethereum и сети EVM, Tron, Solana, TON, Litecoin: баланс из блокчейна, без ключей',
-    offered: () => Boolean(QZ.api && QZ.apiui && QZ.wallet),
   },
   {
     kind: 'sum',
     icon: 'layers',
     title: 'Общий портфель',
     about: 'Сумма нескольких портфелей: активы, история и графики вместе',
-    offered: () => summable().length > 1,
   },
 ];
 
@@ -119,14 +115,14 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
 }
 
 export function createDialog(after?: After): void {
-  const offered = KINDS.filter((one) => one.offered());
+  const offered = KINDS.filter(({ kind }) => kind !== 'sum' || summable().length > 1);
   const choice: Choice = { kind: 'hand', members: summable() };
   const sheet = ui.sheet({
     title: T('Новый портфель'),
     body: html`<div class="form">
       <div class="field"><span class="field-l">${T('Название')}<button type="button" class="mini" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
         <span class="in"><input id="pf-new-name" autocomplete="off" aria-label="${T('Название')}" placeholder="${T('Например, «Долгосрок» или «Семейный»')}"></span></div>
-      ${offered.length > 1 && kindsMarkup(offered, choice)}</div>`,
+      ${kindsMarkup(offered, choice)}</div>`,
     buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],
   });
   setTimeout(() => ui.$('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);

@@ -9,12 +9,12 @@ import './rows.css';
 
 /** Where a portfolio's entries come from when nobody types them. */
 export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
-  return QZ.api?.pfLabel(one) ?? `API · ${one.ex ?? ''}`;
+  return QZ.api?.pfLabel(one) ?? '';
 }
 
 function valueOf({ id, usd }: PortfolioEntry): string | null {
   if (usd === undefined || !Number.isFinite(usd)) return null;
-  return QZ.vc ? QZ.vc.money(usd, id === current() ? QZ.app?.live : null) : util.usd(usd);
+  return QZ.vc?.money(usd, id === current() ? QZ.app?.live : null) ?? null;
 }
 
 /** The second line of a row; a narrow one breaks it between the parts. */

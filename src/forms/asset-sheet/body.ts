@@ -9,7 +9,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { ex } from '../../market/ex';
 import { exSpread, marketListingHtml } from '../asset/where-quoted';
-import { isLinked } from '../by-hand';
+import { isLocked, whyLocked } from '../by-hand';
 import { tradeCard } from '../trade-card/sheet';
 import { DUST } from '../draft/draft';
 import { deleteOp } from '../operation/delete';
@@ -27,9 +27,8 @@ import { assetActions, runAssetAction } from './tiles';
 import './asset-sheet.css';
 
 function handsOff(asset: Asset): Markup {
-  const sum = sumpf.isSum();
-  const why = sum ? sumpf.handsOffText() : QZ.api?.handsOffText();
-  return html`${why && html`<p class="asset-note">${icon(sum ? 'layers' : 'zap')}${why}</p>`}${QZ.apiui?.assetCatHtml(asset)}`;
+  const sign = icon(sumpf.isSum() ? 'layers' : 'zap');
+  return html`<p class="asset-note">${sign}${whyLocked()}</p>${QZ.apiui?.assetCatHtml(asset)}`;
 }
 
 function layout(asset: Asset, { locked, records }: HistoryView, withChart: boolean): Markup {
@@ -61,7 +60,7 @@ class Body implements AssetBody {
     private readonly options: AssetBodyOptions,
   ) {
     const { id } = asset;
-    this.history = { id, records: historyOf(id), type: 'all', all: false, locked: sumpf.isSum() || isLinked() };
+    this.history = { id, records: historyOf(id), type: 'all', all: false, locked: isLocked() };
     this.root = ui.el(layout(asset, this.history, options.chart !== false && hasChart(asset)));
     host.replaceChildren(this.root);
     this.refresh();

@@ -1,10 +1,10 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { sumpf } from '../../diary/sumpf';
+import { deleteAsset } from '../removal/delete-asset';
 import { answerAssetForm } from './answers';
 import { AssetEditor } from './editor';
 import { refuseByHand } from '../by-hand';
@@ -22,10 +22,16 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
   if (isRefused(isNew)) return;
   const count = engine.get()?.assets.length ?? 0;
   const color = engine.PALETTE[count % engine.PALETTE.length];
-  const remove = stored && QZ.forms?.deleteAsset;
   const buttons: SheetButton[] = [
-    ...(remove
-      ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: () => remove(stored.id, () => sheet.close()) }]
+    ...(stored
+      ? [
+          {
+            text: T('Удалить'),
+            cls: 'danger',
+            icon: 'trash',
+            onClick: () => deleteAsset(stored.id, () => sheet.close()),
+          },
+        ]
       : []),
     {
       text: stored ? T('Сохранить') : T('Добавить актив'),

@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { refuseByHand } from '../by-hand';
+import { isLocked, refuseByHand } from '../by-hand';
 import { tradeCard } from '../trade-card/sheet';
 import { closedTrade } from './closed-trade';
 import { deleteOp } from './delete';
@@ -60,8 +60,8 @@ function newDraft(type: OpType, preset: OpPreset): Draft {
 
 export function opForm(type?: OpType | null, editId?: string | null, preset: OpPreset = {}): void {
   const stored = editId ? engine.get()?.ops.find(({ id }) => id === editId) : undefined;
-  if (editId && QZ.apiui && QZ.api?.locked()) {
-    QZ.apiui.opSheet(editId);
+  if (editId && isLocked()) {
+    QZ.apiui?.opSheet(editId);
     return;
   }
   if (refuseByHand() || (editId && !stored)) return;

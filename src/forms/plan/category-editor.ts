@@ -154,7 +154,7 @@ class CategoryEditor {
 }
 
 export function categoryEditor(name: string): void {
-  if (isLinked() && QZ.apiui) return void QZ.apiui.catSheet(name);
+  if (isLinked()) return void QZ.apiui?.catSheet(name);
   const category = engine.category(name);
   if (!refuseByHand() && category) void new CategoryEditor(category);
 }

@@ -46,7 +46,7 @@ function logoKey(): string {
 function logoSrc(): string {
   const { id } = skin();
   if (id === 'wallst') return 'img/wallst/crest-mark.svg';
-  return QZ.jvLogo ? svgData(String(QZ.jvLogo(id, { id: 'card' }))) : 'img/logo.svg';
+  return svgData(String(QZ.jvLogo?.(id, { id: 'card' }) ?? ''));
 }
 
 function sceneSrc(data: TradeCardData): string | null {

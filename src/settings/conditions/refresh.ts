@@ -1,4 +1,5 @@
 /** Keeps the copy fresh, and tells the app when what people see has changed. */
+import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
@@ -54,7 +55,7 @@ function take(answer: unknown, sent: number): boolean {
 
 async function ask(): Promise<boolean> {
   const sent = Date.now();
-  const answer = await QZ.server?.request('GET', '/config', null, { timeout: 12_000 }).catch(() => null);
+  const answer = await server.request('GET', '/config', null, { timeout: 12_000 }).catch(() => null);
   fetching = null;
   const changed = take(answer, sent);
   plan();
@@ -64,7 +65,7 @@ async function ask(): Promise<boolean> {
 
 /** Whether what people see has changed. Never fails. */
 export function fetchConditions(force = false): Promise<boolean> {
-  if (!QZ.server?.enabled() || !(force || longAgo(copy.get().at, FRESH))) return Promise.resolve(false);
+  if (!server.enabled() || !(force || longAgo(copy.get().at, FRESH))) return Promise.resolve(false);
   return (fetching ??= ask());
 }
 

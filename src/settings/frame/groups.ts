@@ -1,5 +1,5 @@
+import { server } from '../../account/server';
 import type { Color } from '../../foundation/pictures/colors';
-import { QZ } from '../../foundation/qz';
 
 export type GroupId = 'account' | 'look' | 'money' | 'quotes' | 'portfolio' | 'security' | 'about';
 
@@ -23,16 +23,10 @@ export const GROUPS: readonly Group[] = [
   { id: 'about', icon: 'info', title: 'О приложении', color: '#8FA1C4' },
 ];
 
-/** Two pages have their bodies from the account's modules, which a build may lack. */
-export function inBuild(id: GroupId): boolean {
-  if (id === 'account') return QZ.forms?.account !== undefined;
-  return id !== 'security' || QZ.securityPage !== undefined;
-}
-
 export function signedIn(): boolean {
-  return QZ.server?.signedIn() ?? false;
+  return server.signedIn();
 }
 
 export function groupsShown(): Group[] {
-  return GROUPS.filter((group) => inBuild(group.id) && (!group.signedIn || signedIn()));
+  return GROUPS.filter((group) => !group.signedIn || signedIn());
 }

@@ -1,4 +1,7 @@
 /** The first page of the settings: the account, the search, a tile for each group. */
+import { cloud } from '../../account/cloud';
+import { outbox } from '../../account/outbox/outbox';
+import { server } from '../../account/server';
 import { openAccount } from '../../app/frame/side-menu-items';
 import { settingCard, settingLink } from '../../app/kit/setting-rows';
 import type { Settings } from '../../diary/types';
@@ -14,15 +17,15 @@ import { SUMMARIES, syncText } from './summaries';
 import './home.css';
 
 function syncChip(): Markup {
-  const { conflict, newer, error } = QZ.cloud?.status() ?? {};
+  const { conflict, newer, error } = cloud.status();
   if (conflict || newer) return html`<span class="set-sync warn">${T('Копия изменилась на другом устройстве')}</span>`;
   if (error) return html`<span class="set-sync neg">${T('Не сохранилось: {e}', { e: error })}</span>`;
   return html`<span class="set-sync">${syncText()}</span>`;
 }
 
 function accountCard(): Part {
-  if (!QZ.server?.enabled() || !QZ.forms?.accountSheet) return null;
-  const user = signedIn() ? QZ.server.user() : null;
+  if (!server.enabled()) return null;
+  const user = signedIn() ? server.user() : null;
   const photo = user && QZ.profile?.avatar(user.avatar, user.nick || user.mail || '', 64);
   const words = user
     ? html`<b class="ell">${user.nick || T('Без имени')}</b>${user.mail && html`<small class="ell">${user.mail}</small>`}${syncChip()}`
@@ -34,7 +37,7 @@ function accountCard(): Part {
 
 function aboutBadge(): Part {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
-  const waiting = QZ.server?.outbox?.().length ?? 0;
+  const waiting = outbox().length;
   return waiting > 0 && html`<span class="badge warn">${waiting}</span>`;
 }
 

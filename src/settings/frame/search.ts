@@ -1,8 +1,7 @@
 /** Every setting that can be found, and the search over them. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { QZ } from '../../foundation/qz';
-import { type GroupId, GROUPS, inBuild } from './groups';
+import { type GroupId, GROUPS } from './groups';
 
 /** `key` is the `data-key` of its row; the title and the words are phrases. */
 export type Findable = readonly [key: string, title: string, group: GroupId, words: string];
@@ -52,21 +51,7 @@ const INDEX: readonly Findable[] = [
   ['e2e', 'Сквозное шифрование копии', 'security', 'шифрование e2e сквозное ключ копия сервер приватность'],
 ];
 
-/** Rows that need a host, or a module that a build may lack. */
-const NEEDS: Readonly<Record<string, () => unknown>> = {
-  skins: () => QZ.views?.['themes'],
-  cats: () => QZ.forms?.categoriesEditor,
-  assets: () => QZ.forms?.assetsManager,
-  support: () => QZ.forms?.supportForm,
-  tray: () => native.desktop,
-  auto: () => native.desktop,
-};
-
-/** Whether this app has the row at all: its page and the search ask the same. */
-export function offered(key: string): boolean {
-  const need = NEEDS[key];
-  return !need || Boolean(need());
-}
+const ONLY_ON_WINDOWS = new Set(['tray', 'auto']);
 
 export function groupTitle(id: GroupId): string {
   return T(GROUPS.find((group) => group.id === id)?.title ?? '');
@@ -78,8 +63,7 @@ export function found(typed: string): Findable[] {
   if (!wanted) return [];
   return INDEX.filter(
     ([key, title, group, words]) =>
-      inBuild(group) &&
-      offered(key) &&
+      (native.desktop || !ONLY_ON_WINDOWS.has(key)) &&
       [T(title), title, T(words), words, groupTitle(group)].join(' ').toLowerCase().includes(wanted),
   );
 }

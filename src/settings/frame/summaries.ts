@@ -1,4 +1,7 @@
 /** Each group's present state in one line. */
+import { cloud } from '../../account/cloud';
+import { lock } from '../../account/lock';
+import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
@@ -12,7 +15,7 @@ import { dotted, rateText, sourceName } from '../texts';
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
 export function syncText(): string {
-  const savedAt = QZ.cloud?.status().savedAt;
+  const savedAt = cloud.status().savedAt;
   return savedAt ? T('Синхронизировано {t}', { t: util.relTime(savedAt) }) : T('Синхронизация включена');
 }
 
@@ -47,25 +50,21 @@ function portfolio({ portfolioName }: Settings): string {
 }
 
 function security(): string {
-  const locked = QZ.lock?.on();
+  const locked = lock.on();
   return dotted(
     locked ? T('Код включён') : T('Код не задан'),
-    locked && QZ.lock?.bio() && T('отпечаток'),
+    locked && lock.bio() && T('отпечаток'),
     signedIn() && T('аутентификатор'),
   );
 }
 
 function about(): string {
   const newer = QZ.update?.available();
-  return dotted(
-    T('Версия {v}', { v: app.version }),
-    newer && T('доступна {v}', { v: newer.version }),
-    QZ.forms?.supportForm && T('поддержка'),
-  );
+  return dotted(T('Версия {v}', { v: app.version }), newer && T('доступна {v}', { v: newer.version }), T('поддержка'));
 }
 
 export const SUMMARIES: Readonly<Record<GroupId, (settings: Settings) => string>> = {
-  account: () => dotted(QZ.server?.user()?.mail, syncText()),
+  account: () => dotted(server.user()?.mail, syncText()),
   look,
   money,
   quotes: ({ pollSec }) => dotted(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),

@@ -1,6 +1,5 @@
 /** The top of the overview: a maintenance, new sign-ins, and one of the owner's events. */
 import { app } from '../../app/app';
-import { views } from '../../app/views';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -34,7 +33,7 @@ function eventBanner({ id, title, text, to, free }: OwnersEvent): Markup {
   const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
   return html`<section class="card strip" data-event="${id}">${noticeSign(ofSkin ? 'palette' : 'info', 'info')}
     <div class="strip-t"><b>${title}</b>${text && html`<span>${text}</span>`}<small>${T('До {d}', { d: dateOf(to) })}</small></div>
-    ${ofSkin && views['themes'] && choose}<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button></section>`;
+    ${ofSkin && choose}<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button></section>`;
 }
 
 export function bannerHtml(): Markup {

@@ -1,11 +1,13 @@
 /** The owner's word over the app: one sheet after the other, and only while nothing else holds the screen. */
+import { lock } from '../../account/lock';
 import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
+import { setup } from '../../views/setup/setup';
+import { tour } from '../../views/tour/tour';
 import type { Announcement, Maintenance } from '../conditions/records';
 import { noteClosed, shown, waiting } from './announcements';
 import { maintenance } from './maintenance';
@@ -69,7 +71,7 @@ export function openStrip(): void {
 }
 
 function screenHeld(): boolean {
-  return Boolean(QZ.lock?.isLocked() || ui.sheetOpen() || QZ.setup?.isOpen() || QZ.tour?.isOpen() || ui.$('#splash'));
+  return Boolean(lock.isLocked() || ui.sheetOpen() || setup.isOpen() || tour.isOpen() || ui.$('#splash'));
 }
 
 /** The maintenance first, then the announcements. Nothing before the start. */

@@ -1,10 +1,11 @@
 /** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
+import { entryForms } from '../../account/entry';
+import { server } from '../../account/server';
 import { app } from '../../app/app';
 import type { SignIn } from '../../account/session/recent';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import type { AnswerError } from '../../foundation/net';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
@@ -34,7 +35,7 @@ export function platformName(platform?: string | null, version?: string | null):
 
 export function viaText(via?: string | null): string {
   const provider = /^oauth:(\w+)$/.exec(via ?? '')?.[1];
-  if (provider) return T('через {p}', { p: QZ.forms?.oauthName?.(provider) || provider });
+  if (provider) return T('через {p}', { p: entryForms.oauthName(provider) || provider });
   return T(WAYS.get(via ?? '') ?? '');
 }
 
@@ -52,7 +53,7 @@ function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
 }
 
 export function signinHtml(): Markup {
-  return html`${QZ.server?.newSignIns().map(strip)}`;
+  return html`${server.newSignIns().map(strip)}`;
 }
 
 async function endSession(id: string): Promise<void> {
@@ -61,20 +62,20 @@ async function endSession(id: string): Promise<void> {
   );
   if (!(await ui.confirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
   try {
-    await QZ.server?.endSession(id);
+    await server.endSession(id);
     ui.toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
-    if ((error as AnswerError).code === 'no_session') QZ.server?.signInSeen(id);
+    if ((error as AnswerError).code === 'no_session') server.signInSeen(id);
     else ui.toast(failureText(error), 'err');
   }
 }
 
 /** Whether the press lay in one of the strips. */
 export function signinClick({ target }: Event): boolean {
-  if (!(target instanceof Element) || !QZ.server) return false;
+  if (!(target instanceof Element)) return false;
   const id = target.closest<HTMLElement>('[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;
-  if (target.closest('[data-itsme]')) QZ.server.signInSeen(id);
+  if (target.closest('[data-itsme]')) server.signInSeen(id);
   else if (target.closest('[data-endsession]')) void endSession(id);
   else app.go('set-security');
   return true;

@@ -1,4 +1,5 @@
 /** Keeps the service state up to date, and lets the app follow it. */
+import { server } from '../../account/server';
 import { quietly } from '../../app/bounded-wait';
 import type { Ms } from '../../diary/types';
 import { isRecord } from '../../foundation/helpers';
@@ -85,12 +86,12 @@ function take(answer: unknown): boolean {
 /** Whether the stored service state changed. Never fails. */
 export async function check(): Promise<boolean> {
   const cfg = config();
-  if (checking || !QZ.server?.enabled() || !cfg) return false;
+  if (checking || !server.enabled() || !cfg) return false;
   checking = true;
   checkedAt = Date.now();
   const query = cfg.service?.rev ? `?rev=${encodeURIComponent(cfg.service.rev)}` : '';
   try {
-    return take(await QZ.server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
+    return take(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
   } catch (error) {
     // A server without this path sends the state along with the conditions.
     if ((error as AnswerError).status === 404) void fetchConditions();
@@ -113,7 +114,7 @@ export function heard(error: AnswerError | null, path: string): void {
 }
 
 function askSignIns(force: boolean): void {
-  quietly(Promise.resolve(QZ.server?.checkSignIns(force)));
+  quietly(server.checkSignIns(force));
 }
 
 /** A start without a connection has no copy to ask about yet. */

@@ -1,13 +1,14 @@
 /** The version, the ways to an update, to its notes and to the support, and the wipe. */
+import { outbox } from '../../account/outbox/outbox';
+import { supportForm } from '../../account/outbox/support-form';
+import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { settingBlock, settingCard, settingColumns, settingLink, settingSign } from '../../app/kit/setting-rows';
 import type { HostFacts } from '../../app/state';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import type { SettingsPage } from '../frame/page';
-import { offered } from '../frame/search';
 import { dotted } from '../texts';
 import { latest } from '../release-notes/notes';
 import { full } from '../release-notes/sheets';
@@ -41,10 +42,9 @@ function updateRow(): Markup {
 }
 
 function supportRows(): Part {
-  if (!offered('support')) return null;
-  const n = QZ.server?.outbox?.().length ?? 0;
+  const n = outbox().length;
   const note = dotted(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
-  const way = QZ.server?.enabled()
+  const way = server.enabled()
     ? T('Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.')
     : T(
         'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.',
@@ -75,6 +75,6 @@ export const about: SettingsPage = {
       [wipeCard()],
     );
   },
-  actions: { update: sheet, whatsnew: () => full(), support: () => QZ.forms?.supportForm?.(), wipe },
+  actions: { update: sheet, whatsnew: () => full(), support: () => supportForm(), wipe },
   follows: ['update'],
 };

@@ -1,4 +1,8 @@
 /** The frames of the two pages whose bodies and presses are the account's own. */
+import { cloud } from '../../account/cloud';
+import { cloudForms } from '../../account/cloud-sheets/forms';
+import { securityClick, securityPage } from '../../account/security';
+import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent';
 import { app } from '../../app/app';
 import { quietly } from '../../app/bounded-wait';
@@ -18,9 +22,9 @@ function leave(): void {
 
 async function askAbout(): Promise<void> {
   const asked = changes;
-  const answer = await QZ.server?.me();
+  const answer = await server.me();
   if (asked !== changes) return;
-  accMe = answer ?? null;
+  accMe = answer;
   if (app.view === 'set-account') redraw();
 }
 
@@ -32,17 +36,17 @@ QZ.on('server:account', () => {
 
 export const account: SettingsPage = {
   markup: () =>
-    html`<div class="setting-cols"><div class="win"><section class="card settings" id="acc-page">${signedIn() && QZ.forms?.account?.html(accMe)}</section></div></div>`,
+    html`<div class="setting-cols"><div class="win"><section class="card settings" id="acc-page">${signedIn() && cloudForms.account.html(accMe)}</section></div></div>`,
   opened() {
     if (!signedIn()) return;
-    quietly(Promise.resolve(QZ.cloud?.check()));
+    quietly(cloud.check());
     quietly(askAbout());
   },
-  takes: (event) => QZ.forms?.account?.click(event, leave) ?? false,
+  takes: (event) => cloudForms.account.click(event, leave),
   follows: ['cloud', 'server:account'],
 };
 
 export const security: SettingsPage = {
-  markup: () => QZ.securityPage?.() ?? html``,
-  takes: (event) => QZ.securityClick?.(event) ?? false,
+  markup: securityPage,
+  takes: securityClick,
 };

@@ -4,10 +4,9 @@ import { settingBlock, settingCard, settingColumns, settingLink, settingRow } fr
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
-import { html, type Markup, type Part } from '../../foundation/text/markup';
+import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { choose, type SettingsPage } from '../frame/page';
-import { offered } from '../frame/search';
 import { dotted } from '../texts';
 import { tzOptions } from './zones';
 import './pages.css';
@@ -35,8 +34,7 @@ function themeRow(chosen: string): Markup {
   );
 }
 
-function skinRow(): Part {
-  if (!offered('skins')) return null;
+function skinRow(): Markup {
   const [skin, layer] = [app.skin(), app.mood()];
   const mode = layer?.NAMES?.[layer.mode?.() ?? ''];
   const lead = html`<span class="skin-sample" style="background:${skin.colors[0]}">${skin.thumb()}</span>`;

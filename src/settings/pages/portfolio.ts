@@ -7,13 +7,14 @@ import { pf } from '../../diary/pf';
 import { whenLeading } from '../../diary/portfolios/switch';
 import { FIRST_NAME } from '../../diary/registry/registry';
 import { sumpf } from '../../diary/sumpf';
+import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { apiui } from '../../linked/apiui';
+import { tour } from '../../views/tour/tour';
 import { redraw, type SettingsPage } from '../frame/page';
-import { offered } from '../frame/search';
 
 const KINDS = {
   sum: ['Общий портфель', 'Сумма нескольких портфелей — только просмотр'],
@@ -31,8 +32,7 @@ function kindNow(): keyof typeof KINDS {
 
 /** The card of whatever fills the portfolio; it answers its own presses. */
 function sourceCard(): Part {
-  if (kindNow() === 'ordinary') return null;
-  return kindNow() === 'sum' ? sumpf.cardHtml() : QZ.apiui?.cardHtml();
+  return kindNow() !== 'ordinary' && apiui.cardHtml();
 }
 
 function openCard(name: string): Markup {
@@ -69,8 +69,8 @@ function listCard(): Markup {
   );
 }
 
-function link(key: string, title: string, note: string): Part {
-  return offered(key) && settingLink({ key, title, note }, html`data-s="${key}"`);
+function link(key: string, title: string, note: string): Markup {
+  return settingLink({ key, title, note }, html`data-s="${key}"`);
 }
 
 function insideCard(): Markup {
@@ -111,9 +111,9 @@ export const portfolio: SettingsPage = {
     usecats: switchCategories,
   },
   actions: {
-    cats: () => QZ.forms?.categoriesEditor?.(),
-    assets: () => QZ.forms?.assetsManager?.(),
-    tour: () => QZ.tour?.start(true),
+    cats: () => forms.categoriesEditor(),
+    assets: () => forms.assetsManager(),
+    tour: () => tour.start(true),
   },
   entered(field) {
     const [id, name] = [pf.current(), field.value.trim() || T(FIRST_NAME)];

@@ -1,4 +1,5 @@
 /** How often and by which way prices come, the candles on the device, and the Windows program's own switches. */
+import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { settingBlock, settingCard, settingColumns, settingRow } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
@@ -7,7 +8,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { forgetRests, route } from '../../foundation/network/route';
-import { QZ } from '../../foundation/qz';
 import { parsed } from '../../foundation/storage/device';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -39,7 +39,7 @@ function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
 }
 
 function routeCard(): Part {
-  if (!QZ.server?.enabled()) return null;
+  if (!server.enabled()) return null;
   const ways = [
     ['auto', T('Авто')],
     ['server', T('Сервер')],
@@ -104,7 +104,7 @@ export const quotes: SettingsPage = {
     },
     nroute(netRoute) {
       forgetRests();
-      QZ.server?.resetHealth();
+      server.resetHealth();
       choose({ netRoute });
     },
   },

@@ -1,4 +1,6 @@
 /** Every diary leaves this device, and a new one begins. The account and its copy aren't touched. */
+import { cloud } from '../../account/cloud';
+import { alerts } from '../../alerts/alerts';
 import { app } from '../../app/app';
 import { inOrder } from '../../app/attempt';
 import { engine } from '../../diary/engine';
@@ -9,6 +11,9 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
+import { apiui } from '../../linked/apiui';
+import { setup } from '../../views/setup/setup';
+import { term } from '../../workspace/term';
 
 /** The charts workspace's tabs name the diary's assets. */
 const WORKSPACE = 'qz-term';
@@ -33,8 +38,8 @@ function beginAnew(): Promise<boolean> {
   app.live = null;
   store.clearAux(WORKSPACE);
   inOrder('wipe', [
-    () => QZ.term?.reset(),
-    () => QZ.apiui?.forgetUnused(),
+    () => term.reset(),
+    () => apiui.forgetUnused(),
     app.applySettings,
     app.renderShell,
     () => app.go('overview'),
@@ -47,9 +52,9 @@ function beginAnew(): Promise<boolean> {
 async function wipeDevice(): Promise<boolean> {
   const ids = pf.list().map(({ id }) => id);
   // First: the copy must never take what follows for a change to pass on.
-  QZ.cloud?.begunAnew();
+  cloud.begunAnew();
   // What the host's job has reported would come into the new diary's history.
-  QZ.alerts?.pullNative();
+  alerts.pullNative();
   pf.wipeAll();
   const outcomes = await Promise.all([store.clear(), beginAnew()]);
   return outcomes.every(Boolean) && !ids.some(readPortfolio);
@@ -60,5 +65,5 @@ export async function wipe(): Promise<void> {
   await new Promise<void>(whenLeading);
   if (!store.leads() || !(await wipeDevice())) return ui.toast(T('Не удалось удалить все данные'), 'err', 5000);
   ui.toast(T('Данные удалены'));
-  if (QZ.setup?.needed()) QZ.setup.open();
+  if (setup.needed()) setup.open();
 }

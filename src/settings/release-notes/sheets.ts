@@ -3,11 +3,11 @@ import { wide } from '../../app/wide';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { util } from '../../foundation/util';
+import { tour } from '../../views/tour/tour';
 import { appHead } from '../head';
 import { cmp } from '../update/versions';
 import { linesOf } from './choice';
@@ -33,7 +33,7 @@ function block({ v, d, full: all }: ReleaseNote): Markup {
 function showTour(): void {
   ui.closeTopSheet();
   ui.closeTopSheet();
-  setTimeout(() => QZ.tour?.start(true), TOUR_MS);
+  setTimeout(() => tour.start(true), TOUR_MS);
 }
 
 /** From that version down to the oldest. */

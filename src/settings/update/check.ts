@@ -1,4 +1,5 @@
 /** Asks the app's server for the newest build, and lets the person know of a newer one. */
+import { server } from '../../account/server';
 import { state } from '../../app/state';
 import type { Ms } from '../../diary/types';
 import { isRecord } from '../../foundation/helpers';
@@ -99,7 +100,7 @@ function latestIn(answer: unknown): Build | null {
 async function ask(): Promise<void> {
   try {
     const path = `/app/latest${native.desktop ? '?platform=windows' : ''}`;
-    const answer = await QZ.server?.request('GET', path, null, { timeout: 12_000 });
+    const answer = await server.request('GET', path, null, { timeout: 12_000 });
     record.change({ checkedAt: Date.now(), latest: latestIn(answer) });
     failed = false;
     tell(available());
@@ -116,7 +117,7 @@ async function ask(): Promise<void> {
 
 /** Answers the newer build, if there is one. Only who forces the check hears of its failure. */
 export async function check(force = false): Promise<Build | null> {
-  if (QZ.server?.enabled() && (force || longAgo(record.get().checkedAt, EVERY))) {
+  if (server.enabled() && (force || longAgo(record.get().checkedAt, EVERY))) {
     asking ??= ask();
     await (force ? asking : asking.catch(() => {}));
   }

@@ -5,6 +5,7 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/rows';
 import type { LiveView } from '../../diary/types';
+import { forms } from '../../forms/forms';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -95,14 +96,14 @@ function press({ target }: Event): void {
   if (!(target instanceof Element)) return;
   const asset = target.closest<HTMLElement>('[data-asset]')?.dataset['asset'];
   const settings = engine.get()?.settings;
-  if (target.closest('[data-newasset]')) QZ.forms?.assetForm?.();
+  if (target.closest('[data-newasset]')) forms.assetForm();
   else if (target.closest('[data-cur]')) vc.cycleCur();
   else if (target.closest('[data-daymode]') && settings) {
     settings['assetsDayPct'] = !settings['assetsDayPct'];
     app.save();
     ui.haptic();
     refresh();
-  } else if (!QZ.staking?.handleClick(target) && asset) QZ.forms?.assetDetail?.(asset);
+  } else if (!QZ.staking?.handleClick(target) && asset) forms.assetDetail(asset);
 }
 
 views['assets'] = {

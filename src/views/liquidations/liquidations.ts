@@ -159,6 +159,6 @@ marketView('mk-liq', (visit) =>
       ),
 );
 
-/** What `liq` can do once this page is part of the build. */
+/** What this page adds to `liq`. */
 export const liqScreens = { openOnChart, openRules, ruleForm };
 Object.assign(liq, liqScreens);

@@ -1,7 +1,6 @@
 /** A period's liquidations in all, by exchange and by coin. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
@@ -54,7 +53,7 @@ export function summaryCard(filter: Filter, sum: Summary | null, failed: boolean
       ? html`<span class="hint">${T('за даты фильтра')}</span>`
       : ui.pick('period', filter.h, PERIODS),
     toolButton('filter', 'filter', T('Фильтры'), active.length > 0, active.length),
-    QZ.alerts && toolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
+    toolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
   ];
   const filters =
     active.length > 0 &&

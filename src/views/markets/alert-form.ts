@@ -25,8 +25,8 @@ function ruleOf(type: MarketRule): Rule | undefined {
   return QZ.alerts?.list().find((rule) => rule.type === type);
 }
 
-export function bellBtn(type: MarketRule): Markup | undefined {
-  return QZ.alerts && toolButton('mkbell', 'bell', T('Уведомления'), ruleOf(type)?.enabled ?? false);
+export function bellBtn(type: MarketRule): Markup {
+  return toolButton('mkbell', 'bell', T('Уведомления'), ruleOf(type)?.enabled ?? false);
 }
 
 function flowFields(fields: Fields, rule: Rule | undefined): Markup {

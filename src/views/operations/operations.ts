@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
+import { isLocked } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -30,8 +31,7 @@ function chosenCount(): (typeof COUNTS)[number] {
 
 /** In place of the tiles where nobody writes by hand. */
 function connection(): Markup | undefined {
-  if (QZ.sumpf?.isSum()) return QZ.sumpf.cardHtml();
-  return QZ.api?.locked() ? (QZ.apiui?.cardHtml() ?? html``) : undefined;
+  return isLocked() ? QZ.apiui?.cardHtml() : undefined;
 }
 
 function newEntry(): Markup {

@@ -1,8 +1,10 @@
 /** A tile for each kind of entry, in the groups and the order that the person gave them. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
+import { charts } from '../../charts/charts';
 import { operationActions } from '../../diary/operationActions';
 import type { OpType } from '../../diary/types';
+import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
@@ -24,7 +26,7 @@ function offered(action: string): boolean {
 }
 
 function tile(action: string): Markup {
-  const color = action === 'stake' ? QZ.charts?.theme().accent : vc.opColor(action);
+  const color = action === 'stake' ? charts.theme().accent : vc.opColor(action);
   const name = action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : (vc.OP_STYLE[action]?.icon ?? 'plus');
   return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span>${vc.shy(labelOf(action))}</span></button>`;
 }
@@ -59,7 +61,7 @@ export function showTiles(area: HTMLElement): void {
 
 export function startAction(action: string): void {
   ui.haptic();
-  if (action === 'new-asset') QZ.forms?.assetForm?.();
+  if (action === 'new-asset') forms.assetForm();
   else if (action === 'stake') QZ.staking?.form();
-  else QZ.forms?.opForm?.(action as OpType);
+  else forms.opForm(action as OpType);
 }

@@ -1,10 +1,10 @@
 /** One category beside the return: by default the money that waits for a purchase. */
 import { vc } from '../../app/vc';
+import { charts } from '../../charts/charts';
 import type { Category, LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import {
@@ -66,9 +66,9 @@ export function writeCategory(host: HTMLElement, live: LiveView, cur: string): v
 
 export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
   const canvas = ui.$<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
-  const colours = QZ.charts?.theme();
+  const colours = charts.theme();
   const days = worthByDay(shownCategory(), live);
-  if (colours) lineOnce(canvas, days.length > 1 ? days.map(({ worth }) => worth) : [], { color: colours.accent });
+  lineOnce(canvas, days.length > 1 ? days.map(({ worth }) => worth) : [], { color: colours.accent });
   ui.sparkTip(canvas, (i) => {
     const day = days[i];
     const dec = decimalsOf(cur);

@@ -1,6 +1,7 @@
 /** What an empty diary shows: what the app does, and the way in. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
+import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -12,7 +13,7 @@ type Action = 'setup' | 'asset' | 'shipped' | 'restore';
 
 const ACTIONS: Record<Action, () => void> = {
   setup: () => QZ.setup?.open('cats'),
-  asset: () => QZ.forms?.assetForm?.(),
+  asset: () => forms.assetForm(),
   shipped: () => void app.applyPreload(),
   restore: () => QZ.forms?.restoreBackup?.(),
 };

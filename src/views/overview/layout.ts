@@ -3,13 +3,12 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
 
 function headLink(label: string, page: string): Markup {
   return html`<button type="button" class="link" data-nav="${page}">${T(label)}${icon('chevR')}</button>`;
 }
 
-function card(title: string, link: Markup | false, content: Markup, id = ''): Markup {
+function card(title: string, link: Markup, content: Markup, id = ''): Markup {
   return html`<section class="card" ${id && html`id="${id}"`}><div class="card-head"><h2 class="title">${T(title)}</h2>${link}</div>${content}</section>`;
 }
 
@@ -57,9 +56,7 @@ function assets(): Markup {
 }
 
 function quotes(): Markup {
-  const edit =
-    QZ.forms?.quotesEditor !== undefined &&
-    html`<button type="button" class="link" data-quotes>${T('Изменить')}${icon('edit')}</button>`;
+  const edit = html`<button type="button" class="link" data-quotes>${T('Изменить')}${icon('edit')}</button>`;
   return card('Котировки', edit, html`<div class="rows" id="ov-quotes"></div>`);
 }
 

@@ -1,4 +1,4 @@
-import { QZ } from '../../foundation/qz';
+import { charts } from '../../charts/charts';
 import type { SparkCanvas } from '../../foundation/ui/spark-tips';
 import { ui } from '../../foundation/ui';
 
@@ -27,7 +27,7 @@ export function lineOnce(
   drawn.set(canvas, key);
   const [first = 0] = values;
   const flat = values.length > 1 && values.every((value) => Math.abs(value - first) < EQUAL);
-  QZ.charts?.spark(canvas, values, color, { area: area && !flat });
+  charts.spark(canvas, values, color, { area: area && !flat });
 }
 
 /** A line that hangs in the open sky: nothing under it, and a dot at its end for now. */

@@ -1,11 +1,13 @@
 /** The first screen: what the portfolio is worth, how it goes and what it is made of. */
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
+import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { PortfolioChart } from '../../charts/widgets/portfolio-chart';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
+import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
@@ -90,9 +92,7 @@ function openCategory(): void {
   else pickCategory(redrawCards);
 }
 
-/** A page that this build lacks doesn't open. */
 function openPage(id: string, options?: { dir: 1 }): void {
-  if (!views[id]) return;
   ui.haptic();
   app.openFeature(id, options);
 }
@@ -103,7 +103,7 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
   ['[data-ret]', ({ dataset }) => choosePeriod(dataset['ret'] ?? '', redrawCards)],
   ['[data-retpick]', (button) => offerPeriods(button, redrawCards)],
   ['[data-market]', ({ dataset }) => openPage(dataset['market'] ?? '', { dir: 1 })],
-  ['[data-quotes]', () => QZ.forms?.quotesEditor?.()],
+  ['[data-quotes]', () => quoteForms.quotesEditor()],
   [
     '[data-quote]',
     ({ dataset }) => {
@@ -111,9 +111,9 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
       if (item) vc.quoteSheet(item);
     },
   ],
-  ['[data-asset]', ({ dataset }) => QZ.forms?.assetDetail?.(dataset['asset'] ?? '')],
+  ['[data-asset]', ({ dataset }) => forms.assetDetail(dataset['asset'] ?? '')],
   ['[data-stakeend]', ({ dataset }) => QZ.staking?.detail(dataset['stakeend'] ?? '')],
-  ['[data-op]', ({ dataset }) => QZ.forms?.opForm?.(null, dataset['op'])],
+  ['[data-op]', ({ dataset }) => forms.opForm(null, dataset['op'])],
   [
     '[data-kpipick]',
     () => {

@@ -1,12 +1,12 @@
 /** What a period brought: its return, its income and the line of how they came together. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
+import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
@@ -63,8 +63,7 @@ export function writeReturn(host: HTMLElement, live: LiveView, cur: string, merg
 }
 
 export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, merged: boolean): void {
-  const colours = QZ.charts?.theme();
-  if (!colours) return;
+  const colours = charts.theme();
   const line = incomeLine(chosenPeriod()[0], live, cur);
   const fell = (line.at(-1) ?? 0) < 0;
   const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) };

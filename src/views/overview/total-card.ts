@@ -1,12 +1,12 @@
 /** The open figure in the sky: what everything is worth, and how the day goes. */
 import { app } from '../../app/app';
 import { vc } from '../../app/vc';
+import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { signOf } from './key-figures';
@@ -61,7 +61,7 @@ function markMood(card: HTMLElement): void {
 }
 
 export function drawDays(host: HTMLElement, live: LiveView): void {
-  const colours = QZ.charts?.theme();
+  const colours = charts.theme();
   const place = ui.$('#kpi-total-days', host);
   if (!colours || !place) return;
   const closes = engine.candles(util.addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);

@@ -3,11 +3,11 @@ import { roundMoney } from '../../app/kit/money-shown';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { tickerOf } from '../../forms/draft/tickers';
+import { forms } from '../../forms/forms';
 import { type SubRow, subRows } from '../../forms/plan/shares';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { realColor, swatch } from '../../foundation/pictures/colors';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
@@ -63,6 +63,6 @@ export function pickSubCat(offered: readonly Group[]): void {
     const name = (target as Element).closest<HTMLElement>('[data-cat]')?.dataset['cat'];
     if (name === undefined) return;
     sheet.close();
-    QZ.forms?.subPlanEditor?.(name);
+    forms.subPlanEditor(name);
   });
 }

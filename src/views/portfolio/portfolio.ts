@@ -4,9 +4,9 @@ import type { StructureRing } from '../../app/kit/structure/ring';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';
+import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { iconButton } from './against-plan';
@@ -74,20 +74,19 @@ function update(live: LiveView): void {
 
 function press({ target }: Event): void {
   const button = target instanceof Element ? target.closest('button') : null;
-  const { forms } = QZ;
-  if (!button || !forms) return;
+  if (!button) return;
   const { delcat, editplan, editshares, addshares, help: topic, remove, editcat, asset } = button.dataset;
   const cat = button.closest<HTMLElement>('[data-cat]')?.dataset['cat'] ?? '';
   if (button.matches('.icon-btn, [data-editcat]')) ui.haptic();
 
-  if (delcat !== undefined) forms.deleteCategory?.(delcat);
-  else if (editplan !== undefined) forms.categoriesEditor?.();
-  else if (editshares !== undefined) forms.subPlanEditor?.(cat);
+  if (delcat !== undefined) forms.deleteCategory(delcat);
+  else if (editplan !== undefined) forms.categoriesEditor();
+  else if (editshares !== undefined) forms.subPlanEditor(cat);
   else if (addshares !== undefined) pickSubCat(shown?.offered ?? []);
   else if (topic !== undefined) help(topic);
-  else if (remove !== undefined) forms.removeFromCat?.(cat, remove);
-  else if (editcat !== undefined) forms.categoryEditor?.(cat);
-  else if (asset !== undefined) forms.assetDetail?.(asset, { cat });
+  else if (remove !== undefined) forms.removeFromCat(cat, remove);
+  else if (editcat !== undefined) forms.categoryEditor(cat);
+  else if (asset !== undefined) forms.assetDetail(asset, { cat });
 }
 
 function destroy(): void {

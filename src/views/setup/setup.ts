@@ -22,9 +22,9 @@ function needed(): boolean {
   return doc?.settings.setup === 'new' && doc.assets.length === 0 && isEmpty(doc);
 }
 
-/** While the server answers, the first screen leads on only through an account: a build that has none begins after it. */
+/** While the server answers, the first screen leads on only through an account: without a server the set-up begins after it. */
 function needStart(): boolean {
-  return Boolean(QZ.server?.enabled() && QZ.forms?.authSheet && !QZ.server.signedIn() && !switchedOn('QZ_NO_START'));
+  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && !switchedOn('QZ_NO_START'));
 }
 
 function open(step?: StepId, { noSkip = false } = {}): void {

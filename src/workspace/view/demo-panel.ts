@@ -1,8 +1,8 @@
 /** The paper account under the charts: the demo account, or that of the active chart's replay. */
 import { toolOk, toolTry } from '../../app/pages/gates';
 import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
-import { QZ } from '../../foundation/qz';
 import type { Panel } from '../../trading/panel/panel';
+import { paper } from '../../trading/paper';
 import { paced } from '../kit/events';
 import { saveWorkspace, workspace } from '../tabs/state';
 import type { TabView } from './tab-view';
@@ -50,7 +50,7 @@ export class DemoPanel {
     const state = workspace();
     const active = view.active();
     const replays = active.widget.replay !== null;
-    state.trade &&= QZ.paper !== undefined && toolOk('demo');
+    state.trade &&= toolOk('demo');
     const on = state.trade || replays;
     for (const shown of view.cells) shown.widget.setTrade(state.trade && shown === active);
     host.hidden = !on || putAway;
@@ -60,7 +60,7 @@ export class DemoPanel {
       this.panel?.destroy();
       this.panel = null;
     } else if (this.panel) this.panel.refresh();
-    else this.panel = QZ.paper?.panel(host, this.context(), { ticket: false }) ?? null;
+    else this.panel = paper.panel(host, this.context(), { ticket: false });
   }
 
   /** Each call asks the chart that is active then. */

@@ -1,11 +1,11 @@
-/** The bar's tools of trading. Each needs its module in the build, and the owner of the server may hide it. */
+/** The bar's tools of trading. The owner of the server may hide each. */
 import { toolSeen, toolTry } from '../../app/pages/gates';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { QZ } from '../../foundation/qz';
+import { bot } from '../../trading/bot';
+import { liqbot } from '../../trading/liqbot';
 
 export function tradingTools(): Record<'sim' | 'demo' | 'bot', boolean> {
-  const paper = QZ.paper !== undefined;
-  return { sim: paper && toolSeen('sim'), demo: paper && toolSeen('demo'), bot: QZ.bot?.allowed() ?? false };
+  return { sim: toolSeen('sim'), demo: toolSeen('demo'), bot: bot.allowed() };
 }
 
 /** It plays its history, or waits for the first bar to be picked. */
@@ -19,5 +19,5 @@ export function flipReplay(widget: AssetChart): void {
 }
 
 export function openBot(widget: AssetChart): void {
-  QZ.liqbot?.open(widget);
+  liqbot.open(widget);
 }

@@ -1,8 +1,9 @@
 import { engine } from '../../../diary/engine';
+import { pf } from '../../../diary/pf';
+import { sumpf } from '../../../diary/sumpf';
 import type { Op } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { QZ } from '../../../foundation/qz';
 import { util } from '../../../foundation/util';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { dayView, money } from '../money-shown';
@@ -37,8 +38,8 @@ function moment(record: JournalRecord, withDate: boolean): string {
 
 /** In a sum of portfolios: the one that the operation belongs to. */
 function portfolioTag(record: JournalRecord): Markup | false {
-  const id = 'pf' in record && QZ.sumpf?.isSum() ? record.pf : undefined;
-  const entry = id === undefined ? null : QZ.pf?.entry?.(id);
+  const id = 'pf' in record && sumpf.isSum() ? record.pf : undefined;
+  const entry = id === undefined ? null : pf.entry(id);
   return entry ? html`<span class="pf-tag">${T(entry.name)}</span>` : false;
 }
 

@@ -9,7 +9,7 @@ import type { Board } from './board';
 import { addLine } from './edits';
 
 export function offersAlert(type: ToolId): boolean {
-  return QZ.alerts !== undefined && DEF[type].lasts !== undefined;
+  return DEF[type].lasts !== undefined;
 }
 
 /** Its rule, while that is switched on. */
@@ -31,12 +31,11 @@ export function tellAlert(drawing: Drawing): void {
 }
 
 export function toggleAlert(board: Board, id: string): void {
-  const { alerts } = QZ;
   const drawing = board.find(id);
-  if (!drawing || !alerts) return;
+  if (!drawing) return;
   if (!offersAlert(drawing.type)) return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
   if (alertOf(board, id)) {
-    alerts.removeDrawAlerts(board.key, [id]);
+    QZ.alerts?.removeDrawAlerts(board.key, [id]);
     toast(T('Оповещение по рисунку выключено'));
     board.show();
   } else {

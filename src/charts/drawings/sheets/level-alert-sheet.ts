@@ -39,14 +39,14 @@ export function levelAlertSheet(
   const now = priceNow(last, board.chart.data?.tfMs, asset);
 
   const make = (value: number): void => {
-    if (!asset || !QZ.alerts) {
+    if (!asset) {
       const level = addLevelAlert(board, value);
-      if (level && QZ.alerts) tellAlert(level);
+      if (level) tellAlert(level);
       return;
     }
     const cond = value >= now ? 'above' : 'below';
     const told = T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) });
-    QZ.alerts.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: told });
+    QZ.alerts?.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: told });
   };
   const create = (): void => {
     const value = parseNum(input?.value);

@@ -84,7 +84,7 @@ function alertLevels(assetId: string): Level[] {
 }
 
 export function alertLines(inst: Instrument | null | undefined, fmt: Format = util.num): RefLine[] {
-  const asset = QZ.alerts && assetForInst(inst);
+  const asset = assetForInst(inst);
   const rate = asset && unitsPerDollar(asset);
   if (!asset || !rate) return [];
   const line = ({ v, cond }: Level, name: string, color: string, focus: boolean): RefLine => ({

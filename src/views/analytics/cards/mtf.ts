@@ -1,9 +1,11 @@
 /** A table of how prices have changed over spans from a minute to four years. */
+import { app } from '../../../app/app';
 import { state } from '../../../app/state';
 import { vc } from '../../../app/vc';
 import { partOf } from '../../../charts/widgets/bar';
 import { tfLabel } from '../../../charts/widgets/timeframes';
 import { engine } from '../../../diary/engine';
+import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, put } from '../../../foundation/text/markup';
@@ -116,8 +118,8 @@ function mtfProgress(line: HTMLElement): void {
 function openRow({ target }: Event): void {
   const key = (target as Element).closest('tr')?.dataset['inst'];
   const { assetId, quote = -1 } = candles.instruments().find((inst) => inst.key === key) ?? {};
-  const item = QZ.app?.quoteList()[quote];
-  if (assetId) QZ.forms?.assetDetail?.(assetId);
+  const item = app.quoteList()[quote];
+  if (assetId) forms.assetDetail(assetId);
   else if (item) vc.quoteSheet(item);
 }
 

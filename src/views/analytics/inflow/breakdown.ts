@@ -8,9 +8,9 @@ import { onPresses } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { Day, DayView } from '../../../diary/types';
+import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
 import { util } from '../../../foundation/util';
@@ -97,7 +97,7 @@ export function inflowSheet(bucket: Day, counting: Counting): void {
     edit: (key) => edit(items.find((item) => item.key === key)),
     op(id) {
       sheet.close();
-      QZ.forms?.opForm?.(null, id);
+      forms.opForm(null, id);
     },
     page(index) {
       page = Number(index);

@@ -1,9 +1,9 @@
 /** What the person holds already. */
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
+import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
-import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { util } from '../../../foundation/util';
 import { backAndOn, button, heading } from '../pieces';
@@ -32,7 +32,7 @@ export const assets: Screen = {
   },
   foot: () => backAndOn(T('Готово')),
   presses: {
-    asset: (_, id) => QZ.forms?.assetDetail?.(id),
-    add: ({ frame }) => QZ.forms?.assetForm?.(null, frame.draw),
+    asset: (_, id) => forms.assetDetail(id),
+    add: ({ frame }) => forms.assetForm(null, frame.draw),
   },
 };
