@@ -131,7 +131,7 @@ test('what may not be written is refused by its code', async () => {
 test("news stand under their outlet's name, and their article is their own text", async () => {
   const server = await testSquare();
   const editor = await server.editor();
-  const write = (source: string) => editor.write('One\n\nTwo', { title: 'Rates', source }, 'news');
+  const write = (source: string) => editor.write('One\n\nTwo\nlines', { title: 'Rates', source }, 'news');
   for (const source of ['', 'javascript:alert(1)', 'https://']) expect((await write(source)).code).toBe('bad_source');
   const news = await write('https://www.outlet.example/a');
   const source = { name: 'outlet.example', url: 'https://www.outlet.example/a' };
@@ -139,7 +139,7 @@ test("news stand under their outlet's name, and their article is their own text"
   expect(await server.get(`${news.path}/article`)).toMatchObject({
     title: 'Rates',
     source,
-    paragraphs: ['One', 'Two'],
+    paragraphs: ['One', 'Two\nlines'],
   });
 
   expect(idsOf(await server.get('/voice/news?filter=important'))).not.toContain(news.id);

@@ -30,8 +30,8 @@ export function reading(desk: Desk): FastifyPluginAsyncTypebox {
     // News are the admins' own: the article is the item's text, and no outlet's page is opened.
     api.get(`${POST}/article`, async (request): Promise<NewsArticle> => {
       const { title, text = '', sources } = itemOf(desk, post(request), undefined);
-      const paragraphs = text.split('\n').map((line) => line.trim());
-      return { title, source: sources?.[0], sources, paragraphs: paragraphs.filter(Boolean), full: true };
+      const paragraphs = text.split(/\n\s*\n/).map((paragraph) => paragraph.trim());
+      return { title, source: sources?.[0], sources, paragraphs, full: true };
     });
   };
 }

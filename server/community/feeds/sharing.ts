@@ -22,9 +22,9 @@ const STYLE = trusted(`
   header { display: flex; justify-content: space-between; margin-bottom: 16px }
   article { padding: 20px 24px; border: 1px solid #8884; border-radius: 16px; background: #8881; overflow: hidden }
   h1 { margin: 8px 0; font-size: 22px; line-height: 1.3 }
-  h1, p { overflow-wrap: anywhere }
+  b, h1, p { overflow-wrap: anywhere }
   p { margin: 8px 0; white-space: pre-wrap }
-  time { margin-inline-start: 8px; opacity: .65 }
+  time { display: block; font-size: 14px; opacity: .65 }
   img { display: block; max-width: 100%; height: auto; margin-top: 12px; border-radius: 10px }
   a { color: light-dark(#1f5fd6, #7fb0ff); text-decoration: none }`);
 
