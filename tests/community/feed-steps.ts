@@ -22,13 +22,12 @@ export async function member(place: Place, nick: string, mail?: string): Promise
 
 export function deviceOf({ address }: Place, who: Member | null): Look {
   const storage = who ? { 'qz-aux-qz-account': { token: who.token, user: who.user, key: who.key } } : {};
-  return { address, storage, skin: 'standard', reducedMotion: true, expected: /status of (40[134]|500)|ERR_/ };
+  return { address, storage, reducedMotion: true, expected: /status of (40[134]|500)|ERR_/ };
 }
 
-/** On the members' feed. */
+/** On the members' feed. Starting there, and in a phone's window, spares most of the painting. */
 export async function visit(place: Place, who: Member | null, look: Look = {}): Promise<Page> {
-  const page = await open({ ...deviceOf(place, who), ...look });
-  await page.click('#voice-btn');
+  const page = await open({ ...deviceOf(place, who), width: 390, height: 700, path: '#voice', ...look });
   await page.click('[data-vtab="community"]');
   await page.locator('.v-post').first().waitFor();
   return page;

@@ -12,7 +12,6 @@ import { phonePhoto } from './photo';
 
 declare const QZ: Required<Namespace>;
 
-const SOON = { timeout: 20_000 };
 const HOSTILE = `"><img src=x onerror=alert(1)><i id=evil>&amp;`;
 
 async function report(page: Page, text: string): Promise<void> {
@@ -26,7 +25,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   const place = await ownServer();
   const moderate = (...words: string[]): string => admin({ dataDir: place.dataDir, simulated: true }, words);
   const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
-  const [writer, reader] = await Promise.all([visit(place, anna, { width: 390 }), visit(place, boris)]);
+  const [writer, reader] = await Promise.all([visit(place, anna), visit(place, boris, { width: 1000 })]);
 
   const photo = await phonePhoto(writer);
   expect(await exifOf(photo)).toMatchObject({ Make: 'Cam', latitude: 59.5 });
@@ -58,7 +57,7 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await post.locator('[data-vthread]').click();
   await reader.fill('.v-answer textarea', 'Хороший снимок');
   await press(reader, 'Отправить');
-  await expect.poll(() => replies(reader), SOON).toEqual(['Хороший снимок']);
+  await expect.poll(() => replies(reader)).toEqual(['Хороший снимок']);
   expect(await reader.locator('.rx-chip[aria-pressed=true]').allTextContents()).toEqual(['1', '1']);
   expect(await post.locator('[data-vthread]').textContent()).toBe('1');
   await press(reader, 'Закрыть');
@@ -82,11 +81,11 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await said(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
   moderate('unban', 'Anna');
   await press(writer, 'Отправить');
-  await expect.poll(() => writer.locator('.v-quote').allTextContents(), SOON).toEqual(['Boris Хороший снимок']);
+  await expect.poll(() => writer.locator('.v-quote').allTextContents()).toEqual(['Boris Хороший снимок']);
 });
 
 test('a guest reads, is asked to sign in for more, and tries again after the network was gone', async () => {
-  const page = await visit(await ownServer(), null, { width: 390 });
+  const page = await visit(await ownServer(), null);
   await page.locator('[data-vthread]', { hasText: /\d/ }).first().click();
   await page.locator('.v-reply').first().waitFor();
   await page.locator('.v-thread [data-vrxpick]').first().click();
@@ -98,7 +97,7 @@ test('a guest reads, is asked to sign in for more, and tries again after the net
   const text = await page.locator('.v-text.cut').first().textContent();
   await page.context().setOffline(true);
   await page.locator('.v-read').first().click();
-  await expect.poll(() => page.locator('.v-reader .v-text').allTextContents(), SOON).toEqual(text?.split('\n'));
+  await expect.poll(() => page.locator('.v-reader .v-text').allTextContents()).toEqual(text?.split('\n'));
   await press(page, 'Закрыть');
   await page.click('[data-vtab="ideas"]');
   await page.getByText('Сервер недоступен: Нет связи с сервером приложения').waitFor();
@@ -117,7 +116,7 @@ test('one hostile text in every field stays text, and an address that is no web 
   await page.fill('.v-answer textarea', HOSTILE);
   await press(page, 'Отправить');
   await expect
-    .poll(() => page.locator('.v-thread :is(.v-title, .v-text)').allTextContents(), SOON)
+    .poll(() => page.locator('.v-thread :is(.v-title, .v-text)').allTextContents())
     .toEqual([HOSTILE, HOSTILE, HOSTILE]);
   await press(page, 'Закрыть');
 
@@ -151,7 +150,7 @@ test('one hostile text in every field stays text, and an address that is no web 
   await press(page, 'Закрыть');
   for (const button of ['[data-vthread]', '[data-vrreply]', '.v-thread [data-vurl]', '[data-vrmenu]'])
     await page.locator(button).first().click();
-  expect(await sheet(page).locator('.title').textContent()).toBe(`Ответ от ${HOSTILE}`);
+  await expect.poll(() => sheet(page).locator('.title').textContent()).toBe(`Ответ от ${HOSTILE}`);
   expect([await page.locator('#evil, [onerror]').count(), await opened.jsonValue()]).toEqual([0, []]);
 });
 
@@ -180,7 +179,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await page.keyboard.type('два');
   await page.keyboard.press('ArrowLeft');
   end('answered');
-  await expect.poll(caret, SOON).toEqual(['два', 2, true]);
+  await expect.poll(caret).toEqual(['два', 2, true]);
   expect([await replies(page), await count.textContent()]).toEqual([['раз'], '1']);
 
   // The session is lost and comes back, while the replies can't be loaded again.
@@ -205,14 +204,14 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await press(page, 'Удалить ответ');
   await press(page, 'Удалить');
   await said(page, 'Ответ удалён');
-  await expect.poll(() => replies(page), SOON).toEqual(['три']);
+  await expect.poll(() => replies(page)).toEqual(['три']);
 });
 
 test('the panel follows the chart’s coin, outlasts the page, and publishes an article with the chart', async () => {
   const place = await ownServer();
   const vera = await member(place, 'Vera');
   for (const text of ['Про эфир', 'Про биткоин']) await vera.ask('/voice/community', { title: '', text, symbols: [] });
-  const page = await atDesk(deviceOf(place, vera));
+  const page = await atDesk({ ...deviceOf(place, vera), width: 1280, height: 700 });
   const own = (): Promise<string[]> => page.locator('.v-panel .v-post:has-text("Vera") .v-text').allTextContents();
   await page.evaluate(() => QZ.term.open({ a: 'ETH' }));
   await page.click('[data-wmode="voice"]');
@@ -222,7 +221,7 @@ test('the panel follows the chart’s coin, outlasts the page, and publishes an 
   expect(await page.inputValue('[name=tickers]')).toBe('ETH');
   await page.fill('[name=text]', 'Разбор');
   await press(page, 'Опубликовать');
-  await expect.poll(own, SOON).toEqual(['Разбор', 'Про эфир']);
+  await expect.poll(own).toEqual(['Разбор', 'Про эфир']);
 
   await page.evaluate(() => {
     const host = document.createElement('div');
@@ -230,8 +229,8 @@ test('the panel follows the chart’s coin, outlasts the page, and publishes an 
     QZ.views['voice']?.destroy();
     QZ.term.open({ a: 'BTC' }, { here: true });
   });
-  await expect.poll(own, SOON).toEqual(['Про биткоин']);
+  await expect.poll(own).toEqual(['Про биткоин']);
   await page.click('[data-vpall]');
-  await expect.poll(own, SOON).toEqual(['Разбор', 'Про биткоин', 'Про эфир']);
+  await expect.poll(own).toEqual(['Разбор', 'Про биткоин', 'Про эфир']);
   expect(await page.evaluate(() => QZ.store.loadAux('qz-vpanel'))).toEqual({ tab: 'community', all: true });
 });
