@@ -46,7 +46,8 @@ function drawsKatakana(): boolean {
 }
 
 function matrix(): Part {
-  const signs = (katakana ??= drawsKatakana()) ? MX : FIGURES;
+  katakana ??= drawsKatakana();
+  const signs = katakana ? MX : FIGURES;
   const columns = times(16, (c) => {
     const symbols = times(
       12 + Math.round(seeded(c + 3) * 6),
