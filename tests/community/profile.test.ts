@@ -7,15 +7,16 @@ import { press, sheet, tells, type } from '../account/sign-in-steps';
 import { newAccount } from '../accounts';
 import { open } from '../browser';
 import { said } from '../settings/steps';
+import { phonePhoto } from './photo';
 
 declare const QZ: Required<Namespace>;
 
 const HOSTILE = '"><img src=x onerror=alert(1)></textarea><b>&amp;';
 
 async function choosePhoto(page: Page): Promise<void> {
-  const wide = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } });
+  const buffer = await phonePhoto(page);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Выбрать фото')]);
-  await chooser.setFiles({ name: 'me.png', mimeType: 'image/png', buffer: wide });
+  await chooser.setFiles({ name: 'me.jpg', mimeType: 'image/jpeg', buffer });
   await said(page, 'Фото обновлено');
 }
 
@@ -34,7 +35,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   const storage = { 'qz-aux-qz-account': { token, user, key } };
   const [owner, guest] = await Promise.all([
     open({ width: 390, reducedMotion: true, storage, path: '#settings' }),
-    open({ reducedMotion: true }),
+    open({ width: 390, reducedMotion: true }),
   ]);
   async function look(): Promise<string> {
     await guest.evaluate((id) => void QZ.profile.viewSheet(id), user.id);
@@ -68,10 +69,10 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   const photo = card.locator('.av-ring img');
   await expect
     .poll(() => photo.evaluate((img: HTMLImageElement) => [img.naturalWidth, img.naturalHeight]))
-    .toEqual([200, 200]);
+    .toEqual([40, 40]);
 
-  await earn(owner, 250);
-  await expect.poll(look).toContain('750 $');
+  await Promise.all([owner.waitForResponse('**/v1/profile'), earn(owner, 250)]);
+  expect(await look()).toContain('750 $');
 
   command('ban', 'Ida_Faces', 'forever', HOSTILE);
   await press(owner, 'Настройки профиля');

@@ -1,16 +1,17 @@
 /** An article on its way from an admin's editor to a guest, through the real server. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { newAccount, randomMail } from './accounts';
-import { open } from './browser';
-import { ownServer } from './settings/steps';
+import type { Namespace } from '../../src/foundation/qz';
+import { newAccount, randomMail } from '../accounts';
+import { open } from '../browser';
+import { ownServer } from '../settings/steps';
+import { phonePhoto } from './photo';
 
 declare const QZ: Required<Namespace>;
 
 const HOSTILE = '"><img src=x onerror=alert(1)>';
-/** Longer than one part of an upload. */
-const VIDEO = Buffer.concat([Buffer.from('\0\0\0\x18ftypisom'), Buffer.alloc(3_300_000)]);
+const PART = 1000;
+const VIDEO = Buffer.concat([Buffer.from('\0\0\0\x18ftypisom'), Buffer.alloc(2 * PART, 'frames')]);
 
 async function pick(page: Page, tool: string, buffer: Buffer): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
@@ -48,11 +49,16 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   // The window changes while the first save is on its way: the article is made once, and the picture lands in it.
   const saves: (() => Promise<void>)[] = [];
   await admin.route('**/v1/library', (route) => void saves.push(() => route.continue()));
-  await pick(admin, 'libphoto', await admin.screenshot({ clip: { x: 0, y: 0, width: 60, height: 40 } }));
+  await pick(admin, 'libphoto', await phonePhoto(admin));
   await expect.poll(() => saves.length).toBe(1);
   await resize(admin, 1100);
   await saves[0]?.();
   await admin.waitForSelector('.lib-tile img');
+  // Small parts, so that a small video goes in several.
+  await admin.route('**/video', async (route) => {
+    const begun = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...begun, chunk: PART } });
+  });
   await pick(admin, 'libvideo', VIDEO);
   await admin.waitForSelector('.lib-tile video');
   expect(await text.inputValue()).toMatch(/\n!\n\n!\[\]\(\S+\)\n\n@\[\]\(\S+\)\n\nКонец/);
@@ -66,7 +72,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   await guest.fill('.lib-tools input', 'ТЕСТ');
   await card.click();
   const article = guest.locator('.lib-article');
-  await guest.waitForFunction(() => document.querySelector<HTMLImageElement>('.lib-img')?.naturalWidth === 60);
+  await guest.waitForFunction(() => document.querySelector<HTMLImageElement>('.lib-img')?.naturalWidth === 40);
   expect((await article.innerText()).split(HOSTILE)).toHaveLength(4);
   expect(await article.locator('.lib-top bdi').allInnerTexts()).toEqual(['#<b>', '#тест']);
   expect(await guest.locator('[onerror], [data-libedit]').count()).toBe(0);
