@@ -17,6 +17,7 @@ const CONTRAST = 4.8;
 const STEPS = 25;
 /** The look's own inks stay while their scrim shows so little more. */
 const LOYALTY = 0.05;
+const DEEPER = 0.3;
 
 const LINEAR = Float32Array.from({ length: 256 }, (_, value) =>
   value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4,
@@ -30,6 +31,12 @@ export function luminance(red: number, green: number, blue: number): number {
 
 /** As the eye judges it, from 0 to 1. */
 const lightness = (colour: Rgb): number => Math.sqrt(luminance(...colour));
+
+/** The light look's coloured inks are made for paper. On a sky they would need a haze that leaves no blue in it. */
+export function deepened(inks: Inks): Inks {
+  const deep = (name: keyof Inks): Rgb => mix(inks[name], [0, 0, 0], DEEPER);
+  return { ...inks, text2: deep('text2'), 'pos-text': deep('pos-text'), 'neg-text': deep('neg-text') };
+}
 
 function weakestScrim(look: Look, scrim: Rgb, inks: readonly Rgb[], behind: readonly Rgb[]): number {
   const lights = inks.map((ink) => luminance(...ink) + 0.05);

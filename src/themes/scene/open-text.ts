@@ -2,7 +2,7 @@
 import type { Pen } from '../sky/brush';
 import type { Stage } from '../stage/painter';
 import { hex, rgb, type Rgb } from './colours';
-import { chooseInks, type Inks, type Look, luminance, type Patches } from './inks';
+import { chooseInks, deepened, type Inks, type Look, luminance, type Patches } from './inks';
 import './scene.css';
 
 /** Paints one way in which the scene may look, in layout pixels: under a clear sky, say, and with a cloud passing. */
@@ -109,7 +109,7 @@ export function createOpenText(stage: Stage, always?: Look): OpenText {
     const reading = [key, own, ...[...lines.head, ...lines.total].flat().map(Math.round)].join();
     if (reading === last) return;
     last = reading;
-    looks ??= { dark: inksOf('dark'), light: inksOf('light') };
+    looks ??= { dark: inksOf('dark'), light: deepened(inksOf('light')) };
     const { look, haze } = chooseInks(looks, sample(lines, views), own, always && Infinity);
     const inks = looks[look];
     stage.mark({

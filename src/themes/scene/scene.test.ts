@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createAlbum } from './album';
 import { hex, mix, type Rgb } from './colours';
-import { chooseInks, type Inks, type Look, luminance } from './inks';
+import { chooseInks, deepened, type Inks, type Look, luminance } from './inks';
 import { createOven } from './oven';
 import { seeded } from './seeded';
 import { burst, type Fireworks, type Spark, stepSparks } from './sparks';
@@ -83,4 +83,10 @@ test.each<[string, string[], Look, Look]>([
   expect(look).toBe(wanted);
   expect(weakest(haze)).toBeGreaterThanOrEqual(4.5);
   expect(haze === 0 || weakest(haze - 0.12) < 4.5).toBe(true);
+});
+
+test('a noon sky keeps more than half of its blue behind the deepened inks', () => {
+  const sky = ['#6c8fbc', '#afc3d8'].map(hex);
+  const { haze } = chooseInks({ ...LOOKS, light: deepened(LOOKS.light) }, { head: sky, total: sky }, 'light');
+  expect(haze).toBeLessThan(0.5);
 });
