@@ -13,8 +13,13 @@ await inPage(async (open) => {
   await page.waitForSelector('#spb-back');
 
   async function tune(settings: object): Promise<void> {
-    await page.evaluate((chosen) => (Object.assign(QZ.spb.cfg(), chosen), QZ.spb.apply()), settings);
-    await page.waitForFunction(() => QZ.spb.ready3d());
+    await page.evaluate((chosen) => {
+      Object.assign(QZ.spb.cfg(), chosen);
+      QZ.spb.preview(null);
+      QZ.spb.apply();
+    }, settings);
+    // The spray font's arrival bakes the yard once more, which would be counted into the next bake.
+    await page.waitForFunction(() => QZ.spb.ready3d() && document.fonts.status === 'loaded');
   }
 
   // A white night blends two pictures, and a golden day has the sun and the most tints.
@@ -24,7 +29,7 @@ await inPage(async (open) => {
   }
 
   await holdMemory(page, async (tab, turn) => {
-    await page.evaluate((id) => (QZ.spb.preview(null), QZ.app.go(id)), tab);
+    await page.evaluate((id) => QZ.app.go(id), tab);
     await tune({ perTab: true, fixed: MODES[turn % MODES.length] });
   });
 });

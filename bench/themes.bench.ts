@@ -1,6 +1,8 @@
 /**
  * What a frame of each living theme costs the whole browser in processor time, in its heaviest mood at normal power.
  * The yardstick is a loop that does nothing but copy one window-sized picture behind the same page.
+ * Petersburg is measured twice: under its frosted glass, and without it, as at soft power and on a weak graphics chip.
+ * A browser without a chip spends nine tenths of a frame on that blur, which would hide a slow painter.
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../src/foundation/qz';
@@ -39,7 +41,7 @@ async function measureFrames(name: string, page: Page, frames: () => number, lim
   return usual;
 }
 
-/** Runs in the page. */
+/** Runs in the page. It asks for one frame at a time: several requests would be served, and counted, in one slow frame. */
 function startCopying(): void {
   const [layer, picture] = [0, 1].map(() =>
     Object.assign(document.createElement('canvas'), { width: innerWidth, height: innerHeight }),
@@ -49,13 +51,29 @@ function startCopying(): void {
   layer.className = 'fx-layer';
   layer.id = 'bare';
   document.querySelector('.bg-fx')?.after(layer);
+  let asked = false;
   const timer = setInterval(() => {
+    if (asked) return;
+    asked = true;
     requestAnimationFrame(() => {
+      asked = false;
       layer.getContext('2d')?.drawImage(picture, 0, 0);
       bare.frames++;
     });
   }, 1000 / 20);
   Object.assign(globalThis, { bare: { frames: 0, timer } });
+}
+
+/** Answers what a theme's frame may cost behind the page as it stands. */
+async function measureCopy(name: string, page: Page): Promise<number> {
+  await page.evaluate(startCopying);
+  await page.waitForTimeout(SETTLE_MS);
+  const copy = await measureFrames(`${name}, a frame`, page, () => bare.frames);
+  await page.evaluate(() => {
+    clearInterval(bare.timer);
+    document.querySelector('#bare')?.remove();
+  });
+  return TIMES_THE_COPY * copy;
 }
 
 /** Runs in the page. A settled bull draws nothing, and only its slow motion has frames. */
@@ -70,27 +88,30 @@ await inPage(async (open) => {
   await page.reload();
   await page.waitForSelector('#view[data-view]');
   await invest(page);
-  // The yardstick has no frosted glass either: it is for a graphics chip, and this browser would blur it by hand.
-  await page.addStyleTag({ content: ':root { --glass: none }' });
   await page.evaluate(() => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600, seasonFx: { fx: false } });
   });
 
-  await wear(page, { skin: 'spring', draws: 'never' });
-  await page.evaluate(startCopying);
+  // The avenue with its traffic is the heaviest wallpaper.
+  await page.evaluate(() => Object.assign(QZ.spb.cfg(), { wall: 'nevsky', perTab: false, power: 'off' }));
+  await tune(page, { fixed: 'storm', time: 'day' });
+  const noCity = await page.addStyleTag({ content: '#spb-back { display: none }' });
+  const underGlass = await measureCopy('a bare copy under frosted glass', page);
+  await noCity.evaluate((sheet) => sheet.parentNode?.removeChild(sheet));
+  await page.evaluate(() => (Object.assign(QZ.spb.cfg(), { power: 'normal' }), QZ.spb.apply()));
   await page.waitForTimeout(SETTLE_MS);
-  const copy = await measureFrames('a bare copy of one picture, a frame', page, () => bare.frames);
-  await page.evaluate(() => {
-    clearInterval(bare.timer);
-    document.querySelector('#bare')?.remove();
-    QZ.seasonFx.cfg().fx = true;
-  });
+  await measureFrames('spb, storm, under frosted glass, a frame', page, framesSoFar, underGlass);
+
+  await wear(page, { skin: 'spring', draws: 'never' });
+  const limit = await measureCopy('a bare copy of one picture', page);
+  await page.evaluate(() => void (QZ.seasonFx.cfg().fx = true));
+  await page.addStyleTag({ content: ":root[data-skin='spb'] { --glass: none }" });
 
   for (const living of LIVING.filter(({ draws }) => draws !== 'never')) {
     await wear(page, living);
     await tune(page, { fixed: living.heaviest, time: living.times?.[0] });
     if (living.heaviest) await page.waitForTimeout(SETTLE_MS);
     const name = `${[living.skin, living.heaviest].filter(Boolean).join(', ')}, a frame`;
-    await measureFrames(name, page, framesSoFar, TIMES_THE_COPY * copy);
+    await measureFrames(name, page, framesSoFar, limit);
   }
 });
