@@ -1,5 +1,6 @@
 /** What all coins are worth together, now and by day, and Bitcoin's share of it. */
-import { at, items, num, seconds } from '../../src/market/exchanges/adapters/adapter';
+import { at, items } from '../../src/foundation/untrusted';
+import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
 import { fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, rounded, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';

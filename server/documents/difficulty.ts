@@ -1,6 +1,7 @@
 /** The difficulty of the Bitcoin network: its adjustments, the next one's forecast and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
-import { at, items, num, seconds } from '../../src/market/exchanges/adapters/adapter';
+import { at, items } from '../../src/foundation/untrusted';
+import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
 import { fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';

@@ -1,6 +1,7 @@
 /** The daily flows of the spot Bitcoin funds in the USA, in millions of dollars. */
 import { HOUR } from '../../src/foundation/time/durations';
-import { at, items, num } from '../../src/market/exchanges/adapters/adapter';
+import { at, items } from '../../src/foundation/untrusted';
+import { num } from '../../src/market/exchanges/adapters/adapter';
 import { type Asking, fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, rounded, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';

@@ -1,6 +1,7 @@
 /** The fear and greed index: one value a day. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { at, items, num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
+import { at, items } from '../../src/foundation/untrusted';
+import { num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
 import { fromJson, needed } from '../gathering/asking';
 import { byDay, type DayValue, utcDay } from './days';
 import { EVERY_MS, type MarketDocument, type Site } from './document';

@@ -3,11 +3,6 @@ export function uid(): string {
   return Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 }
 
-/** As JSON has them: neither a list nor null. */
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 /** What went wrong, in its own words. */
 export function reasonOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);

@@ -6,6 +6,7 @@ import { native } from './native';
 import { forgetNetwork, forgetRests, hostOf, route, type Way } from './network/route';
 import { direct, relay, type Headers, type NetResult, type Outgoing } from './network/ways';
 import { QZ } from './qz';
+import { at } from './untrusted';
 
 export interface GetOptions {
   /** The relay asks the source anew instead of answering from its store of a few seconds. */
@@ -116,12 +117,6 @@ function request(method = 'GET', url = '', headers: Headers = {}, body = '', tim
   return routed({ method, url, headers, body }, timeoutMs);
 }
 
-function told(body: unknown, key: string): unknown {
-  return body !== null && typeof body === 'object' && Object.hasOwn(body, key)
-    ? (body as Record<string, unknown>)[key]
-    : undefined;
-}
-
 /** An answer that isn't JSON carries no status: it came from something between the page and the server. */
 function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'retryAfter')[]): unknown {
   let body: unknown;
@@ -131,11 +126,11 @@ function read(answer: NetResult, messageKey: string, more: readonly ('code' | 'r
     throw new Error(`${T('Некорректный ответ сервера')} (${answer.status})`);
   }
   if (answer.status < 400) return body;
-  const message = told(body, messageKey) || told(body, 'message') || `HTTP ${answer.status}`;
+  const message = at(body, messageKey) || at(body, 'message') || `HTTP ${answer.status}`;
   const error: AnswerError = new Error(String(message));
   error.status = answer.status;
   error.body = body;
-  for (const key of more) Object.assign(error, { [key]: told(body, key) });
+  for (const key of more) Object.assign(error, { [key]: at(body, key) });
   throw error;
 }
 

@@ -16,7 +16,7 @@ import {
   parseIso,
   today,
 } from './time/days';
-import { clamp, deepCopy, isRecord, pad, reasonOf, round, signClass, uid } from './helpers';
+import { clamp, deepCopy, pad, reasonOf, round, signClass, uid } from './helpers';
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './text/markup';
@@ -35,6 +35,7 @@ import {
   qtyDec,
 } from './text/numbers';
 import { QZ } from './qz';
+import { isRecord } from './untrusted';
 
 export const util = {
   esc,

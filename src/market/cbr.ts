@@ -4,7 +4,7 @@ import { HOSTS } from '../foundation/network/hosts';
 import { T } from '../foundation/i18n';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
-import { at } from './exchanges/adapters/adapter';
+import { at } from '../foundation/untrusted';
 import { attribute, dayIn, dmy, number, orElse } from './rates/bank-answer';
 
 export interface RateDay {

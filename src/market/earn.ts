@@ -5,7 +5,8 @@ import { round } from '../foundation/helpers';
 import { T } from '../foundation/i18n';
 import { net } from '../foundation/net';
 import { QZ } from '../foundation/qz';
-import { at, items, num, text } from './exchanges/adapters/adapter';
+import { at, items } from '../foundation/untrusted';
+import { num, text } from './exchanges/adapters/adapter';
 
 export interface EarnProduct {
   id: string;

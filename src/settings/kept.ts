@@ -1,6 +1,6 @@
-import { isRecord } from '../foundation/helpers';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
+import { recordOr } from '../foundation/untrusted';
 
 export interface Kept<Value> {
   get(): Value;
@@ -18,7 +18,7 @@ export function kept<Value>(name: string, read: (stored: Record<string, unknown>
   const get = (): Value => {
     if (held !== null) return held;
     const stored = store.loadAux(name);
-    return (held = read(isRecord(stored) ? stored : {}));
+    return (held = read(recordOr(stored)));
   };
   return {
     get,

@@ -1,14 +1,14 @@
 /** What changed in the app: told once at the first start of a new version, and whenever the person asks. */
 import { state } from '../app/state';
 import { QZ } from '../foundation/qz';
-import { textOf } from './conditions/records';
+import { textOr } from '../foundation/untrusted';
 import { kept } from './kept';
 import { dueNote } from './release-notes/choice';
 import { latest, note, NOTES } from './release-notes/notes';
 import { full, show } from './release-notes/sheets';
 import { cmp } from './update/versions';
 
-const record = kept('qz-whatsnew', ({ seen }) => ({ seen: textOf(seen) }));
+const record = kept('qz-whatsnew', ({ seen }) => ({ seen: textOr(seen) }));
 
 /** At the start; answers whether the notes opened. To a new user everything is new, so they get none. */
 function maybe(newUser = false): boolean {

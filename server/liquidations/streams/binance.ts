@@ -1,4 +1,4 @@
-import { at } from '../../../src/market/exchanges/adapters/adapter';
+import { at } from '../../../src/foundation/untrusted';
 import { figure, messageOf, named, sideOf, type Stream } from './stream';
 
 export const binance: Stream = {

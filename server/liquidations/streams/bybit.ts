@@ -1,4 +1,5 @@
-import { at, items, text } from '../../../src/market/exchanges/adapters/adapter';
+import { at, items } from '../../../src/foundation/untrusted';
+import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { fromJson, someOf } from '../../gathering/asking';
 import { type Contract, figure, messageOf, named, sideOf, type Stream } from './stream';
 

@@ -1,5 +1,6 @@
 import { gunzipSync } from 'node:zlib';
-import { at, items, text } from '../../../src/market/exchanges/adapters/adapter';
+import { at, items } from '../../../src/foundation/untrusted';
+import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { figure, messageOf, named, sideOf, type Stream } from './stream';
 
 const UNPACKED_BYTES = 1024 * 1024;

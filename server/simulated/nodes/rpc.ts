@@ -1,6 +1,7 @@
 /** The networks whose nodes speak JSON-RPC: a failure comes with status 200, and a batch in any order. */
+import { recordOr } from '../../../src/foundation/untrusted';
 import { valid } from '../../../src/linked/link/chains';
-import { parsed, type Row, rowOf, textOf } from '../../../src/linked/link/fields';
+import { parsed, type Row, textOf } from '../../../src/linked/link/fields';
 import type { EvmNetwork } from '../../../src/linked/wallet/evm-tokens';
 import { json, type Service } from '../form';
 import { balance, holds } from './holdings';
@@ -19,7 +20,7 @@ function node(run: Method): Service {
       };
     };
     const asked = parsed(body);
-    return json(Array.isArray(asked) ? asked.map(rowOf).map(one).toReversed() : one(rowOf(asked)));
+    return json(Array.isArray(asked) ? asked.map(recordOr).map(one).toReversed() : one(recordOr(asked)));
   };
 }
 
@@ -30,7 +31,7 @@ export function evm({ id, coin, tokens }: EvmNetwork): Service {
         ? `0x${balance(`${id}/${textOf(first).toLowerCase()}`, coin, 18, now).toString(16)}`
         : undefined;
     if (method !== 'eth_call') return undefined;
-    const { to, data } = rowOf(first);
+    const { to, data } = recordOr(first);
     const token = tokens.find(([, contract]) => contract === to);
     if (!token) return '0x';
     const [code, contract, decimals, pricedAs = code] = token;

@@ -1,7 +1,8 @@
 /** The addresses of the app's own server, and which of them rest after a failure. */
 import { engine } from '../../diary/engine';
-import { isRecord, uid } from '../../foundation/helpers';
+import { uid } from '../../foundation/helpers';
 import { resting } from '../../foundation/time/age';
+import { isRecord } from '../../foundation/untrusted';
 
 /** This device's own: no backup and no copy carries it. */
 export interface ServerSettings {

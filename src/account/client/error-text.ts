@@ -1,7 +1,7 @@
 /** A failed request in the person's words. */
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
+import { recordOr } from '../../foundation/untrusted';
 import type { ServerError } from '../failure';
 
 const TEXTS: Readonly<Record<string, string>> = {
@@ -84,7 +84,7 @@ function waitText(seconds: unknown): string {
 }
 
 function knownText(phrase: string, { code = '', retryAfter, body }: Partial<ServerError>): string {
-  const said = isRecord(body) ? body : {};
+  const said = recordOr(body);
   const need = said['need'] == null ? '…' : num(Number(said['need']), 0);
   const text = T(phrase, { t: waitText(retryAfter), n: need });
   const detail = said[DETAILS.get(code) ?? ''];
@@ -92,7 +92,7 @@ function knownText(phrase: string, { code = '', retryAfter, body }: Partial<Serv
 }
 
 export function errorText(failed: unknown): string {
-  const error: Partial<ServerError> = isRecord(failed) ? failed : {};
+  const error: Partial<ServerError> = recordOr(failed);
   const { offline, code = '', status, message = '' } = error;
   if (offline) return message;
   const phrase = Object.hasOwn(TEXTS, code) && TEXTS[code];

@@ -1,7 +1,7 @@
 /** What the app's server says that it can do. */
-import { isRecord } from '../../foundation/helpers';
 import { longAgo } from '../../foundation/time/age';
 import { recall, remember } from '../../foundation/storage/local';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import { request } from './requests';
 
 const KEEP_MS = 10 * 60_000;
@@ -44,7 +44,7 @@ let askedAt = -Infinity;
 let asking: Promise<ServerFeatures> | null = null;
 
 function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>): ServerFeatures {
-  const said = isRecord(listed) ? listed : {};
+  const said = recordOr(listed);
   const { oauth, accountGrace, nodes } = said;
   return {
     mail: Boolean(mailOn) || mail === 'log' || Number(mail) > 0,

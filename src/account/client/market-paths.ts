@@ -1,4 +1,5 @@
 /** What the app's server tells of the markets, and the alerts that it checks by itself. */
+import { isNumber } from '../../foundation/untrusted';
 import { authed, request, withQuery } from './requests';
 
 /** An average as the server answers it; venues are [exchange, exchange symbol, price, included]. */
@@ -25,7 +26,7 @@ function moment(ms: number | undefined): number | null {
 
 function volume(given: unknown): number | null {
   const v = typeof given === 'string' && given.trim() !== '' ? Number(given) : given;
-  return typeof v === 'number' && Number.isFinite(v) && v >= 0 ? v : null;
+  return isNumber(v) && v >= 0 ? v : null;
 }
 
 async function avgQuotes(pairs: string[]): Promise<Record<string, ServerAverage | undefined>> {

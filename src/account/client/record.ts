@@ -1,7 +1,7 @@
 /** What this device keeps of the signed-in account. It is no part of the diary: no restored copy brings a session back. */
-import { isRecord } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { recordOr } from '../../foundation/untrusted';
 import { config, enabled } from './addresses';
 
 const FILE = 'qz-account';
@@ -36,8 +36,8 @@ let filedToken: string | undefined;
 
 function read(): AccountRecord {
   const stored = store.loadAux(FILE);
-  const found = isRecord(stored) ? stored : {};
-  return { ...found, sync: isRecord(found['sync']) ? found['sync'] : {} };
+  const found = recordOr(stored);
+  return { ...found, sync: recordOr(found['sync']) };
 }
 
 function take(): AccountRecord {

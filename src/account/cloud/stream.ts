@@ -1,9 +1,9 @@
 /** The server's event stream: it tells of each new revision of the account's copy, and carries none of its data. */
+import { recordOr } from '../../foundation/untrusted';
 import { baseFailed, baseOk, tryBases } from '../client/addresses';
 import { setConnected } from '../client/reach';
 import { account, signedIn, signOut } from '../client/record';
 import { API, sessionHeaders } from '../client/requests';
-import { recordOr } from '../merge/copy';
 import type { Meta } from '../sync/state';
 
 const FIRST_DELAY = 3000;

@@ -1,6 +1,7 @@
 /** The merge of one portfolio's document. */
+import { recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
-import { type Loose, recordOr } from './copy';
+import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
 import { underNewNames, withNamedAssets } from './references';

@@ -1,7 +1,8 @@
 /** Whether two diaries carry the same data, whichever portfolio is open and whatever the market does at the moment. */
 import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
+import { recordOr } from '../../foundation/untrusted';
 import { digest } from './canonical';
-import { type Copy, entriesOf, type Entry, type Loose, recordOr, without } from './copy';
+import { type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 
 /** This device's own, or the rates of the moment. */
 export const VOLATILE = ['server', 'fxBest', 'fxBestErr', 'fxCbr', 'fxLive', 'fxErr'];

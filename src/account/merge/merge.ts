@@ -1,8 +1,9 @@
 /** Puts together what this device and the account changed since the copy that both last agreed on. */
 import { FIRST } from '../../diary/registry/registry';
 import { ofApp, ofPortfolio } from '../../diary/registry/shared-settings';
+import { recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
-import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, recordOr, without } from './copy';
+import { type BackupObject, type Copy, entriesOf, type Entry, type Loose, without } from './copy';
 import { mergeDocuments } from './document';
 import { type ListRule, mergeLists } from './rules';
 import { userData } from './user-data';

@@ -1,8 +1,9 @@
 /** Messages to the support wait on the device until the server has taken them. No account is needed. */
-import { isRecord, reasonOf, uid } from '../../foundation/helpers';
+import { reasonOf, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
+import { isRecord } from '../../foundation/untrusted';
 import { enabled } from '../client/addresses';
 import { request } from '../client/requests';
 import type { ServerError } from '../failure';

@@ -1,7 +1,7 @@
 /** How a sign-in of any kind ends: its session and the data key become this device's. */
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
 import { account, setSession, type User } from '../client/record';
 import { request } from '../client/requests';
@@ -29,7 +29,7 @@ const unwritten = new Map<string, string>();
 
 function deviceKeys(): Map<string, unknown> {
   const stored = store.loadAux(DEVICES);
-  return new Map([...Object.entries(isRecord(stored) ? stored : {}), ...unwritten]);
+  return new Map([...Object.entries(recordOr(stored)), ...unwritten]);
 }
 
 /** What tells the server that this device was confirmed by a letter before. It outlives a sign-out. */

@@ -1,10 +1,10 @@
 /** Into an account through a provider, whose page shows eight digits or sends them back in a link. */
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/untrusted';
 import { config } from '../client/addresses';
 import { request } from '../client/requests';
 import { failure } from '../failure';

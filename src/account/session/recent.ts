@@ -1,9 +1,9 @@
 /** The account's state at the server, and its sign-ins elsewhere that the person hasn't answered for yet. */
-import { isRecord } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
 import { setUser, signedIn, type User, user } from '../client/record';
 import { authed } from '../client/requests';

@@ -1,10 +1,10 @@
 /** Signing in through a provider: its page opens in the browser, and this sheet waits for the code that it gives. */
-import { isRecord } from '../../foundation/helpers';
 import { rich, T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { isRecord, textOr } from '../../foundation/untrusted';
 import { codeOf, failure, type ServerError } from '../failure';
 import { server } from '../server';
 import { oauthBegin, oauthCancel, oauthFinish, oauthRegister, oauthUnlock } from '../session/providers';
@@ -93,7 +93,7 @@ function body({ p, step, url, mail }: Visit, { shown }: Form): Part {
 
 function turn(visit: Visit, form: Form, step: Visit['step'], mail?: unknown): void {
   visit.step = step;
-  visit.mail = typeof mail === 'string' ? mail : '';
+  visit.mail = textOr(mail);
   form.next();
 }
 

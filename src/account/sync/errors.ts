@@ -1,5 +1,5 @@
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { recordOr } from '../../foundation/untrusted';
 import type { ServerError } from '../failure';
 
 const MESSAGES = {
@@ -23,5 +23,5 @@ export class CloudError extends Error {
 }
 
 export function factsOf(error: unknown): Partial<ServerError> {
-  return isRecord(error) ? error : {};
+  return recordOr(error);
 }

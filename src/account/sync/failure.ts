@@ -1,6 +1,6 @@
 /** What follows a job that failed. */
 import { MINUTE } from '../../foundation/time/durations';
-import { recordOr } from '../merge/copy';
+import { recordOr } from '../../foundation/untrusted';
 import { markConflict } from './agreement';
 import { factsOf } from './errors';
 import type { Job } from './session';

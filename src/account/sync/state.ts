@@ -1,5 +1,5 @@
 /** What a device remembers of the account's copy. It is saved with the account record. */
-import { isRecord } from '../../foundation/helpers';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 
 /** Names one revision of the account's copy; revision 0 is none. */
 export interface Meta {
@@ -58,6 +58,6 @@ export function stateOf(record: { sync?: unknown }): SyncState {
 }
 
 export function metaOf(given: unknown): Meta {
-  const { rev, at, size } = isRecord(given) ? given : {};
+  const { rev, at, size } = recordOr(given);
   return { rev: Number(rev) || 0, at: typeof at === 'number' ? at : null, size: Number(size) || 0 };
 }

@@ -1,6 +1,7 @@
 /** The sealed copy on its way to the account and back. */
-import { isRecord, uid } from '../../foundation/helpers';
-import { type Copy, isEmpty, recordOr } from '../merge/copy';
+import { uid } from '../../foundation/helpers';
+import { isRecord, recordOr } from '../../foundation/untrusted';
+import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
 import { CloudError, factsOf } from './errors';

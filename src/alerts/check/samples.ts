@@ -1,9 +1,9 @@
 /** Minute by minute, what the sharp-move rules watch: the last 25 hours, kept among the big records. */
 import type { Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/untrusted';
 
 export type Sample = [start: Ms, low: number, high: number, last: number];
 

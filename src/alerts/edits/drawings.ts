@@ -3,7 +3,7 @@ import { watchMarket } from '../../app/live/watched-markets';
 import { stored } from '../../charts/drawings/store/store';
 import { recordOf } from '../../charts/model/settings';
 import type { Rule } from '../../diary/document/alert-records';
-import { isRecord } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 import { ex } from '../../market/ex';
 import { list, switchedOn, takeOut } from '../rules/list';
 import { splitKey } from '../rules/subjects';

@@ -2,9 +2,9 @@
 import { save, saveChange } from '../../app/save';
 import type { Notice } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import { isRecord } from '../../foundation/helpers';
 import { native } from '../../foundation/native';
 import { parsed } from '../../foundation/storage/device';
+import { isRecord } from '../../foundation/untrusted';
 import { noteFired } from '../firing/fire';
 import { addEntry, isVol } from '../firing/history';
 import { active } from '../rules/my-moves';

@@ -1,11 +1,11 @@
 /** Looks whether the network has adjusted its difficulty, and whether another day's flows of the funds are known. */
 import { save } from '../../app/save';
 import type { Notice, Rule } from '../../diary/document/alert-records';
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/untrusted';
 import { util } from '../../foundation/util';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';

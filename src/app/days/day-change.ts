@@ -1,6 +1,7 @@
 /** The change of the day, counted from the same base as the day's candle, so that a row and a chart never disagree. */
 import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
+import { positiveOrNull } from '../../foundation/untrusted';
 import type { Candle, MarketKey, QuoteEntry } from '../../market/types';
 
 interface DayBase {
@@ -30,15 +31,11 @@ export function isOutdated(key: MarketKey): boolean {
   return bases.has(key) && dayOpen(key) === null;
 }
 
-function positive(value: number | null | undefined): number | null {
-  return value != null && value > 0 ? value : null;
-}
-
 /** The close of the candle before the moment, else the open of the one that begins there. */
 export function baseAt(candles: readonly Pick<Candle, 't' | 'o' | 'c'>[], t: Ms, length: Ms): number {
   const before = candles.find((candle) => candle.t === t - length);
   const own = candles.find((candle) => candle.t === t);
-  return positive(before?.c) ?? positive(own?.o) ?? 0;
+  return positiveOrNull(before?.c) ?? positiveOrNull(own?.o) ?? 0;
 }
 
 export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight: Ms): number {
@@ -48,6 +45,6 @@ export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight
 /** A fraction; null when nothing is known. */
 export function dayChange(key: MarketKey, quote: QuoteEntry | undefined): number | null {
   if (!quote) return null;
-  const base = dayOpen(key) ?? positive(quote.open);
+  const base = dayOpen(key) ?? positiveOrNull(quote.open);
   return quote.p > 0 && base ? quote.p / base - 1 : (quote.ch24 ?? null);
 }

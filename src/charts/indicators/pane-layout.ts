@@ -1,6 +1,7 @@
 /** How much of a chart its indicator panes take, how they share it and which values each shows. Kept by instrument. */
 import { save } from '../../app/save';
-import { clamp, isRecord } from '../../foundation/helpers';
+import { clamp } from '../../foundation/helpers';
+import { isPositive, isRecord } from '../../foundation/untrusted';
 import { keepByInstrument, recordOf, type Stored } from '../model/settings';
 import { fmtV } from '../model/short-numbers';
 import type { Layout, Range } from '../model/types';
@@ -41,16 +42,12 @@ export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, sav
   chart.draw();
 }
 
-function positive(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value > 0;
-}
-
 export function paneHeight(key: string, h: number, padT = 30, padB = 25): number {
   const count = panes(key).length;
   if (count === 0) return 0;
   const available = Math.max(0, h - padT - padB);
   const { ratio } = paneLayout(key);
-  const share = positive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
+  const share = isPositive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
   const forPrices = Math.min(110, available * 0.55);
   const least = Math.min(count * 48, available * 0.28);
   return Math.round(clamp(available * share, least, available - forPrices));
@@ -66,7 +63,7 @@ export function paneGeometry(key: string, { padT, plotH, paneH }: Heights): Pane
   const weights = recordOf('weights', paneLayout(key));
   const weightOf = (id: string): number => {
     const weight = weights[id];
-    return positive(weight) ? clamp(weight, 0.05, 20) : 1;
+    return isPositive(weight) ? clamp(weight, 0.05, 20) : 1;
   };
   const floor = floorOf(paneH, ids.length);
   const perWeight = (paneH - floor * ids.length) / ids.reduce((sum, id) => sum + weightOf(id), 0);

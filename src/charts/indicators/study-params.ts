@@ -1,6 +1,6 @@
 /** How each indicator is set. Only what the person changed is stored: its patch. */
 import { save } from '../../app/save';
-import { isRecord } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 import { ownRecord, recordOf, type Stored } from '../model/settings';
 import { rulesOf, study, type StudyKind } from './catalogue';
 import { forgetFrame, perFrame } from './frame-memory';

@@ -1,7 +1,7 @@
 /** What all charts share lies in the open diary's settings. Anything may stand there: what is malformed reads as empty. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
-import { isRecord } from '../../foundation/helpers';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 
 export type Stored = Record<string, unknown>;
 
@@ -13,7 +13,7 @@ export function chartSettings(): Stored {
 /** The record under a key, for reading: nothing is made by asking. */
 export function recordOf(key: string, within: Stored = chartSettings()): Readonly<Stored> {
   const found = Object.hasOwn(within, key) ? within[key] : null;
-  return isRecord(found) ? found : {};
+  return recordOr(found);
 }
 
 /** The record under a key, for writing: made when it is missing or malformed. */

@@ -1,11 +1,12 @@
 /** Addresses that strangers and outlets wrote. Only a web page is ever opened: "file:" or "javascript:" would reach the host. */
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';
+import { textOr } from '../../foundation/untrusted';
 
 /** The address as it parses; null unless that is http or https. */
 export function webAddress(address: unknown): string | null {
   try {
-    const { protocol, href } = new URL(typeof address === 'string' ? address : '');
+    const { protocol, href } = new URL(textOr(address));
     return protocol === 'http:' || protocol === 'https:' ? href : null;
   } catch {
     return null;

@@ -1,6 +1,6 @@
 /** What the device keeps of the library, so that it opens without a connection. */
-import { isRecord } from '../../foundation/helpers';
 import { loadAux, saveAux } from '../../foundation/storage/aux-records';
+import { isRecord } from '../../foundation/untrusted';
 import type { LibraryArticle, LibraryCard, LibraryPage } from '../rules/articles';
 
 const FILE = 'qz-lib';

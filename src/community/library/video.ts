@@ -2,8 +2,8 @@
 import { authed } from '../../account/client/requests';
 import type { ServerError } from '../../account/failure';
 import { bytesToBase64 } from '../../foundation/bytes';
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { isRecord } from '../../foundation/untrusted';
 import type { LibraryAttachment } from '../rules/articles';
 import { pathOf } from './client';
 

@@ -1,9 +1,9 @@
 /** The value of the open portfolio on the profile, for an owner who has turned that on. */
 import { server } from '../../account/server';
 import { state } from '../../app/state';
-import { isRecord } from '../../foundation/helpers';
 import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
+import { recordOr } from '../../foundation/untrusted';
 import type { ProfileRecord } from '../rules/records';
 
 const FILE = 'qz-deposit';
@@ -25,7 +25,7 @@ let sending = false;
 
 function kept(): Shown {
   const stored = store.loadAux(FILE);
-  return isRecord(stored) ? stored : {};
+  return recordOr(stored);
 }
 
 /** Null from a server that shows no deposits. */

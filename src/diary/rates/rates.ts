@@ -1,3 +1,4 @@
+import { positiveOrNull } from '../../foundation/untrusted';
 import { amounts } from '../document/book';
 import { isDollar } from '../document/currencies';
 import { dayReturn } from '../ledger/day-return';
@@ -5,10 +6,6 @@ import type { CurrencyStep, DayView } from '../types';
 
 /** Units of a currency for one dollar at this moment, null when unknown. */
 export type RateNow = (code: string) => number | null;
-
-function positive(value: number | null | undefined): number | null {
-  return value != null && value > 0 && Number.isFinite(value) ? value : null;
-}
 
 function ratio(part: number | null, whole: number): number | null {
   return part && whole ? part / whole : null;
@@ -33,7 +30,7 @@ export function unitsAt(
     const stated = ruble ? view.fx || null : view.btcPx ? 1 / view.btcPx : null;
     return cost ? (stated ?? byTotals) : (byTotals ?? stated);
   }
-  return positive(view.fxs?.[code]) ?? (view.live && now ? now(code) : null);
+  return positiveOrNull(view.fxs?.[code]) ?? (view.live && now ? now(code) : null);
 }
 
 /** A dollar amount of a view in a currency. */
@@ -106,8 +103,8 @@ export function retIn(view: DayView | null, code?: string | null): number | null
 export function backFill(views: readonly DayView[], codes: readonly string[], now: RateNow): void {
   for (const code of codes) {
     if (code === 'RUB' || code === 'BTC') continue;
-    const first = views.findIndex((view) => positive(view.fxs?.[code]));
-    const rate = first < 0 ? positive(now(code)) : views[first]?.fxs?.[code];
+    const first = views.findIndex((view) => positiveOrNull(view.fxs?.[code]));
+    const rate = first < 0 ? positiveOrNull(now(code)) : views[first]?.fxs?.[code];
     if (!rate) continue;
     for (const view of first < 0 ? views : views.slice(0, first)) {
       view.fxs = amounts({ ...view.fxs, [code]: rate });

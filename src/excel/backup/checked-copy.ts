@@ -2,9 +2,9 @@
 import { colorAt } from '../../diary/document/categories';
 import { FIRST } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { GREY } from '../../foundation/pictures/colors';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import { isSoundDiary } from './shapes';
 
 export interface Copied {
@@ -38,9 +38,9 @@ function cleaned(doc: Diary): Diary {
 
 /** An entry without a document of its own is the document itself. */
 function copied(entry: unknown): Copied {
-  const one = isRecord(entry) ? entry : {};
+  const one = recordOr(entry);
   const doc = one['db'] ?? one;
-  const { pfId, settings } = isRecord(doc) ? doc : {};
+  const { pfId, settings } = recordOr(doc);
   const names = [one['name'], isRecord(settings) && settings['portfolioName']];
   const id = one['id'] ?? pfId;
   return {
@@ -62,7 +62,7 @@ function distinct(db: Diary, others: readonly Copied[]): Copied[] {
 
 /** Takes a backup object or a bare diary. A damaged portfolio beside the open one doesn't spoil the rest. */
 export function checkedCopy(given: unknown): CheckedCopy {
-  const copy = isRecord(given) ? given : {};
+  const copy = recordOr(given);
   const db = copy['db'] ?? copy;
   if (!isSoundDiary(db)) throw new Error(T('Неверный формат резервной копии'));
   const others = copy['portfolios'];

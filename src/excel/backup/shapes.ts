@@ -3,8 +3,8 @@
  * what older versions left out may be missing, and what newer ones added is let through.
  */
 import type { Diary } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { isCalendarDay } from '../../foundation/time/days';
+import { isRecord } from '../../foundation/untrusted';
 
 type Shape = (value: unknown) => boolean;
 type Fields = Readonly<Record<string, Shape>>;

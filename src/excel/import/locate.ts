@@ -1,6 +1,7 @@
 /** Finding things on a sheet that was kept by hand. Only stored cells are walked, wherever the last one lies. */
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
+import { isNumber } from '../../foundation/untrusted';
 import type { Sheet, Value } from '../read/sheet';
 
 export type Header = [column: number, text: string];
@@ -15,7 +16,7 @@ export function textOf(value: Value): string {
 
 export function numberAt(sheet: Sheet, row: number, column: number): number | undefined {
   const value = sheet.get(row, column);
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+  return isNumber(value) ? value : undefined;
 }
 
 /** From the top down. */

@@ -1,6 +1,7 @@
 /** A sheet as XML. The order of its elements is the schema's: in any other, Excel offers a repair. */
 import { utf8Encode } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/files';
+import { isNumber } from '../../foundation/untrusted';
 import { idxToCol } from '../read/references';
 import { joined } from '../zip/format';
 import { ref } from './references';
@@ -17,7 +18,7 @@ function ascending(places: Iterable<number>): number[] {
 function cellXml(reference: string, { v, s, f }: Cell, stringIndex: StringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
   const formula = f ? `<f>${escaped(f.replace(/^=/, ''))}</f>` : '';
-  if (typeof v === 'number' && Number.isFinite(v)) return `${start}>${formula}<v>${v}</v></c>`;
+  if (isNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
   if (typeof v === 'boolean') return `${start} t="b">${formula}<v>${Number(v)}</v></c>`;
   if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escaped(v)}</v></c>`;
   if (typeof v === 'string' && v) return `${start} t="s"><v>${stringIndex(v)}</v></c>`;

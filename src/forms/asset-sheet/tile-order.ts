@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { recordOr } from '../../foundation/untrusted';
 
 const MOST = 30;
 
@@ -18,7 +18,7 @@ function groupOf(asset: Asset): keyof typeof GROUPS {
 
 function storedOrders(): Record<string, unknown> {
   const orders = engine.get()?.settings['assetActOrder'];
-  return util.isRecord(orders) ? orders : {};
+  return recordOr(orders);
 }
 
 /** The user's own order of a group's actions; empty while there is none. */

@@ -1,4 +1,5 @@
 import type { Asset, Day, Diary, LedgerState, Ms, Op, OpType } from '../../diary/types';
+import { isPositive } from '../../foundation/untrusted';
 import { util } from '../../foundation/util';
 
 /** Fewer units than this are none. */
@@ -41,7 +42,7 @@ export interface Ground {
 }
 
 export function above(value: Amount): value is number {
-  return typeof value === 'number' && value > 0 && value < Infinity;
+  return isPositive(value);
 }
 
 export function notNegative(value: Amount): value is number {

@@ -1,8 +1,8 @@
 /** The open diary's file: written whole, a moment after the last change. */
-import { isRecord } from '../helpers';
 import { T } from '../i18n';
 import { native } from '../native';
 import { QZ } from '../qz';
+import { isRecord } from '../untrusted';
 import { dropAllBig } from './big';
 import { putAside } from './damaged';
 import { deleteText, parsed, readText, writeText } from './device';

@@ -8,7 +8,8 @@
  * whole diary in place of another one, so all tabs end with the union, in whatever order and
  * however late the notes come.
  */
-import { deepCopy, isRecord, uid } from '../helpers';
+import { deepCopy, uid } from '../helpers';
+import { isRecord } from '../untrusted';
 import { keepLaterAccount, noteOwnAccount, takeAccountWhole } from './demo-account';
 import { applied, changesBetween, isPatch, type Patch } from './patch';
 import { QZ, type Namespace } from '../qz';

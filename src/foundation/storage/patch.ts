@@ -2,7 +2,7 @@
  * What changed from one version of a JSON document to the next, told record by record, so that
  * it can be done to another version that changed elsewhere meanwhile. A patch is JSON itself.
  */
-import { isRecord } from '../helpers';
+import { isRecord, recordOr } from '../untrusted';
 
 type Rec = Record<string, unknown>;
 
@@ -165,7 +165,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
 export function applied(value: unknown, patch: Patch): unknown {
   if ('to' in patch) return patch.to;
   if ('entries' in patch) {
-    const record = isRecord(value) ? value : {};
+    const record = recordOr(value);
     for (const [key, change] of patch.entries) {
       const there = own(record, key);
       if (change === null) delete record[key];

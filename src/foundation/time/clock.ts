@@ -1,4 +1,5 @@
 /** Times of day are shown in the zone that the user chose; days of the diary stay the device's. */
+import { textOr } from '../untrusted';
 import { isoDate } from './days';
 import { MINUTE } from './durations';
 import { pad } from '../helpers';
@@ -13,7 +14,7 @@ const offsets = new Map<string, number>();
 /** The chosen zone, or the empty text for the device's own. */
 export function tz(): string {
   const zone: unknown = QZ.engine?.get()?.settings.tz;
-  return typeof zone === 'string' ? zone : '';
+  return textOr(zone);
 }
 
 function wallClock(ms: number, zone: string): number {

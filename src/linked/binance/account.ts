@@ -1,19 +1,20 @@
 /** A Binance key's rights, and what its spot wallet holds. */
+import { recordOr } from '../../foundation/untrusted';
 import { EPS, hold, totals } from '../link/coins';
 import { badAnswer, isRefusal } from '../link/errors';
-import { codeOf, numberOf, type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import { codeOf, numberOf, type Row, rowsOf, textOf } from '../link/fields';
 import type { Ask, Holding, Rights } from '../link/types';
 import { get } from './get';
 import { type PairPrices, usd } from './pairs';
 
 async function account(ask: Ask): Promise<Row> {
-  return rowOf(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
+  return recordOr(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
 }
 
 /** Null when Binance refuses to tell, as it does to some brokers' keys. A time-out must not let in a key that may withdraw. */
 async function restrictions(ask: Ask): Promise<Row | null> {
   try {
-    const told = rowOf(await get(ask, '/sapi/v1/account/apiRestrictions'));
+    const told = recordOr(await get(ask, '/sapi/v1/account/apiRestrictions'));
     if (typeof told['enableWithdrawals'] !== 'boolean') throw badAnswer(200);
     return told;
   } catch (error) {

@@ -1,7 +1,8 @@
 /** One answer of Binance, and its refusals in the person's words. */
 import { T } from '../../foundation/i18n';
+import { recordOr } from '../../foundation/untrusted';
 import { badAnswer, errorCode, LinkError } from '../link/errors';
-import { numberOf, rowOf, textOf } from '../link/fields';
+import { numberOf, textOf } from '../link/fields';
 import type { Ask } from '../link/types';
 
 /** The main one, to which the vault sends by itself, and the one that is tried when that can't be reached. */
@@ -34,7 +35,7 @@ const BN_ERR = new Map([
 const OF_THE_KEY = new Set([-2014, -2015, -2008, -1022, -1002]);
 
 export function bnErr(answer: unknown, status: number): LinkError {
-  const { code, msg } = rowOf(answer);
+  const { code, msg } = recordOr(answer);
   const phrase = BN_ERR.get(status) ?? BN_ERR.get(numberOf(code));
   return new LinkError(phrase ? T(phrase) : textOf(msg, `HTTP ${status}`), `binance${textOf(code)}`, {
     status,
@@ -44,7 +45,7 @@ export function bnErr(answer: unknown, status: number): LinkError {
 }
 
 export function saysNo(answer: unknown, status: number): boolean {
-  return status >= 400 || numberOf(rowOf(answer)['code']) < 0;
+  return status >= 400 || numberOf(recordOr(answer)['code']) < 0;
 }
 
 export async function get(ask: Ask, path: string, query = ''): Promise<object> {

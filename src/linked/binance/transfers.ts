@@ -2,8 +2,9 @@
 import type { Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
+import { recordOr } from '../../foundation/untrusted';
 import { errorCode, isRefusal } from '../link/errors';
-import { codeOf, positive, type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import { codeOf, positive, type Row, rowsOf, textOf } from '../link/fields';
 import { pool } from '../link/pace';
 import type { AccountMove, Ask } from '../link/types';
 import { get } from './get';
@@ -79,7 +80,7 @@ async function betweenWallets(
   const rows: Row[] = [];
   for (let page = 1; page <= MOST_PAGES && rows.length === (page - 1) * PAGE; page++) {
     const body = await get(ask, '/sapi/v1/asset/transfer', `type=${type}&${span}&size=${PAGE}&current=${page}`);
-    rows.push(...rowsOf(rowOf(body)['rows']));
+    rows.push(...rowsOf(recordOr(body)['rows']));
   }
   return rows
     .filter(({ status }) => textOf(status, 'CONFIRMED') === 'CONFIRMED')

@@ -1,7 +1,7 @@
 /** What the account held at each day's last sync. A later rebuild learns from it how long a coin was still there. */
 import type { ApiLink, DayMark } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { isoAt } from '../../foundation/time/clock';
+import { isRecord } from '../../foundation/untrusted';
 import { EPS } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import type { Snapshot } from '../link/types';

@@ -1,14 +1,10 @@
 /** Reading what an exchange or a node answered, and what a restored link holds: nothing of it is trusted to have a form. */
-import { isRecord } from '../../foundation/helpers';
+import { recordOr } from '../../foundation/untrusted';
 
 export type Row = Readonly<Record<string, unknown>>;
 
-export function rowOf(value: unknown): Row {
-  return isRecord(value) ? value : {};
-}
-
 export function rowsOf(value: unknown): Row[] {
-  return Array.isArray(value) ? value.map(rowOf) : [];
+  return Array.isArray(value) ? value.map(recordOr) : [];
 }
 
 /** Numbers come as texts too. What is no finite number counts as 0. */
@@ -32,7 +28,7 @@ export function codeOf(value: unknown): string {
 }
 
 export function numbersOf(value: unknown): Map<string, number> {
-  return new Map(Object.entries(rowOf(value)).map(([name, units]) => [name, numberOf(units)]));
+  return new Map(Object.entries(recordOr(value)).map(([name, units]) => [name, numberOf(units)]));
 }
 
 /** Null for what is no JSON. */

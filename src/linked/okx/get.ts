@@ -1,8 +1,8 @@
 /** One answer of OKX, and its refusals in the person's words. */
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { isRecord, recordOr } from '../../foundation/untrusted';
 import { badAnswer, errorCode, isRefusal, LinkError } from '../link/errors';
-import { type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import { type Row, rowsOf, textOf } from '../link/fields';
 import type { Ask } from '../link/types';
 
 const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
@@ -28,7 +28,7 @@ const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
 const OF_THE_KEY = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 export function okxErr(answer: unknown, status: number): LinkError {
-  const { code: told, msg } = rowOf(answer);
+  const { code: told, msg } = recordOr(answer);
   const code = textOf(told);
   const phrase = OKX_ERR.find((row) => row.includes(Number(code)))?.[0];
   const message = phrase ? T(phrase) : textOf(msg, `HTTP ${status}`);

@@ -1,6 +1,6 @@
 /** What became of an order, a cancel or a redemption: taken, refused, or nobody knows. */
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
+import { isRecord } from '../../foundation/untrusted';
 import { bnErr, saysNo } from '../binance/get';
 import { LinkError } from '../link/errors';
 import { rowsOf, textOf } from '../link/fields';

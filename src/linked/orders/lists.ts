@@ -3,8 +3,9 @@ import { T } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
+import { recordOr } from '../../foundation/untrusted';
 import { get as getBinance } from '../binance/get';
-import { codeOf, numberOf, positive, type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
 import type { Ask } from '../link/types';
 import { SAVINGS } from '../okx/account';
 import { get as getOkx } from '../okx/get';
@@ -81,7 +82,7 @@ function locked({ asset, amount, positionId, canRedeem, canRedeemEarly, redeemDa
 function products(ex: string, ask: Ask): Promise<EarnPosition[]>[] {
   const ofOkx = async (path: string, read: typeof savings) => (await getOkx(ask, path)).flatMap(read);
   const ofBinance = async (name: string, read: typeof savings) =>
-    rowsOf(rowOf(await getBinance(ask, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows']).flatMap(read);
+    rowsOf(recordOr(await getBinance(ask, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows']).flatMap(read);
   if (ex === 'okx') return [ofOkx(SAVINGS, savings), ofOkx('/api/v5/finance/staking-defi/orders-active', staking)];
   return ex === 'binance' ? [ofBinance('flexible', flexible), ofBinance('locked', locked)] : [];
 }

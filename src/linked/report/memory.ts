@@ -2,7 +2,8 @@
 import { hex, random } from '../../account/keys/cipher';
 import type { Ms } from '../../diary/types';
 import { store } from '../../foundation/store';
-import { rowOf, textOf } from '../link/fields';
+import { recordOr } from '../../foundation/untrusted';
+import { textOf } from '../link/fields';
 
 const FILE = 'qz-apilinks';
 
@@ -22,7 +23,7 @@ let known: Memory | undefined;
 
 export function memory(): Memory {
   if (known) return known;
-  const stored = rowOf(store.loadAux(FILE));
+  const stored = recordOr(store.loadAux(FILE));
   const [dev, ack] = [textOf(stored['dev']), stored['ack']];
   known = { ...stored, dev: /^[0-9a-f]{8}$/.test(dev) ? dev : hex(random(4)), ack: Array.isArray(ack) ? ack : [] };
   // Before it is first sent: a report whose answer is lost would else leave its links on the server for good.

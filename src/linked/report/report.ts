@@ -3,7 +3,8 @@ import { signedIn, user } from '../../account/client/record';
 import { authed } from '../../account/client/requests';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { rowOf, rowsOf, textOf } from '../link/fields';
+import { recordOr } from '../../foundation/untrusted';
+import { rowsOf, textOf } from '../link/fields';
 import { keys } from '../vault/keys';
 import { asSent, reportOf } from './link-report';
 import { memory, remember } from './memory';
@@ -23,7 +24,7 @@ async function send(force: boolean): Promise<unknown> {
   if (!force && !confirming && sig === last.sig && !longAgo(last.at, AGAIN_AFTER)) return null;
   const answer = await authed('PUT', '/account/api-links', { full: true, scope: last.dev, links: links.map(asSent) });
   remember({ sig, at: Date.now(), user: who, had: links.length > 0 });
-  const revoked = rowsOf(rowOf(answer)['revoked']).map(({ id }) => textOf(id));
+  const revoked = rowsOf(recordOr(answer)['revoked']).map(({ id }) => textOf(id));
   await obey(revoked, links);
   return answer;
 }

@@ -1,9 +1,9 @@
 /** The host's vault. The page names a key by the vault's id and never sees a secret; it keeps no copy of the list either. */
 import type { ApiLink, Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { isRecord } from '../../foundation/untrusted';
 import { isWallet } from '../link/exchanges';
 import { parsed } from '../link/fields';
 import { link } from '../link/link';

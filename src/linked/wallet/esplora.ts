@@ -1,8 +1,8 @@
 /** Bitcoin and Litecoin: the balance and the confirmed transactions of an address. */
 import type { ApiLink, Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
-import { numberOf, type Row, rowOf, rowsOf, textOf } from '../link/fields';
+import { isRecord, recordOr } from '../../foundation/untrusted';
+import { numberOf, type Row, rowsOf, textOf } from '../link/fields';
 import type { AccountMove } from '../link/types';
 import type { Found } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
@@ -13,13 +13,13 @@ const PAGE = 25;
 const MAX_PAGES = 40;
 
 function momentOf({ status }: Row): Ms {
-  return 1000 * numberOf(rowOf(status)['block_time']);
+  return 1000 * numberOf(recordOr(status)['block_time']);
 }
 
 /** What comes back to the address as change is no move. Null for a transaction that leaves its balance as it was. */
 export function txMove(transaction: unknown, address: string, code: string): AccountMove | null {
-  const tx = rowOf(transaction);
-  const inputs = rowsOf(tx['vin']).map(({ prevout }) => rowOf(prevout));
+  const tx = recordOr(transaction);
+  const inputs = rowsOf(tx['vin']).map(({ prevout }) => recordOr(prevout));
   const isOwn = (output: Row): boolean => output['scriptpubkey_address'] === address;
   const own = (outputs: Row[]): number => sum(outputs.filter(isOwn), ({ value }) => numberOf(value));
   const net = own(rowsOf(tx['vout'])) - own(inputs);
@@ -36,7 +36,7 @@ async function esploraTxs(nodes: Nodes, path: string, stop: Ms): Promise<Row[]> 
   const taken: Row[] = [];
   for (let read = 0, after = ''; read < MAX_PAGES; read++) {
     const page = rowsOf(await nodes.get(`${path}/txs/chain${after}`));
-    const confirmed = page.filter(({ status }) => rowOf(status)['confirmed'] === true);
+    const confirmed = page.filter(({ status }) => recordOr(status)['confirmed'] === true);
     const met = confirmed.findIndex((tx) => stop > 0 && momentOf(tx) <= stop);
     taken.push(...(met < 0 ? confirmed : confirmed.slice(0, met)));
     if (met >= 0 || page.length < PAGE) break;
@@ -61,7 +61,7 @@ export async function utxoSnap(
   const code = id.toUpperCase();
   const { path, stats } = await anyOf(nodes.of(id), async (node) => {
     const asked = `${node}/address/${address}`;
-    const told = rowOf(await nodes.get(asked))['chain_stats'];
+    const told = recordOr(await nodes.get(asked))['chain_stats'];
     if (!isRecord(told)) throw nodeError('');
     return { path: asked, stats: told };
   });

@@ -1,6 +1,7 @@
 /** One address on six networks. A coin is never taken for gone because a node was down. */
 import type { ApiLink } from '../../diary/types';
-import { positive, rowOf, rowsOf } from '../link/fields';
+import { recordOr } from '../../foundation/untrusted';
+import { positive, rowsOf } from '../link/fields';
 import { type Balance, type Found, unitsOf } from './balances';
 import { EVM, type EvmNetwork } from './evm-tokens';
 import { anyOf, nodeError, type Nodes } from './nodes';
@@ -24,7 +25,7 @@ function evmNet(nodes: Nodes, { id, name, tokens }: EvmNetwork, address: string)
       const { result, error } = entries.get(place) ?? {};
       return !error && typeof result === 'string' && /^0x[0-9a-f]*$/i.test(result) ? unitsOf(result, decimals) : null;
     });
-    if (amounts[0] === null) throw nodeError(name, rowOf(entries.get(0)?.['error'])['message']);
+    if (amounts[0] === null) throw nodeError(name, recordOr(entries.get(0)?.['error'])['message']);
     return amounts;
   });
 }
@@ -37,7 +38,7 @@ function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknow
 }
 
 export async function evmSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: string): Promise<Found> {
-  const last = rowOf(link.wb);
+  const last = recordOr(link.wb);
   const answers = await Promise.allSettled(EVM.map((network) => evmNet(nodes, network, address)));
   const someAnswered = answers.some(({ status }) => status === 'fulfilled');
   const read = EVM.map((network, place) => {

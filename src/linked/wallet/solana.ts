@@ -1,4 +1,5 @@
-import { rowOf, rowsOf, textOf } from '../link/fields';
+import { recordOr } from '../../foundation/untrusted';
+import { rowsOf, textOf } from '../link/fields';
 import { type Balance, type Found, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
@@ -18,9 +19,9 @@ const SOL_MINTS = new Map([
 /** The `value` of a call's result. */
 function rpc1(nodes: Nodes, method: string, params: unknown[]): Promise<unknown> {
   return anyOf(nodes.of('sol'), async (node) => {
-    const { result, error } = rowOf(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
-    const { value } = rowOf(result);
-    if (error || value == null) throw nodeError('Solana', rowOf(error)['message']);
+    const { result, error } = recordOr(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
+    const { value } = recordOr(result);
+    if (error || value == null) throw nodeError('Solana', recordOr(error)['message']);
     return value;
   });
 }
@@ -36,9 +37,12 @@ export async function solSnap(nodes: Nodes, address: string): Promise<Found> {
     ]),
   ]);
   const tokens = rowsOf(accounts).flatMap((row): Balance[] => {
-    const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce((outer, key) => rowOf(outer[key]), row);
+    const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce(
+      (outer, key) => recordOr(outer[key]),
+      row,
+    );
     const code = SOL_MINTS.get(textOf(mint));
-    const { amount, decimals } = rowOf(tokenAmount);
+    const { amount, decimals } = recordOr(tokenAmount);
     return code ? [[code, unitsOf(amount, decimals)]] : [];
   });
   return { balances: [['SOL', unitsOf(coin, DECIMALS)], ...tokens] };

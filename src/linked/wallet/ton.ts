@@ -1,6 +1,7 @@
 import type { ApiLink } from '../../diary/types';
+import { recordOr } from '../../foundation/untrusted';
 import { totals } from '../link/coins';
-import { numbersOf, rowOf, rowsOf, textOf } from '../link/fields';
+import { numbersOf, rowsOf, textOf } from '../link/fields';
 import { type Balance, type Found, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
@@ -14,13 +15,13 @@ const JETTONS = new Map([
 
 function coin(nodes: Nodes, address: string): Promise<unknown> {
   const primary = anyOf(nodes.of('ton'), async (node) => {
-    const { balance } = rowOf(await nodes.get(`${node}/v2/accounts/${address}`));
+    const { balance } = recordOr(await nodes.get(`${node}/v2/accounts/${address}`));
     if (balance == null) throw nodeError('TON');
     return balance;
   });
   return primary.catch(() =>
     anyOf(nodes.of('tonReserve'), async (node) => {
-      const { ok, result, error } = rowOf(await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`));
+      const { ok, result, error } = recordOr(await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`));
       if (ok !== true) throw nodeError('TON', error);
       return result;
     }),
@@ -30,10 +31,10 @@ function coin(nodes: Nodes, address: string): Promise<unknown> {
 /** Anybody may give a token any symbol: only those that the service vouches for count. */
 function tokens(nodes: Nodes, address: string): Promise<Map<string, number>> {
   return anyOf(nodes.of('ton'), async (node) => {
-    const { balances } = rowOf(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
+    const { balances } = recordOr(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
     if (!Array.isArray(balances)) throw nodeError('TON');
     const known = rowsOf(balances).flatMap(({ balance, jetton }): Balance[] => {
-      const { symbol, decimals, verification } = rowOf(jetton);
+      const { symbol, decimals, verification } = recordOr(jetton);
       const code = JETTONS.get(textOf(symbol));
       return code && textOf(verification, 'whitelist') === 'whitelist' ? [[code, unitsOf(balance, decimals)]] : [];
     });
@@ -45,7 +46,7 @@ export async function tonSnap(nodes: Nodes, link: Pick<ApiLink, 'wb'>, address: 
   const encoded = encodeURIComponent(address);
   const [amount, held] = await Promise.all([
     coin(nodes, encoded),
-    tokens(nodes, encoded).catch(() => numbersOf(rowOf(link.wb)['ton'])),
+    tokens(nodes, encoded).catch(() => numbersOf(recordOr(link.wb)['ton'])),
   ]);
   return {
     balances: [['TON', unitsOf(amount, DECIMALS)], ...held],

@@ -1,5 +1,6 @@
 import { sum } from '../../foundation/lists';
-import { numberOf, rowOf, rowsOf } from '../link/fields';
+import { recordOr } from '../../foundation/untrusted';
+import { numberOf, rowsOf } from '../link/fields';
 import { type Balance, type Found, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
@@ -12,12 +13,12 @@ const TRC20 = new Map([
 
 export function tronSnap(nodes: Nodes, address: string): Promise<Found> {
   return anyOf(nodes.of('tron'), async (node) => {
-    const { success, data, error } = rowOf(await nodes.get(`${node}/v1/accounts/${address}`));
+    const { success, data, error } = recordOr(await nodes.get(`${node}/v1/accounts/${address}`));
     if (success === false || !Array.isArray(data)) throw nodeError('Tron', error);
     // An address that was never used has no account.
-    const account = rowOf(data[0]);
+    const account = recordOr(data[0]);
     const all = (list: string, field: string): number => sum(rowsOf(account[list]), (row) => numberOf(row[field]));
-    const forEnergy = rowOf(rowOf(account['account_resource'])['frozen_balance_for_energy'])['frozen_balance'];
+    const forEnergy = recordOr(recordOr(account['account_resource'])['frozen_balance_for_energy'])['frozen_balance'];
     // Coins that are staked, or on their way back, are still the owner's.
     const staked =
       all('frozenV2', 'amount') +

@@ -1,6 +1,6 @@
 import { T } from '../../foundation/i18n';
-import { isRecord } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
+import { isRecord } from '../../foundation/untrusted';
 
 export function serverOn(): boolean {
   return QZ.server?.enabled() ?? false;

@@ -2,6 +2,7 @@
  * One price from several exchanges. A price that strays from the others is left out; two that
  * disagree give none, since neither can be preferred. The server averages by this very code.
  */
+import { isPositive } from '../../foundation/untrusted';
 import { align } from '../bars/timeframes';
 import type { Candle, Timeframe } from '../types';
 
@@ -52,7 +53,7 @@ export function isPriced(quote: AverageQuote): quote is PricedAverage {
 }
 
 export function isPrice(value: unknown): value is number {
-  return typeof value === 'number' && value > 0 && value < Infinity;
+  return isPositive(value);
 }
 
 function mean(values: readonly number[]): number {

@@ -1,4 +1,5 @@
 /** Each spot Bitcoin fund: what came into it in a period, and what it holds. */
+import { positiveOrNull } from '../../foundation/untrusted';
 import { util } from '../../foundation/util';
 import { reachesBack, reportedDays } from './etf-flows';
 import { isFigure } from './texts';
@@ -19,25 +20,23 @@ export interface Fund {
 
 const DAYS_BACK = { D: 0, W: 6, M: 29 };
 
-const positive = (value: number | null | undefined): number | null => (value && value > 0 ? value : null);
-
 const allAssets = ({ fundInfo = {} }: EtfFlows): number =>
-  util.sum(Object.values(fundInfo), ({ aum }) => positive(aum));
+  util.sum(Object.values(fundInfo), ({ aum }) => positiveOrNull(aum));
 
 function holdings(data: EtfFlows, name: string, price: number | null): Omit<Fund, 'flow'> {
-  const aum = positive(data.fundInfo?.[name]?.aum);
-  const held = positive(data.issuers?.find(({ fund }) => fund === name)?.btc);
+  const aum = positiveOrNull(data.fundInfo?.[name]?.aum);
+  const held = positiveOrNull(data.issuers?.find(({ fund }) => fund === name)?.btc);
   const btc = held ?? (aum && price && (aum * 1e6) / price);
   return { name, aum, btc, estimated: held === null, share: aum && aum / allAssets(data) };
 }
 
 export function etfAum(data: EtfFlows): number | null {
-  return positive(data.assets) ?? positive(allAssets(data));
+  return positiveOrNull(data.assets) ?? positiveOrNull(allAssets(data));
 }
 
 export function etfBtc(data: EtfFlows, price: number | null): number | null {
   const names = new Set([...Object.keys(data.fundInfo ?? {}), ...(data.issuers ?? []).map(({ fund }) => fund)]);
-  return positive(util.sum([...names], (name) => holdings(data, name, price).btc));
+  return positiveOrNull(util.sum([...names], (name) => holdings(data, name, price).btc));
 }
 
 interface Breakdown {

@@ -1,10 +1,11 @@
 /** The hundred largest coins, straight from two public listings. */
-import { isRecord, round } from '../../foundation/helpers';
+import { round } from '../../foundation/helpers';
 import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/untrusted';
 import { keep, kept } from './kept';
 import { isFigure } from './texts';
 import type { TopCoin, TopList } from './types';

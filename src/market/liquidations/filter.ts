@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { isCalendarDay } from '../../foundation/time/days';
+import { recordOr } from '../../foundation/untrusted';
 import { util } from '../../foundation/util';
 import { LIQ } from '../events/recorded';
 import { exName, typedCoin, usd } from './texts';
@@ -65,7 +66,7 @@ function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<strin
 export function filt(): Filter {
   const settings = engine.get()?.settings;
   const stored = settings?.['liqF'];
-  const record = util.isRecord(stored) ? stored : {};
+  const record = recordOr(stored);
   if (settings) settings['liqF'] = record;
   delete record['pmin'];
   delete record['pmax'];

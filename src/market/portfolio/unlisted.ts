@@ -1,7 +1,7 @@
 /** Coins of the portfolio that no exchange lists: nothing is missing of them, and they are asked for ever more seldom. */
 import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { at } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
 import type { MarketKey } from '../types';
 
 const FIRST_REST = MINUTE;

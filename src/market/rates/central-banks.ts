@@ -1,7 +1,7 @@
 /** The central banks, each asked for its rate of the US dollar. */
 import { today } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at, items } from '../exchanges/adapters/adapter';
+import { at, items } from '../../foundation/untrusted';
 import { attribute, dmy, elements, number, type Said, tag } from './bank-answer';
 
 export interface Bank {

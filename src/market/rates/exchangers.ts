@@ -5,7 +5,8 @@ import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { at, items, num, text } from '../exchanges/adapters/adapter';
+import { at, items } from '../../foundation/untrusted';
+import { num, text } from '../exchanges/adapters/adapter';
 
 export interface ExchangerBank {
   id: number;

@@ -1,7 +1,8 @@
 /** Daily closes of a currency at Yahoo Finance: the reserve of the banks, and the histories that they lack. */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at, num, seconds } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { num, seconds } from '../exchanges/adapters/adapter';
 import { tradingDays } from '../shares/trading-day';
 import { noRate } from './bank-answer';
 import type { RateDay } from '../cbr';

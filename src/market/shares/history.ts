@@ -1,7 +1,8 @@
 /** TradingView's candles, which only the Android host can fetch. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { at, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { text } from '../exchanges/adapters/adapter';
 
 /** Oldest first, without a volume. */
 export type TvRow = [t: number, o: number, h: number, l: number, c: number];

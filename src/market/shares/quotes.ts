@@ -2,7 +2,8 @@
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at, num, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { num, text } from '../exchanges/adapters/adapter';
 import { askTv } from './tradingview';
 import type { TvQuote } from '../types';
 

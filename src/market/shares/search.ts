@@ -1,6 +1,7 @@
 import { HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
-import { at, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { text } from '../exchanges/adapters/adapter';
 import { askTv } from './tradingview';
 
 /** An instrument that TradingView's search found. */

@@ -1,5 +1,6 @@
 /** Yahoo stamps a finished day with its opening and the running one with its last trade: only the date is certain. */
-import { at, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { text } from '../exchanges/adapters/adapter';
 
 /** The day of a moment by the calendar of the exchange that an answer is about, as that date's midnight in UTC. */
 export function tradingDays(result: unknown): (t: number) => number {

@@ -2,7 +2,8 @@
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
-import { at, candles as readCandles, plain, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { candles as readCandles, plain, text } from '../exchanges/adapters/adapter';
 import { klinesRange } from '../average/candles';
 import { type LiveTrade, mexcTrade, okxTrade } from './trades';
 import type { Candle } from '../types';

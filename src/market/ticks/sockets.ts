@@ -1,6 +1,7 @@
 /** The exchanges' public streams of trades, in their usual order. */
 import { recall, remember } from '../../foundation/storage/local';
-import { at, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { text } from '../exchanges/adapters/adapter';
 import { binanceTrade, bitgetTrade, bybitTrade, type LiveTrade, okxTrade } from './trades';
 
 export interface TradeSocket {

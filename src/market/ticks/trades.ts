@@ -1,5 +1,6 @@
 /** Trades of one coin against USDT, each exchange's form read into one. */
-import { at, num, text } from '../exchanges/adapters/adapter';
+import { at } from '../../foundation/untrusted';
+import { num, text } from '../exchanges/adapters/adapter';
 
 export interface LiveTrade {
   t: number;

@@ -1,6 +1,6 @@
 /** What the owner's server says, read from an answer or from the device's copy of one. Whatever has a wrong shape is left out. */
 import type { Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
+import { isRecord, textOr } from '../../foundation/untrusted';
 
 export interface OwnersEvent {
   id: string;
@@ -60,10 +60,6 @@ export interface Config {
 /** The last moment that a date can hold. */
 const END_OF_TIME = 8.64e15;
 
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
 export function momentOf(value: unknown): Ms | null {
   return typeof value === 'number' && Math.abs(value) < END_OF_TIME ? value : null;
 }
@@ -84,20 +80,20 @@ function readEvent(given: unknown): OwnersEvent | null {
   if (!isRecord(given)) return null;
   const { id, title, text, banner, free } = given;
   const [from, to] = [momentOf(given['from']), momentOf(given['to'])];
-  if (!textOf(id) || typeof title !== 'string' || from === null || to === null) return null;
-  return { id: textOf(id), title, text: textOf(text), from, to, banner: banner === true, free: textsOf(free) };
+  if (!textOr(id) || typeof title !== 'string' || from === null || to === null) return null;
+  return { id: textOr(id), title, text: textOr(text), from, to, banner: banner === true, free: textsOf(free) };
 }
 
 function readAnnouncement(given: unknown): Announcement | null {
   if (!isRecord(given)) return null;
   const { id, title, text, kind, mode, from, to } = given;
-  if (!textOf(id) || !textOf(text) || [from, to].some((end) => end != null && momentOf(end) === null)) return null;
+  if (!textOr(id) || !textOr(text) || [from, to].some((end) => end != null && momentOf(end) === null)) return null;
   return {
-    id: textOf(id),
-    title: textOf(title),
-    text: textOf(text),
+    id: textOr(id),
+    title: textOr(title),
+    text: textOr(text),
     kind: kind === 'warn' || kind === 'good' ? kind : 'info',
-    mode: textOf(mode),
+    mode: textOr(mode),
     from: momentOf(from) || null,
     to: momentOf(to) || null,
   };
@@ -106,7 +102,7 @@ function readAnnouncement(given: unknown): Announcement | null {
 function readMaintenance(given: unknown): Maintenance | null {
   if (!isRecord(given) || given['on'] !== true) return null;
   const { text, until, bypass } = given;
-  return { on: true, text: textOf(text), until: momentOf(until) || null, bypass: bypass === true };
+  return { on: true, text: textOr(text), until: momentOf(until) || null, bypass: bypass === true };
 }
 
 export function readService(given: unknown): Service | null {
@@ -128,7 +124,7 @@ export function readConfig(given: unknown): Config | null {
     at: momentOf(given['at']),
     items: given['items'],
     events: listOf(given['events'], readEvent) ?? [],
-    season: textOf(given['season']),
+    season: textOr(given['season']),
     service: readService(given['service']),
   };
 }

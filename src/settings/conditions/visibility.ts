@@ -1,5 +1,5 @@
 /** Which skins and parts of the app the users see, and in which season. */
-import { isRecord } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 import type { Config } from './records';
 
 export const MARKETS: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];

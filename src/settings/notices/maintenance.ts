@@ -1,10 +1,10 @@
 /** Whether the servers are off for users: by the stored service state, or by a refusal that was just heard. */
 import type { Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
+import { recordOr, textOr } from '../../foundation/untrusted';
 import { config } from '../conditions/copy';
-import { type Maintenance, momentOf, textOf } from '../conditions/records';
+import { type Maintenance, momentOf } from '../conditions/records';
 
 const HEARD_COUNTS = 10 * MINUTE;
 
@@ -27,8 +27,8 @@ export function down(): boolean {
 }
 
 export function noteRefusal(body: unknown): void {
-  const { text, until } = isRecord(body) ? body : {};
-  heard = { at: Date.now(), text: textOf(text), until: momentOf(until) };
+  const { text, until } = recordOr(body);
+  heard = { at: Date.now(), text: textOr(text), until: momentOf(until) };
 }
 
 /** Answers whether one was heard. */

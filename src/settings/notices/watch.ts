@@ -2,12 +2,12 @@
 import { server } from '../../account/server';
 import { quietly } from '../../app/bounded-wait';
 import type { Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import type { AnswerError } from '../../foundation/net';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/untrusted';
 import { config, now } from '../conditions/copy';
 import { AFTER_EDGE } from '../conditions/events';
 import { readService } from '../conditions/records';

@@ -2,7 +2,6 @@
 import { server } from '../../account/server';
 import { state } from '../../app/state';
 import type { Ms } from '../../diary/types';
-import { isRecord } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import type { AnswerError } from '../../foundation/net';
@@ -10,7 +9,8 @@ import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ui } from '../../foundation/ui';
-import { momentOf, textOf } from '../conditions/records';
+import { isRecord, textOr } from '../../foundation/untrusted';
+import { momentOf } from '../conditions/records';
 import { kept } from '../kept';
 import { type Build, isInstaller, newerThan, readBuild } from './versions';
 import './update.css';
@@ -31,7 +31,7 @@ export interface UpdateState {
 export const record = kept<UpdateState>('qz-update', ({ checkedAt, latest, told }) => ({
   checkedAt: momentOf(checkedAt),
   latest: readBuild(latest),
-  told: textOf(told),
+  told: textOr(told),
 }));
 
 let asking: Promise<void> | null = null;
@@ -83,7 +83,7 @@ export function tell(build: Build | null): void {
   if (!build) return;
   const { version } = build;
   const android = native.available && !native.desktop;
-  const toldByHost = android && textOf(native.sync('readFile', TOLD_FILE)).trim() === version;
+  const toldByHost = android && textOr(native.sync('readFile', TOLD_FILE)).trim() === version;
   if (toldByHost || record.get().told === version) return;
   record.change({ told: version });
   if (android) native.sync('writeFile', TOLD_FILE, version);

@@ -1,5 +1,5 @@
 /** The order of versions, and what a build is. */
-import { isRecord } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 
 export interface Build {
   version: string;

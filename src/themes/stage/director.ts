@@ -1,4 +1,5 @@
 /** Decides which mood a theme shows: a preview, else the person's own, else the market's. */
+import { isNumber } from '../../foundation/untrusted';
 import { classify, isMood, sample, type Mood } from '../mood/moods';
 import type { Clock } from './loop';
 
@@ -63,7 +64,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
 
   /** Keeps the day's change, also while the theme is off. */
   function hear(ret: number | null | undefined): void {
-    state.ret = typeof ret === 'number' && Number.isFinite(ret) ? ret : null;
+    state.ret = isNumber(ret) ? ret : null;
   }
 
   return { state, hear, recompute, preview, dropPreview };

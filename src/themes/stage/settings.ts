@@ -1,6 +1,6 @@
 /** A theme's own record in the diary's settings. */
 import { engine } from '../../diary/engine';
-import { isRecord } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 
 /** What every theme with a mood keeps. A stored text may be any text: whoever reads it treats the unknown as the default. */
 export const MOOD_DEFAULTS = { power: 'normal', sens: 'normal', src: 'market', fixed: 'sun' };

@@ -1,5 +1,6 @@
 /** A stored record may be old or damaged. Numbers in text become numbers, and an entry that can't be read goes alone. */
-import { isRecord, uid } from '../../foundation/helpers';
+import { uid } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 import { blank, finite, isLeverage, positions, positive } from './record';
 import type { PaperRecord } from './types';
 

@@ -1,8 +1,8 @@
 /** Whose the accounts are: the demo account is the diary's, a session's is its replay's. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
-import { isRecord } from '../../foundation/helpers';
 import { store } from '../../foundation/store';
+import { recordOr } from '../../foundation/untrusted';
 import { Account } from '../account/account';
 import { blank, noteMove, positive } from '../account/record';
 import { repaired } from '../account/repair';
@@ -30,7 +30,7 @@ export function demo(): Account {
 /** The deposit (`dep`), leverage and margin mode of this device's last session. */
 export function simSettings(): Record<string, unknown> {
   const stored = store.loadAux(LAST_SESSION);
-  return isRecord(stored) ? stored : {};
+  return recordOr(stored);
 }
 
 function remember(account: Account): void {

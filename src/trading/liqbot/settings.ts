@@ -1,7 +1,7 @@
 /** The liquidation bot's settings: one record in the diary's settings for every panel and chart. */
 import { engine } from '../../diary/engine';
-import { isRecord } from '../../foundation/helpers';
 import { isCalendarDay } from '../../foundation/time/days';
+import { isRecord } from '../../foundation/untrusted';
 import { amountOr, wordOf } from '../bot-forms/stored';
 import { riskOf } from './engine/grid';
 import type { BotSettings } from './engine/types';

@@ -1,9 +1,10 @@
 /** The rebalancing bot's settings: first made from the open portfolio, then kept in the diary's settings. */
 import { engine } from '../../diary/engine';
-import { clamp, isRecord, round } from '../../foundation/helpers';
+import { clamp, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { addDays, isCalendarDay, today } from '../../foundation/time/days';
+import { isRecord, recordOr, textOr } from '../../foundation/untrusted';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { amountOf, amountOr, wordOf } from '../bot-forms/stored';
 import { takingPart } from './simulate';
@@ -54,26 +55,25 @@ export function fromPortfolio(): Plan {
 
 const rest = (cats: readonly Category[]): number => Math.max(0, 1 - sum(cats, ({ target }) => target));
 const records = (stored: unknown): Record<string, unknown>[] => (Array.isArray(stored) ? stored.filter(isRecord) : []);
-const textOf = (stored: unknown): string => (typeof stored === 'string' ? stored : '');
 
 function soundPlan(stored: Record<string, unknown>): Plan {
   const cats = records(stored['cats'])
-    .filter(({ name }) => textOf(name))
+    .filter(({ name }) => textOr(name))
     .map(({ name, target, assets }) => ({
-      name: textOf(name),
+      name: textOr(name),
       target: Math.min(1, amountOr(target, 0)),
       assets: records(assets)
         .map(({ sym, ticker, w }) => ({
-          sym: textOf(sym),
-          ticker: textOf(ticker) || tickerOf(textOf(sym)),
+          sym: textOr(sym),
+          ticker: textOr(ticker) || tickerOf(textOr(sym)),
           w: amountOf(w),
         }))
         .filter(({ sym, w }) => sym && w >= 0),
     }));
-  const { name, target } = isRecord(stored['fund']) ? stored['fund'] : {};
+  const { name, target } = recordOr(stored['fund']);
   return {
     cats,
-    fund: { name: textOf(name) || T('Валютный фонд'), target: Math.min(1, amountOr(target, rest(cats))) },
+    fund: { name: textOr(name) || T('Валютный фонд'), target: Math.min(1, amountOr(target, rest(cats))) },
   };
 }
 

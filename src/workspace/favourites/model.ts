@@ -1,7 +1,8 @@
 /** The favourites as they are stored, and how a record of any shape becomes one. */
-import { isRecord, uid } from '../../foundation/helpers';
+import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isLogoId } from '../../foundation/pictures/logos/images';
+import { isRecord } from '../../foundation/untrusted';
 import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, is } from '../../market/exchanges/exchanges';
 import type { QuoteItem } from '../../market/types';
 

@@ -1,5 +1,6 @@
 /** Reads the device's record of the workspace, of any age and in any condition. */
-import { isRecord, uid } from '../../foundation/helpers';
+import { uid } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 import type { QuoteItem } from '../../market/types';
 import { layOf, MAX_CELLS } from './layouts';
 import { MAX_TABS, USUAL_TF } from './rules';

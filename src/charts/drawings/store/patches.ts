@@ -1,5 +1,6 @@
 /** What a drawing may be changed by. A patch is taken whole or not at all. */
-import { cleanText, type Drawing, isNumber, isPath, isSpot, type Patch } from '../tools/drawing';
+import { isNumber } from '../../../foundation/untrusted';
+import { cleanText, type Drawing, isPath, isSpot, type Patch } from '../tools/drawing';
 import { DASHES, isColor, TEXT_SIZES, WIDTHS } from '../tools/look';
 
 type Check = (value: unknown) => boolean;

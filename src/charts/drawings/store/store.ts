@@ -1,10 +1,10 @@
 /** The drawings of all instruments, in the diary's settings. Every change passes `setDrawings`, and every chart hears of it. */
 import { save } from '../../../app/save';
 import { emit, on } from '../../../foundation/bus';
-import { isRecord } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
+import { isNumber, isRecord } from '../../../foundation/untrusted';
 import { keepByInstrument, ownRecord, recordOf } from '../../model/settings';
-import { type Drawing, isNumber, isPath, isSpot } from '../tools/drawing';
+import { type Drawing, isPath, isSpot } from '../tools/drawing';
 import { DEF, isToolId } from '../tools/tools';
 
 const MAX_DRAW = 150;

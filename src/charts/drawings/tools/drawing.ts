@@ -1,5 +1,5 @@
 /** A drawing as the diary keeps it: by times and prices, so that it stands in place on every timeframe. */
-import { isRecord } from '../../../foundation/helpers';
+import { isNumber, isRecord } from '../../../foundation/untrusted';
 import type { Spot } from '../geometry/view';
 
 export type ToolId =
@@ -61,10 +61,6 @@ export const MAX_TEXT = 120;
 /** The farthest moment that a date can hold. */
 const END_OF_TIME = 8.64e15;
 const NOWHERE: Spot = { t: NaN, v: NaN };
-
-export function isNumber(value: unknown): value is number {
-  return Number.isFinite(value);
-}
 
 export function isSpot(value: unknown): value is Spot {
   return isRecord(value) && isNumber(value['t']) && Math.abs(value['t']) <= END_OF_TIME && isNumber(value['v']);

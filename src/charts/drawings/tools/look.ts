@@ -1,6 +1,7 @@
 /** How a drawing looks, whatever is stored of it. */
 import { clamp } from '../../../foundation/helpers';
-import { isNumber, type Look } from './drawing';
+import { isNumber } from '../../../foundation/untrusted';
+import { type Look } from './drawing';
 
 const DEFAULT_COLOR = '#FFB020';
 export const WIDTHS: readonly number[] = [1, 2, 3, 4];

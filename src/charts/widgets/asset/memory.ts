@@ -1,8 +1,8 @@
 /** The candles that charts showed last, so that one the archive doesn't cover opens at once the next time. */
-import { isRecord } from '../../../foundation/helpers';
 import { store } from '../../../foundation/store';
 import { longAgo } from '../../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
+import { isRecord, recordOr } from '../../../foundation/untrusted';
 import type { Candle } from '../../model/types';
 
 const FILE = 'qz-chartmem';
@@ -28,7 +28,7 @@ function candleOf(row: unknown): Candle[] {
 
 function read(): Map<string, Entry> {
   const file = store.loadAux(FILE);
-  const charts = isRecord(file) && file['v'] === 1 && isRecord(file['charts']) ? file['charts'] : {};
+  const charts = isRecord(file) && file['v'] === 1 && recordOr(file['charts']);
   const found = new Map<string, Entry>();
   for (const [name, entry] of Object.entries(charts).slice(-MOST_CHARTS))
     if (isRecord(entry) && typeof entry['at'] === 'number' && Array.isArray(entry['p']))

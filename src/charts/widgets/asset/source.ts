@@ -1,6 +1,6 @@
 /** Whose prices an asset chart shows: the average of the exchanges, one exchange that the person chose, or TradingView. */
-import { isRecord } from '../../../foundation/helpers';
 import { store } from '../../../foundation/store';
+import { isRecord, recordOr } from '../../../foundation/untrusted';
 import { isTradingView, YAHOO_FEED } from '../../../market/archive/instruments';
 import { liveQuote, type TimedPrice } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
@@ -19,7 +19,7 @@ const POLL_EVERY = 3000;
 
 function choices(): Record<string, unknown> {
   const stored = store.loadAux(CHOICES);
-  return isRecord(stored) ? stored : {};
+  return recordOr(stored);
 }
 
 function asVenue(stored: unknown): Venue | null {

@@ -1,13 +1,11 @@
 /** What was typed into the profile and not saved waits on the device, for the account that typed it. */
-import { isRecord } from '../../../foundation/helpers';
 import { store } from '../../../foundation/store';
+import { isRecord, textOr } from '../../../foundation/untrusted';
 import type { ProfileRecord } from '../../rules/records';
 import { parseTickers } from '../../rules/tickers';
 import { nameLocked, type Words, wordsOf } from './edits';
 
 const FILE = 'qz-profile-draft';
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 function differs({ nick, about, tickers }: Words, saved: ProfileRecord): boolean {
   const before = wordsOf(saved);
@@ -27,8 +25,8 @@ export function keepDraft(uid: string, words: Words, saved: ProfileRecord): void
 export function takeDraft(uid: string, saved: ProfileRecord): Words | null {
   const draft = store.loadAux(FILE);
   if (!isRecord(draft) || draft['uid'] !== uid) return null;
-  const nick = textOf(nameLocked(saved) ? saved.nick : draft['nick']);
-  const words = { nick, about: textOf(draft['about']), tickers: parseTickers(textOf(draft['tickers'])) };
+  const nick = textOr(nameLocked(saved) ? saved.nick : draft['nick']);
+  const words = { nick, about: textOr(draft['about']), tickers: parseTickers(textOr(draft['tickers'])) };
   if (differs(words, saved)) return words;
   dropDraft();
   return null;

@@ -1,5 +1,6 @@
 /** The one form of all exchanges, and how their answers are read. Nothing here knows the page. */
 import { byTime } from '../../../foundation/lists';
+import { at } from '../../../foundation/untrusted';
 import { volume } from '../../bars/rows';
 import type { Candle } from '../../types';
 
@@ -58,16 +59,6 @@ export function interval(exchange: string, codes: Intervals, tf: string): string
   return code;
 }
 
-/** A value inside an answer; undefined where the path ends early. */
-export function at(answer: unknown, ...path: (string | number)[]): unknown {
-  let value = answer;
-  for (const step of path) {
-    if (typeof value !== 'object' || value === null || !Object.hasOwn(value, step)) return undefined;
-    value = (value as Record<string | number, unknown>)[step];
-  }
-  return value;
-}
-
 /** Missing, empty and unreadable numbers are null, never 0. */
 export function num(value: unknown): number | null {
   if (typeof value === 'string' ? value.trim() === '' : typeof value !== 'number') return null;
@@ -82,11 +73,6 @@ export function seconds(value: unknown): number | null {
 
 export function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-}
-
-/** The entries of a list that may be missing. */
-export function items(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 /** A ticker is worth nothing without its price. */

@@ -1,5 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { type Adapter, type Ask, at, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
+import { at } from '../../../foundation/untrusted';
+import { type Adapter, type Ask, candles, interval, list, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'Binance';
 const iv = {

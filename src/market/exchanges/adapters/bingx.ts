@@ -1,5 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import { at } from '../../../foundation/untrusted';
+import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'BingX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };

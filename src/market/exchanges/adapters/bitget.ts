@@ -1,6 +1,7 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { DAY } from '../../../foundation/time/durations';
-import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import { at } from '../../../foundation/untrusted';
+import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'Bitget';
 const iv = {

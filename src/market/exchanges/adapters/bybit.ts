@@ -1,5 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import { at } from '../../../foundation/untrusted';
+import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };

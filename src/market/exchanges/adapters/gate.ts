@@ -1,6 +1,7 @@
 import { HOSTS } from '../../../foundation/network/hosts';
+import { at } from '../../../foundation/untrusted';
 import { intervalMs } from '../../bars/intervals';
-import { type Adapter, type Ask, at, candles, interval, list, num, requests, seconds, text, ticker } from './adapter';
+import { type Adapter, type Ask, candles, interval, list, num, requests, seconds, text, ticker } from './adapter';
 
 const NAME = 'Gate';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '7d' };

@@ -1,18 +1,7 @@
 import { HOSTS } from '../../../foundation/network/hosts';
+import { at } from '../../../foundation/untrusted';
 import { intervalMs } from '../../bars/intervals';
-import {
-  type Adapter,
-  type Ask,
-  at,
-  candles,
-  envelope,
-  interval,
-  num,
-  requests,
-  seconds,
-  text,
-  ticker,
-} from './adapter';
+import { type Adapter, type Ask, candles, envelope, interval, num, requests, seconds, text, ticker } from './adapter';
 
 const NAME = 'HTX';
 const iv = {

@@ -1,17 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import {
-  type Adapter,
-  type Ask,
-  at,
-  candles,
-  envelope,
-  interval,
-  num,
-  requests,
-  seconds,
-  text,
-  ticker,
-} from './adapter';
+import { at } from '../../../foundation/untrusted';
+import { type Adapter, type Ask, candles, envelope, interval, num, requests, seconds, text, ticker } from './adapter';
 
 const NAME = 'KuCoin';
 const iv = {

@@ -1,9 +1,9 @@
 import { HOSTS } from '../../../foundation/network/hosts';
+import { at } from '../../../foundation/untrusted';
 import type { Candle } from '../../types';
 import {
   type Adapter,
   type Ask,
-  at,
   candles,
   interval,
   list,

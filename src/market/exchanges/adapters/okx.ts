@@ -1,5 +1,6 @@
 import { HOSTS } from '../../../foundation/network/hosts';
-import { type Adapter, type Ask, at, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import { at } from '../../../foundation/untrusted';
+import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
 
 const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };

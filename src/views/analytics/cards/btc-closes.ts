@@ -2,6 +2,7 @@
 import type { Day } from '../../../diary/types';
 import { store } from '../../../foundation/store';
 import { HOUR } from '../../../foundation/time/durations';
+import { recordOr } from '../../../foundation/untrusted';
 import { util } from '../../../foundation/util';
 import { candles } from '../../../market/candles';
 import { mexc } from '../../../market/mexc';
@@ -18,7 +19,7 @@ const answered = new Set<Day>();
 
 function stored(): Map<Day, number> {
   const record = store.loadAux(FILE);
-  const entries = Object.entries(util.isRecord(record) ? record : {});
+  const entries = Object.entries(recordOr(record));
   return new Map(entries.filter((entry): entry is [Day, number] => typeof entry[1] === 'number'));
 }
 
