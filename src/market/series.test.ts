@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { engine as Engine } from '../diary/engine';
 import { closed, coin, diary, op } from '../diary/fixture';
+import type { Asset } from '../diary/types';
+import type { Namespace } from '../foundation/qz';
 import { HOUR } from '../foundation/time/durations';
 import { is, marketKey } from './exchanges/exchanges';
 import type { series as Series } from './series';
@@ -60,6 +62,7 @@ function trade({ key, tf, from, to }: Call): Candle[] {
 
 let series: typeof Series;
 let engine: typeof Engine;
+let QZ: Namespace;
 
 /** 1000 dollars come in on the 4th; on the 5th a coin is bought at 12:20 and 50 dollars come at 15:10. */
 function history(): ReturnType<typeof diary> {
@@ -78,7 +81,7 @@ async function start(doc = history()): Promise<void> {
   vi.resetModules();
   ({ engine } = await import('../diary/engine'));
   ({ series } = await import('./series'));
-  const { QZ } = await import('../foundation/qz');
+  ({ QZ } = await import('../foundation/qz'));
   QZ.ex = { is, marketKey } as never;
   engine.set(doc);
   const prices = { ETH: { p: 140 } };
@@ -207,6 +210,29 @@ describe('the portfolio by the hour', () => {
     const running = { ...last, t: at('2024-03-06T00:00'), h: 5000 };
     expect(series.liveCandle('1D', running, live)).toMatchObject({ o: 1, h: 5000, l: 1, c: 1100, b: 7 });
     expect(series.liveCandle('1h', { ...last, t: at('2024-03-06T11:00') }, live)).toBeNull();
+  });
+});
+
+describe('what has just been bought', () => {
+  function buy(id: string, fields: Partial<Asset> = {}): void {
+    engine.get()?.assets.push(coin(id, fields));
+    engine.addOp(op('2024-03-06', 'buy', { asset: id, qty: 4, price: 130, fund: 'USDT', time: '10:10' }));
+    Object.assign(QZ.app ?? {}, { live: engine.liveView({ ETH: { p: 140 } }) });
+  }
+
+  it.each([
+    ['a coin without candles', {}],
+    ['a share without a quote', { sym: null, source: 'tv', tv: 'NASDAQ:NEW' }],
+  ])('counts at what was paid, as in the total: %s', async (_, fields) => {
+    market.answer = ({ key }) => (key.includes('NEW') ? Promise.reject(new Error('offline')) : null);
+    buy('NEW', fields);
+    expect((await series.portfolio('1h')).at(-1)?.c).toBeCloseTo(950 + 134.5, 1);
+  });
+
+  it('gets its hours though an update had begun without it', async () => {
+    void series.ensureHourly();
+    buy('NEW');
+    expect((await series.portfolio('1h')).at(-1)?.c).toBeCloseTo(950 - 520 + 5 * 134.5, 1);
   });
 });
 

@@ -45,7 +45,8 @@ const headTried = new Map<MarketKey, string>();
 const passedOver = new Set<MarketKey>();
 /** Markets of which the last update missed a part. */
 let incomplete: ReadonlySet<MarketKey> = new Set();
-let running: Promise<boolean> | null = null;
+/** The update under way, and the markets that the portfolio had when it began. */
+let running: { done: Promise<boolean>; keys: ReadonlySet<MarketKey> } | null = null;
 
 function headMark(key: MarketKey, start: number): string {
   return `${hourly.rows(key)[0]?.[0] ?? null}|${start}`;
@@ -134,7 +135,12 @@ async function runAll(jobs: readonly HourJob[], now: number): Promise<boolean> {
 
 /** One update at a time, shared by all who ask. False when nothing was missing; fails when every request did. */
 export function ensureHourly(since = 0): Promise<boolean> {
-  if (running) return running;
+  if (running) {
+    const { done, keys } = running;
+    const again = (): Promise<boolean> => ensureHourly(since);
+    // A coin that was bought meanwhile isn't in it.
+    return marketKeys().every((key) => keys.has(key)) ? done : done.then(again, again);
+  }
   const now = Date.now();
   const start = Math.max(startMs(), since);
   const keys = new Set(marketKeys());
@@ -148,8 +154,8 @@ export function ensureHourly(since = 0): Promise<boolean> {
     incomplete = new Set();
     return Promise.resolve(false);
   }
-  running = runAll(jobs, now);
-  return running;
+  running = { done: runAll(jobs, now), keys };
+  return running.done;
 }
 
 /** Some hours of these markets could not be read: what is built on them is to be asked for again. */

@@ -99,10 +99,15 @@ export class Valuation {
     this.today = util.isoDate(new Date(market.now));
   }
 
+  /** Before its first close an asset counts as in the total: else the candle would open without it and end with it. */
+  private lastPrice(id: string): number {
+    return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || 0;
+  }
+
   /** What an asset without candles counts on a day. */
   private fixedPrice(id: string, day: Day): number {
     const live = day >= this.today ? this.market.prices[id]?.p : 0;
-    return live || this.diary.view(day)?.a?.[id]?.p || this.diary.lastPrice(id) || 0;
+    return live || this.diary.view(day)?.a?.[id]?.p || this.lastPrice(id);
   }
 
   private split(units: Readonly<Amounts>, day: Day): Holdings {
@@ -221,7 +226,7 @@ export class Valuation {
     for (const { id, key, units } of coins) {
       const cursor = cursors.get(key);
       const row = cursor?.at(t);
-      const price = row ? 0 : (cursor?.price ?? this.diary.lastPrice(id) ?? 0);
+      const price = row ? 0 : (cursor?.price ?? this.lastPrice(id));
       if (row) traded = true;
       sum.o += units * (row?.[1] ?? price);
       sum.h += units * (row?.[2] ?? price);
