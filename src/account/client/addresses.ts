@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import { uid } from '../../foundation/helpers';
 import { resting } from '../../foundation/time/age';
+import { backOff } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/untrusted';
 
 /** This device's own: no backup and no copy carries it. */
@@ -88,7 +89,7 @@ export function baseOk(address: string): void {
 
 export function baseFailed(address: string): void {
   const fails = (health.get(address)?.fails ?? 0) + 1;
-  health.set(address, { fails, until: Date.now() + Math.min(LONGEST_REST_MS, FIRST_REST_MS * 2 ** (fails - 1)) });
+  health.set(address, { fails, until: Date.now() + backOff(FIRST_REST_MS, fails - 1, LONGEST_REST_MS) });
   if (lastGood === address) lastGood = null;
 }
 

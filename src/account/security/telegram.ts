@@ -3,6 +3,7 @@ import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-row
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { html, type Part } from '../../foundation/text/markup';
+import { pause } from '../../foundation/time/waiting';
 import { ui } from '../../foundation/ui';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { Form } from '../sheets/form';
@@ -61,7 +62,7 @@ export async function tgUnlink(): Promise<void> {
 async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
   const end = performance.now() + seconds * 1000;
   do {
-    await new Promise((go) => setTimeout(go, POLL_MS));
+    await pause(POLL_MS);
     if (sheet.closed || performance.now() > end) return;
     await tgs.load(true);
   } while (!tgs.data?.linked);

@@ -1,5 +1,6 @@
 /** What follows a job that failed. */
 import { MINUTE } from '../../foundation/time/durations';
+import { backOff } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { markConflict } from './agreement';
 import { factsOf } from './errors';
@@ -28,7 +29,7 @@ function tryLater({ session }: Job, error: unknown): void {
   session.update({ error: server.errorText(error), errorCode: code });
   if (LASTING.has(code)) {
     const failures = session.rest.failures + 1;
-    session.rest = { failures, until: clock.now() + Math.min(LONGEST_REST, delays().retry * 2 ** failures) };
+    session.rest = { failures, until: clock.now() + backOff(delays().retry, failures, LONGEST_REST) };
   }
   session.schedule(delays().retry);
 }

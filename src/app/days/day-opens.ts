@@ -3,13 +3,13 @@ import type { Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
+import { quietly } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { mexc } from '../../market/mexc';
 import type { Instrument, MarketKey } from '../../market/types';
 import { mapPrices } from '../live/map-prices';
 import { refreshLive } from '../live/refresh-live';
-import { quietly } from '../bounded-wait';
 import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
 
 /** How soon a source is asked again for the same market, and the archive after midnight. */

@@ -4,11 +4,11 @@ import { engine } from '../../diary/engine';
 import type { Asset, Day, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
+import { quietly } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/tv';
 import type { Instrument } from '../../market/types';
-import { quietly } from '../bounded-wait';
 import { officialRates } from './day-rates';
 
 /** Longer than an exchange's holidays. */

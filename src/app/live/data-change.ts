@@ -1,13 +1,13 @@
 /** What follows every change of the diary. */
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
+import { quietly } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/tv';
 import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/day-opens';
 import { rerender } from '../pages/go';
-import { quietly } from '../bounded-wait';
 import { saveChange } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';

@@ -1,6 +1,7 @@
 /** The live loops, and all that the rest of the app asks of them. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { quietly } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
@@ -10,7 +11,6 @@ import { askForCandles } from '../days/share-closes';
 import { followNetwork, netHtml, netState, updateNet, updateServerDot } from '../frame/network-sign';
 import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
-import { quietly } from '../bounded-wait';
 import { quoteData, quoteTicker } from '../quotes/quote-display';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
 import { displayCur } from '../rates/display-currency';

@@ -1,12 +1,12 @@
 /** Once a minute: what needs fewer requests than the prices. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { quietly } from '../../foundation/time/waiting';
 import { ui } from '../../foundation/ui';
 import { series } from '../../market/series';
 import { pullDayOpens } from '../days/day-opens';
 import { repairDays } from '../days/day-repair';
 import { rerender } from '../pages/go';
-import { quietly } from '../bounded-wait';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
 import { refreshCbr } from '../rates/refresh-dollar';

@@ -2,6 +2,7 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { atMost } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { mexc } from '../../market/mexc';
 import type { MarketKey } from '../../market/types';
@@ -9,7 +10,6 @@ import { attempt, inOrder } from '../attempt';
 import { closeMissing } from '../days/day-closing';
 import { renewDayOpens } from '../days/day-opens';
 import { fillDayPrices } from '../days/day-repair';
-import { atMost } from '../bounded-wait';
 import { state } from '../state';
 import { background } from './background';
 import { mapPrices, markLate } from './map-prices';

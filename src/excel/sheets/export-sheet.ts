@@ -3,6 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
+import { pause } from '../../foundation/time/waiting';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { util } from '../../foundation/util';
@@ -41,7 +42,7 @@ async function built(sheet: Sheet, [from, to]: Days) {
   const isOn = (name: string): boolean => ui.$(`[data-${name}].on`, sheet.body) !== null;
   ui.loading(true, T('Формирование Excel…'));
   try {
-    await new Promise((go) => setTimeout(go, VEIL_MS));
+    await pause(VEIL_MS);
     return await exporter.build(from, to, {
       charts: isOn('charts'),
       live: isOn('today') ? state.live : null,

@@ -1,7 +1,7 @@
 /** An outside picture as a data address: a surface that has drawn one straight from the net can't be encoded any more. */
-import { atMost } from '../../app/bounded-wait';
 import { bytesToBase64 } from '../../foundation/bytes';
 import { net } from '../../foundation/net';
+import { atMost } from '../../foundation/time/waiting';
 
 const LIMIT_MS = 6000;
 /** "No such picture"; a store of files says 403 for it too. */

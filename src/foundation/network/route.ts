@@ -2,6 +2,7 @@
 import { longAgo } from '../time/age';
 import { MINUTE } from '../time/durations';
 import { clamp } from '../helpers';
+import { backOff } from '../time/waiting';
 import { relayable as onTheList } from './hosts';
 import { QZ } from '../qz';
 
@@ -95,11 +96,6 @@ function took(way: Way, ms: number, host: string): void {
   times[way] = mean(times[way], ms, 0.7);
 }
 
-/** Each further failure in a row doubles the rest, up to a limit. */
-function rest(first: number, longest: number, doublings: number, fails: number): number {
-  return Date.now() + Math.min(longest, first * 2 ** Math.min(doublings, fails - 1));
-}
-
 export function directAnswered(host: string, ms: number): void {
   route.directDown.delete(host);
   route.directFails.delete(host);
@@ -110,7 +106,7 @@ export function directAnswered(host: string, ms: number): void {
 export function directFailed(host: string): void {
   const fails = (route.directFails.get(host) ?? 0) + 1;
   route.directFails.set(host, fails);
-  route.directDown.set(host, rest(MINUTE, 60 * MINUTE, 6, fails));
+  route.directDown.set(host, Date.now() + backOff(MINUTE, fails - 1, 60 * MINUTE));
 }
 
 export function relayAnswered(host: string, ms: number): void {
@@ -123,7 +119,7 @@ export function relayAnswered(host: string, ms: number): void {
 
 export function relayFailed(): void {
   route.relayFails++;
-  route.relayDownUntil = rest(30_000, 5 * MINUTE, 4, route.relayFails);
+  route.relayDownUntil = Date.now() + backOff(30_000, route.relayFails - 1, 5 * MINUTE);
 }
 
 export function sourceFailed(host: string): void {

@@ -4,9 +4,9 @@
  */
 import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import { badAnswer, isRefusal, isTooOften } from '../link/errors';
 import { codeOf, numberOf, positive, type Row, rowsOf, textOf } from '../link/fields';
-import { pause } from '../link/pace';
 import type { AccountMove, Ask } from '../link/types';
 import { get } from './get';
 

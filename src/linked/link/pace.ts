@@ -1,8 +1,5 @@
 /** Asking an exchange no faster than it allows. */
-
-export function pause(ms: number): Promise<void> {
-  return new Promise((done) => setTimeout(done, ms));
-}
+import { pause } from '../../foundation/time/waiting';
 
 /** At most `atOnce` jobs run, and none begins once one has failed: asking on after a refusal gets an address banned. */
 export async function pool<Item, Result>(

@@ -1,8 +1,8 @@
 /** The spot trades, conversions, deposits and withdrawals of an OKX account. */
 import type { Ms } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import { codeOf, numberOf, positive, type Row, textOf } from '../link/fields';
-import { pause } from '../link/pace';
 import type { AccountMove, Ask, Snapshot, Trade } from '../link/types';
 import { holdings } from './account';
 import { get, orNone } from './get';

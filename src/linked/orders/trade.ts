@@ -2,11 +2,11 @@
  * The one place where the app touches real money. The vault builds each request itself, shows it in a window of the
  * system, and sends it only when the person confirms it there. It never sends a withdrawal or a transfer.
  */
-import { quietly } from '../../app/bounded-wait';
 import type { ApiLink } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { i18n, T } from '../../foundation/i18n';
 import { type BridgeResult, native } from '../../foundation/native';
+import { quietly } from '../../foundation/time/waiting';
 import { errorCode, LinkError, noKey } from '../link/errors';
 import { isWallet } from '../link/exchanges';
 import { parsed } from '../link/fields';

@@ -1,9 +1,9 @@
 /** While the app is open, the open portfolio follows its account by itself. */
 import { app } from '../../app/app';
-import { quietly } from '../../app/bounded-wait';
 import { on } from '../../foundation/bus';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
+import { quietly } from '../../foundation/time/waiting';
 import { retired } from '../link/exchanges';
 import { link } from '../link/link';
 import { keyFor } from '../vault/keys';

@@ -1,16 +1,11 @@
 /** Charts go first: background requests wait while one is loading. */
 import { longAgo } from '../../foundation/time/age';
+import { pause } from '../../foundation/time/waiting';
 
 const LOOK_AGAIN = 150;
 const LONGEST_WAIT = 8000;
 
 const loading = new Set<Promise<unknown>>();
-
-function pause(ms: number): Promise<void> {
-  return new Promise((done) => {
-    setTimeout(done, ms);
-  });
-}
 
 /** Counts a chart's loading while it lasts and hands its outcome on. */
 export async function fg<Result>(load: Promise<Result>): Promise<Result> {

@@ -1,6 +1,7 @@
 /** Candles of any market. Those of the average come from the server or the device, whichever is first. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
+import { pause } from '../../foundation/time/waiting';
 import { deviceCandles, type DrawFirst } from './device-candles';
 import { AVERAGE, parse } from '../exchanges/exchanges';
 import { fromMexc, intervalMs } from '../bars/intervals';
@@ -55,7 +56,7 @@ async function backgroundCandles(pair: string, tf: string, range: Range, length:
         restServer(error);
         break;
       }
-      await new Promise((next) => setTimeout(next, wait ?? 0));
+      await pause(wait ?? 0);
     }
   }
   return deviceCandles(pair, tf, range, { quiet: true });

@@ -2,6 +2,7 @@
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
+import { pause } from '../../foundation/time/waiting';
 import { aggregateSymbol, type ExchangeId, isExchange, LIST } from './exchanges';
 import { onSnapshot, snapshot, SNAPSHOT_MS, type SnapshotRow, snapshots } from './snapshots';
 import { within } from '../asking/waiting';
@@ -95,7 +96,7 @@ async function refresh(): Promise<void> {
   for (const [ex] of LIST) {
     if (!longAgo(known().get(ex)?.at, RENEW_MS)) continue;
     await snapshot(ex, LIST_AGE_MS);
-    await new Promise((next) => setTimeout(next, BETWEEN_MS));
+    await pause(BETWEEN_MS);
   }
   refreshing = false;
 }

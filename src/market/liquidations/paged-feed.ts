@@ -2,6 +2,7 @@
 import { store } from '../../foundation/store';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE, SECOND, WEEK } from '../../foundation/time/durations';
+import { backOff } from '../../foundation/time/waiting';
 import { type Filter, query } from './filter';
 import { feed } from './requests';
 import type { Feed, Liquidation } from './types';
@@ -107,7 +108,7 @@ export class PagedFeed {
   }
 
   private askAgain(): void {
-    const pause = Math.min(LONGEST_PAUSE, this.firstPause * 2 ** Math.min(3, this.failures++));
+    const pause = backOff(this.firstPause, Math.min(3, this.failures++), LONGEST_PAUSE);
     this.retry = setTimeout(() => void this.load(this.page), pause);
   }
 

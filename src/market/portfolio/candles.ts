@@ -3,6 +3,7 @@ import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
+import { pause } from '../../foundation/time/waiting';
 import { util } from '../../foundation/util';
 import { archive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
@@ -192,7 +193,7 @@ async function allHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promi
     const now = Date.now();
     const candles = hourlyCandles(tf, from, endOf(to, now), now);
     if (candles) return candles;
-    await new Promise((done) => setTimeout(done));
+    await pause();
   }
 }
 
@@ -207,7 +208,7 @@ export async function portfolioStored(
   to?: Moment,
 ): Promise<PortfolioCandle[] | null> {
   if (TF[tf].fine || !hasHours()) return null;
-  await new Promise((done) => setTimeout(done));
+  await pause();
   return allHours(tf, from, to);
 }
 

@@ -1,3 +1,4 @@
+import { backOff } from '../../foundation/time/waiting';
 import { connect, type Connection } from './connection';
 import { poll } from './poll';
 import { order, prefer, type TradeSocket } from './sockets';
@@ -98,7 +99,7 @@ export class TradeStream {
 
   /** The same exchange, after a pause that grows. */
   private reconnect(): void {
-    const wait = Math.min(LONGEST_RECONNECT_MS, RECONNECT_MS * 2 ** Math.min(5, this.failures));
+    const wait = backOff(RECONNECT_MS, Math.min(5, this.failures), LONGEST_RECONNECT_MS);
     this.failures += 1;
     this.again = setTimeout(() => this.connect(this.place), wait);
   }

@@ -1,12 +1,12 @@
 /** Keeps the service state up to date, and lets the app follow it. */
 import { server } from '../../account/server';
-import { quietly } from '../../app/bounded-wait';
 import type { Ms } from '../../diary/types';
 import type { AnswerError } from '../../foundation/net';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { quietly } from '../../foundation/time/waiting';
 import { isRecord } from '../../foundation/untrusted';
 import { config, now } from '../conditions/copy';
 import { AFTER_EDGE } from '../conditions/events';

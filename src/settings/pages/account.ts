@@ -5,9 +5,9 @@ import { securityClick, securityPage } from '../../account/security';
 import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent';
 import { app } from '../../app/app';
-import { quietly } from '../../app/bounded-wait';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
+import { quietly } from '../../foundation/time/waiting';
 import { signedIn } from '../frame/groups';
 import { redraw, type SettingsPage } from '../frame/page';
 

@@ -1,11 +1,11 @@
 /** The modes that other panels fill: the favourites, and the community's feed. */
-import { quietly } from '../../app/bounded-wait';
 import { tick } from '../../app/live/tick';
 import { pull24 } from '../../app/live/tickers';
 import { quoteData } from '../../app/quotes/quote-display';
 import { featureOk } from '../../app/pages/gates';
 import { state } from '../../app/state';
 import { type View, views } from '../../app/views';
+import { quietly } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
 import { key } from '../favourites/model';
 import { FavouritesPanel } from '../favourites/panel';

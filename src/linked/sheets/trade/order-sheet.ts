@@ -1,12 +1,12 @@
 /** Buying and selling on the spot market, and the orders that wait. One request at a time. */
 import { Form } from '../../../account/sheets/form';
 import { aside, heading } from '../../../account/sheets/pieces';
-import { quietly } from '../../../app/bounded-wait';
 import type { ApiLink } from '../../../diary/types';
 import { on } from '../../../foundation/bus';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
+import { quietly } from '../../../foundation/time/waiting';
 import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';

@@ -1,5 +1,6 @@
 /** The strategy of a level of risk that did best on a history. */
 import { clamp } from '../../../foundation/helpers';
+import { pause } from '../../../foundation/time/waiting';
 import type { Candle } from '../../../market/types';
 import { backtest, settle } from './backtest';
 import { type Base, grid, RISK, riskOf } from './grid';
@@ -82,7 +83,7 @@ async function inSlices(steps: ReturnType<typeof search>, progress: Progress): P
     const [done, total] = step.value;
     if (done < total && performance.now() - began < SLICE_MS) continue;
     progress(done, total);
-    if (done < total) await new Promise((next) => setTimeout(next));
+    if (done < total) await pause();
     began = performance.now();
   }
 }

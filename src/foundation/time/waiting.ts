@@ -1,4 +1,14 @@
-/** Work that may never end must not hold up what comes after it. */
+/** Waiting: for a while, for work that may never end, and longer after each failure. */
+
+/** Without a length it only lets the page draw and answer. */
+export function pause(ms = 0): Promise<void> {
+  return new Promise((done) => setTimeout(done, ms));
+}
+
+/** The wait before the next try: the first one, doubled so many times, and never above the longest. */
+export function backOff(firstMs: number, doublings: number, longestMs: number): number {
+  return Math.min(longestMs, firstMs * 2 ** doublings);
+}
 
 /** Completes when the work has ended, however it did, and after so many milliseconds at the latest. The work itself goes on. */
 export function atMost(ms: number, work: Promise<unknown>): Promise<void> {
