@@ -40,8 +40,8 @@ function syncLine(me: Me): Markup {
 
 function profileRow(who: User): Markup {
   const { nick, mail = '', avatar, glow, role, created } = who;
-  const photo = QZ.profile?.avatar(avatar, nick || mail, 44, glow) ?? html`<span class="ava">${icon('user')}</span>`;
-  const name = nick ? (QZ.profile?.nameHtml(nick, who) ?? nick) : mail;
+  const photo = QZ.profile?.avatar(avatar, nick || mail, 44, glow);
+  const name = nick ? QZ.profile?.nameHtml(nick, who) : mail;
   const joined = Date.parse(created ?? '');
   const since = Number.isFinite(joined) && T('с {d}', { d: util.fmtDate(util.isoAt(joined)) });
   const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');

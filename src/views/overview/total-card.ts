@@ -63,7 +63,7 @@ function markMood(card: HTMLElement): void {
 export function drawDays(host: HTMLElement, live: LiveView): void {
   const colours = charts.theme();
   const place = ui.$('#kpi-total-days', host);
-  if (!colours || !place) return;
+  if (!place) return;
   const closes = engine.candles(util.addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
   openLine(place, closes, { color: signOf(live.pnl, 'USD') < 0 ? colours.neg : colours.accent });
 }
