@@ -37,7 +37,7 @@ function history({ lastBackup, importInfo: imported }: Diary): Markup {
       b: util.fmtDate(imported.to, 'num'),
       d: imported.days,
     });
-  return html`<p class="data-history">${before}<b>${when}</b>${after}${reports && ` · ${reports}`}</p>`;
+  return html`${before}<b>${when}</b>${after}${reports && ` · ${reports}`}`;
 }
 
 function whereItLies(signedIn: boolean): Markup {
@@ -83,14 +83,14 @@ export function dataSheet(): void {
   );
   const sheet = ui.sheet({
     title: T('Экспорт и импорт'),
-    body: html`<div class="form">${figures(doc)}${history(doc)}${whereItLies(signedIn)}${out}${back}</div>`,
+    body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(signedIn)}${out}${back}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', ({ target }) => {
     const chosen = (target as Element).closest<HTMLElement>('[data-way]')?.dataset['way'];
     if (!chosen || sheet.closed) return;
     ui.haptic();
-    if (chosen === 'backup') return void backup();
+    if (chosen === 'backup') return void backup().then(() => ui.renew(ui.$('.data-history', sheet.body), history(doc)));
     sheet.close();
     setTimeout(chosen === 'excel' ? exportExcel : restoreBackup, LEAVING_MS);
   });
