@@ -2,7 +2,7 @@
 import { state } from '../../app/state';
 import type { Rule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
-import { livePrice } from '../../forms/draft/market-price';
+import { lacksQuote, livePrice } from '../../forms/draft/market-price';
 import { type Fields, options } from '../../forms/fields/fields';
 import type { NumberField } from '../../forms/fields/number-field';
 import { fmtPx } from '../../forms/fields/number-text';
@@ -79,11 +79,17 @@ function valueNow(form: RuleForm): number | null {
   return asset && (livePrice(asset.id) ?? priceEntry(asset)?.p ?? null);
 }
 
+function toldNow(form: RuleForm, now: number): string {
+  if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: util.money(now, 'USD') });
+  const v = util.usd(now);
+  return lacksQuote(assetOf(chosen(form))?.id) ? `${T('Последняя известная цена')}: ${v}` : T('Сейчас: {v}', { v });
+}
+
 function bound(form: RuleForm): Markup {
   const now = valueNow(form) || null;
   const side = choice(form, 'cond', T('Условие'), { below: T('Ниже или равно'), above: T('Выше или равно') });
   const value = numberField(form.value, T('Значение, $'), { placeholder: fmtPx(now) || '0' });
-  const told = now && T('Сейчас: {v}', { v: form.draft.type === 'price' ? util.usd(now) : util.money(now, 'USD') });
+  const told = now && toldNow(form, now);
   return html`<div><div class="two alert-two">${side}${value}</div>${told && html`<p class="hint alert-now">${told}</p>`}</div>`;
 }
 

@@ -5,6 +5,7 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import type { QuoteItem } from '../../market/types';
 import { pctPill } from '../kit/pills';
+import { state } from '../state';
 import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
 
@@ -17,10 +18,12 @@ export function quoteName({ name, tr }: QuoteItem): string {
 
 function row(item: QuoteItem, i: number): Markup {
   const { p, ch, text, sub } = quoteData(item);
+  const awaited = !p && state.online !== false;
+  const price = awaited ? html`<i class="skeleton"></i>` : html`<b class="num">${p ? text : '—'}</b>`;
   return html`<button type="button" class="row q" data-quote="${i}">
     <span><span class="row-t"><span class="ell">${quoteName(item)}</span></span><span class="row-s ell">${sub || item.sub || item.sym}</span></span>
     <canvas class="spark" data-spark="${i}"></canvas>
-    <span class="row-r">${p ? html`<b class="num">${text}</b>` : html`<i class="skeleton"></i>`}${pctPill(ch)}</span></button>`;
+    <span class="row-r">${price}${pctPill(ch)}</span></button>`;
 }
 
 export function quotesHtml(): Markup {

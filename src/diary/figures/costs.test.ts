@@ -190,6 +190,7 @@ describe('the rows of the asset tables', () => {
       ownAvg: false,
     });
     expect(rows(doc, { BTC: { p: 121 } })[0]?.dayPct).toBeCloseTo(0.1, 12);
+    expect(rows(doc, {})[0]).toMatchObject({ p: 110, live: false, dayPct: null, dayAbs: null });
   });
 
   it('count in the chosen currency: dollars rose when the ruble fell', () => {

@@ -55,6 +55,8 @@ function dayChange(asset: Asset, held: LiveAsset, money: Money): Pick<AssetRow, 
   if (previous === null) return asset.kind === 'market' ? { dayPct: null, dayAbs: null } : { dayPct: 0, dayAbs: 0 };
   const now = held.p / money.now;
   const before = previous / money.before;
+  // Counted at its last close for want of a quote: nobody knows that it stood still.
+  if (!held.live && now === before) return { dayPct: null, dayAbs: null };
   return { dayPct: before ? now / before - 1 : null, dayAbs: held.q * (now - before) * money.now };
 }
 

@@ -10,7 +10,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/tv';
-import { livePrice, pxOf } from '../draft/market-price';
+import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, unitsText, worthText } from '../removal/held-list';
 
 /** Null for an asset that isn't held. */
@@ -45,7 +45,10 @@ function source(asset: Asset): string {
 /** The price has a place of its own: it alone follows every tick. */
 export function priceBlock(asset: Asset, row: AssetRow | null): (price: Markup) => Markup {
   const [badge, from, pill] = [coin(asset), source(asset), row && vc.pctPill(row.dayPct)];
-  return (price) => html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${from}</p></div>`;
+  return (price) => {
+    const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
+    return html`<div class="asset-price">${badge}${price}${pill}<p class="hint">${unquoted}${from}</p></div>`;
+  };
 }
 
 export function inCategory({ id }: Asset, cat: string, row: AssetRow | null): Markup {

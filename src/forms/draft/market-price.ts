@@ -14,6 +14,13 @@ export function livePrice(id: string | null | undefined): number | null {
   return app.prices[asset.id]?.p || (closed ? closed.p : engine.lastPrice(asset.id)) || null;
 }
 
+/** No market gives the asset's price now: what `livePrice` knows of it is old. */
+export function lacksQuote(id: string | null | undefined): boolean {
+  const asset = isBuiltin(id) ? null : engine.asset(id);
+  const price = asset && app.prices[asset.id];
+  return asset?.kind === 'market' && (!price?.p || Boolean(price.late));
+}
+
 /** The dollar price on a day. Only a stablecoin may be taken for a dollar when there is none. */
 export function priceOn(day: Day, id: string): number | null {
   const stable = engine.isStable(engine.asset(id)) ? 1 : null;

@@ -20,6 +20,7 @@ import {
   isReported,
   isUnchanged,
 } from '../draft/draft';
+import { lacksQuote } from '../draft/market-price';
 import { nationalPrice } from '../draft/make-operation';
 import { fiatOf, fxOf, rateOf } from '../draft/national-money';
 import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
@@ -88,6 +89,7 @@ const trade: Lines = (ground, draft) => {
   const total = sum === null ? null : sum + (buying ? q : -q);
   const t = tickerOf(asset);
   const market = ground.price(asset ?? '');
+  const marketLabel = lacksQuote(asset) && !engine.view(draft.d) ? T('Последняя известная цена') : T('Рыночная цена');
   const units = (value: number): string => `${util.fmtQty(value)} ${t}`;
   return [
     { label: T('Сумма сделки'), value: dollars(sum) },
@@ -98,8 +100,7 @@ const trade: Lines = (ground, draft) => {
     { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
     a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(buying ? qty - a : qty + a) },
     ...afterwards(ground, draft, total),
-    market !== null &&
-      above(price) && { label: T('Рыночная цена'), value: [util.usd(market), deviation(price / market - 1)] },
+    market !== null && above(price) && { label: marketLabel, value: [util.usd(market), deviation(price / market - 1)] },
     !buying &&
       ground.catsOn && {
         label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }),

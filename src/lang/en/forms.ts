@@ -96,6 +96,7 @@ export default {
   '{t} после операции': '{t} after the operation',
   'Не хватит {v} {t} — они будут взяты из «{f}»': '{v} {t} short — they will be taken from “{f}”',
   'Рыночная цена': 'Market price',
+  'Последняя известная цена': 'Last known price',
   'Есть в «{c}»': 'Held in “{c}”',
   Изменение: 'Change',
   'Войдёт в доходность дня': "Counts in the day's return",

@@ -24,9 +24,13 @@ export function hearsNoExchange(sum: Summary): boolean {
 }
 
 /** A server that hears nothing doesn't know that nothing happened. */
+export function isUnknown(sum: Summary): boolean {
+  return sum.usd === 0 && hearsNoExchange(sum);
+}
+
 export function keepDayTotal(sum: Summary): void {
   const { usd: total, long, short } = sum;
-  if (total === 0 && hearsNoExchange(sum)) return;
+  if (isUnknown(sum)) return;
   store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
 }
 

@@ -5,7 +5,7 @@ import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { liq } from '../../market/liq';
-import { hearsNoExchange, isCutOff } from '../../market/liquidations/day-total';
+import { hearsNoExchange, isCutOff, isUnknown } from '../../market/liquidations/day-total';
 import { type Filter, PERIODS } from '../../market/liquidations/filter';
 import type { Split, Summary } from '../../market/liquidations/types';
 import { absent, card, dotted, noConnection, splitBar, toolButton, warning } from '../markets/kit/pieces';
@@ -38,8 +38,9 @@ function biggest({ biggest: one }: Summary): Markup | false {
 function totals(filter: Filter, sum: Summary): Markup {
   const side = (label: string, size: number, cls: string): Markup =>
     html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${shareOf(size, sum)}</span></div>`;
-  const deaf =
-    hearsNoExchange(sum) && warning(T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.'));
+  const deafText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
+  if (isUnknown(sum)) return absent(deafText, 'cloud');
+  const deaf = hearsNoExchange(sum) && warning(deafText);
   return html`<div class="liq-totals"><p class="liq-l">${periodText(filter)}</p>
     <p class="mk-figure fig" data-fit="14"><span>${liq.usd(sum.usd)}</span><small>${T('{n} ликвидаций', { n: util.num(sum.n, 0) })}</small></p>${bar(sum)}
     <div class="liq-sides">${side(T('Лонги'), sum.long, 'neg')}${side(T('Шорты'), sum.short, 'pos')}${biggest(sum)}</div>${deaf}</div>`;
@@ -66,7 +67,8 @@ export function summaryCard(filter: Filter, sum: Summary | null, failed: boolean
 type Row = Split & { name: Markup; sym?: string };
 
 function columns(head: string, sum: Summary): Column<Row>[] {
-  const amount = innerWidth <= 600 ? liq.usdS : liq.usd;
+  const written = innerWidth <= 600 ? liq.usdS : liq.usd;
+  const amount = (usd: number): string => written(isUnknown(sum) ? null : usd);
   return [
     { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
     { key: 'long', head: T('Лонги'), cell: ({ long }) => amount(long) },

@@ -47,6 +47,12 @@ function day(live: LiveView, cur: string): Markup {
   return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${signedMoney(income, cur)} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
 }
 
+/** No market answers, and the total stands on old prices alone. */
+function isUnquoted(live: LiveView): boolean {
+  const quoted = Object.entries(live.a).filter(([id]) => engine.asset(id)?.kind === 'market');
+  return app.online === false && quoted.length > 0 && quoted.every(([, held]) => !held.live);
+}
+
 /** The word that the living theme has for the market's mood; the style sheet writes it into the place. */
 function markMood(card: HTMLElement): void {
   const theme = app.mood();
@@ -73,9 +79,10 @@ export function writeTotal(host: HTMLElement, live: LiveView, cur: string, perio
   const card = ui.$('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
+  const unquoted = isUnquoted(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   ui.renew(
     ui.$('#kpi-total-in', host),
-    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}</span>${period && trend(period.sign)}</p>
+    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted}</span>${period && trend(period.sign)}</p>
     ${total(live, cur)}${!period && day(live, cur)}${score}`,
   );
   markMood(card);

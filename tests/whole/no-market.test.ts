@@ -1,0 +1,106 @@
+/** The live market's settings, and nobody outside answers; then the app's own server goes as well. */
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { ownServer } from '../settings/steps';
+import { moveIn } from './lived-in';
+import { enter, leave, placesOf } from './places';
+
+declare const QZ: Required<Namespace>;
+
+// Every connection of the server begins with this question; the page's own are refused by `open`.
+vi.mock('node:dns', async (original) => ({
+  ...(await original<typeof import('node:dns')>()),
+  lookup: (host: string, _: unknown, done: (error: Error) => void) => setImmediate(done, new Error(`No ${host}`)),
+}));
+
+const SHOWN = { show: { free: true } };
+const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, season: 'winter' };
+const MADE_UP = /NaN|Infinity|undefined|null|−100(,0+)?\s?%|Рыночная цена|(?<![\d,]\s?)0\s\$/;
+const SERVER_RETRIES = /Источник данных сейчас не отвечает/;
+
+/** How the places that live on the market say that it is missing. The sheets among them are the ones that are opened. */
+const SAYS: Readonly<Record<string, RegExp>> = {
+  overview: /Котировки недоступны/,
+  assets: /нет котировки/,
+  'mk-mcap': SERVER_RETRIES,
+  'mk-difficulty': SERVER_RETRIES,
+  'mk-etf': SERVER_RETRIES,
+  'mk-fng': SERVER_RETRIES,
+  'mk-liq': /Нет связи с биржами/,
+  asset: /нет котировки.*Источник недоступен/s,
+  'full-chart': /Нет данных/,
+  buy: /Последняя известная цена/,
+  'new-alert': /Последняя известная цена/,
+};
+
+/** Three days wait for their closing, a share has never had a quote, and all is shown in roubles. */
+async function comeBack(page: Page): Promise<void> {
+  await moveIn(page);
+  await page.evaluate(async () => {
+    const doc = QZ.engine.get();
+    const coin = QZ.engine.asset('PAXG');
+    if (!doc || !coin) throw new Error('Nobody lives here');
+    doc.days.splice(-3);
+    doc.settings.displayCur = 'RUB';
+    doc.assets.push({ ...coin, id: 'AAPL', ticker: 'AAPL', name: 'Apple', sym: null, source: 'tv', tv: 'NASDAQ:AAPL' });
+    QZ.engine.set(doc);
+    QZ.engine.addOp({ d: QZ.util.addDays(QZ.util.today(), -2), type: 'buy', asset: 'AAPL', qty: 10, price: 250 });
+    await QZ.app.afterDataChange();
+  });
+}
+
+/** Runs in the page: all that the diary keeps of prices and rates. */
+function kept(): string {
+  const doc = QZ.engine.get();
+  const { fxCbr, fxBest } = doc?.settings ?? {};
+  return JSON.stringify([doc?.days, doc?.ops, doc?.live, fxCbr, fxBest]);
+}
+
+/** Runs in the page. The market's pages keep a small wheel beside their words, for the server goes on asking. */
+function seen(): string {
+  const top = [...document.querySelectorAll<HTMLElement>('#view, .sheet.show, .chart-overlay')].at(-1);
+  const waits = [...(top?.querySelectorAll('.skeleton, .spinner') ?? [])].some(
+    (one) => one.checkVisibility() && !one.parentElement?.textContent?.includes('не отвечает'),
+  );
+  return waits ? 'waits' : `ready: ${top?.innerText}`;
+}
+
+/** The place's words once nothing in it is awaited. The app's pauses between its tries are skipped. */
+async function settled(page: Page, name: string, says = /^/): Promise<string> {
+  let text = '';
+  const look = async (): Promise<boolean> => {
+    text = await page.evaluate(seen);
+    if (text.startsWith('ready') && says.test(text)) return true;
+    await page.clock.fastForward(5000);
+    return false;
+  };
+  await vi.waitUntil(look, { timeout: 30_000, interval: 50 }).catch(() => expect.fail(`${name} ${text}`));
+  return text;
+}
+
+test('every page says what it lacks, none waits for ever, and nothing is made up or stored', async () => {
+  const { address } = await ownServer(CONDITIONS, { simulated: false });
+  const expected = /Failed to load resource|^tv /;
+  const page = await open({ address, width: 390, skin: 'standard', reducedMotion: true, expected });
+  await page.clock.install();
+  await comeBack(page);
+  const before = await page.evaluate(kept);
+  await page.reload();
+  await page.waitForSelector('#view[data-view]');
+
+  const places = (await placesOf(page)).filter(({ name, shows }) => name in SAYS || shows.startsWith('#view'));
+  for (const place of places) {
+    await enter(page, place);
+    expect.soft(await settled(page, place.name, SAYS[place.name]), place.name).not.toMatch(MADE_UP);
+    await leave(page);
+  }
+
+  await page.route('**/v1/**', (route) => route.abort('connectionrefused'));
+  for (const place of places.filter(({ name }) => /^(mk-etf|mk-liq|library)$/.test(name))) {
+    await enter(page, place);
+    await settled(page, place.name, /Нет связи с сервером/);
+  }
+  expect(await page.evaluate(kept)).toBe(before);
+});
