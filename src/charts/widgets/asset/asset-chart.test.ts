@@ -198,6 +198,24 @@ describe('live prices', () => {
     expect(last()?.c).toBe(108);
   });
 
+  it('of long ago never replace the close that the source has just told', async () => {
+    vi.advanceTimersByTime(30 * MINUTE);
+    quote(98, Date.now() - 20 * MINUTE);
+    widget.setTf('4h');
+    await answer(upTo(NOW));
+    widget.live();
+    expect(last()).toMatchObject({ l: 100, c: 100 });
+  });
+
+  it('leave the level of an old close with the first quote, and follow later ones by degrees', () => {
+    trade(102);
+    vi.advanceTimersByTime(1);
+    quote(102);
+    expect(last()?.c).toBeCloseTo(102);
+    quote(103);
+    expect(last()?.c).toBeCloseTo(102.3);
+  });
+
   it('build seconds from trades when no history came', async () => {
     widget.setTf('1s');
     await answer(new Error('no line'));

@@ -7,7 +7,7 @@ import { candles } from '../../../market/candles';
 import { type LiveTrade, ticks, type TradeHandle } from '../../../market/ticks';
 import type { Candle } from '../../model/types';
 import type { History } from './history';
-import { closedAt, liesIn, moved } from './running-candle';
+import { closedAt, isCurrent, liesIn, moved } from './running-candle';
 import { TradeFlow } from './trade-flow';
 import type { Stage } from './types';
 
@@ -52,7 +52,7 @@ export class Feeds {
     if (isTradingView(history.inst)) this.onSessionQuote(last, quote);
     else if (candles.align(Date.now(), history.tf) - last.t > 1.5 * history.bar) history.reloadAfter();
     else if (this.flow?.anchor(quote)) this.flow.apply();
-    else history.advance(moved(last, quote.p, quote.ts, history.tf));
+    else if (isCurrent(quote)) history.advance(moved(last, quote.p, quote.ts, history.tf));
   }
 
   /** A market with sessions: only its source knows whether a new candle has begun. */

@@ -15,7 +15,7 @@ import { withOlder } from '../../model/points';
 import type { Candle, ViewOptions } from '../../model/types';
 import { dailyPrices } from './daily-prices';
 import { recall, remember } from './memory';
-import { closedAt, corrected, liesIn } from './running-candle';
+import { closedAt, corrected, isCurrent, liesIn } from './running-candle';
 import { firstMoment, openingView, stretchEnd } from './spans';
 import type { Stage } from './types';
 
@@ -138,7 +138,7 @@ export class History {
     const again = this.drawn === 'candles';
     const points = withOlder(fresh, again ? chart.points() : [], this.bar);
     const [last, quote] = [points.at(-1), source.quote()];
-    if (last && quote && !isTradingView(this.inst) && this.tf !== '1s')
+    if (last && quote && isCurrent(quote) && !isTradingView(this.inst) && this.tf !== '1s')
       if (liesIn(Date.now(), last, this.tf) && liesIn(quote.ts, last, this.tf))
         points[points.length - 1] = closedAt(last, quote.p);
     this.drawn = 'candles';

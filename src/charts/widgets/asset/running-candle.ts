@@ -1,6 +1,14 @@
 /** The candle that is still open. */
+import { longAgo } from '../../../foundation/time/age';
+import { MINUTE } from '../../../foundation/time/durations';
+import type { TimedPrice } from '../../../market/archive/price-changes';
 import { align, type ChartTimeframe, endOf } from '../../../market/bars/timeframes';
 import type { Candle } from '../../model/types';
+
+/** The app keeps the last quote of a market that it no longer asks: hours old, it may still lie in a long candle. */
+export function isCurrent({ ts }: TimedPrice): boolean {
+  return !longAgo(ts, MINUTE);
+}
 
 export function closedAt(candle: Candle, price: number): Candle {
   return { ...candle, c: price, h: Math.max(candle.h, price), l: Math.min(candle.l, price) };

@@ -23,6 +23,8 @@ export class TradeFlow {
   private readonly stream: TradeHandle;
   /** The chart's price to the trades'. */
   private ratio: number | null = null;
+  /** The same, as the quotes alone have told it. Before the first one the last close gives a guess, which may be old. */
+  private quoted: number | null = null;
   private trade: { p: number; t: number; cameAt: number } | null = null;
   private appliedAt = -Infinity;
   private pending: ReturnType<typeof setTimeout> | undefined;
@@ -54,7 +56,8 @@ export class TradeFlow {
   anchor({ p, ts }: TimedPrice): boolean {
     if (!this.trade || longAgo(this.trade.cameAt, FLOW_FRESH)) return false;
     const ratio = p / this.trade.p;
-    if (!longAgo(ts, FLOW_FRESH)) this.ratio = near(ratio) ? 0.7 * (this.ratio ?? ratio) + 0.3 * ratio : null;
+    if (!longAgo(ts, FLOW_FRESH))
+      this.ratio = this.quoted = near(ratio) ? 0.7 * (this.quoted ?? ratio) + 0.3 * ratio : null;
     return this.ratio !== null;
   }
 
@@ -66,7 +69,7 @@ export class TradeFlow {
     const ratio = this.ratio ?? last.c / trade.p;
     const price = trade.p * ratio;
     this.ratio = near(ratio) && near(price / last.c) ? ratio : null;
-    if (this.ratio === null) return;
+    if (this.ratio === null) return void (this.quoted = null);
     this.stage.sawPrice(price);
     history.advance(moved(last, price, trade.t, history.tf));
   }
