@@ -11,7 +11,7 @@ declare const QZ: Required<Namespace>;
 
 // Every connection of the server begins with this question; the page's own are refused by `open`.
 vi.mock('node:dns', async (original) => ({
-  ...(await original<typeof import('node:dns')>()),
+  ...(await original<object>()),
   lookup: (host: string, _: unknown, done: (error: Error) => void) => setImmediate(done, new Error(`No ${host}`)),
 }));
 
@@ -68,16 +68,14 @@ function seen(): string {
 }
 
 /** The place's words once nothing in it is awaited. The app's pauses between its tries are skipped. */
-async function settled(page: Page, name: string, says = /^/): Promise<string> {
-  let text = '';
-  const look = async (): Promise<boolean> => {
-    text = await page.evaluate(seen);
-    if (text.startsWith('ready') && says.test(text)) return true;
+function settled(page: Page, name: string, says = /^/): Promise<string> {
+  const look = async (): Promise<string> => {
+    const text = await page.evaluate(seen);
+    if (text.startsWith('ready') && says.test(text)) return text;
     await page.clock.fastForward(5000);
-    return false;
+    throw new Error(`${name} ${text}`);
   };
-  await vi.waitUntil(look, { timeout: 30_000, interval: 50 }).catch(() => expect.fail(`${name} ${text}`));
-  return text;
+  return vi.waitFor(look, { timeout: 30_000 });
 }
 
 test('every page says what it lacks, none waits for ever, and nothing is made up or stored', async () => {
