@@ -6,6 +6,7 @@ import { alerts } from './alerts';
 import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
+import { networkOf } from './caller';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { openToEveryPage } from './cors';
@@ -83,7 +84,12 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       await api.register(media(new Files(office)));
       await api.register(async (shared) => {
         // Counted over two seconds, so that a start may ask twice as much at once.
-        await shared.register(rateLimit, { max: 2 * settings.marketRate, timeWindow: 2000 });
+        await shared.register(rateLimit, {
+          max: 2 * settings.marketRate,
+          timeWindow: 2000,
+          // Its own key fails on a caller who has hung up, and so has no address.
+          keyGenerator: ({ ip }) => networkOf(ip),
+        });
         await shared.register(relay(source, settings.simulated ? { serves: isSimulated } : {}));
         await shared.register(market.routes);
         await shared.register(marketDocuments(db, exchanges.source));
