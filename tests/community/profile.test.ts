@@ -49,7 +49,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   await choosePhoto(owner);
   await press(owner, 'Пузыри');
   await said(owner, 'Откроется на звании «Креветка» — ещё 30 рейтинга');
-  for (const choice of ['Росток', 'Неон', 'Добавить']) await press(owner, choice);
+  for (const choice of ['Росток · Новичок', 'Неон', 'Добавить']) await press(owner, choice);
   await sheet(owner).locator('[data-favpick="ETH"]').click();
   await press(owner, 'Готово');
   await sheet(owner).getByRole('switch').click();

@@ -35,7 +35,7 @@ function adminRow({ status }: LibraryArticle): Markup {
 
 function articleHtml(article: LibraryArticle): Markup {
   const lead = article.summary && html`<p class="lib-lead" dir="auto">${article.summary}</p>`;
-  return html`<div class="win"><article class="card lib-article">${cover(article.cover)}${topLine(article.status, article.tags ?? [])}
+  return html`<div class="win"><article class="card lib-article" tabindex="0">${cover(article.cover)}${topLine(article.status, article.tags ?? [])}
     <h1 class="title" dir="auto">${article.title}</h1>${meta(article)}${lead}
     <div class="lib-body">${md(article.body)}</div></article>${isAdmin() && adminRow(article)}</div>`;
 }
@@ -45,7 +45,7 @@ function absent(failure: ServerError | null): Markup {
   if (!failure) return waiting();
   return failure.status === 404
     ? note(T('Статья удалена или снята с публикации'))
-    : note(T('Нет связи с сервером. Статья откроется, когда связь будет.'), icon('cloud'));
+    : note(T('Нет связи с сервером. Статья откроется, когда связь будет.'), 'cloud');
 }
 
 /** Links and pictures lead out of the page; the page itself never follows one. */

@@ -24,15 +24,16 @@ const NAMES: Readonly<Record<ReactionKind, string>> = {
 };
 
 /** What a chip and a button of the list say of their kind. */
-export function kindMarks(record: Reactions, kind: ReactionKind): Markup {
+export function kindMarks(record: Reactions, kind: ReactionKind, count?: number): Markup {
   const name = T(NAMES[kind]);
-  return html`type="button" aria-pressed="${String(isMine(record, kind))}" aria-label="${name}" title="${name}"`;
+  const label = count === undefined ? name : `${name} ${count}`;
+  return html`type="button" aria-pressed="${String(isMine(record, kind))}" aria-label="${label}" title="${name}"`;
 }
 
 function chips(key: string, record: Reactions): Markup {
   return html`${chosenKinds(record).map(
     ([kind, count]) =>
-      html`<button class="rx-chip" ${kindMarks(record, kind)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
+      html`<button class="rx-chip" ${kindMarks(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
   )}`;
 }
 

@@ -9,6 +9,11 @@ export function takeFocus(dialog: HTMLElement): void {
   dialog.focus({ preventScroll: true });
 }
 
+/** Long text with no control in it becomes a stop of its own, or keys could not scroll it. */
+export function scrollByKeys(part: HTMLElement): void {
+  if (part.scrollHeight > part.clientHeight && !part.querySelector(FOCUSABLE)) part.tabIndex = 0;
+}
+
 /** Back to where the user was, unless the focus has moved on to something else meanwhile. */
 export function giveFocusBack(dialog: Element, opener: Element | null): void {
   const now = document.activeElement;

@@ -25,7 +25,7 @@ function heading(): Markup {
 }
 
 function pick(): Markup {
-  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" aria-label="${T('Период')}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T('Период')}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
 /** The buttons, and the list that takes their place where there is no room for five. */

@@ -4,8 +4,9 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
-import { changeMark } from '../kit/change';
+import { changeShown } from '../kit/change';
 import { within } from '../kit/events';
+import { Figure } from '../kit/figure';
 import { type Meta, meta, priceOf } from '../tabs/meta';
 import { workspace } from '../tabs/state';
 import type { Tab } from '../tabs/types';
@@ -26,16 +27,20 @@ function chartTab({ id, cells }: Tab, shown: Meta | null): Markup {
   const on = id === workspace().cur;
   const title = `${shown?.title ?? '—'}${cells.length > 1 ? ` +${cells.length - 1}` : ''}`;
   const tip = [shown?.title, shown?.name].filter(Boolean).join(' · ');
-  return html`<div class="wtab ${on && 'active'}" role="presentation" data-wtab="${id}" title="${tip}">
-    <button type="button" role="tab" aria-selected="${String(on)}">${shown?.coin()}<b class="ell">${title}</b><span data-wch="${id}"></span></button>
+  return html`<div class="wtab ${on && 'active'}" data-wtab="${id}" title="${tip}">
+    <button type="button" role="tab" id="wtab-${id}" aria-selected="${String(on)}">${shown?.coin('xs')}<b class="ell">${title}</b><span data-wch="${id}"><small></small></span></button>
     <button type="button" data-wclose="${id}" aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
 }
 
+/** A list of tabs may hold nothing else, and the row has buttons among them: so the list names its tabs from aside. */
+function tabList(tabs: readonly Tab[]): Markup {
+  const ids = ['wtab', ...tabs.map(({ id }) => `wtab-${id}`)].join(' ');
+  return html`<div role="tablist" aria-owns="${ids}"></div>`;
+}
+
 export class Strip {
-  readonly element = ui.el(
-    html`<div class="wtabs no-swipe" id="wtabs" role="tablist"><div class="wtabs-row" role="presentation"></div></div>`,
-  );
-  private changes: { element: HTMLElement | undefined; shown: Meta | null }[] = [];
+  readonly element = ui.el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
+  private changes: { figure: Figure; shown: Meta | null | undefined }[] = [];
 
   constructor(private readonly hooks: StripHooks) {
     const { element } = this;
@@ -61,13 +66,14 @@ export class Strip {
     const home = cur === null;
     ui.renew(
       element.firstElementChild,
-      html`<button type="button" class="wtab ${home && 'active'}" role="tab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
-        <div class="wtabs-list" role="presentation">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
+      html`${tabList(tabs)}<button type="button" class="wtab ${home && 'active'}" role="tab" id="wtab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
+        <div class="wtabs-list">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
         <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
     );
     element.classList.toggle('wtabs-home', home);
-    const places = ui.$$('[data-wch]', element);
-    this.changes = metas.map((shown, i) => ({ element: places[i], shown }));
+    this.changes = ui
+      .$$('[data-wch] small', element)
+      .map((place, i) => ({ figure: new Figure(place), shown: metas[i] }));
     this.live();
     updateNet();
     this.bringIntoView();
@@ -78,7 +84,7 @@ export class Strip {
   }
 
   live(): void {
-    for (const { element, shown } of this.changes) ui.renew(element, changeMark(shown && priceOf(shown).ch));
+    for (const { figure, shown } of this.changes) figure.write(...changeShown(shown && priceOf(shown).ch));
   }
 
   private clicked(event: MouseEvent): void {

@@ -32,9 +32,10 @@ function choice(what: 'badge' | 'glow', key: string, edits: Edits, label: string
 function rankSticker([key, , name]: Badge, edits: Edits, rating: number): Markup {
   const [from = 0, rank = ''] = LEVELS[rankOf(key)] ?? [];
   const shut = rating < from;
-  const under = shut ? html`${icon('lock')}${num(from, 0)}` : T(rank);
+  const under = shut ? num(from, 0) : T(rank);
+  const face = html`${sticker(key, '', 40)}<small>${shut && icon('lock')}${under}</small>`;
   const more = html`class="${shut && 'shut'}" title="${T(name)} · ${T(rank)}"`;
-  return choice('badge', key, edits, T(name), html`${sticker(key, '', 40)}<small>${under}</small>`, more);
+  return choice('badge', key, edits, `${T(name)} · ${under}`, face, more);
 }
 
 function swatch([key, , , name, ofRank]: Glow, edits: Edits): Markup {
@@ -48,7 +49,9 @@ function group(label: Part, cls: string, choices: Part, note?: string): Markup {
 
 function choices(edits: Edits, rating: number): Markup[] {
   const cross = icon('close');
-  const noSticker = choice('badge', '', edits, T('Без стикера'), html`${cross}<small>${T('Нет')}</small>`);
+  const [name, under] = [T('Без стикера'), T('Нет')];
+  const face = html`${cross}<small>${under}</small>`;
+  const noSticker = choice('badge', '', edits, `${name} · ${under}`, face, html`title="${name}"`);
   const ofRanks = BADGES.filter(([key]) => special(key)).map((row) => rankSticker(row, edits, rating));
   const plain = BADGES.filter(([key]) => !special(key));
   const swatches = (ofRank: boolean) =>
@@ -64,7 +67,7 @@ function choices(edits: Edits, rating: number): Markup[] {
     group(
       T('Стикер рядом с именем'),
       '',
-      plain.map(([key, , name]) => choice('badge', key, edits, T(name), sticker(key, '', 34))),
+      plain.map(([key, , title]) => choice('badge', key, edits, T(title), sticker(key, '', 34))),
     ),
     group(T('Подсветка профиля'), '', [choice('glow', '', edits, T('Без подсветки'), cross), swatches(false)]),
     group(html`${T('Особые подсветки')}${needs}`, 'look-special', swatches(true)),

@@ -1,6 +1,6 @@
 import { el, haptic } from '../elements';
 import { closePop, closePopOf } from '../menus/floating';
-import { giveFocusBack, takeFocus } from '../focus';
+import { giveFocusBack, scrollByKeys, takeFocus } from '../focus';
 import { T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { html, Markup, put } from '../../text/markup';
@@ -193,6 +193,7 @@ export function sheet(options: SheetOptions): Sheet {
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
       if (handle.closed) return;
+      scrollByKeys(bodyElement);
       veil.classList.add('show');
       element.classList.add('show');
     }),

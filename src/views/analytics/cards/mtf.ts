@@ -163,7 +163,7 @@ export const mtf: Card = {
     const heads = spans.map((span) => html`<th>${tfLabel(span)}</th>`);
     put(
       body,
-      html`<p class="hint an-sync" hidden></p><div class="an-table"><table class="tbl num">
+      html`<p class="hint an-sync" hidden></p><div class="an-table" tabindex="0"><table class="tbl num">
         <thead><tr><th>${T('Актив')}</th>${heads}</tr></thead><tbody></tbody></table></div>`,
     );
     const [line, table] = [partOf(body, '.an-sync'), partOf(body, 'tbody')];

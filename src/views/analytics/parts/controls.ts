@@ -44,7 +44,7 @@ function periodLabel({ code, from, to }: CardPeriod): string {
 
 export function periodDrop(period: CardPeriod): Markup {
   return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
-    aria-expanded="false" aria-label="${T('Период')}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
+    aria-expanded="false" title="${T('Период')}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
 }
 
 /** A sum that turns to the next currency when pressed. */

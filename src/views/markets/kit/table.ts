@@ -57,7 +57,7 @@ export function table<Row>(rows: readonly Row[], columns: readonly Column<Row>[]
     const pressed = look.press && html`tabindex="0" ${look.press(row)}`;
     return html`<tr ${pressed}>${columns.map(({ key, cell }) => html`<td class="c-${key}">${cell(row, i + 1)}</td>`)}</tr>`;
   });
-  return html`<div class="mk-scroll no-swipe"><table class="tbl mk-tbl ${look.cls}"><thead><tr>${columns.map((column) => head(column, look))}</tr></thead><tbody>${body}</tbody></table></div>`;
+  return html`<div class="mk-scroll no-swipe" tabindex="0"><table class="tbl mk-tbl ${look.cls}"><thead><tr>${columns.map((column) => head(column, look))}</tr></thead><tbody>${body}</tbody></table></div>`;
 }
 
 /** Shades the edges behind which columns hide. */
