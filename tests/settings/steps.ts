@@ -18,7 +18,11 @@ export function hostCalls(page: Page): string[] {
 }
 
 /** A server whose conditions no other test sees. */
-export async function ownServer(conditions: object = {}, own: Partial<Settings> = {}) {
+export async function ownServer(
+  conditions: object = {},
+  own: Partial<Settings> = {},
+  atEnd: (close: () => Promise<void>) => void = onTestFinished,
+) {
   const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-owner-'));
   const edit = (next: object): void => writeFileSync(join(dataDir, 'conditions.json'), JSON.stringify(next));
   edit(conditions);
@@ -32,7 +36,7 @@ export async function ownServer(conditions: object = {}, own: Partial<Settings> 
     unlimited: true,
     ...own,
   });
-  onTestFinished(async () => {
+  atEnd(async () => {
     await server.close();
     rmSync(dataDir, { recursive: true, force: true });
   });

@@ -17,7 +17,7 @@ export interface Place {
   /** On screen once the place stands. */
   shows: string;
   /** A signed-in account or none, a server with a post and an article, the charts' workspace, a native host. */
-  needs?: 'account' | 'guest' | 'posts' | 'workspace' | 'host';
+  needs?: 'account' | 'admin' | 'guest' | 'posts' | 'workspace' | 'host';
 }
 
 const SHEET = '.sheet.show';
@@ -32,7 +32,7 @@ const sheet = (name: string, open: Place['open'], more: Partial<Place> = {}): Pl
 /** The pages that show something chosen before, and those with more than one face. */
 const PAGES: readonly Place[] = [
   { name: 'lib-read', open: () => QZ.app.go('library'), press: ['.lib-card'], shows: '.lib-article', needs: 'posts' },
-  { name: 'lib-edit', open: () => QZ.lib.editor(), shows: pageOf('lib-edit'), needs: 'account' },
+  { name: 'lib-edit', open: () => QZ.lib.editor(), shows: pageOf('lib-edit'), needs: 'admin' },
   { name: 'bot', open: () => QZ.app.go('bot'), press: ['[data-bottab]:first-child'], shows: pageOf('bot') },
   { name: 'bot-second', open: () => QZ.app.go('bot'), press: ['[data-bottab]:last-child'], shows: pageOf('bot') },
   { name: 'voice', open: () => QZ.app.go('voice'), press: ['[data-vtab=news]'], shows: pageOf('voice') },
@@ -86,6 +86,7 @@ const MARKET: readonly Place[] = [
   inTab('workspace-community', ['[data-wmode=voice]']),
   inTab('workspace-first-panel', ['[data-wmode]']),
   { ...inTab('workspace-search', ['[data-wadd]']), shows: SHEET },
+  { ...inTab('workspace-demo', ['[data-wdemo]']), shows: '.tw' },
   sheet('quotes', () => QZ.forms.quotesEditor?.()),
   sheet('find-instrument', () => QZ.forms.instrumentSearch?.(() => {})),
   sheet('alerts', () => QZ.forms.alertsSheet?.()),
@@ -114,6 +115,10 @@ const APP: readonly Place[] = [
   sheet('update', () => void QZ.update.sheet()),
   sheet('release-notes', () => void QZ.whatsNew.full()),
   sheet('weather', () => QZ.forms.weatherSheet?.()),
+  { name: 'tour', open: () => QZ.tour.start(true), shows: '.tour' },
+  { name: 'setup-start', open: () => QZ.setup.open('start'), shows: '.setup-win', needs: 'guest' },
+  { name: 'setup-categories', open: () => QZ.setup.open('cats'), shows: '.setup-win' },
+  { name: 'setup-assets', open: () => QZ.setup.open('assets'), shows: '.setup-win' },
 ];
 
 /** All that this page can open. A screen that the table doesn't name is found in `QZ.views`, so none is forgotten. */
@@ -121,6 +126,7 @@ export async function placesOf(page: Page, { posts = false } = {}): Promise<Plac
   const { ids, ...has } = await page.evaluate(() => ({
     ids: Object.keys(QZ.views),
     account: QZ.server.signedIn(),
+    admin: QZ.server.isAdmin(),
     guest: !QZ.server.signedIn(),
     workspace: QZ.term.enabled(),
     host: 'QZAndroid' in globalThis,
@@ -144,6 +150,8 @@ export async function leave(page: Page): Promise<void> {
     for (let layers = 0; layers < 5 && QZ.ui.closeTopSheet(); layers++);
     QZ.app.overlay?.close();
     QZ.app.drawer.close();
+    QZ.tour.close();
+    QZ.setup.close();
     QZ.term.home();
   });
 }

@@ -1,0 +1,71 @@
+/** Through every place, on a phone and at a desk, in a browser and in both hosts. */
+import { afterAll, beforeAll, test, vi } from 'vitest';
+import type { Place as Server } from '../accounts';
+import { type Look, open } from '../browser';
+import { type Member, member } from '../community/feed-steps';
+import { ownServer } from '../settings/steps';
+import { bringAxe, faultsOf } from './faults';
+import { moveIn } from './lived-in';
+import { enter, leave, placesOf } from './places';
+
+const ADMIN = 'admin@mail.example';
+const SHOWN = { show: { free: true } };
+const CONDITIONS = { items: { 'feature:library': SHOWN, 'feature:bot': SHOWN }, season: 'winter' };
+
+/** Without a `nick` a guest goes round. */
+const ROUNDS: (Look & { in: string; width: number; nick?: string })[] = [
+  { in: 'a browser', width: 360, theme: 'light' },
+  { in: 'a browser', width: 1440, theme: 'light', nick: 'Admin' },
+  { in: 'Android', host: 'android', width: 360, nick: 'Anna' },
+  { in: 'Android', host: 'android', width: 1440 },
+  { in: 'Windows', host: 'windows', width: 360, locale: 'en-US' },
+  { in: 'Windows', host: 'windows', width: 1440, nick: 'Boris' },
+];
+
+vi.setConfig({ maxConcurrency: ROUNDS.length });
+
+let server: Server;
+let stop: () => Promise<void>;
+let admin: Member;
+
+beforeAll(async () => {
+  server = await ownServer(CONDITIONS, { admins: [ADMIN] }, (close) => (stop = close));
+  admin = await member(server, 'Admin', ADMIN);
+  const text = 'Покупаю понемногу каждую неделю: https://site.example/a-long-address-that-has-no-place-to-break-at-all';
+  const { id } = await admin.ask('/voice/community', { title: 'Мой план', text, symbols: ['BTC'] });
+  await admin.ask(`/voice/community/${id}/comments`, { text });
+  const body = `## С чего начать\n\n${text}\n\n- **План**\n- [Дневник](https://site.example)\n\n> Не спешите.`;
+  await admin.ask('/library', { title: 'Первые шаги', summary: text, body, tags: ['основы'], status: 'published' });
+});
+afterAll(() => stop());
+
+async function signedInAs(nick: string): Promise<Look['storage']> {
+  const { token, user, key } = nick === admin.user.nick ? admin : await member(server, nick);
+  return { 'qz-aux-qz-account': { token, user, key }, 'host:qz-account.json': { token, user, key } };
+}
+
+test.concurrent.for(ROUNDS)(
+  'in $in at $width px no place fails, scrolls sideways or shuts anybody out',
+  { timeout: 400_000 },
+  async ({ nick, ...look }, { expect, onTestFinished }) => {
+    const storage = nick ? await signedInAs(nick) : undefined;
+    const workspace = look.width > 360;
+    const page = await open(
+      { ...look, storage, workspace, address: server.address, skin: 'standard', reducedMotion: true },
+      onTestFinished,
+    );
+    await moveIn(page);
+    await bringAxe(page);
+    page.setDefaultTimeout(60_000);
+
+    const faults: string[] = [];
+    for (const place of await placesOf(page, { posts: true })) {
+      const found = await enter(page, place)
+        .then(() => faultsOf(page))
+        .catch((cause: unknown) => Promise.reject(new Error(`${place.name} doesn't come to stand`, { cause })));
+      faults.push(...found.map((fault) => `${place.name}: ${fault}`));
+      await leave(page);
+    }
+    expect(faults).toEqual([]);
+  },
+);
