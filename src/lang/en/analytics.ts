@@ -157,7 +157,7 @@ export default {
   'Меняется только карточка «Приток денежных средств»: операции, история и доходность остаются как есть.':
     'Only the “Cash inflow” card changes: operations, history and returns stay as they are.',
   'Приток исправлен': 'Inflow corrected',
-  'Как было': 'Restore',
+  'Как было': 'Revert',
   'Не учитывать': 'Do not count',
   'Сумма в «Притоке»': 'Amount in “Inflow”',
   Квартал: 'Quarter',

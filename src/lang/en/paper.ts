@@ -70,7 +70,8 @@ export default {
   'Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.':
     'The deposit is now {v}. A top-up raises both the balance and the deposit — the trading result stays the same.',
   Пополнить: 'Top up',
-  Вывести: 'Withdraw',
+  // Also the button of Earn, where "withdraw" would say that the coins leave the exchange.
+  Вывести: 'Take out',
   'Сбросить счёт?': 'Reset the account?',
   'Позиции, ордера и сделки будут удалены, баланс снова станет {v}.':
     'Positions, orders and trades will be deleted, and the balance will be {v} again.',

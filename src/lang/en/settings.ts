@@ -324,7 +324,7 @@ export default {
   'Показать подсказки': 'Show tips',
   'Что изменилось': 'What changed',
   'Что нового в {v}': 'What’s new in {v}',
-  Подробнее: 'More',
+  Подробнее: 'Learn more',
   'Доступна {v}': '{v} available',
   'Вышла Jovimar {v}': 'Jovimar {v} is out',
   'Нажмите, чтобы скачать и установить': 'Tap to download and install',

@@ -48,9 +48,9 @@ export default {
   'В системе отключены анимации — обои не двигаются': 'Animations are off in the system — the wallpaper stands still',
   'Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.':
     'The graphics card is not in use, so the animation is lighter. On a slow computer you can turn it off.',
-  Чуткая: 'High',
+  Чуткая: 'Sensitive',
   Обычная: 'Normal',
-  Спокойная: 'Low',
+  Спокойная: 'Calm',
   'Выкл.': 'Off',
   Мягко: 'Soft',
   Обычно: 'Normal',
