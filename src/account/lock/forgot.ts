@@ -4,6 +4,7 @@ import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
 import { user } from '../client/record';
@@ -59,9 +60,7 @@ export function forgot(unlock: () => void): void {
   if (!mail) return tellNoAccount();
 
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
-    button.disabled = true;
-    const outcome = await tryReset(sheet, mail).catch(errorText);
-    button.disabled = false;
+    const outcome = await whileBusy(button, tryReset(sheet, mail)).catch(errorText);
     const trouble = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
     ui.html(ui.$('[data-trouble]', sheet.body), html`${trouble}`);
     if (outcome !== true) return;

@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 import { coin as coinPicture, icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
-import { copyText } from '../../foundation/ui/clipboard';
+import { copyOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
 
 /** What a person compares before sending. */
@@ -48,8 +48,7 @@ function addresses(): Part {
 
 async function copyAddress({ coin, addr }: Donation): Promise<void> {
   ui.haptic();
-  if (await copyText(addr)) ui.toast(T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }), 'ok');
-  else ui.toast(addr);
+  await copyOrShow(addr, T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }));
 }
 
 export function donateSheet(): void {

@@ -8,6 +8,7 @@ import { store } from '../../foundation/store';
 import { put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { keepFocus } from '../../foundation/ui/focus';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
 import { errorText } from '../client/error-text';
@@ -47,9 +48,7 @@ function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Mes
 
 async function send(draft: Draft, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
   if (draft.text.trim().length < 3) return ui.toast(T('Напишите сообщение'), 'err');
-  button.disabled = true;
-  const message = await hand(draft).catch((error: unknown) => ui.toast(errorText(error), 'err'));
-  button.disabled = false;
+  const message = await whileBusy(button, hand(draft)).catch((error: unknown) => ui.toast(errorText(error), 'err'));
   if (!message) return;
   sheet.close();
   const sent = await delivered(message);

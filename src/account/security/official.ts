@@ -6,8 +6,7 @@ import { store } from '../../foundation/store';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
-import { copyText } from '../../foundation/ui/clipboard';
+import { copyOrShow } from '../../foundation/ui/clipboard';
 import { enabled } from '../client/addresses';
 import { isHandle, official, TELEGRAM_HOST } from '../session/telegram';
 import { remark } from '../sheets/pieces';
@@ -42,9 +41,7 @@ function projectMail(): string {
 }
 
 export async function copyProjectMail(): Promise<void> {
-  const mail = projectMail();
-  if (await copyText(mail)) ui.toast(T('Адрес скопирован'), 'ok');
-  else ui.toast(mail);
+  await copyOrShow(projectMail(), T('Адрес скопирован'));
 }
 
 function contact(sign: string, title: string, name: string, about: string, control: Markup): Markup {

@@ -3,6 +3,7 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pressesOf } from '../kit/presses';
 import { REPORT_REASONS } from '../rules/reasons';
@@ -15,12 +16,10 @@ export function reportSheet(title: string, lead: string, send: (reason: string) 
   const body = (): Markup => html`<p class="sub">${lead}</p>${ui.chips(reasons, reason, 'reason')}`;
 
   async function submit(self: Sheet, button: HTMLButtonElement): Promise<void> {
-    button.disabled = true;
     try {
-      await send(reason);
+      await whileBusy(button, send(reason));
       self.close();
     } catch (error) {
-      button.disabled = false;
       ui.toast(server.errorText(error), 'err');
     }
   }

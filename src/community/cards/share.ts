@@ -3,7 +3,7 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { ui } from '../../foundation/ui';
-import { copyText } from '../../foundation/ui/clipboard';
+import { copyOrShow } from '../../foundation/ui/clipboard';
 import type { Post } from './held';
 
 const LONGEST_TITLE = 90;
@@ -17,6 +17,5 @@ export async function share(post: Post): Promise<void> {
   ui.haptic();
   if (native.has('shareText')) await native.call('shareText', title, text);
   else if (typeof navigator.share === 'function') await navigator.share({ title, text }).catch(() => {});
-  else if (await copyText(link)) ui.toast(T('Ссылка скопирована'), 'ok');
-  else ui.toast(link);
+  else await copyOrShow(link, T('Ссылка скопирована'));
 }

@@ -9,6 +9,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { needAccount } from '../kit/need-account';
 import { pressesOf } from '../kit/presses';
@@ -90,15 +91,13 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
       if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
       return ui.toast(checked.problem, 'err', checked.field && 3200);
     }
-    button.disabled = true;
     if (checked.body.images) ui.loading(true);
     try {
-      const item = await server.post<FeedItem>(feed, checked.body).finally(() => ui.loading(false));
+      const item = await whileBusy(button, server.post<FeedItem>(feed, checked.body)).finally(() => ui.loading(false));
       sheet.close();
       ui.toast(T('Опубликовано'), 'ok');
       published(item);
     } catch (error) {
-      button.disabled = false;
       if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
       else ui.toast(server.errorText(error), 'err', 3600);
     }

@@ -2,6 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { pressesOf } from '../kit/presses';
 import { LONGEST } from '../rules/limits';
@@ -16,14 +17,12 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   async function send(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
     const note = ui.$<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
     if (action === 'update' && !note) return void ui.toast(T('Напишите, что обновить в статье'), 'err');
-    button.disabled = true;
     try {
-      const { again } = await task(id, action, note);
+      const { again } = await whileBusy(button, task(id, action, note));
       sheet.close();
       const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
       ui.toast(told, 'ok', 3200);
     } catch (error) {
-      button.disabled = false;
       tellFailure(error, 3600);
     }
   }

@@ -6,6 +6,7 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { pressesOf } from '../kit/presses';
 import { LONGEST } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
@@ -95,9 +96,8 @@ export class AnswerArea {
     const { replyTo, field, sendButton } = this;
     const typed = field.value;
     if (!typed.trim() || sendButton.disabled) return;
-    sendButton.disabled = true;
     try {
-      await this.post(typed.trim(), replyTo);
+      await whileBusy(sendButton, this.post(typed.trim(), replyTo));
       // What was typed while the reply was on its way begins the next one.
       const from = field.value.indexOf(typed);
       if (from >= 0) field.setRangeText('', from, from + typed.length, 'preserve');
@@ -105,8 +105,6 @@ export class AnswerArea {
     } catch (error) {
       if (codeOf(error) === 'profile_required') this.chooseName();
       else ui.toast(server.errorText(error), 'err', 3600);
-    } finally {
-      sendButton.disabled = false;
     }
   }
 }

@@ -1,4 +1,5 @@
 import { native } from '../native';
+import { toast } from './toasts';
 
 /** For a page that isn't served securely: it has no clipboard of its own. */
 function copyFromField(text: string): boolean {
@@ -26,4 +27,10 @@ export async function copyText(text: string): Promise<boolean> {
   } catch {
     return false;
   }
+}
+
+/** Says `done` when it is copied; else the text itself is shown, to be taken by hand. Not for a secret. */
+export async function copyOrShow(text: string, done: string): Promise<void> {
+  if (await copyText(text)) toast(done, 'ok');
+  else toast(text);
 }

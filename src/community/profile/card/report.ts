@@ -2,6 +2,7 @@ import { server } from '../../../account/server';
 import { lead } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
+import { whileBusy } from '../../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { needAccount } from '../../kit/need-account';
 import { REPORT_REASONS } from '../../rules/reasons';
@@ -9,9 +10,8 @@ import { REPORT_REASONS } from '../../rules/reasons';
 export function reportProfile(id: string): void {
   if (needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) return;
   const send = async (reason: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
-    button.disabled = true;
     try {
-      const { hidden } = await server.reportUser<{ hidden?: boolean }>(id, reason);
+      const { hidden } = await whileBusy(button, server.reportUser<{ hidden?: boolean }>(id, reason));
       sheet.close();
       ui.toast(
         hidden ? T('Жалоба отправлена — фото и «о себе» скрыты до проверки') : T('Жалоба отправлена — спасибо'),
@@ -19,7 +19,6 @@ export function reportProfile(id: string): void {
         3200,
       );
     } catch (error) {
-      button.disabled = false;
       ui.toast(server.errorText(error), 'err');
     }
   };
