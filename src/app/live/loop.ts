@@ -22,7 +22,7 @@ import { save, saveChange } from '../save';
 import { state } from '../state';
 import { background } from './background';
 import { afterDataChange, syncSources } from './data-change';
-import { mapPrices } from './map-prices';
+import { forgetLive, mapPrices } from './map-prices';
 import { marketAssets, symbolsToPoll } from './market-keys';
 import { readSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
@@ -73,6 +73,7 @@ export const loop = {
   symbolsToPoll,
   marketAssets,
   mapPrices,
+  forgetLive,
   watchMarket,
   DEFAULT_QUOTES,
   CBR_QUOTE,

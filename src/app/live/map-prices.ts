@@ -44,11 +44,21 @@ export function assetPrice(asset: Asset, known?: PriceEntry): PriceEntry | null 
   return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, known)) : null;
 }
 
+function forgetPrices(): void {
+  for (const id of Object.keys(state.prices)) delete state.prices[id];
+}
+
+/** Another diary has opened: prices go by asset id, and the same id may be another instrument there. */
+export function forgetLive(): void {
+  forgetPrices();
+  state.live = null;
+}
+
 /** Another portfolio may call other things by the same ids. */
 function forgetOthers(doc: Diary): void {
   if (mapped?.deref() === doc) return;
   mapped = new WeakRef(doc);
-  for (const id of Object.keys(state.prices)) delete state.prices[id];
+  forgetPrices();
 }
 
 export function mapPrices(): void {

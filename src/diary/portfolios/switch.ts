@@ -44,8 +44,7 @@ export function putInPlace(id: string, doc: Diary): boolean {
 function show(id: string): void {
   const { app } = QZ;
   if (app) {
-    for (const asset of Object.keys(app.prices)) delete app.prices[asset];
-    app.live = null;
+    app.forgetLive();
     app.renderShell();
     void app.afterDataChange();
   }

@@ -43,15 +43,9 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
   if (shipped && guard() && engine.get() === doc) engine.applyImport(shipped);
 }
 
-/** Prices go by asset id, and the same id may be another instrument in the copy. */
-function forgetLive(): void {
-  for (const id of Object.keys(app.prices)) delete app.prices[id];
-  app.live = null;
-}
-
 /** Answers whether the diary is written. */
 function show(withShell: boolean): Promise<boolean> {
-  forgetLive();
+  app.forgetLive();
   app.applySettings();
   if (withShell) app.renderShell();
   return app.afterDataChange();
@@ -73,7 +67,7 @@ export async function applyBackup(
   if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   const restoring = pf.restoreSet(toRestore(copy, cloud), { replace: cloud, preserveCurrent: live });
   // The copy is open while it is still being written, and a tick may come meanwhile.
-  if (engine.get() !== before.doc) forgetLive();
+  if (engine.get() !== before.doc) app.forgetLive();
   const doc = await restoring;
   let written: Promise<boolean>;
   try {

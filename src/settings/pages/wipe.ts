@@ -34,8 +34,7 @@ function beginAnew(): Promise<boolean> {
   const doc = engine.newDb();
   Object.assign(doc.settings, { theme, lang });
   engine.set(doc);
-  for (const id of Object.keys(app.prices)) delete app.prices[id];
-  app.live = null;
+  app.forgetLive();
   store.clearAux(WORKSPACE);
   inOrder('wipe', [
     () => term.reset(),
