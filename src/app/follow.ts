@@ -40,7 +40,9 @@ function followDiary(): void {
 
 function followAddress(): void {
   const id = location.hash.slice(1);
-  if (id && id !== state.view && views[id]) go(id, { noHash: true });
+  if (!id || id === state.view || !views[id]) return;
+  QZ.term?.home();
+  go(id, { noHash: true });
 }
 
 export function follow(): void {

@@ -40,6 +40,10 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   expect([await tabTitles(page), await page.locator('#view').isVisible()]).toEqual([['BTC +2', 'ETH +1'], true]);
   await page.keyboard.press('Control+Tab');
   expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
+  // A page that the address names isn't left under the charts.
+  await page.evaluate(() => (location.hash = '#operations'));
+  await page.locator('#view[data-view=operations]').waitFor();
+  await page.keyboard.press('Control+Tab');
   await page.setViewportSize({ width: 500, height: 800 });
   expect(await page.locator('.term-tab').evaluate((tab) => tab.scrollWidth)).toBe(500);
   await page.locator('.tabbar [data-nav=assets]').click();

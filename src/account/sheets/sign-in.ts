@@ -1,5 +1,5 @@
 /** The way into an account: signing in and signing up. */
-import { app } from '../../app/app';
+import { openPage } from '../../app/pages/open-page';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
@@ -204,7 +204,7 @@ export function signInSheet(done?: AuthOptions['done']): Sheet {
 }
 
 export function accountManage(): void {
-  app.go('set-account', { dir: 1 });
+  openPage('set-account', { dir: 1 });
 }
 
 /** For whatever needs an account: the way in, or the account's page for one who is in. */

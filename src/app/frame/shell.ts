@@ -5,9 +5,8 @@ import { put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { attempt } from '../attempt';
-import { FEATURES } from '../pages/gates';
 import { go, markScrolled } from '../pages/go';
-import { openFeature } from '../pages/open-page';
+import { openPage } from '../pages/open-page';
 import { parentView } from '../pages/pages';
 import { bindSwipe } from '../pages/swipe';
 import { tabs } from '../pages/tabs';
@@ -24,11 +23,9 @@ import './shell.css';
 
 let bound: Element | null = null;
 
-function openPage(id: string): void {
+function pressPage(id: string): void {
   ui.haptic();
-  QZ.term?.home();
-  if (id in FEATURES) openFeature(id);
-  else go(id);
+  openPage(id);
 }
 
 function openQuote(key: string): void {
@@ -54,7 +51,7 @@ function answer(event: Event): void {
   const on = (selector: string): HTMLElement | null => clicked.closest<HTMLElement>(selector);
   const page = on('[data-nav]')?.dataset['nav'];
   const quote = on('#side-quotes [data-quote]')?.dataset['quote'];
-  if (page) openPage(page);
+  if (page) pressPage(page);
   else if (quote) openQuote(quote);
   else if (on('#env-back')) goUp();
   else if (on('#menu-btn, #side-menu-btn')) openMenu();

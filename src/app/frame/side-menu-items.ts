@@ -1,8 +1,7 @@
 /** What stands in the side menu. */
 import { QZ } from '../../foundation/qz';
 import { FEATURES } from '../pages/gates';
-import { go } from '../pages/go';
-import { openFeature } from '../pages/open-page';
+import { openPage } from '../pages/open-page';
 import { state } from '../state';
 
 export interface MenuItem {
@@ -15,17 +14,15 @@ export interface MenuItem {
   open(): void;
 }
 
-function openPage(id: string): void {
-  QZ.term?.home();
-  if (state.view === id) return;
-  if (id in FEATURES) openFeature(id, { dir: 1 });
-  else go(id, { dir: 1 });
+function showPage(id: string): void {
+  if (state.view === id) QZ.term?.home();
+  else openPage(id, { dir: 1 });
 }
 
 function page(id: string, icon: string, label: string): MenuItem[] {
   const feature = id in FEATURES ? QZ.cond?.feature(id) : undefined;
   if (feature?.visible === false) return [];
-  return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => openPage(id) }];
+  return [{ id, icon, label, hidden: feature?.hidden ?? false, open: () => showPage(id) }];
 }
 
 /** Two groups, parted by a line. */

@@ -1,3 +1,4 @@
+import { QZ } from '../../foundation/qz';
 import { FEATURES, featureOk, sayClosed } from './gates';
 import { go, type GoOptions } from './go';
 
@@ -9,4 +10,11 @@ export function openFeature(id: string, options?: GoOptions): boolean {
   }
   go(id, options);
   return true;
+}
+
+/** A page that the person asks for comes to the front: a tab of charts would go on covering it. */
+export function openPage(id: string, options?: GoOptions): void {
+  QZ.term?.home();
+  if (id in FEATURES) openFeature(id, options);
+  else go(id, options);
 }
