@@ -2,7 +2,7 @@
 import { vi } from 'vitest';
 import type { Diary, Ms } from '../diary/types';
 import { HOUR } from '../foundation/time/durations';
-import type { RateDay } from '../market/cbr';
+import type { RateDay } from '../market/rates/cbr';
 import type { Candle } from '../market/types';
 // Read before the first test begins: that takes longer than all tests together.
 import './app';
@@ -54,10 +54,10 @@ export async function startApp(doc: Diary) {
   const { store } = await import('../foundation/store');
   const { engine } = await import('../diary/engine');
   const { ex } = await import('../market/ex');
-  const { tv } = await import('../market/tv');
-  const { yahoo } = await import('../market/yahoo');
-  const { cb } = await import('../market/cb');
-  const { cbr } = await import('../market/cbr');
+  const { tv } = await import('../market/shares/tv');
+  const { yahoo } = await import('../market/shares/yahoo');
+  const { cb } = await import('../market/rates/cb');
+  const { cbr } = await import('../market/rates/cbr');
   const { app } = await import('./app');
 
   vi.spyOn(store, 'loadAux').mockReturnValue(null);

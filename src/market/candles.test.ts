@@ -41,14 +41,14 @@ vi.mock('../foundation/store', () => ({
   },
 }));
 vi.mock('../diary/engine', () => ({ engine: { get: () => null } }));
-vi.mock('./tv', () => ({
+vi.mock('./shares/tv', () => ({
   tv: {
     history: async ([job]: { sym: string; tf: string; bars: number }[]) => ({
       h: job && market.tv ? market.tv(job.sym, job.tf, job.bars) : { error: 'no feed' },
     }),
   },
 }));
-vi.mock('./yahoo', () => ({
+vi.mock('./shares/yahoo', () => ({
   yahoo: {
     history: async (sym: string, tf: string, from: number, to: number) => {
       if (!market.yahoo) throw new Error('Yahoo');

@@ -4,15 +4,15 @@ import { askOver } from '../../server/market/ask';
 import { simulatedMarket } from '../../server/simulated';
 import { DAY, HOUR } from '../foundation/time/durations';
 import { net } from '../foundation/net';
-import { cb } from './cb';
+import { cb } from './rates/cb';
 import { trades } from './events/spot-trades';
 import { ex } from './ex';
 import { LIST, symFor } from './exchanges/exchanges';
 import { intervalMs } from './bars/intervals';
 import { align } from './bars/timeframes';
-import { tv } from './tv';
+import { tv } from './shares/tv';
 import type { Timeframe } from './types';
-import { yahoo } from './yahoo';
+import { yahoo } from './shares/yahoo';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 

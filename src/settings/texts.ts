@@ -4,7 +4,7 @@ import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
 import { html, type Markup } from '../foundation/text/markup';
 import { util } from '../foundation/util';
-import { cb } from '../market/cb';
+import { cb } from '../market/rates/cb';
 
 /** The parts that are there, with dots between them. */
 export function dotted(...parts: readonly (string | false | null | undefined)[]): string {

@@ -135,7 +135,7 @@ describe('after a week away', () => {
     const doc = holding([deposit]);
     Object.assign(doc.settings, { curList: ['USD', 'KZT'], fxLive: { KZT: { cb: { value: 440 } } } });
     const { app, market } = await startApp(doc);
-    const { cb } = await import('../../market/cb');
+    const { cb } = await import('../../market/rates/cb');
     market.rates = [{ d: '2024-03-01', v: 499 }];
     vi.mocked(cb.onDate).mockImplementation(async (_code, day) => {
       if (day === '2024-03-06') throw new Error('silent');

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
 import { util } from '../../foundation/util';
-import { cb } from '../../market/cb';
+import { cb } from '../../market/rates/cb';
 import { pool } from '../../market/asking/pool';
 import { ratesByDay } from '../rates/rates-by-day';
 

@@ -7,7 +7,7 @@ import { DAY, MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import type { Instrument } from '../../market/types';
 import { officialRates } from './day-rates';
 

@@ -4,7 +4,7 @@ import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import type { MarketKey } from '../../market/types';
 import { pullDayOpens } from '../days/day-opens';
 import { rerender } from '../pages/go';

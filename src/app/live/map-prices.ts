@@ -5,7 +5,7 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { series } from '../../market/series';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import { dayChange } from '../days/day-change';
 import { state } from '../state';
 

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { util } from '../../foundation/util';
 import { ex, type PairEntry } from '../../market/ex';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
 

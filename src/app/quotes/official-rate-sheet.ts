@@ -6,7 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { cbr, type RateDay } from '../../market/cbr';
+import { cbr, type RateDay } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
 import { officialDollar } from '../rates/official-dollar';
 import { refreshCbr } from '../rates/refresh-dollar';

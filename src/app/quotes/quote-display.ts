@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { dayChange } from '../days/day-change';
 import { officialDollar } from '../rates/official-dollar';

@@ -6,7 +6,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import type { Instrument, QuoteItem, TvQuote } from '../../market/types';
 import { pctPill } from '../kit/pills';
 import { watchMarket } from '../live/watched-markets';

@@ -4,7 +4,7 @@ import type { DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
-import { cb } from '../../market/cb';
+import { cb } from '../../market/rates/cb';
 import { refreshLive } from '../live/refresh-live';
 import { rerender } from '../pages/go';
 import { save } from '../save';

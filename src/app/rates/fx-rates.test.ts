@@ -13,7 +13,7 @@ async function start(settings: object) {
     settings,
   );
   const app = await startApp(doc);
-  const { cb } = await import('../../market/cb');
+  const { cb } = await import('../../market/rates/cb');
   const { currency } = await import('../../market/currency');
   return { ...app, doc, official: vi.mocked(cb.today), exchangers: vi.spyOn(currency, 'bestRate') };
 }

@@ -6,9 +6,9 @@ import { MINUTE } from '../../foundation/time/durations';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { cb } from '../../market/cb';
+import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
-import { fx } from '../../market/fx';
+import { fx } from '../../market/rates/fx';
 import { refreshLive } from '../live/refresh-live';
 import { noteFxError, type RateKind } from './fx-errors';
 

@@ -1,7 +1,7 @@
 /** The dollar's official rate in rubles as the device last heard it. */
 import type { Ms } from '../../diary/types';
 import { store } from '../../foundation/store';
-import type { OfficialQuote } from '../../market/cbr';
+import type { OfficialQuote } from '../../market/rates/cbr';
 import { state } from '../state';
 
 const FILE = 'qz-cbr';

@@ -1,5 +1,5 @@
 import type { Day } from '../../diary/types';
-import type { RateDay } from '../../market/cbr';
+import type { RateDay } from '../../market/rates/cbr';
 
 /** Each day's rate: the last one set on or before it. Both lists ascend; a day before every rate has none. */
 export function ratesByDay(days: readonly Day[], history: readonly RateDay[]): Map<Day, number> {

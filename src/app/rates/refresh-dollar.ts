@@ -2,7 +2,7 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { util } from '../../foundation/util';
-import { cbr } from '../../market/cbr';
+import { cbr } from '../../market/rates/cbr';
 import { refreshLive } from '../live/refresh-live';
 import { quoteList } from '../quotes/quote-list';
 import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';

@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 
 export function hasChart(asset: Asset): boolean {
   return asset.kind === 'market' && !engine.isStable(asset);

@@ -9,7 +9,7 @@ import { coin } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, unitsText, worthText } from '../removal/held-list';
 

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { ex, type PairEntry } from '../../market/ex';
-import { tv, type TvFound } from '../../market/tv';
+import { tv, type TvFound } from '../../market/shares/tv';
 import { guessCat, type Kind } from '../category/guess';
 import { KNOWN } from './known-coins';
 import type { Found } from './search-instrument';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ex, type PairEntry } from '../../market/ex';
-import { tv, type TvFound } from '../../market/tv';
+import { tv, type TvFound } from '../../market/shares/tv';
 import { InstrumentSearch, type Market, matchingPairs } from './search-instrument';
 
 const pair = (base: string): PairEntry => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });

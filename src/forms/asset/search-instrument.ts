@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { util } from '../../foundation/util';
 import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
-import { tv, type TvFound } from '../../market/tv';
+import { tv, type TvFound } from '../../market/shares/tv';
 
 export type Market = 'crypto' | 'listed' | 'money';
 

@@ -9,9 +9,9 @@ import { feedOf, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
 import { aggregate, partialAs, toCandle, toRow, volume } from '../bars/rows';
 import { ticks } from '../ticks';
 import { align, CAL_FROM, lengthOf, TF, type ChartTimeframe } from '../bars/timeframes';
-import { tv } from '../tv';
+import { tv } from '../shares/tv';
 import type { Candle, CandleRow, Candles, Instrument } from '../types';
-import { yahoo } from '../yahoo';
+import { yahoo } from '../shares/yahoo';
 
 /** `partial`: a part of the range failed, so a gap says nothing. */
 export type Rows = CandleRow[] & { partial?: true };

@@ -5,7 +5,7 @@ import { at } from '../../foundation/untrusted';
 import { num, seconds } from '../exchanges/adapters/adapter';
 import { tradingDays } from '../shares/trading-day';
 import { noRate } from './bank-answer';
-import type { RateDay } from '../cbr';
+import type { RateDay } from './cbr';
 
 const DAY_SECONDS = DAY / SECOND;
 

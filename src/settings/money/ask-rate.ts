@@ -6,7 +6,7 @@ import type { BankRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { ui } from '../../foundation/ui';
 import type { ToastKind } from '../../foundation/ui/toasts';
-import { cb } from '../../market/cb';
+import { cb } from '../../market/rates/cb';
 import { redraw } from '../frame/page';
 import { dotted, rateText } from '../texts';
 

@@ -11,7 +11,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { cb } from '../../market/cb';
+import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { dotted, hint, rateText, warning } from '../texts';
 import { bankRate } from './ask-rate';

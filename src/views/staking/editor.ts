@@ -4,7 +4,7 @@ import type { Asset, Stake } from '../../diary/types';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-text';
 import { util } from '../../foundation/util';
-import { earn, type EarnProduct } from '../../market/earn';
+import { earn, type EarnProduct } from '../../market/rates/earn';
 import { freeQty, price } from './holdings';
 import { build, type Edit, editOf, largestDeposit } from './record';
 

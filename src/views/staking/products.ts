@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
-import { earn, type EarnProduct } from '../../market/earn';
+import { earn, type EarnProduct } from '../../market/rates/earn';
 import { warning } from './calculator';
 import type { StakeEditor } from './editor';
 import { days, dotted, percent, rate } from './words';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Stake } from '../../diary/types';
-import type { EarnProduct } from '../../market/earn';
+import type { EarnProduct } from '../../market/rates/earn';
 import { followRate } from './rates';
 
 const TODAY = '2024-03-15';

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Day, Ms, Stake } from '../../diary/types';
 import { util } from '../../foundation/util';
-import { earn, type EarnProduct } from '../../market/earn';
+import { earn, type EarnProduct } from '../../market/rates/earn';
 import { current } from './holdings';
 import { ratesWith } from './record';
 

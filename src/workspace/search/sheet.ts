@@ -6,7 +6,7 @@ import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { walk } from '../../foundation/ui/menus/menus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import { flipStar } from '../favourites/star';
 import { Life } from '../kit/life';
 import { ownInstruments, requestOf } from '../tabs/own-instruments';

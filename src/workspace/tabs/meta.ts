@@ -15,7 +15,7 @@ import { util } from '../../foundation/util';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { tv } from '../../market/tv';
+import { tv } from '../../market/shares/tv';
 import type { Instrument, QuoteItem } from '../../market/types';
 import { keyOf } from './layouts';
 import type { OpenRequest } from './types';

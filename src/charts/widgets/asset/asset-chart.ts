@@ -9,7 +9,7 @@ import { isTradingView } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
 import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
-import { tv } from '../../../market/tv';
+import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
 import { attach, type Kit } from '../../kit/kit';

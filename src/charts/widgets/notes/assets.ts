@@ -4,7 +4,7 @@ import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { ex } from '../../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
-import { tv } from '../../../market/tv';
+import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 
 type Asked = Instrument | null | undefined;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { net } from '../foundation/net';
+import { net } from '../../foundation/net';
 import { cb } from './cb';
 import { cbr } from './cbr';
 

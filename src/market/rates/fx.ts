@@ -1,7 +1,7 @@
 /** The ruble at the exchangers, as the Android app reads it by itself. */
-import { T } from '../foundation/i18n';
-import { native } from '../foundation/native';
-import { QZ } from '../foundation/qz';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
 
 interface Offer {
   /** Rubles for one USDT. */

@@ -1,13 +1,13 @@
 /** Official rates: what one US dollar costs at a country's central bank. Nothing is kept here. */
-import { addDays, today } from '../foundation/time/days';
-import { T } from '../foundation/i18n';
-import { net } from '../foundation/net';
-import { QZ } from '../foundation/qz';
+import { addDays, today } from '../../foundation/time/days';
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
 import { cbr, type RateDay } from './cbr';
-import { dayIn, noRate, orElse, perDollar } from './rates/bank-answer';
-import { type Bank, BANKS } from './rates/central-banks';
-import { closesUrl, readCloses } from './rates/yahoo-reserve';
-import { info } from './rates/catalog';
+import { dayIn, noRate, orElse, perDollar } from './bank-answer';
+import { type Bank, BANKS } from './central-banks';
+import { closesUrl, readCloses } from './yahoo-reserve';
+import { info } from './catalog';
 
 export interface DatedRate {
   /** Units of the currency for one dollar. */

@@ -11,8 +11,8 @@ async function start(screener: Screener = {}) {
   vi.resetModules();
   const [{ tv }, { net }, { engine }] = await Promise.all([
     import('./tv'),
-    import('../foundation/net'),
-    import('../diary/engine'),
+    import('../../foundation/net'),
+    import('../../diary/engine'),
   ]);
   const asked: string[] = [];
   const request = vi.spyOn(net, 'requestJson').mockImplementation(async (_method, url = '', _headers, body = '') => {

@@ -1,16 +1,16 @@
 /** Yahoo Finance in reserve, for what TradingView leaves without an answer. */
-import { DAY } from '../foundation/time/durations';
-import { HOSTS } from '../foundation/network/hosts';
-import { net } from '../foundation/net';
-import { QZ } from '../foundation/qz';
-import { at } from '../foundation/untrusted';
-import { num, text } from './exchanges/adapters/adapter';
-import { failed, pool } from './asking/pool';
-import { volume } from './bars/rows';
-import { align, lengthOf } from './bars/timeframes';
-import { tradingDays } from './shares/trading-day';
-import type { CandleRow, TvQuote } from './types';
-import { cut } from './bars/windows';
+import { DAY } from '../../foundation/time/durations';
+import { HOSTS } from '../../foundation/network/hosts';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { at } from '../../foundation/untrusted';
+import { num, text } from '../exchanges/adapters/adapter';
+import { failed, pool } from '../asking/pool';
+import { volume } from '../bars/rows';
+import { align, lengthOf } from '../bars/timeframes';
+import { tradingDays } from './trading-day';
+import type { CandleRow, TvQuote } from '../types';
+import { cut } from '../bars/windows';
 
 /** Yahoo's interval, the days that one request covers, and how many days back it is kept. */
 const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {

@@ -1,11 +1,11 @@
 /** The ruble's official rate: the Bank of Russia's own daily series, and a public mirror of its figures. */
-import { addDays, today } from '../foundation/time/days';
-import { HOSTS } from '../foundation/network/hosts';
-import { T } from '../foundation/i18n';
-import { net } from '../foundation/net';
-import { QZ } from '../foundation/qz';
-import { at } from '../foundation/untrusted';
-import { attribute, dayIn, dmy, number, orElse } from './rates/bank-answer';
+import { addDays, today } from '../../foundation/time/days';
+import { HOSTS } from '../../foundation/network/hosts';
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { at } from '../../foundation/untrusted';
+import { attribute, dayIn, dmy, number, orElse } from './bank-answer';
 
 export interface RateDay {
   /** "YYYY-MM-DD" */

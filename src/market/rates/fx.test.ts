@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { native } from '../foundation/native';
+import { native } from '../../foundation/native';
 import { fx } from './fx';
 
 const has = vi.spyOn(native, 'has');

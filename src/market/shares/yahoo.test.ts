@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DAY } from '../foundation/time/durations';
-import { net } from '../foundation/net';
+import { DAY } from '../../foundation/time/durations';
+import { net } from '../../foundation/net';
 import { yahoo } from './yahoo';
 
 const NOW = Date.UTC(2025, 5, 2, 12);

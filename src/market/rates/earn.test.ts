@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { net } from '../foundation/net';
+import { net } from '../../foundation/net';
 import { earn, type EarnProduct } from './earn';
 
 const request = vi.spyOn(net, 'request');

@@ -1,14 +1,14 @@
 /** Everything that the crypto exchanges don't quote, from TradingView's public services. */
-import { engine } from '../diary/engine';
-import { QZ } from '../foundation/qz';
-import { util } from '../foundation/util';
-import { history, TF } from './shares/history';
-import { marketOf, notFound, quotes } from './shares/quotes';
-import { isCrypto, search } from './shares/search';
-import { widget } from './shares/widget';
-import type { TvQuote } from './types';
+import { engine } from '../../diary/engine';
+import { QZ } from '../../foundation/qz';
+import { util } from '../../foundation/util';
+import { history, TF } from './history';
+import { marketOf, notFound, quotes } from './quotes';
+import { isCrypto, search } from './search';
+import { widget } from './widget';
+import type { TvQuote } from '../types';
 
-export type { TvFound } from './shares/search';
+export type { TvFound } from './search';
 
 type Priced = Pick<TvQuote, 'p' | 'cur'>;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { HOSTS } from '../foundation/network/hosts';
-import { net } from '../foundation/net';
+import { HOSTS } from '../../foundation/network/hosts';
+import { net } from '../../foundation/net';
 import { cb } from './cb';
 
 type Answers = Record<string, string | number>;

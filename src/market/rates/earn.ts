@@ -1,12 +1,12 @@
 /** Staking and savings products of the default exchange, from the list that its own site shows. */
-import { longAgo } from '../foundation/time/age';
-import { HOSTS } from '../foundation/network/hosts';
-import { round } from '../foundation/helpers';
-import { T } from '../foundation/i18n';
-import { net } from '../foundation/net';
-import { QZ } from '../foundation/qz';
-import { at, items } from '../foundation/untrusted';
-import { num, text } from './exchanges/adapters/adapter';
+import { longAgo } from '../../foundation/time/age';
+import { HOSTS } from '../../foundation/network/hosts';
+import { round } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { net } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { at, items } from '../../foundation/untrusted';
+import { num, text } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
   id: string;
