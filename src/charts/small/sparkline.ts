@@ -1,5 +1,5 @@
 /** A line of a few dozen values beside a figure. */
-import type { SparkCanvas, SparkRecord } from '../../foundation/ui/spark-tips';
+import type { SparkCanvas, SparkRecord } from '../../foundation/ui/tips/spark-tips';
 import { type Place, strokePath } from '../paint/stroke-path';
 
 export interface SparkOptions {

@@ -1,5 +1,5 @@
 /** All slow motion on one ticker: the sparks drift and twinkle, the figures breathe, a raging bear reddens the edges. */
-import { lowGpu } from '../../foundation/ui/gpu';
+import { lowGpu } from '../../foundation/ui/motion/gpu';
 import type { Stage } from '../stage/painter';
 import type { Sparks } from './sparks';
 

@@ -1,7 +1,7 @@
 /** One painter on the page, from the coming of its skin to its going: its layers, its loops, its timers. */
 import { state } from '../../app/state';
 import { QZ } from '../../foundation/qz';
-import { animGate, frameCost, hiddenWin } from '../../foundation/ui/frames';
+import { animGate, frameCost, hiddenWin } from '../../foundation/ui/motion/frames';
 import { clock } from './clock';
 import { createLoop, type Loop, type Motion } from './loop';
 import { mark } from './marks';

@@ -8,7 +8,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { pct } from '../../foundation/text/numbers';
 import { ui } from '../../foundation/ui';
-import { hiddenWin } from '../../foundation/ui/frames';
+import { hiddenWin } from '../../foundation/ui/motion/frames';
 import { isMood, MODES, type Mood } from '../mood/moods';
 import { rangeText } from '../mood/range-text';
 import { createAct } from './act';

@@ -1,5 +1,5 @@
 import { charts } from '../../charts/charts';
-import type { SparkCanvas } from '../../foundation/ui/spark-tips';
+import type { SparkCanvas } from '../../foundation/ui/tips/spark-tips';
 import { ui } from '../../foundation/ui';
 
 /** What each canvas shows. */

@@ -6,9 +6,9 @@ import { icon } from '../../pictures/icon';
 import { html, Markup, put } from '../../text/markup';
 import { draggable } from './drag';
 import { enter, leave, openSheets, sheetDims } from './stack';
-import { skLive } from '../shimmer';
+import { skLive } from '../motion/shimmer';
 import { closeTimePop } from '../menus/time-picker';
-import { wakeThemes } from '../wake-themes';
+import { wakeThemes } from '../motion/wake-themes';
 import './sheets.css';
 
 export type SheetPress = (sheet: Sheet, button: HTMLButtonElement) => void;

@@ -1,5 +1,5 @@
-import { el } from './elements';
-import { html } from '../text/markup';
+import { el } from '../elements';
+import { html } from '../../text/markup';
 import { placeOver } from './tips';
 
 /** What a sparkline leaves on its canvas: its points in the canvas's own display pixels. */

@@ -1,5 +1,5 @@
 import { stampScroll } from './frames';
-import { sparkTipHide } from './spark-tips';
+import { sparkTipHide } from '../tips/spark-tips';
 
 let marked: Element | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;

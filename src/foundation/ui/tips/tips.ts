@@ -1,6 +1,6 @@
-import { el } from './elements';
-import { clamp } from '../helpers';
-import { html } from '../text/markup';
+import { el } from '../elements';
+import { clamp } from '../../helpers';
+import { html } from '../../text/markup';
 import './tips.css';
 
 const EDGE = 6;

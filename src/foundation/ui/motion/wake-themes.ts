@@ -1,4 +1,4 @@
-import { QZ } from '../qz';
+import { QZ } from '../../qz';
 
 /** What lay over the living themes has gone. */
 export function wakeThemes(): void {

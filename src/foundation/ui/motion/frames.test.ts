@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeHost } from '../../../tests/standins/host';
-import { html } from '../text/markup';
+import { makeHost } from '../../../../tests/standins/host';
+import { html } from '../../text/markup';
 
 /** The kit as a page of this machine loads it. */
 async function kit(globals: Record<string, unknown> = {}) {
@@ -9,7 +9,7 @@ async function kit(globals: Record<string, unknown> = {}) {
   vi.stubGlobal('QZ', undefined);
   vi.stubGlobal('QZ_LOW_GPU', false);
   for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value);
-  return (await import('../ui')).ui;
+  return (await import('../../ui')).ui;
 }
 
 const windows = () => makeHost({ kind: 'windows' }).bridge;
@@ -78,7 +78,7 @@ test('a slow theme gets fewer frames, never fewer than three', async () => {
 
 test('a hidden window draws nothing, and wakes the themes when it shows', async () => {
   const ui = await kit();
-  const { QZ } = await import('../qz');
+  const { QZ } = await import('../../qz');
   const wake = vi.fn<() => void>();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   QZ.wx = {

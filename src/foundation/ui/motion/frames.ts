@@ -1,6 +1,6 @@
 import { lowGpu } from './gpu';
-import { native } from '../native';
-import { sheetDims, sheetOpen } from './sheets/stack';
+import { native } from '../../native';
+import { sheetDims, sheetOpen } from '../sheets/stack';
 import { skLive } from './shimmer';
 import { wakeThemes } from './wake-themes';
 
