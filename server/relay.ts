@@ -2,7 +2,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { isListed } from './outside/index';
-import { asked } from './query';
+import { asked } from './requests/query';
 import { Recent } from './recent';
 import { withTimeLimit } from './time-limit';
 import type { Source, SourceAnswer } from './outside/source';

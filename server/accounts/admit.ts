@@ -1,7 +1,7 @@
 /** The last step of every way in. */
 import type { FastifyRequest } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { callerOf } from '../caller';
+import { callerOf } from '../requests/caller';
 import { signInLetter } from '../letters/texts';
 import { Recent } from '../recent';
 import { hashOf } from '../secrets';

@@ -3,9 +3,9 @@ import { randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 import type { ServerKey } from '../secrets';
-import { Tally } from '../tally';
+import { Tally } from '../requests/tally';
 import type { Account } from './records';
 
 const SETUP_MS = 30 * MINUTE;

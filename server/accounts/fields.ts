@@ -1,8 +1,8 @@
 /** The fields that the account's paths are sent. */
 import { Type } from 'typebox';
-import { Maybe } from '../body';
+import { Maybe } from '../requests/body';
 import { isAddress, plainAddress } from '../letters/address';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 
 const KEY = { refusedAs: 'bad_key' };
 

@@ -1,8 +1,8 @@
 /** Checks passwords, and lets nobody try many. */
 import { MINUTE } from '../../src/foundation/time/durations';
-import { type Caller, networkOf } from '../caller';
-import { Refusal } from '../refusal';
-import { Tally } from '../tally';
+import { type Caller, networkOf } from '../requests/caller';
+import { Refusal } from '../requests/refusal';
+import { Tally } from '../requests/tally';
 import type { Account, Accounts } from './records';
 
 const SPAN_MS = 15 * MINUTE;

@@ -1,13 +1,13 @@
 /** The account and all that hangs on it. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { networkOf } from '../caller';
+import { networkOf } from '../requests/caller';
 import { every } from '../chores';
 import { cloudCopy } from '../copy';
 import { providerPaths } from '../providers';
 import { offered } from '../providers/providers';
 import { sessionPaths } from '../sessions';
-import { Tally } from '../tally';
+import { Tally } from '../requests/tally';
 import type { Office } from './office';
 import { changes } from './paths/changes';
 import { reset } from './paths/reset';

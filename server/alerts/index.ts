@@ -5,11 +5,11 @@ import { Value } from 'typebox/value';
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
 import { mexcSpot } from '../../src/market/exchanges/adapters/mexc';
 import type { Office } from '../accounts/office';
-import { sent } from '../body';
+import { sent } from '../requests/body';
 import { every } from '../chores';
 import { askOver } from '../market/ask';
 import type { Source } from '../outside/source';
-import { Amount, asked } from '../query';
+import { Amount, asked } from '../requests/query';
 import { Rule } from './rules';
 import { Watch } from './watch';
 

@@ -3,8 +3,8 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { Value } from 'typebox/value';
 import type { Office } from '../accounts/office';
-import { sent } from '../body';
-import { Refusal } from '../refusal';
+import { sent } from '../requests/body';
+import { Refusal } from '../requests/refusal';
 import { LinkId, Links, Report } from './links';
 
 const MOST = { maxItems: 100 };

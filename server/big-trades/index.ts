@@ -1,7 +1,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { Amount, asked, Coin, Moment } from '../query';
-import { Refusal } from '../refusal';
+import { Amount, asked, Coin, Moment } from '../requests/query';
+import { Refusal } from '../requests/refusal';
 
 /** One large taker order: time, side, mean price, dollars, fills. */
 export type BigTrade = readonly [t: number, side: 'buy' | 'sell', price: number, usd: number, n: number];

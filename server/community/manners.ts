@@ -2,8 +2,8 @@
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
 import type { Account } from '../accounts/records';
-import { Refusal } from '../refusal';
-import { Tally } from '../tally';
+import { Refusal } from '../requests/refusal';
+import { Tally } from '../requests/tally';
 import type { Square } from './square';
 
 const MOST_LINKS = 3;

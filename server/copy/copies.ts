@@ -1,7 +1,7 @@
 /** The last revisions of each account's diary, sealed by its devices: the server can't read them. */
 import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 
 const KEPT = 3;
 

@@ -3,11 +3,11 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { SECOND } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
-import { sent } from '../body';
+import { sent } from '../requests/body';
 import { every } from '../chores';
-import { Amount, asked } from '../query';
-import { Refusal } from '../refusal';
-import { Tally } from '../tally';
+import { Amount, asked } from '../requests/query';
+import { Refusal } from '../requests/refusal';
+import { Tally } from '../requests/tally';
 import { Streams } from './streams';
 
 const LARGEST = 32 * 1024 * 1024;

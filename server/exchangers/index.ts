@@ -5,8 +5,8 @@ import { HOUR } from '../../src/foundation/time/durations';
 import { within } from '../../src/market/asking/waiting';
 import type { Database } from '../database';
 import { Keeper } from '../gathering/keeper';
-import { asked } from '../query';
-import { Refusal } from '../refusal';
+import { asked } from '../requests/query';
+import { Refusal } from '../requests/refusal';
 import type { Source } from '../outside/source';
 import { exchangers } from './offers';
 

@@ -1,10 +1,10 @@
 /** Six digits by letter, which prove that somebody reads a mailbox. */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type Caller, networkOf } from '../caller';
+import { type Caller, networkOf } from '../requests/caller';
 import type { Prepared } from '../database/prepared';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 import { randomDigits, same, type ServerKey } from '../secrets';
-import { Tally } from '../tally';
+import { Tally } from '../requests/tally';
 import type { Words } from './letter';
 import type { Post } from './post';
 import { codeLetter, type Purpose } from './texts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 import type { Settings } from '../settings';
 import { bySmtp, intoFolder } from './carriers';
 import type { Carrier, Letter, Words } from './letter';

@@ -1,5 +1,5 @@
 /** What the letters say, in the three languages that the server speaks. */
-import type { Caller, Language } from '../caller';
+import type { Caller, Language } from '../requests/caller';
 import { masked } from './address';
 import type { Words } from './letter';
 

@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import type { Store } from '../database/store';
-import { REPEAT_MS } from '../repeats';
+import { REPEAT_MS } from '../requests/repeats';
 
 const WORDS_A_MINUTE = 200;
 

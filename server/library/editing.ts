@@ -3,9 +3,9 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { LONGEST } from '../../src/community/rules/limits';
-import { Maybe, sent } from '../body';
-import { printOf } from '../repeats';
-import { oneLine, textWithin } from '../typed-text';
+import { Maybe, sent } from '../requests/body';
+import { printOf } from '../requests/repeats';
+import { oneLine, textWithin } from '../requests/typed-text';
 import { articleAt, type Shelf, wholeArticle } from './shelf';
 
 const LARGEST = 1024 * 1024;

@@ -3,9 +3,9 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { LibraryPage } from '../../src/community/rules/articles';
 import { DAY } from '../../src/foundation/time/durations';
-import { asked } from '../query';
+import { asked } from '../requests/query';
 import { Recent } from '../recent';
-import { gone } from '../refusal';
+import { gone } from '../requests/refusal';
 import type { Mark } from './articles';
 import { articleAt, cardOf, type Shelf, wholeArticle } from './shelf';
 

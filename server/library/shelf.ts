@@ -2,7 +2,7 @@
 import type { LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { Office } from '../accounts/office';
 import { Files, mediaPath, type StoredFile } from '../media/files';
-import { gone } from '../refusal';
+import { gone } from '../requests/refusal';
 import { type Article, Articles, type Listed } from './articles';
 import { Tasks } from './tasks';
 

@@ -5,7 +5,7 @@ import { align, lengthOf } from '../../src/market/bars/timeframes';
 import type { Candles, Timeframe } from '../../src/market/types';
 import { venueCandles } from '../../src/market/exchanges/venue-candles';
 import { Recent } from '../recent';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 import type { Venue, Venues } from './venues';
 
 export interface Wanted {

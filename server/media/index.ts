@@ -3,7 +3,7 @@ import { Readable } from 'node:stream';
 import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { every } from '../chores';
-import { gone, Refusal } from '../refusal';
+import { gone, Refusal } from '../requests/refusal';
 import type { Files, StoredFile } from './files';
 
 const UPLOAD_MS = 6 * HOUR;

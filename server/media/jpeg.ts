@@ -1,7 +1,7 @@
 /** A picture as a device sends it. What it says of its size isn't believed. */
 import { Type } from 'typebox';
 import { PICTURE_SIDE } from '../../src/community/rules/limits';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 
 const START = Buffer.from([0xff, 0xd8, 0xff]);
 const LARGEST = 1024 * 1024;

@@ -3,8 +3,8 @@
  * the browser that confirmed it, so a link passed to somebody else signs nobody in.
  */
 import { MINUTE } from '../../src/foundation/time/durations';
-import type { Caller } from '../caller';
-import { Refusal } from '../refusal';
+import type { Caller } from '../requests/caller';
+import { Refusal } from '../requests/refusal';
 import { hashOf, randomText, same } from '../secrets';
 import type { ProviderId } from './providers';
 

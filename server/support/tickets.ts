@@ -3,12 +3,12 @@ import type { FastifyRequest } from 'fastify';
 import { type Static, Type } from 'typebox';
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { Office } from '../accounts/office';
-import { checker, Maybe } from '../body';
-import { networkOf } from '../caller';
+import { checker, Maybe } from '../requests/body';
+import { networkOf } from '../requests/caller';
 import { isJpeg } from '../media/jpeg';
-import { Refusal } from '../refusal';
+import { Refusal } from '../requests/refusal';
 import { hashOf } from '../secrets';
-import { Tally } from '../tally';
+import { Tally } from '../requests/tally';
 
 const KEPT_MS = 90 * DAY;
 const LONGEST_TEXT = 100_000;

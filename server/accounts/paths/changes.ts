@@ -2,12 +2,12 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
-import { Maybe, sent } from '../../body';
-import { callerOf } from '../../caller';
+import { Maybe, sent } from '../../requests/body';
+import { callerOf } from '../../requests/caller';
 import { leaveNoTrace } from '../../database/prepared';
 import { deletedLetter, movedLetter } from '../../letters/texts';
 import { offered } from '../../providers/providers';
-import { Refusal } from '../../refusal';
+import { Refusal } from '../../requests/refusal';
 import { AuthKey, DataKey, Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
 import type { Office } from '../office';
 import type { Visitor } from '../people';

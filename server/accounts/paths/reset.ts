@@ -1,8 +1,8 @@
 /** A new password by a letter's code: the device fetches the data key, wraps it anew and sends that back. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
-import { Maybe, sent } from '../../body';
+import { Maybe, sent } from '../../requests/body';
 import { leaveNoTrace } from '../../database/prepared';
-import { Refusal } from '../../refusal';
+import { Refusal } from '../../requests/refusal';
 import { admit } from '../admit';
 import { Mail, mailbox, NEW_PASSWORD, newPassword, Word } from '../fields';
 import type { Office } from '../office';

@@ -1,8 +1,8 @@
 /** Signing in by password. A device repeats the whole request with each further thing that it is asked for. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { Maybe, sent } from '../../body';
-import { callerOf } from '../../caller';
+import { Maybe, sent } from '../../requests/body';
+import { callerOf } from '../../requests/caller';
 import { masked, plainAddress } from '../../letters/address';
 import { admit } from '../admit';
 import { AuthKey, Mail, Word } from '../fields';

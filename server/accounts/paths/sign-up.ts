@@ -1,7 +1,7 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { sent } from '../../body';
-import { callerOf } from '../../caller';
+import { sent } from '../../requests/body';
+import { callerOf } from '../../requests/caller';
 import { noAccountLetter } from '../../letters/texts';
 import { admit, repeatableSignUp } from '../admit';
 import { Mail, mailbox, NEW_ACCOUNT, Word } from '../fields';

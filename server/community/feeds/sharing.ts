@@ -2,8 +2,8 @@
 import type { FastifyPluginAsync } from 'fastify';
 import type { FeedItem } from '../../../src/community/rules/records';
 import { html, type Markup, trusted } from '../../../src/foundation/text/markup';
-import { callerOf, type Language } from '../../caller';
-import { oneLine } from '../../typed-text';
+import { callerOf, type Language } from '../../requests/caller';
+import { oneLine } from '../../requests/typed-text';
 import type { Desk } from '../desk';
 import { itemOf } from './answers';
 import { lookUp, placeOf } from './places';

@@ -6,10 +6,10 @@ import { nameFault } from '../../../src/community/rules/names';
 import { parseTickers } from '../../../src/community/rules/tickers';
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
 import type { Account } from '../../accounts/records';
-import { Maybe } from '../../body';
-import { Amount } from '../../query';
-import { Refusal } from '../../refusal';
-import { textWithin } from '../../typed-text';
+import { Maybe } from '../../requests/body';
+import { Amount } from '../../requests/query';
+import { Refusal } from '../../requests/refusal';
+import { textWithin } from '../../requests/typed-text';
 import type { Desk } from '../desk';
 import type { Profile, ProfileChange } from './profiles';
 

@@ -3,10 +3,10 @@ import { createHash } from 'node:crypto';
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
-import type { People } from './accounts/people';
-import { type Conditions, conditionsFile } from './conditions-file';
-import { asked } from './query';
-import { Refusal } from './refusal';
+import type { People } from '../accounts/people';
+import { type Conditions, conditionsFile } from './file';
+import { asked } from '../requests/query';
+import { Refusal } from '../requests/refusal';
 
 const SEASONS = ['winter', 'spring', 'summer', 'autumn'];
 

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import Fastify, { type FastifyInstance } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { compressPage } from '../scripts/compress';
-import { page } from './page';
+import { compressPage } from '../../scripts/compress';
+import { page } from './index';
 
 const PAGE = `<meta http-equiv="Content-Security-Policy" content="default-src 'self'"><script src="assets/a.js"></script>`;
 const SCRIPT = 'console.log("page");'.repeat(100);

@@ -1,4 +1,4 @@
-import { SECOND } from '../src/foundation/time/durations';
+import { SECOND } from '../../src/foundation/time/durations';
 import { Refusal } from './refusal';
 
 /** Counts what may happen only so often: wrong passwords of an account, letters to an address. A restart forgets it. */

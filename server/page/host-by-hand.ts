@@ -17,7 +17,7 @@ export function hostByHand(pageDir: string, headers: Record<string, string>): Fa
 
     // Made when it is first asked for, so that no build of the page carries it.
     server.get('/host.js', async (_request, reply) => {
-      const { hostScript } = await import('../tests/standins/host-script');
+      const { hostScript } = await import('../../tests/standins/host-script');
       return reply
         .headers(headers)
         .type('text/javascript; charset=utf-8')

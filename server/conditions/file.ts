@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Static, Type } from 'typebox';
 import { Value } from 'typebox/value';
-import { Moment } from './query';
+import { Moment } from '../requests/query';
 
 const REREAD_MS = 1000;
 

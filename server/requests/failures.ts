@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance } from 'fastify';
 import { Refusal } from './refusal';
-import { withTimeLimit } from './time-limit';
+import { withTimeLimit } from '../time-limit';
 
 /** Codes of refusals that any path may give; the client branches on them. */
 const CODES: Readonly<Record<number, string>> = { 413: 'too_large', 429: 'too_many' };
