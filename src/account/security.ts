@@ -3,6 +3,7 @@ import { settingColumns } from '../app/kit/setting-rows';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
 import { ui } from '../foundation/ui';
+import { answerTo, type Presses } from '../foundation/ui/presses';
 import { signedIn } from './client/record';
 import { lockCard, lockPresses } from './security/app-lock';
 import { cardMarkup, secRedraw } from './security/cards';
@@ -15,8 +16,7 @@ import { totpOff, totpOn } from './security/totp-sheets';
 import { accountSheet } from './sheets/sign-in';
 import './security/security.css';
 
-/** By the name of a data attribute. */
-const PRESSES: Readonly<Record<string, (value: string) => unknown>> = {
+const PRESSES: Presses = {
   ...lockPresses,
   secacc: () => accountSheet(),
   sectotpon: totpOn,
@@ -47,14 +47,10 @@ export function securityPage(): Markup {
   );
 }
 
-export function securityClick({ target }: MouseEvent): boolean {
-  for (const [name, answer] of Object.entries(PRESSES)) {
-    const pressed = target instanceof Element && target.closest<HTMLElement>(`[data-${name}]`);
-    if (!pressed) continue;
-    void answer(pressed.dataset[name] ?? '');
-    return true;
-  }
-  return false;
+export function securityClick(event: MouseEvent): boolean {
+  const answer = answerTo(event, PRESSES);
+  answer?.();
+  return answer !== null;
 }
 
 Object.assign(QZ, { securityPage, securityClick });

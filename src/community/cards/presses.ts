@@ -2,7 +2,7 @@
 import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { openArticle } from '../kit/outside';
-import type { Presses } from '../kit/presses';
+import type { Presses } from '../../foundation/ui/presses';
 import { viewPictures } from '../kit/viewer';
 import { type Reactable, reactionPresses } from '../reactions/react';
 import { picturesOf } from './card';

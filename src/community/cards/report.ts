@@ -3,9 +3,9 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { pressesOf } from '../kit/presses';
 import { REPORT_REASONS } from '../rules/reasons';
 import './report.css';
 

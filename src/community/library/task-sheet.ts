@@ -2,9 +2,9 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { pressesOf } from '../kit/presses';
 import { LONGEST } from '../rules/limits';
 import { task, type TaskAction } from './client';
 import { field, tellFailure } from './pieces';

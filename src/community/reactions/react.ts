@@ -3,7 +3,7 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { ui } from '../../foundation/ui';
 import { needAccount } from '../kit/need-account';
-import type { Presses } from '../kit/presses';
+import type { Presses } from '../../foundation/ui/presses';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { burst } from './burst';
 import { expected, isMine } from './counts';

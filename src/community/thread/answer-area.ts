@@ -6,8 +6,8 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
-import { pressesOf } from '../kit/presses';
 import { LONGEST } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
 

@@ -6,6 +6,7 @@ import type { Settings } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { answerTo, type Presses } from '../../foundation/ui/presses';
 import { type Field, followTyping, leaveTyping } from './typing';
 
 export interface SettingsPage {
@@ -14,8 +15,7 @@ export interface SettingsPage {
   opened?(host: HTMLElement): void;
   /** A body that another module draws hears a press first. True when it took it. */
   takes?(event: MouseEvent): boolean;
-  /** By the name of a data attribute; the first one that the press lies in answers it. */
-  presses?: Readonly<Record<string, (value: string, pressed: HTMLElement) => unknown>>;
+  presses?: Presses;
   /** By the value of `data-s`. */
   actions?: Readonly<Record<string, () => unknown>>;
   /** The person has finished with a field. */
@@ -61,13 +61,8 @@ function light(host: HTMLElement, key: string): void {
 }
 
 function onClick(page: SettingsPage, event: MouseEvent): void {
-  const { target } = event;
-  if (!(target instanceof Element) || page.takes?.(event)) return;
-  const presses = { ...page.presses, s: (action: string) => page.actions?.[action]?.() };
-  for (const [name, answer] of Object.entries<NonNullable<SettingsPage['presses']>[string]>(presses)) {
-    const pressed = target.closest<HTMLElement>(`[data-${name}]`);
-    if (pressed) return void answer(pressed.dataset[name] ?? '', pressed);
-  }
+  if (page.takes?.(event)) return;
+  answerTo(event, { ...page.presses, s: (action) => page.actions?.[action]?.() })?.();
 }
 
 export function viewOf(page: SettingsPage): View {

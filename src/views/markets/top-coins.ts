@@ -5,13 +5,14 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import type { Presses } from '../../foundation/ui/presses';
 import { util } from '../../foundation/util';
 import { kept } from '../../market/documents/kept';
 import { STABLE, top, TOP_FRESH, topFind } from '../../market/documents/top-coins';
 import type { TopCoin, TopList } from '../../market/documents/types';
 import { absent, dotted } from './kit/pieces';
 import { firstSort, nextSort, type Sort, sorted, table } from './kit/table';
-import { type Presses, remember, type Visit } from './kit/visit';
+import { remember, type Visit } from './kit/visit';
 import { topColumns } from './top-columns';
 
 const AT_FIRST = 20;

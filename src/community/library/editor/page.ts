@@ -2,7 +2,7 @@
 import { isAdmin } from '../../../account/client/record';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
-import { type Presses, pressesOf } from '../../kit/presses';
+import { type Presses, pressesOf } from '../../../foundation/ui/presses';
 import { attachmentPiece } from '../../markdown/writing';
 import { header } from '../pieces';
 import { visited } from '../visit';

@@ -7,7 +7,7 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { ui } from '../../../foundation/ui';
-import { pressesOf } from '../../kit/presses';
+import { pressesOf } from '../../../foundation/ui/presses';
 import { levelSticker, sticker } from '../../people/sticker';
 import { svg } from '../../reactions/drawing';
 import { BADGES, rankOf } from '../../rules/look';

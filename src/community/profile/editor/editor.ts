@@ -8,8 +8,8 @@ import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
+import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { pressesOf } from '../../kit/presses';
 import { ratingOf } from '../../rules/ranks';
 import type { CodeAnswer, ProfileRecord } from '../../rules/records';
 import { appealSheet } from '../appeal';
@@ -68,7 +68,7 @@ class Editor {
       await this.send(changesOf(edits, saved, this.switchSent));
   }
 
-  private presses(): (event: Event) => void {
+  private presses(): (event: MouseEvent) => void {
     const { edits } = this;
     return pressesOf({
       appeal: appealSheet,

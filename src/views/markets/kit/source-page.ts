@@ -4,13 +4,14 @@ import { openLink } from '../../../foundation/network/open-link';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
 import { ui } from '../../../foundation/ui';
+import type { Presses } from '../../../foundation/ui/presses';
 import { serverOn } from '../../../market/asking/own-server';
 import { fetchOne, kept } from '../../../market/documents/kept';
 import type { SourceDocument, SourceId, Sources } from '../../../market/documents/types';
 import { absent, alone, noConnection } from './pieces';
 import { srcLine } from './source-line';
 import { markHidden, watchTables } from './table';
-import { onPress, type Plot, type Presses, timing, type Visit } from './visit';
+import { onPress, type Plot, timing, type Visit } from './visit';
 
 /** While the server is still collecting, it is asked again soon, so many times. */
 export const COLLECTING = { times: 6, pause: 5 * SECOND };

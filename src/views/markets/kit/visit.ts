@@ -5,9 +5,7 @@ import { create } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
 import { ui } from '../../../foundation/ui';
-
-/** By the name of a data attribute, which holds the value; the first that fits answers. */
-export type Presses = Record<string, (value: string, pressed: HTMLElement, event: MouseEvent) => unknown>;
+import { answerTo, type Presses } from '../../../foundation/ui/presses';
 
 export interface Plot {
   data: ChartData<Value>;
@@ -16,13 +14,10 @@ export interface Plot {
 
 export function onPress(root: HTMLElement, presses: Presses): void {
   root.addEventListener('click', (event) => {
-    for (const [name, answer] of Object.entries(presses)) {
-      const pressed = event.target instanceof Element && event.target.closest<HTMLElement>(`[data-${name}]`);
-      if (!pressed || !root.contains(pressed)) continue;
-      ui.haptic();
-      answer(pressed.dataset[name] ?? '', pressed, event);
-      return;
-    }
+    const answer = answerTo(event, presses, root);
+    if (!answer) return;
+    ui.haptic();
+    answer();
   });
 }
 
