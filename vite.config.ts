@@ -1,5 +1,6 @@
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { dictionaries } from './scripts/phrases/plugin.ts';
 
 /** While one works on the page, "?host=android" and "?host=windows" in its address bring a stand-in of that host. */
 const hostByHand: Plugin = {
@@ -13,12 +14,13 @@ const hostByHand: Plugin = {
 export default defineConfig({
   // The page also runs from a folder inside the native apps.
   base: './',
-  plugins: [hostByHand],
+  plugins: [hostByHand, dictionaries],
   // The server or the host stands beside the page: one script arrives sooner than several.
   build: { target: 'es2022', sourcemap: true, chunkSizeWarningLimit: 4000 },
   test: {
     projects: [
       {
+        plugins: [dictionaries],
         test: {
           name: 'unit',
           include: ['{src,server,scripts}/**/*.test.ts'],

@@ -1,3 +1,4 @@
+import { hash, inContext } from './text/text-key';
 import { baseOf, known, LANGS, LAZY, LOCALE, pageLang, serverLangOf } from './text/languages';
 import { html, type Markup, type Part } from './text/markup';
 import { FALLBACK, NAMES, type NameKind, namesOf, writesDates } from './text/month-names';
@@ -44,18 +45,14 @@ export function rich(phrase: string, values: Readonly<Record<string, Part>>): Ma
   return html`${filled}`;
 }
 
-/** 32-bit FNV-1a over the text's UTF-16 units, as eight hexadecimal digits. */
-function hash(text: string): string {
-  let value = 0x811c9dc5;
-  for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 0x01000193);
-  return (value >>> 0).toString(16).padStart(8, '0');
-}
-
 function add(code: string, texts: Readonly<Record<string, string>>): void {
   dict[code] = Object.assign(dict[code] ?? table(), texts);
 }
 
-/** Further languages know a phrase by its English text, so a reworded one falls back to English. */
+/**
+ * Further languages know a phrase by its English text, so a reworded one falls back to English.
+ * Where one English text has several meanings, a phrase's own translation lies under the phrase and the text together.
+ */
 function addHashed(code: string, texts: Readonly<Record<string, string>>): void {
   const merged = Object.assign(byHash[code] ?? table(), texts);
   byHash[code] = merged;
@@ -64,7 +61,7 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
   for (const [phrase, english] of Object.entries(dict['en'] ?? {})) {
     const key = hashes.get(english) ?? hash(english);
     hashes.set(english, key);
-    const text = merged[key];
+    const text = merged[hash(inContext(phrase, english))] ?? merged[key];
     if (text != null) fresh[phrase] = text;
   }
   dict[code] = fresh;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { entriesOf, faultsOf, phrasesOf } from './phrase-rules';
+import { faultsOf } from './english-rules';
+import { entriesOf, phrasesOf } from './source';
 
 test('finds phrases in calls, tables and keys, and leaves out what is marked as written', () => {
   const { phrases, unreachable } = phrasesOf(`

@@ -1,0 +1,137 @@
+import { describe, expect, test } from 'vitest';
+import { hash } from '../../src/foundation/text/text-key';
+import { faultsOfDictionary } from './dictionary-rules';
+import type { Phrase } from './english';
+import { LANGUAGES } from './languages';
+import type { Language } from './languages/language';
+import { tableOf } from './plugin';
+import { parsePo, type Translation, writePo } from './po';
+import { faultsOfHashes, faultsOfShared, textsOf, updated } from './texts';
+
+const phrase = (russian: string, english: string): Phrase => ({
+  russian,
+  english,
+  area: 'common',
+  place: '',
+  uses: [],
+});
+
+function entry(english: string, text: string, russian = 'Фраза'): Translation {
+  return { english, text, fuzzy: false, about: 'common', phrases: [russian] };
+}
+
+function rulesOf(code: string, own: Partial<Language> = {}): Language {
+  const language = LANGUAGES[code];
+  if (!language) throw new Error(`No rules for ${code}`);
+  return { ...language, glossary: {}, exceptions: {}, ...own };
+}
+
+function broken(code: string, entries: Translation[], own?: Partial<Language>): string[] {
+  return faultsOfDictionary(entries, entries, rulesOf(code, own)).map(({ rule, message }) => rule ?? message);
+}
+
+test.each([
+  ['de', 'Sold {n} at {p}', 'Verkauft: {n}', 'placeholders'],
+  ['de', 'Loading…', 'Lädt...', 'signs,endMark'],
+  ['de', 'In − out ❤️', 'Ein − aus ❤', 'signs'],
+  ['de', ' — trades ', '— Trades', 'spaces'],
+  ['de', 'Night, / a street', 'Nacht, eine Straße', 'verse'],
+  ['de', 'Delete the category?', 'Kategorie löschen', 'endMark'],
+  ['de', 'Open “{n}”', '“{n}” öffnen', 'typography'],
+  ['de', 'Saved. The copy is not sent yet.', 'Gespeichert. The copy is not sent yet.', 'translated'],
+  ['es', 'Delete the category?', 'Eliminar la categoría?', 'endMark'],
+  ['fr', 'Delete the category?', 'Supprimer la catégorie ?', 'typography'],
+  ['pl', 'Delete', 'usuń', 'capital'],
+  ['uk', 'Rate', 'Обмэн', 'alphabet'],
+  ['kk', 'Time', 'Кезi', 'alphabet'],
+  ['uz', 'Change', 'Oʼzgarish', 'typography'],
+  ['ka', 'Sell', 'ᲒᲐᲧᲘᲓᲕᲐ', 'alphabet'],
+  ['hy', 'The copy was sent to the server.', 'Պատճենն ուղարկված է:', 'endMark,typography'],
+  ['zh', 'The copy was sent to the server.', '副本已发送.', 'endMark'],
+
+  ['zh', 'Q{q} {y}', '{y} 年第 {q} 季度', ''],
+  ['de', 'a trade', 'Trade', ''],
+  ['fr', 'Delete “{n}”?', 'Supprimer «\u00a0{n}\u00a0»\u00a0?', ''],
+  ['uk', '{n} d', '{n} дн.', ''],
+  ['kk', '{a} of {b}', '{a} / {b}', ''],
+  ['kk', 'only for OKX', 'OKX-ке ғана', ''],
+  ['hy', 'Delete the category?', 'Ջնջե՞լ կատեգորիան', ''],
+  ['pl', 'The sheet «Состав»', 'Arkusz „Состав”', ''],
+])('%s: "%s" as "%s" breaks [%s]', (code, english, text, rules) => {
+  expect(broken(code, [entry(english, text)]).join()).toBe(rules);
+});
+
+const long = (word: string): string => `${word} is kept on this device until the server has taken the copy`;
+const kept = (word: string): string => `${word} bleibt auf diesem Gerät, bis der Server die Kopie hat`;
+const hint = (text: string): Translation => entry('Look in “Settings”', text, 'Ищите в «Настройки»');
+const button = (text: string): Translation => entry('Settings', text, 'Настройки');
+
+describe('a whole dictionary', () => {
+  test('a sentence left in Russian is found among its neighbours', () => {
+    const russian = 'Копия не дошла до сервера';
+    expect(broken('kk', [entry('The copy was lost', russian, russian)])).toEqual(['translated']);
+  });
+
+  test('a lost half and a slipped line are found', () => {
+    const good = [entry(long('The diary'), kept('Das Tagebuch')), entry(long('The plan'), kept('Der Plan'))];
+    expect(broken('de', [...good, entry(long('The note'), 'Die Notiz bleibt')])).toEqual(['length']);
+    expect(broken('de', [...good, entry(long('The note'), kept('Der Plan'))])).toEqual(['twin']);
+  });
+
+  test('a quoted button says what the button says, with an ending where the language has one', () => {
+    expect(broken('de', [button('Einstellungen'), hint('Siehe „Optionen“')])).toEqual(['button']);
+    expect(broken('pl', [button('Ustawienia'), hint('Szukaj w „Ustawieniach”')])).toEqual([]);
+  });
+
+  test('the glossary holds, and an exception excuses its own rule only, and only while it is needed', () => {
+    expect(broken('de', [entry('Fee', 'Kosten')], { glossary: { Fee: 'Gebühr' } })).toHaveLength(1);
+    const exceptions = { capital: ['Fee…'] };
+    expect(broken('pl', [entry('Fee…', 'prowizja')], { exceptions })).toEqual(['signs']);
+    expect(broken('pl', [entry('Fee…', 'Prowizja…')], { exceptions })).toEqual(['needs no exception from "capital"']);
+  });
+
+  test('missing, fuzzy and stale entries fail', () => {
+    const texts = [entry('Fee', ''), entry('Plan', '')];
+    const entries = [{ ...entry('Plan', 'Plan'), fuzzy: true }, entry('Gone', 'Weg')];
+    expect(faultsOfDictionary(texts, entries, rulesOf('de')).map(({ english }) => english)).toEqual([
+      'Gone',
+      'Fee',
+      'Plan',
+    ]);
+  });
+});
+
+describe('the texts to translate', () => {
+  const phrases = [phrase('Доля', 'Share'), phrase('Поделиться', 'Share'), phrase('Курс {n}', 'The rate {n}')];
+  const shared = { Share: ['Поделиться'] };
+  const translated = updated(textsOf(phrases, shared), []).map((one, i) => ({
+    ...one,
+    text: `text ${i}`,
+    remark: 'Checked',
+  }));
+
+  test('a split meaning is shipped under its phrase; a reworded text keeps its translation, but not on the screen', () => {
+    const reworded = textsOf([...phrases.slice(0, 2), phrase('Курс {n}', 'Rate {n}'), phrase('План', 'Plan')], shared);
+    const file = writePo('de', updated(reworded, parsePo(writePo('de', translated))));
+    expect(file).toContain(
+      '# Checked\n#. common: label\n#. ru: Курс {n}\n#, fuzzy, python-brace-format\nmsgid "Rate {n}"\nmsgstr "text 2"',
+    );
+    expect(file).not.toContain('The rate');
+    expect(tableOf(file)).toEqual({ [hash('Share')]: 'text 0', [hash('Поделиться\u0004Share')]: 'text 1' });
+  });
+
+  test('a shared text must be listed, and truly', () => {
+    expect(faultsOfShared(phrases, shared)).toEqual([]);
+    const lists: Record<string, string[]>[] = [
+      {},
+      { Share: ['Акция'] },
+      { Share: ['Доля', 'Поделиться'] },
+      { ...shared, Buy: [] },
+    ];
+    expect(lists.map((list) => faultsOfShared(phrases, list).length)).toEqual([1, 1, 1, 1]);
+  });
+
+  test('two texts with one hash are refused', () => {
+    expect(faultsOfHashes([phrase('А', 'costarring'), phrase('Б', 'liquid')])).toHaveLength(1);
+  });
+});

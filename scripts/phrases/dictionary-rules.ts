@@ -1,0 +1,110 @@
+/** A language's whole file: it is complete, and its entries agree with each other and with its glossary. */
+import { ENTRY_RULES } from './entry-rules';
+import type { Language, RuleName } from './languages/language';
+import type { Translation } from './po';
+import { keyOf, type Text } from './texts';
+
+export interface Fault {
+  english: string;
+  context?: string | undefined;
+  /** A fault without a rule can't be excused. */
+  rule?: RuleName;
+  message: string;
+}
+
+/** From this length on a text is long enough to be measured against the others. */
+const LONG = 60;
+
+function fault({ english, context }: Text, message: string, rule?: RuleName): Fault {
+  return { english, context, message, rule };
+}
+
+function completeness(texts: readonly Text[], entries: readonly Translation[]): Fault[] {
+  const byKey = new Map(entries.map((entry) => [keyOf(entry), entry]));
+  const wanted = new Set(texts.map(keyOf));
+  const stale = entries
+    .filter((entry) => !wanted.has(keyOf(entry)))
+    .map((entry) => fault(entry, 'is no text of the app any more'));
+  const lacking = texts.flatMap((text) => {
+    const entry = byKey.get(keyOf(text));
+    if (!entry?.text) return fault(text, 'has no translation');
+    return entry.fuzzy ? fault(text, 'is fuzzy') : [];
+  });
+  return [...stale, ...lacking];
+}
+
+function glossary(entries: readonly Translation[], language: Language): Fault[] {
+  const plain = new Map(entries.filter(({ context }) => !context).map(({ english, text }) => [english, text]));
+  return Object.entries(language.glossary)
+    .filter(([english, term]) => plain.get(english) !== term)
+    .map(([english, term]) => ({ english, message: `is "${term}" in the glossary` }));
+}
+
+/** Where a name takes endings, the beginning of each of its words must do. */
+function names(text: string, label: string, { inflectsNames }: Language): boolean {
+  const small = text.toLowerCase();
+  const words = label.toLowerCase().replace(/[….:]$/, '');
+  if (!inflectsNames) return small.includes(words);
+  return words.split(' ').every((word) => small.includes(word.slice(0, Math.max(3, word.length - 3))));
+}
+
+/** A text that sends the reader to a button calls it what the button says. */
+function quotedButtons(entries: readonly Translation[], language: Language): Fault[] {
+  const byPhrase = new Map(entries.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
+  return entries.flatMap((entry) => {
+    const quoted = entry.phrases.flatMap((phrase) => [...phrase.matchAll(/«([^»]+)»/g)].map(([, name]) => name ?? ''));
+    const buttons = new Set(quoted.flatMap((name) => byPhrase.get(name) ?? []));
+    return [...buttons]
+      .filter((button) => entry.english.includes(`“${button.english}”`) && !names(entry.text, button.text, language))
+      .map((button) => fault(entry, `must call “${button.english}” "${button.text}"`, 'button'));
+  });
+}
+
+const ratio = ({ english, text }: Translation): number => text.length / english.length;
+
+/** Half of a text lost, or two texts run together, show in its length. */
+function lengths(long: readonly Translation[]): Fault[] {
+  const usual = long.map(ratio).toSorted((a, b) => a - b)[long.length >> 1] ?? 1;
+  return long
+    .filter((entry) => ratio(entry) < usual / 2 || ratio(entry) > usual * 2)
+    .map((entry) => fault(entry, `is too ${ratio(entry) < usual ? 'short' : 'long'} for its English`, 'length'));
+}
+
+/** A translation that slipped into its neighbour's entry. */
+function twins(long: readonly Translation[]): Fault[] {
+  const first = new Map(long.toReversed().map(({ text, english }) => [text, english]));
+  return long
+    .filter(({ text, english }) => first.get(text) !== english)
+    .map((entry) => fault(entry, `has the translation of "${first.get(entry.text)}"`, 'twin'));
+}
+
+/** An exception that excuses nothing is a fault itself, so the list stays short. */
+function unexcused(faults: readonly Fault[], { exceptions = {} }: Language): Fault[] {
+  const idle = Object.entries(exceptions).flatMap(([rule, texts]) =>
+    texts
+      .filter((english) => !faults.some((one) => one.rule === rule && one.english === english))
+      .map((english) => ({ english, message: `needs no exception from "${rule}"` })),
+  );
+  return [...faults.filter(({ rule, english }) => !(rule && exceptions[rule]?.includes(english))), ...idle];
+}
+
+export function faultsOfDictionary(
+  texts: readonly Text[],
+  entries: readonly Translation[],
+  language: Language,
+): Fault[] {
+  const byKey = new Map(texts.map((text) => [keyOf(text), text]));
+  const ready = entries.flatMap((entry) => {
+    const text = byKey.get(keyOf(entry));
+    return text && entry.text && !entry.fuzzy ? { ...entry, ...text } : [];
+  });
+  const long = ready.filter(({ english }) => english.length >= LONG);
+  const ofEntries = ready.flatMap((entry) =>
+    Object.entries(ENTRY_RULES).flatMap(([name, rule]) => {
+      const message = rule(entry, language);
+      return message ? fault(entry, message, name as RuleName) : [];
+    }),
+  );
+  const written = [...ofEntries, ...quotedButtons(ready, language), ...lengths(long), ...twins(long)];
+  return [...completeness(texts, entries), ...glossary(ready, language), ...unexcused(written, language)];
+}

@@ -1,0 +1,70 @@
+/**
+ * The English dictionary held against the code: every Russian phrase has an English text that keeps the rules.
+ *
+ * A text with Russian letters in `src` counts as a phrase that reaches `T`, wherever it stands: in the call,
+ * in a table, as a key. What is data instead (a sheet of the user's workbook, a name of a month) says so:
+ * a comment that begins with "As written" excludes the statement, property or list entry that it stands before.
+ */
+import { readFileSync, readdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { faultsOf } from './english-rules';
+import { roleOf } from './roles';
+import { entriesOf, phrasesOf } from './source';
+
+const ENGLISH = join('src', 'lang', 'en');
+
+export interface Phrase {
+  russian: string;
+  english: string;
+  /** The name of its file in the English dictionary. */
+  area: string;
+  /** Its file and line there. */
+  place: string;
+  /** Where the code names it, and as what. */
+  uses: { file: string; role: string | undefined }[];
+}
+
+function readEntries(faults: string[]): Map<string, Phrase> {
+  const phrases = new Map<string, Phrase>();
+  const joined = readFileSync(join(ENGLISH, 'index.ts'), 'utf8');
+  for (const name of readdirSync(ENGLISH).toSorted()) {
+    if (name === 'index.ts') continue;
+    const file = join(ENGLISH, name);
+    const area = basename(name, '.ts');
+    if (!joined.includes(`'./${area}'`)) faults.push(`${file}  isn't joined in index.ts`);
+    for (const { text: russian, english, line, asWritten } of entriesOf(readFileSync(file, 'utf8'))) {
+      const place = `${file}:${line}`;
+      const before = phrases.get(russian);
+      if (before) faults.push(`${place}  «${russian}» stands twice, first in ${before.place}`);
+      else phrases.set(russian, { russian, english, area, place, uses: [] });
+      if (asWritten) continue;
+      for (const fault of faultsOf(russian, english)) faults.push(`${place}  «${russian}»: "${english}" ${fault}`);
+    }
+  }
+  return phrases;
+}
+
+function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void {
+  for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' }).toSorted()) {
+    // The dictionaries themselves, and pages that no build holds.
+    if (!name.endsWith('.ts') || name.endsWith('.test.ts') || /^(?:lang|dev)\b/.test(name)) continue;
+    const file = join('src', name);
+    const code = readFileSync(file, 'utf8');
+    const found = phrasesOf(code);
+    for (const { line, text } of found.unreachable) {
+      faults.push(`${file}:${line}  «${text.trim()}» stands inside a template; pass it through T`);
+    }
+    for (const { line, start, text } of found.phrases) {
+      const phrase = phrases.get(text);
+      if (phrase) phrase.uses.push({ file, role: roleOf(code.slice(0, start)) });
+      else faults.push(`${file}:${line}  «${text}» has no English text`);
+    }
+  }
+}
+
+export function readEnglish(): { phrases: Phrase[]; faults: string[] } {
+  const faults: string[] = [];
+  const phrases = readEntries(faults);
+  findUses(phrases, faults);
+  return { phrases: [...phrases.values()], faults };
+}

@@ -1,0 +1,9 @@
+import type { Language } from './language';
+
+/** Spanish. */
+export const es: Language = {
+  letter: /[áéíóúüñº]/i,
+  quotes: '«»',
+  ends: { '?': /¿.*\?$/, '!': /¡.*!$/ },
+  glossary: {},
+};

@@ -1,0 +1,9 @@
+import type { Language } from './language';
+
+/** Polish. */
+export const pl: Language = {
+  letter: /[ąćęłńóśźż]/i,
+  quotes: '„”',
+  inflectsNames: true,
+  glossary: {},
+};

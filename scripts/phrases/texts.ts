@@ -1,0 +1,82 @@
+/** What every further language translates: each English text once, and once more for each meaning that is split off. */
+import { basename, dirname } from 'node:path';
+import { hash, inContext } from '../../src/foundation/text/text-key';
+import type { Phrase } from './english';
+import type { Translation } from './po';
+
+export type Text = Pick<Translation, 'english' | 'context' | 'about' | 'phrases'>;
+type Shared = Readonly<Record<string, readonly string[]>>;
+
+/** Up to this length a text is a label, which doesn't tell by itself what it is. */
+const LABEL = 24;
+
+export const keyOf = ({ context, english }: Pick<Text, 'context' | 'english'>): string => inContext(context, english);
+
+function grouped<Item>(items: readonly Item[], by: (item: Item) => string): Map<string, [Item, ...Item[]]> {
+  const groups = new Map<string, [Item, ...Item[]]>();
+  for (const item of items) {
+    const group = groups.get(by(item));
+    if (group) group.push(item);
+    else groups.set(by(item), [item]);
+  }
+  return groups;
+}
+
+function aboutOf(phrases: readonly [Phrase, ...Phrase[]]): string {
+  const [{ area, english, uses }] = phrases;
+  if (english.length > LABEL) return area;
+  const roles = new Set(phrases.flatMap(({ uses }) => uses.flatMap(({ role }) => role ?? [])));
+  const unknown = /^\p{Ll}/u.test(english) ? 'words beside a value' : 'label';
+  const piece = uses[0] ? ` (${basename(dirname(uses[0].file))}, ${basename(uses[0].file, '.ts')})` : '';
+  return `${area}${piece}: ${[...roles].join(', ') || unknown}`;
+}
+
+export function textsOf(phrases: readonly Phrase[], shared: Shared): Text[] {
+  const contextOf = ({ russian, english }: Phrase): string | undefined =>
+    Object.hasOwn(shared, english) && shared[english]?.includes(russian) ? russian : undefined;
+  return [...grouped(phrases, (phrase) => inContext(contextOf(phrase), phrase.english)).values()].map((group) => ({
+    english: group[0].english,
+    context: contextOf(group[0]),
+    about: aboutOf(group),
+    phrases: group.map(({ russian }) => russian),
+  }));
+}
+
+/** Somebody has decided of every English text with several phrases whether one translation serves them all. */
+export function faultsOfShared(phrases: readonly Phrase[], shared: Shared): string[] {
+  const served = grouped(phrases, ({ english }) => english);
+  const unlisted = [...served]
+    .filter(([english, group]) => group.length > 1 && !Object.hasOwn(shared, english))
+    .map(
+      ([english, group]) =>
+        `"${english}" serves «${group.map(({ russian }) => russian).join('», «')}» and isn't listed`,
+    );
+  const wrong = Object.entries(shared).flatMap(([english, split]) => {
+    const russian = served.get(english)?.map((phrase) => phrase.russian) ?? [];
+    if (russian.length < 2) return `"${english}" isn't shared any more`;
+    if (russian.every((phrase) => split.includes(phrase))) return `"${english}" keeps no phrase for its plain entry`;
+    return split
+      .filter((phrase) => !russian.includes(phrase))
+      .map((phrase) => `"${english}" doesn't serve «${phrase}»`);
+  });
+  return [...unlisted, ...wrong];
+}
+
+/** The page tries both keys of every phrase, so even a key that no file holds must not equal another. */
+export function faultsOfHashes(phrases: readonly Phrase[]): string[] {
+  const keys = new Set(phrases.flatMap(({ russian, english }) => [english, inContext(russian, english)]));
+  return [...grouped([...keys], hash).values()]
+    .filter((same) => same.length > 1)
+    .map((same) => `"${same.join('" and "')}" have one hash; reword one of them`);
+}
+
+/** A language's entries for today's texts. A reworded text is known by its Russian phrase and keeps its translation. */
+export function updated(texts: readonly Text[], before: readonly Translation[]): Translation[] {
+  const byKey = new Map(before.map((entry) => [keyOf(entry), entry]));
+  const byPhrase = new Map(before.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
+  return texts.map((text) => {
+    const same = byKey.get(keyOf(text));
+    const old = same ?? text.phrases.map((phrase) => byPhrase.get(phrase.trim())).find(Boolean);
+    return { ...text, text: old?.text ?? '', fuzzy: same?.fuzzy ?? Boolean(old?.text), remark: old?.remark };
+  });
+}
