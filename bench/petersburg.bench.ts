@@ -3,7 +3,7 @@ import type { Namespace } from '../src/foundation/qz';
 import { MODES } from '../src/themes/mood/moods';
 import { WALLS } from '../src/themes/petersburg/walls';
 import { inPage } from './page';
-import { holdMemory, measureBakes, standStill } from './scenes';
+import { holdMemory, measureBakes, measureFirstBakes, standStill } from './scenes';
 
 declare const QZ: Required<Namespace>;
 
@@ -23,8 +23,21 @@ await inPage(async (open) => {
   }
 
   // A white night blends two pictures, and a golden day has the sun and the most tints.
+  const visit = (wall: string) => tune({ wall, perTab: false, time: 'white', src: 'fixed', fixed: 'gold' });
+  // The start has drawn the Neva, and the splash the bridge.
+  const unseen = WALLS.filter(([wall]) => wall !== 'neva' && wall !== 'bridge');
+  await measureFirstBakes(
+    page,
+    'the city',
+    unseen.map(
+      ([wall]) =>
+        () =>
+          visit(wall),
+    ),
+  );
+
   for (const [wall] of WALLS) {
-    await tune({ wall, perTab: false, time: 'white', src: 'fixed', fixed: 'gold' });
+    await visit(wall);
     await measureBakes(page, wall, (mood) => new Promise((done) => setTimeout(() => done(QZ.spb.preview(mood)))));
   }
 

@@ -1,11 +1,23 @@
-/** What the scene themes are measured by: the script time of a bake, and the memory after many changes. */
+/** What the scene themes are measured by: the script time of a bake, the longest task of a first one, and the memory after many changes. */
 import type { Page } from 'playwright-core';
 import { measured } from './measure';
 import { scriptTime } from './page';
 
 declare const canvases: WeakRef<HTMLCanvasElement>[];
+declare const bitmaps: ImageBitmap[];
+
+interface Traced {
+  name: string;
+  tid: number;
+  pid: number;
+  /** Microseconds of the thread's own time. */
+  tdur?: number;
+  args?: { name?: string };
+}
 
 const BAKE_MS = 50;
+/** A whole task: besides the script, the browser paints the surfaces in it, here without a graphics card. */
+const FIRST_BAKE_MS = 150;
 const BAKES = 5;
 const WARM_UP = 25;
 const CHANGES = 100;
@@ -25,12 +37,33 @@ function countCanvases(): void {
   });
 }
 
+/** Runs in the page. A closed bitmap has no size, so one that was only dropped still counts. */
+function countBitmaps(): void {
+  const made: ImageBitmap[] = [];
+  const real = createImageBitmap;
+  Object.assign(globalThis, {
+    bitmaps: made,
+    async createImageBitmap(...given: Parameters<typeof real>) {
+      const bitmap = await real(...given);
+      made.push(bitmap);
+      return bitmap;
+    },
+  });
+}
+
 /** With motion off, a change is one bake and one frame. */
 export async function standStill(page: Page): Promise<void> {
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.context().addInitScript(countCanvases);
+  await page.context().addInitScript(countBitmaps);
   await page.reload();
   await page.waitForFunction(() => document.querySelector('#view[data-view]') && !document.querySelector('#splash'));
+}
+
+function report(name: string, times: number[], limit: number): void {
+  times.sort((a, b) => a - b);
+  const [usual = 0, worst = 0] = [times[times.length >> 1], times.at(-1)];
+  measured.push({ name, usual, worst, runs: times.length, limit });
 }
 
 /** `preview` runs in the page, with two moods in turn. */
@@ -41,9 +74,30 @@ export async function measureBakes(page: Page, name: string, preview: (mood: str
     await page.evaluate(preview, bake % 2 ? 'gold' : 'sun');
     times.push((await scriptTime(page)) - before);
   }
-  times.sort((a, b) => a - b);
-  const [usual = 0, worst = 0] = [times[BAKES >> 1], times.at(-1)];
-  measured.push({ name: `${name}, a bake and its frame`, usual, worst, runs: BAKES, limit: BAKE_MS });
+  report(`${name}, a bake and its frame`, times, BAKE_MS);
+}
+
+/** The longest that the page's thread works without a break, by its own time. */
+async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser();
+  await browser?.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] });
+  await work();
+  // What was drawn is painted with the next frame.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+  const { traceEvents } = JSON.parse(String(await browser?.stopTracing())) as { traceEvents: Traced[] };
+  const threads = traceEvents.filter(({ args }) => args?.name === 'CrRendererMain');
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid }) => name === 'RunTask' && threads.some((main) => main.pid === pid && main.tid === tid),
+  );
+  if (!tasks.length) throw new Error('the trace holds no task of the page');
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+}
+
+/** Each of `visits` shows pictures that the page hasn't drawn yet, and waits for them. */
+export async function measureFirstBakes(page: Page, name: string, visits: (() => Promise<unknown>)[]): Promise<void> {
+  const times: number[] = [];
+  for (const visit of visits) times.push(await longestTask(page, visit));
+  report(`${name}, the longest task of a first bake`, times, FIRST_BAKE_MS);
 }
 
 /** Fails if the memory grows. `show` opens a tab in a mood; `turn` counts so that every tab meets every mood. */
@@ -54,13 +108,16 @@ export async function holdMemory(page: Page, show: (tab: string, turn: number) =
       await show(TABS[change % TABS.length] ?? '', change + Math.floor(change / TABS.length));
     await session.send('HeapProfiler.collectGarbage');
     const pixels = await page.evaluate(() =>
-      canvases.reduce((sum, each) => sum + (each.deref()?.width ?? 0) * (each.deref()?.height ?? 0), 0),
+      [...canvases.map((each) => each.deref()), ...bitmaps].reduce(
+        (sum, each) => sum + (each ? each.width * each.height : 0),
+        0,
+      ),
     );
     return (await session.send('Runtime.getHeapUsage')).usedSize + 4 * pixels;
   }
   const [before, after] = [await bytesAfter(WARM_UP), await bytesAfter(CHANGES)];
   const [first, last] = [before, after].map((bytes) => (bytes / 2 ** 20).toFixed(1));
-  const told = `Heap and canvases: ${first} MB, and ${last} MB after ${CHANGES} changes of mood and tab`;
+  const told = `Heap, canvases and bitmaps: ${first} MB, and ${last} MB after ${CHANGES} changes of mood and tab`;
   if (after > MORE_MEMORY * before) throw new Error(told);
   console.log(told);
 }

@@ -17,7 +17,3 @@ export function variants(mood: Mood, time: MatchTime): Variants {
   if (time === 'day') return mood === 'rain' ? [DAY, NIGHT] : [DAY];
   return time === 'night' ? [NIGHT] : [NIGHT, DAY];
 }
-
-/** A picture that has failed is waited for no longer. */
-export const loading = (names: readonly string[]): boolean =>
-  names.some((name) => album.standing([name]) === 'loading');

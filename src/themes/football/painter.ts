@@ -4,7 +4,7 @@ import { createOpenText } from '../scene/open-text';
 import type { Pen } from '../sky/brush';
 import { blend } from '../stage/blend';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
-import { album, loading, NIGHT, PLAYERS, variants } from './album';
+import { album, PLAYERS, variants } from './album';
 import { stadiumCamera } from './camera';
 import { drawLife } from './compose';
 import { createRedEdge, STRONGEST_EDGE } from './draw-weather';
@@ -156,8 +156,7 @@ export function paint(stage: Stage, cue: Cue<FootballSettings>) {
     splash(host) {
       // One that fades already isn't worth a picture.
       if (splash || host.classList.contains('hide')) return;
-      splash = createSplash(host);
-      void album.settled([NIGHT]).then(stage.kick);
+      splash = createSplash(host, stage.kick);
     },
     splashProgress(share) {
       progress = share;
@@ -179,7 +178,7 @@ export function paint(stage: Stage, cue: Cue<FootballSettings>) {
     pageChanged(): void {
       textMoved = true;
     },
-    settled: (): boolean => album.get(PLAYERS) !== null && !loading(variants(mood, time())),
+    settled: (): boolean => album.get(PLAYERS) !== null && !backdrop.loading(variants(mood, time())),
     report() {
       const { weather, match, fans, downpour } = life;
       const baked = backdrop.baked();

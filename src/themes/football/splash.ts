@@ -1,6 +1,8 @@
 /** While the app starts, a ball flies into the top corner of the night stadium's goal. */
+import type { Picture } from '../scene/album';
 import { downward } from '../scene/colours';
 import { nightSplash } from '../scene/night-splash';
+import { createPrints } from '../scene/prints';
 import type { Point } from '../scene/projection';
 import { createSurface } from '../stage/surfaces';
 import { album, NIGHT } from './album';
@@ -30,15 +32,18 @@ function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } 
   return { ball: [-3 + 5.7 * flown, y, 26 - 27 * flown - 0.4 * inNet], bulge, inNet };
 }
 
-export function createSplash(host: HTMLElement) {
+/** `arrived` hears when the stadium's picture has come. */
+export function createSplash(host: HTMLElement, arrived: () => void) {
   const surface = nightSplash(host, 'fb-splash');
   const { width, height } = surface;
   const night = createSurface(width, height, surface.ratio);
   const camera = splashCamera(width, height);
+  const prints = createPrints(album, arrived);
+  prints.hold([NIGHT]);
   let pictured: boolean | undefined;
   let flashes: Fans['flashes'] = [];
 
-  function bake(picture: HTMLImageElement | null): void {
+  function bake(picture: Picture | null): void {
     const pen = night.ctx;
     cover(pen, camera, downward(pen, 0, camera.gy, [0, '#02060f'], [1, '#0c1d36']));
     if (!picture) return cover(pen, camera, '#1f5a2a', camera.gy);
@@ -73,7 +78,7 @@ export function createSplash(host: HTMLElement) {
 
   /** `t` is in seconds. */
   function draw(progress: number, t: number): void {
-    const picture = album.get(NIGHT);
+    const picture = prints.get(NIGHT);
     if (pictured !== Boolean(picture)) bake(picture);
     pictured = Boolean(picture);
     const { ctx: pen } = surface;
@@ -90,6 +95,7 @@ export function createSplash(host: HTMLElement) {
   }
 
   function remove(): void {
+    prints.release();
     surface.canvas.parentElement?.remove();
     for (const each of [surface, night]) each.resize(0, 0);
   }

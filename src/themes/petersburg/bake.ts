@@ -1,5 +1,5 @@
 /** Paints what stands still. A bake reads its order and its pictures, and nothing else. */
-import type { Album } from '../scene/album';
+import type { Album, Pictures } from '../scene/album';
 import { rgba } from '../sky/brush';
 import { createSurface, type Surface } from '../stage/surfaces';
 import { paintSun } from './life/sun';
@@ -42,27 +42,28 @@ function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
   return scene;
 }
 
-function bakePictured(order: Order, trays: Trays, album: Album | null): Scene {
+function bakePictured(order: Order, trays: Trays, album: Album, pictures: Pictures | null): Scene {
   const { back, city, canal } = trays;
   const { wall, width, height, lines } = order;
   const cam = cam3(wall, width, height, wall === 'bridge' ? lines.bridge : lines.river);
   const horizon = horizonOf(wall, cam);
   paintBackdrop(back.ctx, order, horizon, cam);
-  if (!album) return { ...order, back, horizon };
+  if (!pictures) return { ...order, back, horizon };
   city.resize(width, height);
-  paintCity(city.ctx, order, cam, album);
+  paintCity(city.ctx, order, cam, pictures);
   const flows = wall === 'spas' && !order.small && cutCanal(trays, horizon);
   const leaves = wall === 'bridge' ? placeLeaves(cam, album, leafLight(order)) : null;
   return { ...order, back, horizon, pictured: { cam, city, canal: flows ? canal : null, leaves } };
 }
 
-export function bake(order: Order, trays: Trays, album: Album): Scene {
-  const source = sourceOf(album, needs(order));
+/** The bridge's leaves are drawn in every frame, so they come from the album; the city comes from `pictures`. */
+export function bake(order: Order, trays: Trays, album: Album, pictures: Pictures = album): Scene {
+  const source = sourceOf(pictures, needs(order));
   const painter = source === 'drawing' && drawnCity();
   trays.back.resize(order.width, order.height);
   const scene = painter
     ? bakeDrawn(order, trays.back, painter)
-    : bakePictured(order, trays, source === 'pictures' ? album : null);
+    : bakePictured(order, trays, album, source === 'pictures' ? pictures : null);
   paintSun(scene);
   return scene;
 }

@@ -15,7 +15,7 @@ import { calm, createWorld, fireGun, launchShip, type Place, salvo, sendGull } f
 import { linesOf, type Order, orderOf } from './order';
 import type { Wall } from './pictures';
 import { createSplash } from './splash';
-import { album, needs, preload } from './supply';
+import { preload } from './supply';
 import type { CityTime } from './time';
 import { createRoads, stepAvenue, stepStreet } from './traffic/roads';
 import { avenueReport } from './traffic/report';
@@ -56,7 +56,8 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
 
   function place(): Place {
     const { width, height } = stage;
-    return { wall: outlook.wall(), width, height, horizon: wallpaper.scene()?.horizon ?? 0.6 * height, power: power() };
+    const { wall = outlook.wall(), horizon = 0.6 * height } = wallpaper.scene() ?? {};
+    return { wall, width, height, horizon, power: power() };
   }
 
   function order(time = outlook.time()): Order {
@@ -195,7 +196,7 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
     gull: (): void => sendGull(world, place()),
     burst: (): void => salvo(world, place()),
     cannon: (): void => fireGun(world, place()),
-    ready: (): boolean => album.standing(needs(order())) === 'ready',
+    ready: (): boolean => wallpaper.ready(order()),
     avenue: () => avenueReport(roads, wallpaper.scene()),
     street: () => roads.street,
   };

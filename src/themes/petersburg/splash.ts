@@ -1,7 +1,9 @@
 /** A white night at the Palace Bridge, whatever the clock and the market say: its leaves come down as the app starts. */
 import { clamp } from '../../foundation/helpers';
+import type { Pictures } from '../scene/album';
 import { hex } from '../scene/colours';
 import { nightSplash } from '../scene/night-splash';
+import { createPrints } from '../scene/prints';
 import { glow, type Pen, shining } from '../sky/brush';
 import { createSurface, type Surface } from '../stage/surfaces';
 import { drawGull } from './life/air';
@@ -34,7 +36,7 @@ function paintNight(back: Surface, line: number): void {
   paintRiver(back.ctx, back, SKY, line, hex('#070b14'));
 }
 
-function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>): Life | null {
+function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>, pictures: Pictures): Life | null {
   const { ctx: pen, width, height } = back;
   const drawn = source === 'drawing' && drawnCity();
   if (drawn) {
@@ -44,8 +46,8 @@ function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>): Life | n
   const cam = cam3('bridge', width, height, Math.round(0.62 * height));
   paintNight(back, cam.P(FAR_BANK)[1]);
   if (source === 'none') return null;
-  layPicture(pen, cam, album.get('bridge-dull'));
-  layPicture(pen, cam, album.get('bridge-night'), 0.62);
+  layPicture(pen, cam, pictures.get('bridge-dull'));
+  layPicture(pen, cam, pictures.get('bridge-night'), 0.62);
   block(pen, 'rgba(120, 110, 170, 0.12)', 0, 0, width, height);
   shining(pen, false, () => {
     for (const [x, y, perMetre] of LAMP_HEADS.bridge.map(cam.P)) {
@@ -66,13 +68,15 @@ export function createSplash(host: HTMLElement, arrived: () => void) {
   const back = createSurface(width, height, front.ratio);
   let baked: { source: string; life: Life | null; at: number } | undefined;
   let began: number | undefined;
+  const prints = createPrints(album, arrived);
+  prints.hold(PICTURES);
   void supplied(album, PICTURES).then(arrived);
 
   /** Without a time it is a still picture. */
   function draw(progress: number, now?: number): void {
     const t = now === undefined ? 0 : (now - (began ??= now)) / 1000;
-    const source = sourceOf(album, PICTURES);
-    if (baked?.source !== source) baked = { source, life: bakeNight(back, source), at: baked ? t : -Infinity };
+    const source = sourceOf(prints, PICTURES);
+    if (baked?.source !== source) baked = { source, life: bakeNight(back, source, prints), at: baked ? t : -Infinity };
     // Over the frame before, so that the city comes out of the empty sky.
     pen.globalAlpha = now === undefined ? 1 : clamp((t - baked.at) / ARRIVAL_SECONDS, 0.05, 1);
     lay(pen, back);
@@ -83,6 +87,7 @@ export function createSplash(host: HTMLElement, arrived: () => void) {
   }
 
   function remove(): void {
+    prints.release();
     for (const surface of [front, back]) surface.resize(0, 0);
   }
 

@@ -1,5 +1,5 @@
 /** Where a scene's city comes from: its pictures, or, when one of them is refused, the drawn city. */
-import { type Album, createAlbum } from '../scene/album';
+import { type Album, createAlbum, type Pictures } from '../scene/album';
 import type { Order } from './order';
 import { SPB3D_HD } from './pictures';
 import type { DrawnCity } from './seam';
@@ -26,7 +26,7 @@ export function needs(light: Light): string[] {
 }
 
 /** "none" while it is on its way. */
-export function sourceOf(from: Album, names: readonly string[]): 'pictures' | 'drawing' | 'none' {
+export function sourceOf(from: Pictures, names: readonly string[]): 'pictures' | 'drawing' | 'none' {
   const standing = from.standing(names);
   if (standing === 'ready') return 'pictures';
   return standing === 'failed' && drawn ? 'drawing' : 'none';

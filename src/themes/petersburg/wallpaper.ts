@@ -1,6 +1,7 @@
 /** The scene on screen: baked again when its order changes, kept while new pictures load, and faded into the next. */
 import { i18n } from '../../foundation/i18n';
 import { createOven } from '../scene/oven';
+import { createPrints } from '../scene/prints';
 import type { Stage } from '../stage/painter';
 import { createSurface, type Surface } from '../stage/surfaces';
 import { bake, createTrays, emptyTrays } from './bake';
@@ -18,6 +19,7 @@ const sameSize = (a: Order, b: Order): boolean => a.width === b.width && a.heigh
 
 export function createWallpaper(stage: Stage, screen: Surface) {
   const oven = createOven();
+  const prints = createPrints(album, refresh);
   const trays = createTrays(SHARPEST);
   const before = createSurface(0, 0, SHARPEST);
   let scene: Scene | null = null;
@@ -36,12 +38,15 @@ export function createWallpaper(stage: Stage, screen: Surface) {
     refresh();
   }
 
+  const ready = (order: Order): boolean => prints.standing(needs(order)) === 'ready';
+  const decoding = (order: Order): boolean => album.standing(needs(order)) === 'ready' && !ready(order);
+
   function rebake(order: Order, waiting: boolean, now: number): void {
     if (order.graffiti && sprayed !== i18n.lang) void fetchSpray(i18n.lang);
     if (waiting) void supplied(album, needs(order)).then(refresh);
     const old = scene;
     if (waiting && old?.pictured && old.wall === order.wall && sameSize(old, order)) return;
-    scene = bake(order, trays, album);
+    scene = bake(order, trays, album, prints);
     stage.mark({ 'data-place': 'live' });
     if (!old || stage.reduced || !sameSize(old, order) || looksOf(old) === looksOf(scene)) return;
     before.resize(order.width, order.height);
@@ -51,7 +56,10 @@ export function createWallpaper(stage: Stage, screen: Surface) {
 
   /** In every frame. Answers whether the scene may have changed. */
   function check(order: Order, now: number): boolean {
-    const source = sourceOf(album, needs(order));
+    prints.hold(needs(order));
+    // It takes a moment only: better another tab's city than a bare sky between the two.
+    if (decoding(order) && scene && sameSize(scene, order)) return false;
+    const source = sourceOf(prints, needs(order));
     const key = [JSON.stringify(order), source, ...(order.graffiti ? [i18n.lang, sprayed] : [])].join('|');
     return oven.check(now, key, () => rebake(order, source === 'none', now));
   }
@@ -69,9 +77,10 @@ export function createWallpaper(stage: Stage, screen: Surface) {
   }
 
   function remove(): void {
+    prints.release();
     emptyTrays(trays);
     before.resize(0, 0);
   }
 
-  return { oven, check, drawFade, refresh, remove, scene: () => scene, fading: () => fadeBegan !== null };
+  return { oven, check, ready, drawFade, refresh, remove, scene: () => scene, fading: () => fadeBegan !== null };
 }

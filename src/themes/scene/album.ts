@@ -6,11 +6,19 @@ import { wantsHd } from './hd';
 
 export type Standing = 'ready' | 'loading' | 'failed';
 
-export interface Album {
-  /** Null until it can be drawn. Like `standing` and `settled`, the first call fetches it. */
-  get(name: string): HTMLImageElement | null;
+export type Picture = HTMLImageElement | ImageBitmap;
+
+/** What a bake draws from. */
+export interface Pictures {
+  /** Null until it can be drawn. */
+  get(name: string): Picture | null;
   /** Of all together: "failed" as soon as one has. */
   standing(names: readonly string[]): Standing;
+}
+
+export interface Album extends Pictures {
+  /** It may be kept. Like `standing` and `settled`, the first call fetches it. */
+  get(name: string): HTMLImageElement | null;
   /** Each of them has come or failed. */
   settled(names: readonly string[]): Promise<void>;
   asked(name: string): boolean;

@@ -1,8 +1,9 @@
 /** The baked stadium: made again when its setting changes, and only patched when the big screen has a new figure. */
 import { i18n } from '../../../foundation/i18n';
 import { createOven } from '../../scene/oven';
+import { createPrints } from '../../scene/prints';
 import { createSurface } from '../../stage/surfaces';
-import { album, loading, variants } from '../album';
+import { album, variants } from '../album';
 import { type Head, heads } from '../match/fans';
 import { bakeStadium, type Setting } from './bake';
 import { drawScreen, type Layout, type Rect, screenRect, screenText } from './screen';
@@ -20,17 +21,20 @@ export interface Baked extends Setting {
 export function createBackdrop(sharpest: number, arrived: () => void) {
   const surface = createSurface(1, 1, sharpest);
   const oven = createOven();
+  const prints = createPrints(album, () => {
+    oven.hurry();
+    arrived();
+  });
   const stats = { bakes: 0 };
   let baked: Baked | null = null;
   let figure = '';
   let layout: Layout | null = null;
-  let awaited = '';
 
   function bake(setting: Setting, pictures: readonly string[], key: string): void {
     const { camera } = setting;
     if (!fits(setting)) surface.resize(camera.width, camera.height);
-    bakeStadium(surface.ctx, setting);
-    const ready = album.standing(pictures) === 'ready';
+    bakeStadium(surface.ctx, setting, prints);
+    const ready = prints.standing(pictures) === 'ready';
     baked = { ...setting, key, pictures, ready, heads: heads(camera), screen: screenRect(camera, surface.ratio) };
     figure = '';
     stats.bakes++;
@@ -41,23 +45,16 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
     return surface.width === camera.width && surface.height === camera.height && surface.ratio === ratio;
   }
 
-  function waitFor(pictures: readonly string[]): void {
-    if (awaited === pictures.join()) return;
-    awaited = pictures.join();
-    void album.settled(pictures).then(() => {
-      oven.hurry();
-      arrived();
-    });
-  }
+  /** A picture that has failed is waited for no longer. */
+  const loading = (pictures: readonly string[]): boolean =>
+    pictures.some((name) => prints.standing([name]) === 'loading');
 
   function rebake(now: number, setting: Setting): void {
     const pictures = variants(setting.mood, setting.time);
-    const standings = pictures.map((name) => album.standing([name]));
-    if (loading(pictures)) {
-      waitFor(pictures);
-      // Better the old light for a moment than bare grass.
-      if (baked?.ready && fits(setting)) return;
-    }
+    prints.hold(pictures);
+    const standings = pictures.map((name) => prints.standing([name]));
+    // Better the old light for a moment than bare grass.
+    if (loading(pictures) && baked?.ready && fits(setting)) return;
     const key = JSON.stringify([setting, standings, i18n.lang, devicePixelRatio]);
     oven.check(now, key, () => bake(setting, pictures, key));
   }
@@ -76,10 +73,14 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
     canvas: surface.canvas,
     stats,
     update,
+    loading,
     hurry: oven.hurry,
     dueAt: oven.dueAt,
     baked: () => baked,
     layout: () => layout,
-    free: () => surface.resize(0, 0),
+    free(): void {
+      prints.release();
+      surface.resize(0, 0);
+    },
   };
 }

@@ -1,8 +1,9 @@
 /** All that stands still in the stadium, as one picture. It reads nothing but its setting and the pictures. */
 import type { Mood } from '../../mood/moods';
+import type { Pictures } from '../../scene/album';
 import { downward } from '../../scene/colours';
 import { type Pen, rgba } from '../../sky/brush';
-import { album, DAY, variants } from '../album';
+import { DAY, variants } from '../album';
 import { type Camera, layPicture } from '../camera';
 import type { MatchTime } from '../match-time';
 import { drawBoards } from './boards';
@@ -26,8 +27,8 @@ export function cover(pen: Pen, { width, height }: Camera, fill: string | Canvas
   pen.fillRect(0, from, width + 1, height + 1);
 }
 
-function drawPictures(pen: Pen, { camera, mood, time }: Setting): void {
-  const [base, over] = variants(mood, time).map((name) => album.get(name));
+function drawPictures(pen: Pen, { camera, mood, time }: Setting, pictures: Pictures): void {
+  const [base, over] = variants(mood, time).map((name) => pictures.get(name));
   if (!base) return cover(pen, camera, '#2a6e33', camera.gy - 10);
   layPicture(pen, camera, base);
   if (!over) return;
@@ -61,10 +62,10 @@ function drawFloodlights(pen: Pen, { camera, mood, time, dark, rain }: Setting):
   }
 }
 
-export function bakeStadium(pen: Pen, setting: Setting): void {
+export function bakeStadium(pen: Pen, setting: Setting, pictures: Pictures): void {
   const { camera, mood, time, rain, dark } = setting;
   drawSky(pen, setting);
-  drawPictures(pen, setting);
+  drawPictures(pen, setting, pictures);
   if (variants(mood, time)[0] !== DAY) shadeNearGrass(pen, camera);
   if (mood === 'storm') cover(pen, camera, rgba('8, 8, 16', 0.3));
   drawFloodlights(pen, setting);

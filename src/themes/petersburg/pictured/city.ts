@@ -1,6 +1,6 @@
 /** The city's layer: its pictures blended by the evening light, tinted by the hour and the mood, with lamps and tags. */
 import { clamp } from '../../../foundation/helpers';
-import type { Album } from '../../scene/album';
+import type { Picture, Pictures } from '../../scene/album';
 import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../sky/brush';
 import type { Order } from '../order';
 import type { Wall } from '../pictures';
@@ -18,7 +18,7 @@ const POOL_METRES = 7;
 /** The avenue ends before the Admiralty; lamps beyond would shine through it. */
 const LAST_LAMP = -418;
 
-export function layPicture(pen: Pen, { img }: Camera, picture: HTMLImageElement | null, alpha = 1): void {
+export function layPicture(pen: Pen, { img }: Camera, picture: Picture | null, alpha = 1): void {
   if (!picture) return;
   pen.globalAlpha = alpha;
   pen.drawImage(picture, img.x, img.y, img.w, img.h);
@@ -66,10 +66,10 @@ function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera
   }
 }
 
-export function paintCity(pen: Pen, order: Order, cam: Camera, album: Album): void {
+export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Pictures): void {
   const { wall, lit, variant, width, height, weather } = order;
-  if (lit < 0.98) layPicture(pen, cam, album.get(`${wall}-${variant}`));
-  if (lit > 0.02) layPicture(pen, cam, album.get(`${wall}-night`), lit < 0.98 ? lit : 1);
+  if (lit < 0.98) layPicture(pen, cam, pictures.get(`${wall}-${variant}`));
+  if (lit > 0.02) layPicture(pen, cam, pictures.get(`${wall}-night`), lit < 0.98 ? lit : 1);
 
   pen.globalCompositeOperation = 'source-atop';
   for (const tint of tints(order)) {
