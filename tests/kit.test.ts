@@ -373,3 +373,15 @@ test('nothing moves for who wants it still', async () => {
   );
   expect(moving).toBe(0);
 });
+
+test('a logo that has come covers its coin from rim to rim, in every size', async () => {
+  const logo = '<img class="coin-logo" alt="" src="https://logos.example/btc.svg">';
+  await place(['', 'sm', 'xs'].map((size) => `<span class="coin ${size}">${logo}</span>`).join(''));
+  await page.locator('.placed .coin-logo.loaded').nth(2).waitFor();
+  const sizes = await page
+    .locator('.placed .coin-logo')
+    .evaluateAll((logos) =>
+      logos.map((one) => [one.clientWidth, one.clientHeight, getComputedStyle(one).padding].join(' ')),
+    );
+  expect(sizes).toEqual(['38 38 0px', '28 28 0px', '20 20 0px']);
+});

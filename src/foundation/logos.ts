@@ -158,7 +158,7 @@ if (typeof document !== 'undefined') {
     ({ target }) => {
       if (!(target instanceof Element && target.matches('.coin-logo'))) return;
       target.classList.remove('failed');
-      target.classList.add('in');
+      target.classList.add('loaded');
     },
     true,
   );

@@ -16,12 +16,12 @@ test('elements that stay remain, with what the page did to them', () => {
   renew(host, html`${row('BTC', '1')}${row('ETH', '2')}`);
   const [btc, eth] = host.children;
   btc?.querySelector('img')?.remove();
-  eth?.querySelector('img')?.classList.add('in');
+  eth?.querySelector('img')?.classList.add('loaded');
   expect(renew(host, html`${row('BTC', '3', html`<i>new</i>`)}${row('ETH', '4')}`)).toBe(true);
   expect([host.children[0], host.children[1]]).toEqual([btc, eth]);
   expect(host.innerHTML).toBe(
     '<button data-asset="BTC" class="wide"><b>3</b><i>new</i></button>' +
-      '<button data-asset="ETH" class=""><img src="ETH.png" class="in"><b>4</b></button>',
+      '<button data-asset="ETH" class=""><img src="ETH.png" class="loaded"><b>4</b></button>',
   );
 });
 

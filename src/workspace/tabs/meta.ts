@@ -34,7 +34,7 @@ export interface Meta {
   title: string;
   name: string;
   /** Asked anew each time: a logo may have been found since. */
-  coin(): Markup;
+  coin(size?: 'sm' | 'xs'): Markup;
   market: Market;
   inst: Instrument;
   fmt: Format;
@@ -76,7 +76,7 @@ function ofAsset(asset: Asset, { src, sym }: Market): Described {
     asset,
     title: asset.ticker || asset.id,
     name: asset.name === asset.ticker ? '' : (asset.name ?? ''),
-    coin: () => coin(asset, 'sm'),
+    coin: (size = 'sm') => coin(asset, size),
     inst: candles.instrument(src, sym),
     fmt: src === 'tv' ? (p) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType) : dollars,
     avg: quotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null,
@@ -89,7 +89,7 @@ function ofQuote(quote: QuoteItem): Described {
     quote,
     title: quoteName(quote) || quote.sym,
     name: quote.sub2 ?? '',
-    coin: () => logos.badge(quote),
+    coin: (size) => logos.badge(quote, size),
     inst,
     fmt: quote.src === 'tv' ? (p) => priceText(quote, p) : dollars,
     avg: avgForInst(inst),
