@@ -12,6 +12,8 @@ export interface FormOptions {
   button?: { danger?: boolean; enter?: boolean; icon?: string };
   label(form: Form): string;
   body(form: Form): Part;
+  /** What is no part of the request: it stands under the error line. */
+  below?(): Part;
   press(form: Form): unknown;
   blocked?(): boolean;
   /** By the value of `data-au`. */
@@ -91,7 +93,8 @@ export class Form {
     const { sheet, options, error } = this;
     const focused = this.fields().find((field) => field === document.activeElement)?.dataset['f'];
     for (const field of this.fields()) this.values.set(field.dataset['f'] ?? '', field.value);
-    ui.renew(sheet.body, html`<div class="au-stack">${options.body(this)}</div>${error && errorLine(error)}`);
+    const parts = [options.body(this), error && errorLine(error), options.below?.()];
+    ui.renew(sheet.body, html`<div class="au-stack">${parts}</div>`);
     for (const field of this.fields()) {
       const value = this.values.get(field.dataset['f'] ?? '') ?? '';
       if (field.value !== value) field.value = value;

@@ -33,7 +33,8 @@ class OrderSheet {
       title: T('Торговля · {ex}', { ex: api.exName(of.ex) }),
       button: { icon: 'zap' },
       label: () => T('Отправить заявку…'),
-      body: () => this.body(),
+      body: () => orderFields(of, this.draft, this.prices.get(this.draft.code)),
+      below: () => this.noteAndOrders(),
       press: () => this.send(),
       clicks: {
         mode: (_, { dataset }) => this.choose(dataset['mode'] ?? ''),
@@ -51,11 +52,11 @@ class OrderSheet {
     this.change({});
   }
 
-  private body(): Markup {
+  private noteAndOrders(): Markup {
     const note = T(
       'Заявку вы подтвердите в системном окне — без него ничего не отправится. Рыночная заявка исполняется по текущей цене, возможно проскальзывание.',
     );
-    return html`${orderFields(this.of, this.draft, this.prices.get(this.draft.code))}${aside('shield', note)}
+    return html`${aside('shield', note)}
       <div class="api-list-head">${heading(T('Открытые заявки'))}<button type="button" class="icon-btn sm" data-au="reload" aria-label="${T('Обновить')}">${icon('refresh')}</button></div>
       <div>${this.orders.markup(T('Нет открытых заявок'), orderRow)}</div>`;
   }
