@@ -161,7 +161,7 @@ test("the panel's own ticket keeps what a refused order had, and a panel made an
   await ticket.locator('[data-ppunit]').click();
   await ticket.getByLabel('Стоп-лосс').fill('0');
   await ticket.locator('.trade-buy').click();
-  expect(await ticket.locator('.pp-error').innerText()).toBe('Введите цену больше нуля');
+  expect(await ticket.locator('.form-error').innerText()).toBe('Введите цену больше нуля');
   expect(await ticket.getByLabel('Сумма, USDT').inputValue()).toBe('999');
   await ticket.getByLabel('Стоп-лосс').fill('290');
   await page.keyboard.press('Enter');

@@ -7,6 +7,7 @@ import { store } from '../../foundation/store';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { emptyState } from '../../foundation/ui/empty';
 import { type BackupMeta, backupVersions } from '../client/backup-paths';
 import { sync } from '../cloud/channel';
 import { cloudErrorText } from '../cloud/error-text';
@@ -49,7 +50,7 @@ export function cloudRecoveries(): Sheet {
   );
   const body = (list: Recovery[]): Markup =>
     list.length === 0
-      ? html`<div class="empty"><p>${T('Данные на этом устройстве ещё не заменялись')}</p></div>`
+      ? emptyState('download', { text: T('Данные на этом устройстве ещё не заменялись') })
       : html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryRow)}</div>`;
   return listSheet(T('Копии перед заменой'), recoveryList(ports).then(body), saveRecovery);
 }
@@ -62,7 +63,7 @@ function revisionRow({ rev, at, size }: BackupMeta, place: number): Markup {
 }
 
 function revisions(list: BackupMeta[]): Markup {
-  if (list.length === 0) return html`<div class="empty"><p>${T('В аккаунте пока нет копий')}</p></div>`;
+  if (list.length === 0) return emptyState('cloud', { text: T('В аккаунте пока нет копий') });
   return html`<p class="sub">${T('Данные на этом телефоне будут заменены выбранной копией.')}</p><div class="copy-rows">${list.map(revisionRow)}</div>`;
 }
 

@@ -4,6 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
+import { emptyState } from '../../foundation/ui/empty';
 import { log } from '../firing/history';
 import { chartOf } from '../rules/chart-of';
 import { rules } from '../rules/list';
@@ -14,7 +15,7 @@ export function action(name: string, text: string, cls: string, sign?: string): 
 }
 
 function nothing(title: string, text: string | false): Markup {
-  return html`<div class="empty">${icon('bell')}<h3>${title}</h3>${text && html`<p>${text}</p>`}</div>`;
+  return emptyState('bell', { title, text });
 }
 
 function cards(on: boolean): Markup[] {

@@ -15,7 +15,7 @@ function body(): Markup {
   return html`<div class="form">
     <label class="field"><span class="field-l">${T('Источник')}</span><span class="in"><select>
       <option value="tv">${T('TradingView — индексы, акции, валюты')}</option>${sources}</select>${icon('chevD')}</span></label>
-    <label class="field"><span class="field-l">${T('Поиск')}</span><span class="in"><input type="search" autocomplete="off" autocapitalize="characters" spellcheck="false">${icon('search')}</span></label>
+    <label class="field"><span class="field-l">${T('Поиск')}</span><span class="in">${icon('search')}<input type="search" autocomplete="off" autocapitalize="characters" spellcheck="false"></span></label>
     <div class="found" aria-live="polite"></div></div>`;
 }
 

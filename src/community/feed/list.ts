@@ -4,6 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { emptyState } from '../../foundation/ui/empty';
 import { postHtml } from '../cards/card';
 import { hold, type Holder, holders, type Post } from '../cards/held';
 import { type Paged, Pager } from '../kit/pager';
@@ -21,7 +22,7 @@ export interface ListOptions {
 const lists = new Set<FeedList>();
 
 export function emptyHtml(feed: Feed, heading: string, rest?: Part): Markup {
-  return html`<div class="v-note"><div class="empty">${icon(SUBS[feed].icon)}<h3>${heading}</h3>${rest}</div></div>`;
+  return html`<div class="v-note">${emptyState(SUBS[feed].icon, { title: heading, more: rest })}</div>`;
 }
 
 export function failureHtml(error: unknown, retry: string): Markup {

@@ -26,7 +26,7 @@ function write(host: HTMLElement, feed: Feed, body: Markup): void {
   const refocus = keepFocus('.v-page');
   put(
     host,
-    html`<div class="v-page"><div class="win v-sections"><div class="card">${tabs(feed, 'vtab')}</div></div>${body}</div>`,
+    html`<div class="v-page"><div class="win page-tabs"><div class="card">${tabs(feed, 'vtab')}</div></div>${body}</div>`,
   );
   refocus();
 }

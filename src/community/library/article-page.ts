@@ -4,7 +4,6 @@ import { isAdmin } from '../../account/client/record';
 import type { ServerError } from '../../account/failure';
 import { go } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';

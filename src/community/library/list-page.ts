@@ -38,7 +38,7 @@ function cards(items: readonly LibraryCard[]): Markup {
   );
   return found.length > 0
     ? html`<div class="lib-grid">${found.map(card)}</div>`
-    : note(T('Ничего не нашлось'), icon('search'));
+    : note(T('Ничего не нашлось'), 'search');
 }
 
 function adminRow(drafts = 0): Markup {
@@ -70,7 +70,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   function found(items: readonly LibraryCard[] | undefined): Markup {
     if (items) return html`${cards(items)}${pager.next !== null && button('libmore', T('Ещё'), '', 'lib-more')}`;
     if (!enabled()) return noServer();
-    return failed ? note(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), icon('cloud')) : waiting();
+    return failed ? note(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud') : waiting();
   }
 
   function draw(): void {

@@ -6,6 +6,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
+import { emptyState, waitingState } from '../../foundation/ui/empty';
 import { pic } from '../markdown/addresses';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
@@ -34,12 +35,16 @@ export function topLine(status: LibraryCard['status'], tags: readonly string[], 
 }
 
 /** Stands where articles would. */
-export function note(text: string, sign = icon('book')): Markup {
-  return html`<div class="win"><section class="card lib-note" role="status">${sign}<p>${text}</p></section></div>`;
+function inPane(state: Markup): Markup {
+  return html`<div class="win"><section class="card" role="status">${state}</section></div>`;
+}
+
+export function note(text: string, sign = 'book'): Markup {
+  return inPane(emptyState(sign, { text }));
 }
 
 export function waiting(): Markup {
-  return note(T('Загрузка…'), html`<i class="spinner"></i>`);
+  return inPane(waitingState(T('Загрузка…')));
 }
 
 export function noServer(): Markup {

@@ -5,6 +5,7 @@ import { go } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, put } from '../../foundation/text/markup';
+import { emptyState } from '../../foundation/ui/empty';
 import type { LibraryArticle } from '../rules/articles';
 
 /** A new article has no id until it is saved. */
@@ -32,11 +33,9 @@ export function turnBack(): void {
 /** True when the library isn't open to this person; then the page has been told so. */
 export function closed(host: HTMLElement): boolean {
   if (isAdmin() || featureOk('library')) return false;
-  put(
-    host,
-    html`<div class="win lib-page"><section class="card lib-note">${icon('book')}<h2 class="title">${T('Библиотека')}</h2>
-      <span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span>
-      <p>${T('Пока он открыт только команде проекта.')}</p></section></div>`,
-  );
+  const why = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>
+    <p>${T('Пока он открыт только команде проекта.')}</p>`;
+  const card = emptyState('book', { title: T('Библиотека'), more: why });
+  put(host, html`<div class="win lib-page"><section class="card">${card}</section></div>`);
   return true;
 }

@@ -120,7 +120,7 @@ export function createDialog(after?: After): void {
   const sheet = ui.sheet({
     title: T('Новый портфель'),
     body: html`<div class="form">
-      <div class="field"><span class="field-l">${T('Название')}<button type="button" class="mini" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
+      <div class="field"><span class="field-l">${T('Название')}<button type="button" class="help-btn" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
         <span class="in"><input id="pf-new-name" autocomplete="off" aria-label="${T('Название')}" placeholder="${T('Например, «Долгосрок» или «Семейный»')}"></span></div>
       ${kindsMarkup(offered, choice)}</div>`,
     buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],

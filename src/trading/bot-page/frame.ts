@@ -21,7 +21,7 @@ export function intro(sign: string, title: string, text: string, more?: Part): M
 }
 
 export function page(content: Markup): Markup {
-  return html`<div class="bot-page"><div class="bot-tabs">${choices(tab, 'bottab')}</div>${content}</div>`;
+  return html`<div class="bot-page"><div class="win page-tabs"><div class="card">${choices(tab, 'bottab')}</div></div>${content}</div>`;
 }
 
 export function locked(): Markup {

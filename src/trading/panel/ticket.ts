@@ -115,6 +115,6 @@ export class Ticket {
       <div class="pp-pair">${bracket(tp, T('Тейк-профит'))}${bracket(sl, T('Стоп-лосс'))}</div>
       <p class="hint pp-cost">${this.cost(qty, deal)}</p>
       <button class="btn trade-${this.side}" ${waiting}>${this.order(qty, deal)}</button>
-      <p class="pp-error" aria-live="polite">${this.error}</p></form>`;
+      <p class="form-error" aria-live="polite">${this.error}</p></form>`;
   }
 }

@@ -14,6 +14,7 @@ import { QZ } from '../../foundation/qz';
 import { ui } from '../../foundation/ui';
 import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
+import { emptyState } from '../../foundation/ui/empty';
 import { byCategory, matching } from './find';
 import { sortByFigures } from './sort';
 import './assets.css';
@@ -27,14 +28,14 @@ function layout(): Markup {
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
       <div class="card-head"><h2 class="title">${T('Все активы')}</h2><button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button></div>
-      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search"><input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}">${icon('search')}</label><div id="as-sort"></div></div>
+      <div class="as-tools" ${!app.live && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}"></label><div id="as-sort"></div></div>
       <div id="as-list"></div>
     </section></div>
     <div id="as-staking"></div>`;
 }
 
 function nothing(title: string, text?: string): Markup {
-  return html`<div class="empty">${icon('assets')}<h3>${title}</h3>${text && html`<p>${text}</p>`}</div>`;
+  return emptyState('assets', { title, text });
 }
 
 function dayText({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {

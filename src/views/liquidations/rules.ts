@@ -50,8 +50,8 @@ export function ruleForm(id?: string | null, done?: () => void): void {
     rule ? T('Уведомление о ликвидациях') : T('Новое уведомление о ликвидациях'),
     (fields) => content(fields, rule ?? {}),
     [
-      ...(rule ? [{ text: T('Удалить'), cls: 'danger', onClick: remove }] : []),
-      { text: T('Сохранить'), cls: 'primary', onClick: save },
+      ...(rule ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: remove }] : []),
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
   );
 }
@@ -73,7 +73,6 @@ function list(): Markup {
 export function openRules(changed?: () => void): void {
   const { body } = ui.sheet({
     title: T('Уведомления о ликвидациях'),
-    cls: 'mk-sheet',
     buttons: [{ text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => ruleForm(null, refresh) }],
   });
 

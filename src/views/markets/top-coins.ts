@@ -128,7 +128,7 @@ export class TopCard {
   markup(): Markup {
     const hint = T('Поиск монеты: название или тикер');
     return html`<section class="card" id="mk-top"><div class="card-head mk-head"><h2 class="title">${T('Топ-100 по капитализации')} ${vc.helpBtn('mktop')}</h2>
-      <label class="in search"><input type="search" enterkeyhint="search" autocomplete="off" spellcheck="false" placeholder="${hint}" aria-label="${hint}" value="${this.words}">${icon('search')}</label></div>
+      <label class="in search">${icon('search')}<input type="search" enterkeyhint="search" autocomplete="off" spellcheck="false" placeholder="${hint}" aria-label="${hint}" value="${this.words}"></label></div>
       <div>${this.body()}</div></section>`;
   }
 }

@@ -5,10 +5,10 @@ import { moneyIn } from '../../app/kit/money-shown';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { icon } from '../../foundation/icons';
 import { swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
+import { emptyState } from '../../foundation/ui/empty';
 import { arrange, grouped, type Grouping, TYPES, unitFlow } from './groups';
 
 /** Sums that differ from nothing by less are nothing. */
@@ -86,5 +86,5 @@ export function journal(all: readonly JournalRecord[], shown: readonly JournalRe
 
 export function emptyJournal(): Markup {
   const invitation = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
-  return html`<div class="empty">${icon('operations')}<h3>${T('Операций нет')}</h3><p>${invitation}</p></div>`;
+  return emptyState('operations', { title: T('Операций нет'), text: invitation });
 }

@@ -38,7 +38,7 @@ function layout(): Markup {
   const search = T('Поиск: тикер, заметка…');
   return html`<div class="win"><section class="card" id="ops-all">
     <div class="card-head"><h2 class="title">${T('Все операции')}</h2><span class="badge num" id="ops-count"></span></div>
-    <div class="ops-tools" ${wholeJournal().length === 0 && html`hidden`}><label class="in search"><input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.query}">${icon('search')}</label>
+    <div class="ops-tools" ${wholeJournal().length === 0 && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="ops-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.query}"></label>
       <div class="in"><select id="ops-type" aria-label="${T('Тип')}">${vc.typeOptions(wholeJournal(), filter.type)}</select>${icon('chevD')}</div>
       <div id="ops-group" aria-label="${T('Группировка')}">${groupings()}</div></div>
     <div id="ops-list"></div><div id="ops-pages"></div>

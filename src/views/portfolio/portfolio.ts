@@ -9,6 +9,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { emptyState } from '../../foundation/ui/empty';
 import { iconButton } from './against-plan';
 import { composition } from './composition';
 import { type Group, groupsOf } from './groups';
@@ -48,7 +49,8 @@ function nothing(): Markup {
   const text = T(
     'Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории и план — «Настроить портфель» в «Обзоре».',
   );
-  return html`<div class="win"><section class="card"><div class="empty">${icon('portfolio')}<h3>${T('Нет данных')}</h3><p>${text}</p></div></section></div>`;
+  const empty = emptyState('portfolio', { title: T('Нет данных'), text });
+  return html`<div class="win"><section class="card">${empty}</section></div>`;
 }
 
 /** On a wide window the ring grows to the height of the strategy beside it. */
@@ -62,7 +64,6 @@ function update(live: LiveView): void {
   const { host, ring, lists } = shown;
   const groups = groupsOf(live);
   shown.offered = withoutShares(groups);
-  ring.update(live);
   ui.renew(ui.$('#pf-plan-in', host), strategy(groups, live));
   ui.renew(ui.$('#pf-comp-in', host), composition(groups, live, lists));
   ui.renew(ui.$('#pf-sub-in', host), innerPlans(groups, live, lists));
@@ -70,6 +71,8 @@ function update(live: LiveView): void {
   const offers = shown.offered.length > 0;
   ui.$('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
   ui.$('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
+  // Last, since it measures: the page is laid out once.
+  ring.update(live);
 }
 
 function press({ target }: Event): void {

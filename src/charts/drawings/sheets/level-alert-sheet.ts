@@ -63,7 +63,7 @@ export function levelAlertSheet(
   const handle = sheet({
     title: T('Оповещение о цене'),
     cls: 'cd-level',
-    body: html`<p class="sub">${help}</p>${priceField('price', label, last.c)}<p class="cd-error" role="alert"></p>`,
+    body: html`<p class="sub">${help}</p>${priceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
       { text: T('Создать'), cls: 'primary', onClick: create },

@@ -101,5 +101,5 @@ export function settingsMarkup(drawing: Drawing, locked: boolean, alert: boolean
   return html`<div class="seg full" role="tablist">${heads}</div>
     <div class="cd-panels">${panels}</div>
     ${alert !== null && switchLine('alert', T('Оповещение при пересечении цены'), alert)}
-    <p class="cd-error" role="alert" hidden></p>`;
+    <p class="form-error cd-error" role="alert" hidden></p>`;
 }

@@ -4,6 +4,7 @@ import { icon } from '../../../foundation/pictures/icon';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { emptyState } from '../../../foundation/ui/empty';
 import { STUDIES, STUDY_GROUPS } from '../catalogue';
 import { refreshStudies } from '../refresh';
 import { studyName } from '../study-params';
@@ -47,7 +48,7 @@ function list({ filter, search }: Wish): Markup {
   if (groups.length > 0) return html`${groups}`;
   const why =
     filter === 'favourites' && !search ? 'Добавьте индикаторы в избранное звёздочкой' : 'Индикаторы не найдены';
-  return html`<div class="empty">${icon('search')}<p>${T(why)}</p></div>`;
+  return emptyState('search', { text: T(why) });
 }
 
 function filters({ filter }: Wish): Markup {

@@ -62,7 +62,7 @@ export function settingsForm(entry: Study): Markup {
     <div class="cki-checks">${controls(true)}</div>
     <div class="cki-look"><div>${colours}</div>${width}</div>
     <p class="cki-about">${studyDescription(entry.id)}</p>
-    <p class="cki-error" role="alert"></p></form>`;
+    <p class="form-error cki-error" role="alert"></p></form>`;
 }
 
 export interface Reading {

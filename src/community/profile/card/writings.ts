@@ -7,6 +7,7 @@ import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
 import { ui } from '../../../foundation/ui';
+import { emptyState } from '../../../foundation/ui/empty';
 import { Pager } from '../../kit/pager';
 import type { FeedItem, Page, PublicProfile } from '../../rules/records';
 
@@ -78,7 +79,9 @@ export class Writings {
     if (error) return warning(error);
     if (!pager || (pager.loading && pager.size === 0)) return waiting(T('Загружаю…'));
     if (pager.size === 0)
-      return html`<p class="sub">${this.tab === 'ideas' ? T('Идей пока нет') : T('Статей пока нет')}</p>`;
+      return this.tab === 'ideas'
+        ? emptyState('bulb', { text: T('Идей пока нет') })
+        : emptyState('news', { text: T('Статей пока нет') });
     const more = html`<button type="button" class="btn" data-more ${pager.loading && 'disabled'}>${T('Показать ещё')}</button>`;
     return html`<div class="rows">${pager.items.map(rowHtml)}</div>${pager.next !== null && more}`;
   }

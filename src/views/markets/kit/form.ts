@@ -8,7 +8,7 @@ import { util } from '../../../foundation/util';
 
 export function formSheet(title: string, content: (fields: Fields) => Part, buttons: readonly SheetButton[]): Sheet {
   const fields = new Fields();
-  const sheet = ui.sheet({ title, cls: 'mk-sheet', body: html`<div class="form">${content(fields)}</div>`, buttons });
+  const sheet = ui.sheet({ title, body: html`<div class="form">${content(fields)}</div>`, buttons });
   fields.write(sheet.body);
   return sheet;
 }

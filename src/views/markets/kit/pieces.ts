@@ -5,6 +5,7 @@ import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { shownSign } from '../../../foundation/text/numbers';
 import { ui } from '../../../foundation/ui';
 import { util } from '../../../foundation/util';
+import { emptyState, waitingState } from '../../../foundation/ui/empty';
 import './pieces.css';
 
 export function card(title: string, tools: Part, content: Part, cls = ''): Markup {
@@ -61,7 +62,8 @@ export function warning(text: string): Markup {
 
 /** In the place of what hasn't come: a spinner while it may, else a sign. */
 export function absent(text: string, sign?: string, action?: Part): Markup {
-  return html`<div class="mk-absent" role="status">${sign ? icon(sign) : html`<i class="spinner"></i>`}<p>${text}</p>${action}</div>`;
+  const state = sign ? emptyState(sign, { text, more: action }) : waitingState(text);
+  return html`<div class="mk-absent" role="status">${state}</div>`;
 }
 
 export const noConnection = (): Markup =>
