@@ -63,7 +63,9 @@ export const inflow: Card = {
       [T('Выведено'), toned(fmt(went))],
     ]);
     const choices = controls(tfBar(tf, 'choice', OFFERED), periodDrop(period));
-    put(place.body, html`${choices}${SHORT_PLOT}${totals}${list(buckets, tf, fmt)}`);
+    // Without any rate of the currency the sums are unknown, not zero.
+    const counted = conv(1, null, cur) !== null && html`${totals}${list(buckets, tf, fmt)}`;
+    put(place.body, html`${choices}${SHORT_PLOT}${counted}`);
     answerChoice(place, 'inflowTf', () => (wantedPage = 0));
     onPresses(place.body, place.signal, {
       bucket: (bucket) => inflowSheet(bucket, { all, tf, period, cur, changed: rebuild }),
