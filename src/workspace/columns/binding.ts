@@ -7,6 +7,7 @@ import { within } from '../kit/events';
 import { smallMenu } from '../kit/small-menu';
 import { saveChoices } from './choices';
 import type { ColumnSet } from './column-set';
+import { GAP } from './widths';
 
 function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?: { x: number; y: number }): void {
   const boxes = set.cols.map(
@@ -33,8 +34,12 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
   let drag: { id: string; x: number; width: number } | null = null;
 
   const apply = (): void => {
+    const others = set.shown().slice(1);
     host.style.setProperty('--cols', set.style());
     host.style.setProperty('--cols-w', `${set.minWidth()}px`);
+    // For rows that are no grids: each column after the first, and all of them with their gaps.
+    for (const { id } of others) host.style.setProperty(`--col-${id}`, `${set.width(id)}px`);
+    host.style.setProperty('--cols-rest', `${others.reduce((sum, { id }) => sum + set.width(id) + GAP, 0)}px`);
   };
   const press = (event: PointerEvent): void => {
     const handle = event.button === 0 ? within(event, '[data-kcr]') : null;
@@ -91,6 +96,6 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     listening.abort();
     release();
     closePopOf(host);
-    for (const name of ['--cols', '--cols-w']) host.style.removeProperty(name);
+    for (const name of Array.from(host.style)) if (name.startsWith('--col')) host.style.removeProperty(name);
   };
 }

@@ -21,7 +21,8 @@ export interface Choice {
   vis: Record<string, unknown>;
 }
 
-const [NARROWEST, WIDEST, FIRST, GAP] = [36, 320, 80, 6];
+const [NARROWEST, WIDEST, FIRST] = [36, 320, 80];
+export const GAP = 6;
 
 export function isShown({ id, fixed, off }: Column, { vis }: Choice): boolean {
   return Boolean(fixed || (vis[id] ?? !off));

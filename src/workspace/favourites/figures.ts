@@ -3,6 +3,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import type { QuoteItem } from '../../market/types';
 import { figureClass, isFigure, toneOf } from '../kit/change';
+import { Figure } from '../kit/figure';
 import { Flashes } from '../kit/flashes';
 import type { Life } from '../kit/life';
 import { type Group, key } from './model';
@@ -17,7 +18,7 @@ export interface Price {
 interface Row {
   element: HTMLElement;
   q: QuoteItem;
-  cells: HTMLElement[];
+  cells: { column: string; figure: Figure }[];
 }
 
 /** What each column says. */
@@ -30,11 +31,17 @@ export function figuresOf({ text, ch, p }: Price): Record<string, string> {
   };
 }
 
+function cellsOf(row: HTMLElement): Row['cells'] {
+  return ui
+    .$$('[data-figure]', row)
+    .map((cell) => ({ column: cell.dataset['figure'] ?? '', figure: new Figure(cell) }));
+}
+
 export class Figures {
   private rows = new Map<Element, Row>();
   private byKey = new Map<string, Row>();
   private readonly inSight = new Set<Row>();
-  private readonly flashes = new Flashes();
+  private readonly flashes: Flashes;
   private readonly sight: IntersectionObserver;
   private active: HTMLElement | undefined;
 
@@ -43,6 +50,7 @@ export class Figures {
     private readonly priceOf: (q: QuoteItem) => Price,
     life: Life,
   ) {
+    this.flashes = new Flashes(life);
     this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {
       root: scroller,
       rootMargin: '44px',
@@ -55,7 +63,7 @@ export class Figures {
     const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
     const rows = ui.$$('[data-witem]', this.scroller).flatMap((element): Row[] => {
       const q = quotes.get(element.dataset['witem'] ?? '');
-      return q ? [{ element, q, cells: ui.$$('[data-figure]', element) }] : [];
+      return q ? [{ element, q, cells: cellsOf(element) }] : [];
     });
     this.rows = new Map(rows.map((row) => [row.element, row]));
     this.byKey = new Map(rows.map((row) => [key(row.q), row]));
@@ -96,12 +104,9 @@ export class Figures {
     const price = this.priceOf(q);
     const figures = figuresOf(price);
     const tone = isFigure(price.ch) ? toneOf(figures['chg'] ?? '') : '';
-    for (const cell of cells) {
-      const column = cell.dataset['figure'] ?? '';
+    for (const { column, figure } of cells) {
       const text = figures[column] ?? '';
-      const classes = figureClass(text, column === 'price' ? '' : tone);
-      ui.text(cell, text);
-      if (cell.className !== classes) cell.className = classes;
+      figure.write(text, figureClass(text, column === 'price' ? '' : tone));
     }
     this.flashes.see(element, price.p);
   }

@@ -55,6 +55,6 @@ function section({ id, name, collapsed, items }: Group, cells: Markup): Markup {
 export function groupsMarkup(groups: readonly Group[], columns: readonly Column[]): Markup {
   if (groups.length === 0)
     return html`<p class="term-note">${T('Создайте раздел и добавьте любые инструменты для анализа. Покупать их не нужно.')}</p>`;
-  const cells = html`${columns.slice(1).map(({ id }, i) => html`<span class="num" data-figure="${id}" style="--at:${i + 2}">—</span>`)}`;
+  const cells = html`${columns.slice(1).map(({ id }) => html`<span data-figure="${id}" style="width:var(--col-${id})"></span>`)}`;
   return html`${groups.map((group) => section(group, cells))}`;
 }

@@ -16,8 +16,14 @@ export function figureClass(text: string, tone = ''): string {
   return `num ${tone}${text.length > 10 ? ' tight' : ''}`;
 }
 
-/** An empty mark while the change is unknown: the element is there for the figure to come into. */
-export function changeMark(fraction: number | null | undefined): Markup {
+/** No text while the change is unknown. */
+export function changeShown(fraction: number | null | undefined): [text: string, classes: string] {
   const text = isFigure(fraction) ? util.pct(fraction) : '';
-  return html`<small class="num ${text && toneOf(text)}">${text}</small>`;
+  return [text, `num ${text && toneOf(text)}`];
+}
+
+/** The element is there also without a text, for the figure to come into. */
+export function changeMark(fraction: number | null | undefined): Markup {
+  const [text, classes] = changeShown(fraction);
+  return html`<small class="${classes}">${text}</small>`;
 }

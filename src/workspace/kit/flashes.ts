@@ -1,12 +1,17 @@
 import { isFigure } from './change';
+import type { Life } from './life';
 
-const FADING: KeyframeAnimationOptions = { pseudoElement: '::after', duration: 1000, easing: 'ease-out' };
+/** The style sheet fades the light for the rest of the second. */
+const LIT_MS = 400;
 
-/** Rows light up for a second when their price has moved. The light is a veil that fades: no row is painted for it. */
+/** Rows light up for a second when their price has moved. The tick only marks them: it has texts to lay out. */
 export class Flashes {
   private prices = new WeakMap<HTMLElement, number>();
-  /** Each is begun again rather than made anew. */
-  private readonly fadings = new WeakMap<HTMLElement, Animation>();
+  private readonly lit = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
+
+  constructor(life: Life) {
+    life.add(() => this.lit.forEach((timer) => clearTimeout(timer)));
+  }
 
   /** The next price of every row, or of this one, is a first one. */
   forget(row?: HTMLElement): void {
@@ -24,12 +29,12 @@ export class Flashes {
   private light(row: HTMLElement, up: boolean): void {
     row.classList.toggle('flash-up', up);
     row.classList.toggle('flash-down', !up);
-    let fading = this.fadings.get(row);
-    if (!fading) {
-      fading = row.animate({ opacity: [1, 0] }, FADING);
-      fading.addEventListener('finish', () => row.classList.remove('flash-up', 'flash-down'));
-      this.fadings.set(row, fading);
-    }
-    fading.currentTime = 0;
+    row.classList.toggle('flashing', true);
+    clearTimeout(this.lit.get(row));
+    const fade = (): void => {
+      this.lit.delete(row);
+      row.classList.remove('flashing');
+    };
+    this.lit.set(row, setTimeout(fade, LIT_MS));
   }
 }

@@ -14,7 +14,8 @@ import { TF_LIST } from '../../market/bars/timeframes';
 import type { QuoteItem } from '../../market/types';
 import { fromSpec } from '../favourites/record';
 import { star } from '../favourites/star';
-import { changeMark } from '../kit/change';
+import { changeShown } from '../kit/change';
+import { Figure } from '../kit/figure';
 import type { Life } from '../kit/life';
 import { type Meta, priceOf } from '../tabs/meta';
 import { hasWatchlist, saveWorkspace } from '../tabs/state';
@@ -33,6 +34,9 @@ export class ShownCell {
     html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
   );
   readonly widget: AssetChart;
+  private figures: Figure[] = [];
+  /** The source that the head names; another may have stood in for it since. */
+  private source = '';
 
   /** `put` sets its element into the page, where the chart finds its size. */
   constructor(
@@ -81,7 +85,8 @@ export class ShownCell {
 
   live(): void {
     this.widget.live();
-    this.drawHead();
+    if (this.widget.sourceLabel() === this.source) this.writePrice();
+    else this.drawHead();
   }
 
   favourite(): QuoteItem | null {
@@ -89,7 +94,17 @@ export class ShownCell {
   }
 
   drawHead(): void {
+    this.source = this.widget.sourceLabel();
     ui.renew(this.element.firstElementChild, this.head());
+    this.figures = ui.$$('.tc-price > *', this.element).map((place) => new Figure(place));
+    this.writePrice();
+  }
+
+  private writePrice(): void {
+    const [price, change] = this.figures;
+    const { text, ch } = priceOf(this.meta);
+    price?.write(text, 'num');
+    change?.write(...changeShown(ch));
   }
 
   chooseTimeframe(anchor: HTMLElement): void {
@@ -116,15 +131,14 @@ export class ShownCell {
 
   private head(): Markup {
     const { meta, widget } = this;
-    const { text, ch } = priceOf(meta);
     // Over a replay, today's price would tell how it ends.
-    const price = !widget.replay && html`<b class="num">${text}</b>${changeMark(ch)}`;
+    const price = !widget.replay && html`<b></b><small></small>`;
     const favourite = this.favourite();
     const picks = widget.canPickVenue();
     const remove = html`<button type="button" class="tc-close" data-wremove aria-label="${T('Убрать график')}" title="${T('Убрать график')}">${icon('close')}</button>`;
-    return html`<span class="tc-name">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && star(favourite)}
+    return html`<span class="tc-name">${meta.coin('xs')}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && star(favourite)}
       <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${tfLabel(widget.state.tf)}${icon('chevD')}</button>
       <span class="tc-price">${price}</span>
-      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${picks ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${widget.sourceLabel()}</span>${picks && icon('chevD')}</button>${this.place.removable && remove}`;
+      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${picks ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${this.source}</span>${picks && icon('chevD')}</button>${this.place.removable && remove}`;
   }
 }

@@ -40,7 +40,10 @@ function tabList(tabs: readonly Tab[]): Markup {
 
 export class Strip {
   readonly element = ui.el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
-  private changes: { figure: Figure; shown: Meta | null | undefined }[] = [];
+  private readonly changes = new Map<Element, () => void>();
+  /** Tabs that are scrolled away don't follow a tick. */
+  private readonly away = new WeakSet<Element>();
+  private readonly sight = new IntersectionObserver((entries) => this.sighted(entries));
 
   constructor(private readonly hooks: StripHooks) {
     const { element } = this;
@@ -71,10 +74,9 @@ export class Strip {
         <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
     );
     element.classList.toggle('wtabs-home', home);
-    this.changes = ui
-      .$$('[data-wch] small', element)
-      .map((place, i) => ({ figure: new Figure(place), shown: metas[i] }));
-    this.live();
+    this.sight.disconnect();
+    this.changes.clear();
+    for (const [i, place] of ui.$$('[data-wch] small', element).entries()) this.follow(place, metas[i]);
     updateNet();
     this.bringIntoView();
   }
@@ -84,7 +86,23 @@ export class Strip {
   }
 
   live(): void {
-    for (const { figure, shown } of this.changes) figure.write(...changeShown(shown && priceOf(shown).ch));
+    for (const [place, write] of this.changes) if (!this.away.has(place)) write();
+  }
+
+  private follow(place: Element, shown: Meta | null | undefined): void {
+    const figure = new Figure(place);
+    const write = (): void => figure.write(...changeShown(shown && priceOf(shown).ch));
+    write();
+    this.changes.set(place, write);
+    this.sight.observe(place);
+  }
+
+  private sighted(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) this.away.delete(target);
+      else this.away.add(target);
+    }
+    this.live();
   }
 
   private clicked(event: MouseEvent): void {

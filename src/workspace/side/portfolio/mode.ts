@@ -33,7 +33,7 @@ function footnote(): Markup {
 
 class PortfolioTable implements Mode {
   private readonly rows: KeyedRows;
-  private readonly flashes = new Flashes();
+  private readonly flashes: Flashes;
   private bound: { list: string; set: ColumnSet; life: Life } | null = null;
 
   constructor(
@@ -47,6 +47,7 @@ class PortfolioTable implements Mode {
         <div class="kc-list"><div class="kc-head"></div><div class="tp-rows"></div></div><div class="tp-foot"></div>`,
     );
     this.rows = new KeyedRows(partOf(host, '.tp-rows'));
+    this.flashes = new Flashes(life);
     openRows(host, charts);
     onPresses(host, life.signal, {
       uipick: (name, button) => this.openMenu(name, button),
