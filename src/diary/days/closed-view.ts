@@ -4,7 +4,7 @@ import { amounts, type Book } from '../document/book';
 import { fiatCfg } from '../document/currencies';
 import { passedThrough } from '../ledger/day-return';
 import { ratesOf, startsAnew } from './day-views';
-import { flowOn, flowsSince, stateAt } from '../ledger/ledger';
+import { flowOn, flowsSince, unitsHeldAt } from '../ledger/ledger';
 import type { Sweep } from '../ledger/sweep';
 import { tradePrice } from './trade-prices';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
@@ -19,14 +19,15 @@ function guessPrice(book: Book, day: DayRecord, id: string): number {
   return book.index.asset(id) ? book.index.dayPrice(id, day.d) || tradePrice(book, id, day.d) : 0;
 }
 
-/** The day's prices by the places of the sweep. */
-function pricesOn(book: Book, day: DayRecord, { ids, units, cash }: Sweep): number[] {
-  const prices = units.slice();
+/** The day's prices by the places of the sweep. They hold until the next day's are asked for. */
+function pricesOn(book: Book, day: DayRecord, { ids, units, cash, prices }: Sweep): readonly number[] {
   for (let place = 0; place < ids.length; place++) {
     const id = ids[place] ?? '';
     const own = ownPrice(day, id, cash[place]);
-    if (!own && units[place]) book.guessed.push({ d: day.d, id });
-    prices[place] = own || guessPrice(book, day, id);
+    prices[place] = own;
+    if (own) continue;
+    if (units[place]) book.guessed.push({ d: day.d, id });
+    prices[place] = guessPrice(book, day, id);
   }
   return prices;
 }
@@ -73,7 +74,7 @@ export class ClosedView implements DayView {
   #categories?: Amounts;
 
   /** Properties of the view itself: a copy of it has them too. */
-  static readonly #onDemand: PropertyDescriptorMap & ThisType<ClosedView> = {
+  static readonly #onDemand: Record<'a' | 'cats', PropertyDescriptor & ThisType<ClosedView>> = {
     a: {
       enumerable: true,
       get() {
@@ -96,8 +97,7 @@ export class ClosedView implements DayView {
     this.#worths = sweep.cats.map((cat) => worthOf(cat.units, prices));
     this.assetSum = worthOf(sweep.units, prices);
 
-    let usd = 0;
-    for (const worth of this.#worths) usd += worth;
+    const usd = this.#worths.reduce((sum, worth) => sum + worth, 0);
     const btc = sweep.ids.indexOf('BTC');
     this.d = day.d;
     this.src = day.src ?? '';
@@ -117,12 +117,13 @@ export class ClosedView implements DayView {
     this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
     this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);
-    Object.defineProperties(this, ClosedView.#onDemand);
+    Object.defineProperty(this, 'a', ClosedView.#onDemand.a);
+    Object.defineProperty(this, 'cats', ClosedView.#onDemand.cats);
   }
 
   #writeAssets(): Record<string, ViewAsset> {
     const assets = Object.create(null) as Record<string, ViewAsset>;
-    for (const [id, q] of Object.entries(stateAt(this.#book.walk, this.d).q)) {
+    for (const [id, q] of Object.entries(unitsHeldAt(this.#book.walk, this.d))) {
       if (!q) continue;
       const p = ownPrice(this.#day, id, this.#book.index.isCash(id)) || guessPrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };

@@ -1,4 +1,4 @@
-import { DUST, unitChanges } from '../ledger/allocation';
+import { DUST, unitChange } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { isExchange, marketKey } from '../rates/market-now';
 import { stakes } from '../staking/stakes';
@@ -35,7 +35,7 @@ function broughtTo({ walk }: Book, id: string): Map<string, number> {
   const brought = new Map<string, number>();
   for (const { entries } of walk.steps) {
     for (const { op, moves } of entries) {
-      const units = op.ex ? unitChanges(moves).get(id) : 0;
+      const units = op.ex ? unitChange(moves, id) : 0;
       if (op.ex && units) brought.set(op.ex, (brought.get(op.ex) ?? 0) + units);
     }
   }

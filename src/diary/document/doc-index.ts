@@ -50,7 +50,8 @@ export class DocIndex implements Roles {
 
   /** As they were at an operation's moment. */
   rolesAt({ d, t }: Pick<Op, 'd' | 't'>): Roles {
-    return this.former.find((gone) => (d === gone.d ? (t || 0) <= gone.t : d < gone.d))?.roles ?? this;
+    for (const gone of this.former) if (d === gone.d ? (t || 0) <= gone.t : d < gone.d) return gone.roles;
+    return this;
   }
 
   /** Always worth one dollar. */

@@ -36,12 +36,16 @@ export function moveInAlloc(alloc: Allocation, { id, units, from, to }: Move): v
   if (to !== null) addUnits(alloc, to, id, units);
 }
 
+export function moveInUnits(q: Amounts, { id, units, from, to }: Move): void {
+  if (from !== null && to !== null) return;
+  const held = (q[id] ?? 0) + (to === null ? -units : units);
+  q[id] = Math.abs(held) < DUST ? 0 : held;
+}
+
 /** Every change of holdings goes through here. */
 export function moveUnits(state: LedgerState, move: Move): void {
   moveInAlloc(state.alloc, move);
-  if (move.from !== null && move.to !== null) return;
-  const held = (state.q[move.id] ?? 0) + (move.to === null ? -move.units : move.units);
-  state.q[move.id] = Math.abs(held) < DUST ? 0 : held;
+  moveInUnits(state.q, move);
 }
 
 /** How many units moves of one asset take along. */
@@ -56,6 +60,15 @@ export function unitChanges(moves: readonly Move[]): Map<string, number> {
     if (from === null || to === null) changes.set(id, (changes.get(id) ?? 0) + (to === null ? -units : units));
   }
   return changes;
+}
+
+/** The same for one asset. */
+export function unitChange(moves: readonly Move[], id: string): number {
+  let change = 0;
+  for (const { id: moved, units, from, to } of moves) {
+    if (moved === id && (from === null || to === null)) change += to === null ? -units : units;
+  }
+  return change;
 }
 
 export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceOf): number {

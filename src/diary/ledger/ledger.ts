@@ -1,5 +1,5 @@
 import { util } from '../../foundation/util';
-import { DUST, moveUnits } from './allocation';
+import { DUST, moveInUnits, moveUnits } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
@@ -46,7 +46,8 @@ function baseState({ baseline }: Diary): LedgerState {
 
 /** The operations that make the ledger, with the staking rewards due by today, in their order. */
 function ledgerOps(doc: Diary, today: Day): Op[] {
-  return [...doc.ops, ...stakeOps(doc, today), ...handOvers(doc.formerCats ?? [])]
+  return doc.ops
+    .concat(stakeOps(doc, today), handOvers(doc.formerCats ?? []))
     .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
     .toSorted(byMoment);
 }
@@ -66,13 +67,19 @@ export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
     const d = ops[from]?.d ?? '';
     do to++;
     while (ops[to]?.d === d);
-    const entries = ops
-      .slice(from, to)
-      .map((op) => applyOp(index, op, final))
-      .filter(didHappen);
+    const made = ops.slice(from, to).map((op) => applyOp(index, op, final));
+    // A filtered list takes room to grow in, and the walk keeps thousands of them.
+    const entries = made.every(didHappen) ? made : made.filter(didHappen);
     if (entries.length > 0) steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
   }
   return { base, steps, final, marks: [], pricedTo: index.pricedTo };
+}
+
+/** Where a walk would end, for whoever needs none of its steps. */
+export function finalState(index: DocIndex, today: Day): LedgerState {
+  const state = baseState(index.doc);
+  for (const op of ledgerOps(index.doc, today)) applyOp(index, op, state);
+  return state;
 }
 
 function replay(steps: readonly LedgerStep[], state: LedgerState): void {
@@ -101,17 +108,32 @@ export function stateAt(walk: LedgerWalk, day: Day): LedgerState {
   return state;
 }
 
+/** The units of `stateAt`, for whoever goes through many days: the categories are most of a state to copy. Read only. */
+export function unitsHeldAt(walk: LedgerWalk, day: Day): Amounts {
+  const count = lastUpTo(walk.steps, day) + 1;
+  if (count === walk.steps.length) return walk.final.q;
+  const marks = Math.floor(count / STEPS_PER_MARK);
+  const units = amounts(markAt(walk, marks).q);
+  for (const { entries } of walk.steps.slice(marks * STEPS_PER_MARK, count)) {
+    for (const { moves } of entries) for (const move of moves) moveInUnits(units, move);
+  }
+  return units;
+}
+
+function isWithin(day: Day, after: Day | null, upTo: Day | null): boolean {
+  return (!after || day > after) && (!upTo || day <= upTo);
+}
+
 /** The money brought in or taken out after one day (null: from the start) and up to another (null: to the end). */
 export function flowsSince(
   { walk, doc: { baseline } }: Pick<Book, 'walk' | 'doc'>,
   after: Day | null,
   upTo: Day | null,
 ): number {
-  const within = (day: Day): boolean => (!after || day > after) && (!upTo || day <= upTo);
-  let flow = baseline?.flow && within(util.addDays(baseline.d, 1)) ? baseline.flow : 0;
+  let flow = baseline?.flow && isWithin(util.addDays(baseline.d, 1), after, upTo) ? baseline.flow : 0;
   for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
-    if (!step || !within(step.d)) break;
+    if (!step || !isWithin(step.d, after, upTo)) break;
     flow += step.flow;
   }
   return flow;
@@ -134,7 +156,7 @@ export function catQty({ walk }: Book, cat: string, id: string): number {
 }
 
 export function qtyAt({ walk }: Book, day: Day): Amounts {
-  return stateAt(walk, day).q;
+  return unitsHeldAt(walk, day);
 }
 
 export function allocAt({ walk }: Book, day: Day): Allocation {
@@ -240,15 +262,16 @@ export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
   const start = util.dayStartMs(day);
   const end = util.dayEndMs(day);
-  const state = copyState(stateAt(book.walk, util.addDays(day, -1)));
-  const points = [{ t: -Infinity, q: amounts(state.q) }];
+  let q = amounts(unitsHeldAt(book.walk, util.addDays(day, -1)));
+  const points = [{ t: -Infinity, q }];
   const timed = entriesOn(book, day).map(({ op, moves }) => ({
     t: op.t >= start && op.t <= end ? op.t : start,
     moves,
   }));
   for (const { t, moves } of timed.toSorted((a, b) => a.t - b.t)) {
-    for (const move of moves) moveUnits(state, move);
-    points.push({ t, q: amounts(state.q) });
+    q = amounts(q);
+    for (const move of moves) moveInUnits(q, move);
+    points.push({ t, q });
   }
   return points;
 }

@@ -16,6 +16,8 @@ export class Sweep {
   readonly units: number[] = [];
   /** Whether each is always worth a dollar. */
   readonly cash: boolean[] = [];
+  /** Room for the prices of the day that the sweep has reached: one list serves all days. */
+  readonly prices: number[] = [];
   readonly cats: { name: string; units: number[] }[] = [];
   private readonly places = new Map<string, number>();
   private readonly index: DocIndex;
@@ -45,6 +47,7 @@ export class Sweep {
       place = this.ids.push(id) - 1;
       this.places.set(id, place);
       this.units.push(0);
+      this.prices.push(0);
       this.cash.push(this.index.isCash(id));
       for (const cat of this.cats) cat.units.push(0);
     }
@@ -52,9 +55,10 @@ export class Sweep {
   }
 
   private unitsOf(name: string): number[] {
-    let cat = this.cats.find((one) => one.name === name);
-    if (!cat) this.cats.push((cat = { name, units: this.units.slice().fill(0) }));
-    return cat.units;
+    for (const cat of this.cats) if (cat.name === name) return cat.units;
+    const units = this.units.slice().fill(0);
+    this.cats.push({ name, units });
+    return units;
   }
 
   private apply({ id, units, from, to }: Move): void {

@@ -5,7 +5,7 @@
  */
 import { copyState } from '../../diary/document/book';
 import type { DocIndex } from '../../diary/document/doc-index';
-import { DUST, unitChanges } from '../../diary/ledger/allocation';
+import { DUST, unitChange } from '../../diary/ledger/allocation';
 import { applyOp } from '../../diary/ledger/apply';
 import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -50,27 +50,29 @@ function surpluses(account: Account, walked: Readonly<Amounts>): Surplus[] {
 function replay(index: DocIndex, state: LedgerState, all: readonly Op[], coins: readonly Surplus[]): void {
   const byId = new Map(coins.map(({ asset, changes }) => [asset.id, changes]));
   for (const op of inOrder(all)) {
-    for (const [id, change] of unitChanges(applyOp(index, op, state).moves)) {
+    const { moves } = applyOp(index, op, state);
+    for (const { id } of moves) {
+      const changes = byId.get(id);
+      if (!changes || changes.at(-1)?.op === op) continue;
+      const change = unitChange(moves, id);
       const after = state.q[id] ?? 0;
-      if (Math.abs(change) > DUST) byId.get(id)?.push({ op, before: after - change, after, gone: 0 });
+      if (Math.abs(change) > DUST) changes.push({ op, before: after - change, after, gone: 0 });
     }
   }
 }
 
 /** For each place in a list, the least value from there on. */
 function leastFrom(values: readonly number[]): number[] {
-  let least = Infinity;
-  return values
-    .toReversed()
-    .map((value) => (least = Math.min(least, value)))
-    .toReversed();
+  const least = values.slice();
+  for (let k = least.length - 2; k >= 0; k--) least[k] = Math.min(least[k] ?? Infinity, least[k + 1] ?? Infinity);
+  return least;
 }
 
 /** Answers how much has left so. */
 function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
   const least = leastFrom(changes.map(({ after }) => after));
   let gone = 0;
-  for (const [k, change] of changes.entries()) {
+  changes.forEach((change, k) => {
     const { op, before, after } = change;
     const previous = changes[k - 1];
     const take = Math.min(units, before, least[k] ?? 0) - gone;
@@ -79,7 +81,7 @@ function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
       leave(take, Math.max(op.t - 1, previous.op.t), 'b', op);
     }
     change.gone = gone;
-  }
+  });
   return gone;
 }
 

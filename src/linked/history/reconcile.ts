@@ -20,11 +20,13 @@ function noteOf(link: ApiLink, asFlow: boolean): string {
 /** The last operation on each asset. */
 function lastOps(ops: readonly Op[]): Map<string | undefined, Op> {
   const last = new Map<string | undefined, Op>();
+  const note = (id: string | undefined, op: Op): void => {
+    const known = last.get(id);
+    if (!known || (op.d === known.d ? op.t >= known.t : op.d > known.d)) last.set(id, op);
+  };
   for (const op of ops) {
-    for (const id of [op.asset, op.toAsset]) {
-      const known = last.get(id);
-      if (!known || (op.d === known.d ? op.t >= known.t : op.d > known.d)) last.set(id, op);
-    }
+    note(op.asset, op);
+    if (op.toAsset) note(op.toAsset, op);
   }
   return last;
 }

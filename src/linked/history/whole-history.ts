@@ -5,7 +5,7 @@
 import { copyState } from '../../diary/document/book';
 import { DocIndex } from '../../diary/document/doc-index';
 import { applyOp } from '../../diary/ledger/apply';
-import { walkLedger } from '../../diary/ledger/ledger';
+import { finalState } from '../../diary/ledger/ledger';
 import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { isoAt } from '../../foundation/time/clock';
@@ -23,7 +23,7 @@ const CENT = 0.01;
 
 /** The holdings that these operations leave. */
 export function stateAfter({ doc, snapshot }: Account, ops: Op[]): LedgerState {
-  return walkLedger(new DocIndex({ ...doc, ops }), isoAt(snapshot.at)).final;
+  return finalState(new DocIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
 
 class Walk {
@@ -125,8 +125,9 @@ export interface History {
 export function historyOps(account: Account, kept: Op[], taken: readonly Op[]): History {
   const { at, from = at, holdings } = account.snapshot;
   const given = eventOps(account, (ts) => from <= ts && ts <= at, kept);
-  const ids = new Set(given.map(({ id }) => id));
-  const events = inOrder([...given, ...taken.filter(({ id, t }) => t >= from && !ids.has(id))]);
+  const forgotten = new Set(taken.filter(({ t }) => t >= from).map(({ id }) => id));
+  for (const { id } of given) forgotten.delete(id);
+  const events = inOrder([...given, ...taken.filter(({ id, t }) => t >= from && forgotten.has(id))]);
   const start = stateAfter(account, kept);
   const index = new DocIndex(account.doc);
   const walk = new Walk(account, index, copyState(start));
