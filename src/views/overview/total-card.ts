@@ -62,7 +62,7 @@ function markMood(card: HTMLElement): void {
     delete card.dataset['tag'];
     return;
   }
-  card.dataset['tag'] = T(tag);
+  if (card.dataset['tag'] !== T(tag)) card.dataset['tag'] = T(tag);
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
