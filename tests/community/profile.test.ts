@@ -47,7 +47,7 @@ test('a member chooses name, photo and look, shows and hides the deposit, and ap
   await owner.click('[data-s="account"]');
   await type(owner, { nick: 'Ida_Faces', about: HOSTILE });
   await choosePhoto(owner);
-  await press(owner, 'Пузыри');
+  await sheet(owner).getByRole('button', { name: 'Пузыри' }).click();
   await said(owner, 'Откроется на звании «Креветка» — ещё 30 рейтинга');
   for (const choice of ['Росток · Новичок', 'Неон', 'Добавить']) await press(owner, choice);
   await sheet(owner).locator('[data-favpick="ETH"]').click();

@@ -18,7 +18,7 @@ const ROUNDS: (Look & { in: string; width: number; nick?: string })[] = [
   { in: 'a browser', width: 1440, theme: 'light', nick: 'Admin' },
   { in: 'Android', host: 'android', width: 360, nick: 'Anna' },
   { in: 'Android', host: 'android', width: 1440 },
-  { in: 'Windows', host: 'windows', width: 360, locale: 'en-US' },
+  { in: 'Windows', host: 'windows', width: 360 },
   { in: 'Windows', host: 'windows', width: 1440, nick: 'Boris' },
 ];
 
