@@ -1,5 +1,5 @@
 /** What all coins are worth together, now and by day, and Bitcoin's share of it. */
-import { at, items } from '../../src/foundation/untrusted';
+import { at, listOr } from '../../src/foundation/untrusted';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
 import { fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, rounded, utcDay } from './days';
@@ -40,7 +40,7 @@ function readNow(answer: unknown) {
 }
 
 function readHistory(answer: unknown): Days {
-  const points = items(at(answer, 'data', 'points')).flatMap((point) => {
+  const points = listOr(at(answer, 'data', 'points')).flatMap((point) => {
     const [t, cap] = [seconds(at(point, 'timestamp')), num(at(point, 'marketCap'))];
     return t && cap ? [{ day: utcDay(t), cap, bitcoin: num(at(point, 'btcValue')) }] : [];
   });

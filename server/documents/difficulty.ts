@@ -1,6 +1,6 @@
 /** The difficulty of the Bitcoin network: its adjustments, the next one's forecast and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
-import { at, items } from '../../src/foundation/untrusted';
+import { at, listOr } from '../../src/foundation/untrusted';
 import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
 import { fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, utcDay } from './days';
@@ -33,7 +33,7 @@ function adjustment(row: readonly unknown[]): Adjustment[] {
 }
 
 function readAdjustments(answer: unknown): Adjustment[] {
-  return someOf(items(answer).flatMap((row) => adjustment(items(row))));
+  return someOf(listOr(answer).flatMap((row) => adjustment(listOr(row))));
 }
 
 /** A day's hash rate is mostly luck; a week's mean is not. */
@@ -52,8 +52,8 @@ function readMining(answer: unknown) {
   const fields = ['time', 'height', 'difficulty', 'adjustment'];
   return {
     hashrate: num(at(answer, 'currentHashrate')) ?? undefined,
-    history: someOf(items(at(answer, 'difficulty')).flatMap((row) => adjustment(fields.map((name) => at(row, name))))),
-    weeks: weeklyMeans(items(at(answer, 'hashrates'))),
+    history: someOf(listOr(at(answer, 'difficulty')).flatMap((row) => adjustment(fields.map((name) => at(row, name))))),
+    weeks: weeklyMeans(listOr(at(answer, 'hashrates'))),
   };
 }
 

@@ -1,6 +1,6 @@
 /** The daily flows of the spot Bitcoin funds in the USA, in millions of dollars. */
 import { HOUR } from '../../src/foundation/time/durations';
-import { at, items } from '../../src/foundation/untrusted';
+import { at, listOr } from '../../src/foundation/untrusted';
 import { num } from '../../src/market/exchanges/adapters/adapter';
 import { type Asking, fromJson, needed, someOf } from '../gathering/asking';
 import { byDay, type DayValue, rounded, utcDay } from './days';
@@ -37,7 +37,7 @@ interface Etf {
 function readTotals(answer: unknown): FlowDay[] {
   // Over a long range the points may be sums of weeks.
   needed(at(answer, 'data', 'aggregation') === 'daily' || null);
-  const days = items(at(answer, 'data', 'points')).flatMap((point): FlowDay[] => {
+  const days = listOr(at(answer, 'data', 'points')).flatMap((point): FlowDay[] => {
     const [t, dollars] = [num(at(point, 'timestamp')), num(at(point, 'btcValue'))];
     return t && dollars ? [[utcDay(t), { total: rounded(dollars / 1e6, 1), funds: new Map() }]] : [];
   });

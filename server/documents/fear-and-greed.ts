@@ -1,6 +1,6 @@
 /** The fear and greed index: one value a day. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { at, items } from '../../src/foundation/untrusted';
+import { at, listOr } from '../../src/foundation/untrusted';
 import { num, seconds, text } from '../../src/market/exchanges/adapters/adapter';
 import { fromJson, needed } from '../gathering/asking';
 import { byDay, type DayValue, utcDay } from './days';
@@ -16,7 +16,7 @@ interface Index {
 }
 
 function readIndex(answer: unknown, now: number): Index {
-  const rows = items(at(answer, 'data')).flatMap((row) => {
+  const rows = listOr(at(answer, 'data')).flatMap((row) => {
     const [v, t] = [num(at(row, 'value')), seconds(at(row, 'timestamp'))];
     if (v === null || v < 0 || v > 100 || t === null) return [];
     return [{ v, c: text(at(row, 'value_classification')), d: utcDay(t), left: seconds(at(row, 'time_until_update')) }];

@@ -10,6 +10,11 @@ export function recordOr(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
 
+/** An empty list for anything else. */
+export function listOr(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** The empty text for anything else. */
 export function textOr(value: unknown): string {
   return typeof value === 'string' ? value : '';
@@ -37,9 +42,4 @@ export function at(answer: unknown, ...path: (string | number)[]): unknown {
     value = (value as Record<string | number, unknown>)[step];
   }
   return value;
-}
-
-/** The entries of a list that may be missing. */
-export function items(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
 }

@@ -1,5 +1,4 @@
 /** Small texts that the rooms of this floor say alike. */
-import { errorText } from '../account/client/error-text';
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
 import { html, type Markup } from '../foundation/text/markup';
@@ -18,11 +17,6 @@ export function rateText(code: string, rate: number | null | undefined): string 
 export function sourceName(code: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
   return source === 'manual' ? T('Свой курс') : cb.name(code);
-}
-
-/** Why a request to the app's server failed, for the person. */
-export function failureText(error: unknown): string {
-  return errorText(error);
 }
 
 export function hint(text: string): Markup {

@@ -1,4 +1,4 @@
-import { at, items } from '../../../src/foundation/untrusted';
+import { at, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { figure, messageOf, named, sideOf, type Stream } from './stream';
 
@@ -12,7 +12,7 @@ export const bitget: Stream = {
     if (at(message, 'event') === 'error') return { refused: `refused: ${text(at(message, 'code'))}` };
     // A snapshot repeats what may have been heard before.
     if (at(message, 'action') !== 'update') return {};
-    const rows = items(at(message, 'data')).map((row) => ({
+    const rows = listOr(at(message, 'data')).map((row) => ({
       ...named(at(row, 'symbol')),
       at: figure(at(row, 'ts')),
       side: sideOf(at(row, 'side'), 'buy', 'sell'),

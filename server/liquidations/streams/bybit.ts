@@ -1,4 +1,4 @@
-import { at, items } from '../../../src/foundation/untrusted';
+import { at, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { fromJson, someOf } from '../../gathering/asking';
 import { type Contract, figure, messageOf, named, sideOf, type Stream } from './stream';
@@ -8,7 +8,7 @@ const PAGES_AT_MOST = 5;
 const TOPICS_AT_ONCE = 10;
 
 function readContracts(answer: unknown) {
-  const traded = items(at(answer, 'result', 'list')).filter((row) => at(row, 'status') === 'Trading');
+  const traded = listOr(at(answer, 'result', 'list')).filter((row) => at(row, 'status') === 'Trading');
   return { names: traded.map((row) => text(at(row, 'symbol'))), next: text(at(answer, 'result', 'nextPageCursor')) };
 }
 
@@ -35,7 +35,7 @@ export const bybit: Stream = {
   ping: () => ({ op: 'ping' }),
   // A refusal here concerns ten contracts of hundreds, so it doesn't end the line.
   read: (frame) => ({
-    rows: items(at(messageOf(frame), 'data')).map((row) => {
+    rows: listOr(at(messageOf(frame), 'data')).map((row) => {
       const price = figure(at(row, 'p'));
       const side = sideOf(at(row, 'S'), 'Buy', 'Sell');
       return { ...named(at(row, 's')), at: figure(at(row, 'T')), side, usd: figure(at(row, 'v')) * price, price };

@@ -1,4 +1,4 @@
-import { at, items } from '../../../src/foundation/untrusted';
+import { at, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { fromJson, someOf } from '../../gathering/asking';
 import { type Contracts, figure, messageOf, named, type Row, type Stream } from './stream';
@@ -8,7 +8,7 @@ const CHANNEL = 'futures.public_liquidates';
 
 function readContracts(answer: unknown): Contracts {
   return new Map(
-    someOf(items(answer)).map((row) => [text(at(row, 'name')), { size: figure(at(row, 'quanto_multiplier')) }]),
+    someOf(listOr(answer)).map((row) => [text(at(row, 'name')), { size: figure(at(row, 'quanto_multiplier')) }]),
   );
 }
 

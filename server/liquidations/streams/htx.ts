@@ -1,5 +1,5 @@
 import { gunzipSync } from 'node:zlib';
-import { at, items } from '../../../src/foundation/untrusted';
+import { at, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { figure, messageOf, named, sideOf, type Stream } from './stream';
 
@@ -13,7 +13,7 @@ export const htx: Stream = {
     const message = messageOf(gunzipSync(frame, { maxOutputLength: UNPACKED_BYTES }));
     if (at(message, 'op') === 'ping') return { reply: { op: 'pong', ts: at(message, 'ts') } };
     if (at(message, 'err-code')) return { refused: `refused: ${text(at(message, 'err-code'))}` };
-    const rows = items(at(message, 'data')).map((row) => ({
+    const rows = listOr(at(message, 'data')).map((row) => ({
       ...named(at(row, 'contract_code')),
       at: figure(at(row, 'created_at')),
       side: sideOf(at(row, 'direction'), 'sell', 'buy'),

@@ -1,4 +1,4 @@
-import { at, items } from '../../../src/foundation/untrusted';
+import { at, listOr } from '../../../src/foundation/untrusted';
 import { text } from '../../../src/market/exchanges/adapters/adapter';
 import { fromJson, someOf } from '../../gathering/asking';
 import { type Contracts, figure, messageOf, named, type Row, sideOf, type Stream } from './stream';
@@ -7,7 +7,7 @@ const CONTRACTS = 'https://www.okx.com/api/v5/public/instruments?instType=SWAP';
 
 function readContracts(answer: unknown): Contracts {
   return new Map(
-    someOf(items(at(answer, 'data'))).map((row) => [
+    someOf(listOr(at(answer, 'data'))).map((row) => [
       text(at(row, 'instId')),
       { size: figure(at(row, 'ctVal')), inverse: at(row, 'ctType') === 'inverse' },
     ]),
@@ -17,7 +17,7 @@ function readContracts(answer: unknown): Contracts {
 function rowsOf(entry: unknown, contracts: Contracts): Row[] {
   const name = named(at(entry, 'instId'));
   const { size = NaN, inverse } = contracts.get(name.pair) ?? {};
-  return items(at(entry, 'details')).map((row) => {
+  return listOr(at(entry, 'details')).map((row) => {
     const price = figure(at(row, 'bkPx'));
     const usd = figure(at(row, 'sz')) * size * (inverse ? 1 : price);
     return { ...name, at: figure(at(row, 'ts')), side: sideOf(at(row, 'side'), 'sell', 'buy'), usd, price };
@@ -33,6 +33,6 @@ export const okx: Stream = {
   read(frame, contracts) {
     const message = messageOf(frame);
     if (at(message, 'event') === 'error') return { refused: `refused: ${text(at(message, 'code'))}` };
-    return { rows: items(at(message, 'data')).flatMap((entry) => rowsOf(entry, contracts)) };
+    return { rows: listOr(at(message, 'data')).flatMap((entry) => rowsOf(entry, contracts)) };
   },
 };

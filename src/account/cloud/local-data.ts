@@ -4,9 +4,9 @@ import { newDb } from '../../diary/document/document';
 import { migrate } from '../../diary/opening/migrate';
 import type { Settings } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { recordOr } from '../../foundation/untrusted';
+import { listOr, recordOr } from '../../foundation/untrusted';
 import { same } from '../merge/canonical';
-import { type Copy, isEmpty, listOr } from '../merge/copy';
+import { type Copy, isEmpty } from '../merge/copy';
 import { VOLATILE } from '../merge/fingerprint';
 
 const RECORDS = ['assets', 'categories', 'plan', 'subPlans', 'baseline', 'stakes', 'alerts', 'catAlias'];

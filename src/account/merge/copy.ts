@@ -1,7 +1,7 @@
 /** The whole diary as one record. A backup file, the account's copy and a recovery copy all hold this. */
 import { FIRST } from '../../diary/registry/registry';
 import type { Diary } from '../../diary/types';
-import { isRecord, recordOr } from '../../foundation/untrusted';
+import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 
 export interface Portfolio {
   id: string;
@@ -37,8 +37,6 @@ export interface Entry {
   name?: unknown;
   db: Loose;
 }
-
-export const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** An entry without a document of its own is the document itself. */
 function entryOf(given: Loose): Entry {

@@ -1,7 +1,7 @@
 /** A category's deletion is a record in `formerCats`, and the operations of that very moment, which emptied it. */
-import { recordOr } from '../../foundation/untrusted';
+import { listOr, recordOr } from '../../foundation/untrusted';
 import { same } from './canonical';
-import { listOr, type Loose, without } from './copy';
+import { type Loose, without } from './copy';
 import { CATEGORY_FIELDS } from './references';
 
 const listed = (doc: Loose, key: string): Loose[] => listOr(doc[key]).map(recordOr);

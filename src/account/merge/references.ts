@@ -1,7 +1,7 @@
 /** An entry made on one device may name what the other has deleted or renamed meanwhile. */
-import { recordOr } from '../../foundation/untrusted';
+import { listOr, recordOr } from '../../foundation/untrusted';
 import { own } from './canonical';
-import { listOr, type Loose } from './copy';
+import { type Loose } from './copy';
 import { field } from './rules';
 
 const idOf = field('id');

@@ -2,9 +2,9 @@
  * The three-way rules. Each is given what both sides last agreed on, this device's value and the other side's;
  * `undefined` is a value that isn't there. Where both changed the same thing, this device's stays.
  */
-import { isRecord, recordOr } from '../../foundation/untrusted';
+import { isRecord, listOr, recordOr } from '../../foundation/untrusted';
 import { own, same } from './canonical';
-import { listOr, type Loose } from './copy';
+import { type Loose } from './copy';
 
 export type Rule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
 

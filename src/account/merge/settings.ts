@@ -1,6 +1,6 @@
 /** The merge of two devices' settings. */
-import { recordOr } from '../../foundation/untrusted';
-import { listOr, type Loose } from './copy';
+import { listOr, recordOr } from '../../foundation/untrusted';
+import { type Loose } from './copy';
 import { changedSide, field, holding, listBy, listById, mergeKeys, mine, nested, orDeleted, type Rule } from './rules';
 
 function lastTraded(paper: unknown): number {

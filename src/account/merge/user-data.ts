@@ -1,8 +1,8 @@
 /** What the person put into a portfolio, apart from what the app notes there by itself while it is open. */
 import { isReport } from '../../diary/days/day-views';
-import { recordOr } from '../../foundation/untrusted';
+import { listOr, recordOr } from '../../foundation/untrusted';
 import { digest } from './canonical';
-import { type Copy, type Entry, listOr, type Loose, without } from './copy';
+import { type Copy, type Entry, type Loose, without } from './copy';
 import { byId, stripped } from './fingerprint';
 
 export const isImported = (day: unknown): boolean => isReport(recordOr(day));

@@ -11,7 +11,7 @@ import { keepFocus } from '../../foundation/ui/focus';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/addresses';
-import { errorText } from '../client/error-text';
+import { tellFailure } from '../client/tell-failure';
 import { isHandle, supportTelegram, TELEGRAM_HOST } from '../session/telegram';
 import { support } from './messages';
 import { delivered, drop, type Message, queue } from './outbox';
@@ -48,7 +48,7 @@ function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Mes
 
 async function send(draft: Draft, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
   if (draft.text.trim().length < 3) return ui.toast(T('Напишите сообщение'), 'err');
-  const message = await whileBusy(button, hand(draft)).catch((error: unknown) => ui.toast(errorText(error), 'err'));
+  const message = await whileBusy(button, hand(draft)).catch(tellFailure);
   if (!message) return;
   sheet.close();
   const sent = await delivered(message);

@@ -96,7 +96,3 @@ export function buttonRow(...buttons: readonly Markup[]): Markup {
 export function dotted(...parts: readonly (string | false | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
-
-export function tellFailure(error: unknown): void {
-  ui.toast(errorText(error), 'err');
-}

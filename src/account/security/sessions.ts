@@ -4,12 +4,13 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { tellFailure } from '../client/tell-failure';
 import { codeOf } from '../failure';
 import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
 import { newSignIns, signInSeen } from '../session/recent';
 import { remark } from '../sheets/pieces';
 import { oauthName } from '../sheets/provider-list';
-import { button, type Card, dotted, tellFailure, titled, Told } from './cards';
+import { button, type Card, dotted, titled, Told } from './cards';
 
 const LIFETIMES = new Map([
   [7, '1 неделя'],

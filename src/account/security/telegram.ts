@@ -5,11 +5,12 @@ import { openLink } from '../../foundation/network/open-link';
 import { html, type Part } from '../../foundation/text/markup';
 import { pause } from '../../foundation/time/waiting';
 import { ui } from '../../foundation/ui';
+import { tellFailure } from '../client/tell-failure';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { Form } from '../sheets/form';
 import { lead, passwordField, remark, steps, waiting } from '../sheets/pieces';
 import { emptyPasswordProblem } from '../sheets/rules';
-import { button, buttonRow, type Card, dotted, tellFailure, titled, Told } from './cards';
+import { button, buttonRow, type Card, dotted, titled, Told } from './cards';
 
 const POLL_MS = 2500;
 

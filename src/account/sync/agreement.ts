@@ -1,5 +1,6 @@
 /** The two ends of a job: both sides hold the same revision, or the person must choose. */
-import { counts, type Copy, isEmpty, listOr } from '../merge/copy';
+import { listOr } from '../../foundation/untrusted';
+import { counts, type Copy, isEmpty } from '../merge/copy';
 import { CloudError } from './errors';
 import type { Job, Session } from './session';
 import { type Meta, metaOf, type SyncState } from './state';

@@ -2,7 +2,7 @@
  * An upload whose answer never came may have been taken. Then it is what the other devices went on from: merged over
  * the copy before it, their later edits would be undone and what was deleted since would come back.
  */
-import { listOr } from '../merge/copy';
+import { listOr } from '../../foundation/untrusted';
 import { agree, type Revision } from './agreement';
 import { factsOf } from './errors';
 import type { Job } from './session';

@@ -1,6 +1,7 @@
 /** Sealed copies of both sides, kept on the device before either is replaced. */
 import { uid } from '../../foundation/helpers';
-import { type BackupObject, type Copy, type Counts, counts, listOr } from '../merge/copy';
+import { listOr } from '../../foundation/untrusted';
+import { type BackupObject, type Copy, type Counts, counts } from '../merge/copy';
 import { CloudError } from './errors';
 import type { Ports } from './ports';
 import type { Job } from './session';

@@ -1,4 +1,5 @@
 /** The menu of a post or a reply: answering, deleting, reporting. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
@@ -42,7 +43,7 @@ async function deleted(
   } catch (error) {
     // What isn't there any more is deleted: the answer to an earlier try may have been lost.
     if (codeOf(error) !== 'not_found') {
-      ui.toast(server.errorText(error), 'err');
+      tellFailure(error);
       return false;
     }
   }

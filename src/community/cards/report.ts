@@ -1,5 +1,5 @@
 /** The sheet that asks what is wrong with a record. */
-import { server } from '../../account/server';
+import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -20,7 +20,7 @@ export function reportSheet(title: string, lead: string, send: (reason: string) 
       await whileBusy(button, send(reason));
       self.close();
     } catch (error) {
-      ui.toast(server.errorText(error), 'err');
+      tellFailure(error);
     }
   }
 

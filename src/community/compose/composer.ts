@@ -1,4 +1,5 @@
 /** The sheet in which posts, ideas, news and articles about a coin are written. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { codeOf } from '../../account/failure';
 import type { Picture } from '../../account/outbox/outbox';
 import { addPictures, pictureTiles } from '../../account/outbox/pictures';
@@ -99,7 +100,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
       published(item);
     } catch (error) {
       if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
-      else ui.toast(server.errorText(error), 'err', 3600);
+      else tellFailure(error, 3600);
     }
   }
 

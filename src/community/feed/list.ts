@@ -1,4 +1,5 @@
 /** One feed's cards, page by page. The community's page and the panel beside a chart each have their own. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -77,7 +78,7 @@ export class FeedList implements Holder {
     if (!outcome) return;
     this.button.ariaBusy = null;
     if (outcome.ok) this.cards.append(batch(outcome.added));
-    else ui.toast(server.errorText(outcome.error), 'err');
+    else tellFailure(outcome.error);
     this.settle();
   }
 

@@ -1,6 +1,7 @@
 /** One article: the copy on the device at once, the server's when it comes. */
 import { enabled } from '../../account/client/addresses';
 import { isAdmin } from '../../account/client/record';
+import { tellFailure } from '../../account/client/tell-failure';
 import type { ServerError } from '../../account/failure';
 import { go } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
@@ -13,7 +14,7 @@ import { md } from '../markdown/blocks';
 import type { LibraryArticle } from '../rules/articles';
 import { get, remove, save } from './client';
 import { keptArticle } from './copy';
-import { button, cover, header, meta, noServer, note, tellFailure, topLine, underOverlay, waiting } from './pieces';
+import { button, cover, header, meta, noServer, note, topLine, underOverlay, waiting } from './pieces';
 import { taskSheet } from './task-sheet';
 import { visited } from './visit';
 import { chosen, closed, editor, turnBack } from './ways';

@@ -1,5 +1,4 @@
 /** What the library's pages have in common. */
-import { errorText } from '../../account/client/error-text';
 import { fitHeader } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -62,10 +61,6 @@ export function field(label: string, control: Markup, hint = ''): Markup {
 export function header(line: 'title' | 'sub', text: string): void {
   ui.text(ui.$(`#top-${line}`), text);
   fitHeader();
-}
-
-export function tellFailure(error: unknown, ms?: number): void {
-  ui.toast(errorText(error), 'err', ms);
 }
 
 export async function underOverlay<Result>(work: () => Promise<Result>): Promise<Result> {

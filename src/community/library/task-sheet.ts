@@ -1,4 +1,5 @@
 /** An admin tells the team that an article wants updating or deleting. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -7,7 +8,7 @@ import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { LONGEST } from '../rules/limits';
 import { task, type TaskAction } from './client';
-import { field, tellFailure } from './pieces';
+import { field } from './pieces';
 
 const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
 

@@ -1,5 +1,5 @@
 /** Choosing and withdrawing a reaction: it shows at once, and the server's counts follow. */
-import { server } from '../../account/server';
+import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
 import { ui } from '../../foundation/ui';
 import { needAccount } from '../kit/need-account';
@@ -49,7 +49,7 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
     show(await tapped.send(kind, on));
   } catch (error) {
     show(before);
-    ui.toast(server.errorText(error), 'err');
+    tellFailure(error);
   } finally {
     reacting.delete(key);
   }

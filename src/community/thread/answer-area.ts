@@ -1,4 +1,5 @@
 /** Where a reply is typed. The field is made once and only ever hidden, so its text and caret outlast whatever else changes. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
@@ -104,7 +105,7 @@ export class AnswerArea {
       if (replyTo) this.forget(replyTo);
     } catch (error) {
       if (codeOf(error) === 'profile_required') this.chooseName();
-      else ui.toast(server.errorText(error), 'err', 3600);
+      else tellFailure(error, 3600);
     }
   }
 }

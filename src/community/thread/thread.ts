@@ -1,4 +1,5 @@
 /** A post with its replies, in a sheet. One is open at a time. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -109,7 +110,7 @@ class Thread implements Holder {
   private show(outcome: Outcome<FeedReply, unknown>): void {
     if (!outcome || this.sheet.closed) return;
     if (outcome.ok) this.append(outcome.added);
-    else if (this.loaded) ui.toast(server.errorText(outcome.error), 'err');
+    else if (this.loaded) tellFailure(outcome.error);
     else put(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
   }
 

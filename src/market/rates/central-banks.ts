@@ -1,7 +1,7 @@
 /** The central banks, each asked for its rate of the US dollar. */
 import { today } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
-import { at, items } from '../../foundation/untrusted';
+import { at, listOr } from '../../foundation/untrusted';
 import { attribute, dmy, elements, number, type Said, tag } from './bank-answer';
 
 export interface Bank {
@@ -20,7 +20,7 @@ export interface Bank {
 }
 
 function rows(answer: string): unknown[] {
-  return items(JSON.parse(answer));
+  return listOr(JSON.parse(answer));
 }
 
 /** The form that several banks share: a `Valute` for each currency. */

@@ -5,7 +5,7 @@ import { round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
-import { at, items } from '../../foundation/untrusted';
+import { at, listOr } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
@@ -70,7 +70,7 @@ async function mexc(force = false): Promise<EarnProduct[]> {
   const groups = at(body, 'data');
   if (at(body, 'code') !== 0 || !Array.isArray(groups))
     throw new Error(text(at(body, 'msg')) || `HTTP ${answer.status}`);
-  const list = groups.flatMap((group) => items(at(group, 'financialProductList')).map((row) => product(row, group)));
+  const list = groups.flatMap((group) => listOr(at(group, 'financialProductList')).map((row) => product(row, group)));
   kept = { ts: Date.now(), list };
   return list;
 }

@@ -5,7 +5,7 @@ import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { at, items } from '../../foundation/untrusted';
+import { at, listOr } from '../../foundation/untrusted';
 import { num, text } from '../exchanges/adapters/adapter';
 
 export interface ExchangerBank {
@@ -46,7 +46,7 @@ function fresh(kept: Kept<unknown> | null | undefined): boolean {
 }
 
 function readList(answer: unknown, cur: string): BankList {
-  const banks = items(at(answer, 'banks'))
+  const banks = listOr(at(answer, 'banks'))
     .map((bank) => ({ id: num(at(bank, 'id')) ?? 0, name: text(at(bank, 'name')), type: num(at(bank, 'type')) ?? 0 }))
     .filter(({ id, name }) => id > 0 && name !== '');
   return { cur, give: at(answer, 'give'), banks };
@@ -84,7 +84,10 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
   if (currencies && fresh(currencies)) return currencies.r;
   try {
     const answer = await server().fxBanks();
-    const list = items(at(answer, 'currencies')).map((row) => ({ cur: text(at(row, 'cur')), banks: at(row, 'banks') }));
+    const list = listOr(at(answer, 'currencies')).map((row) => ({
+      cur: text(at(row, 'cur')),
+      banks: at(row, 'banks'),
+    }));
     currencies = { at: Date.now(), r: list };
   } catch {
     // the list of before, if there is one

@@ -1,4 +1,5 @@
 /** A sign-in on another device: the overview asks whether that was the person. And the words for a session. */
+import { tellFailure } from '../../account/client/tell-failure';
 import { entryForms } from '../../account/entry';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
@@ -9,7 +10,7 @@ import type { AnswerError } from '../../foundation/net';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
-import { dotted, failureText } from '../texts';
+import { dotted } from '../texts';
 import { noticeSign } from './sheets';
 
 const PLATFORMS = new Map([
@@ -66,7 +67,7 @@ async function endSession(id: string): Promise<void> {
     ui.toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
     if ((error as AnswerError).code === 'no_session') server.signInSeen(id);
-    else ui.toast(failureText(error), 'err');
+    else tellFailure(error);
   }
 }
 

@@ -1,4 +1,5 @@
 /** The sheet of the update: what is installed, what is offered, and how its download goes. */
+import { errorText } from '../../account/client/error-text';
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -10,7 +11,7 @@ import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { util } from '../../foundation/util';
 import { appHead } from '../head';
-import { failureText, hint, warning } from '../texts';
+import { hint, warning } from '../texts';
 import { available, check, inApp, record, surelyKnown } from './check';
 import { type Download, install, installing, ready, underWay, viaBrowser, why } from './install';
 import type { Build } from './versions';
@@ -114,7 +115,7 @@ export function sheet(): void {
     draw({ checking: true });
     check(true).then(
       () => draw({}),
-      (error: unknown) => draw({ error: failureText(error) }),
+      (error: unknown) => draw({ error: errorText(error) }),
     );
   };
   const answers: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };

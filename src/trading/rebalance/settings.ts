@@ -4,7 +4,7 @@ import { clamp, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { addDays, isCalendarDay, today } from '../../foundation/time/days';
-import { isRecord, recordOr, textOr } from '../../foundation/untrusted';
+import { isRecord, listOr, recordOr, textOr } from '../../foundation/untrusted';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { amountOf, amountOr, wordOf } from '../bot-forms/stored';
 import { takingPart } from './simulate';
@@ -54,7 +54,7 @@ export function fromPortfolio(): Plan {
 }
 
 const rest = (cats: readonly Category[]): number => Math.max(0, 1 - sum(cats, ({ target }) => target));
-const records = (stored: unknown): Record<string, unknown>[] => (Array.isArray(stored) ? stored.filter(isRecord) : []);
+const records = (stored: unknown): Record<string, unknown>[] => listOr(stored).filter(isRecord);
 
 function soundPlan(stored: Record<string, unknown>): Plan {
   const cats = records(stored['cats'])

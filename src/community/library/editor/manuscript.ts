@@ -1,10 +1,11 @@
 /** An article under the editor's hand: its record, where the writer stands in it, and its way to the server. */
+import { tellFailure } from '../../../account/client/tell-failure';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import { inserted, type Piece } from '../../markdown/writing';
 import type { ArticleFields, LibraryAttachment } from '../../rules/articles';
 import { save } from '../client';
-import { tellFailure, underOverlay } from '../pieces';
+import { underOverlay } from '../pieces';
 import type { Draft } from '../ways';
 
 export class Manuscript {

@@ -1,4 +1,5 @@
 /** The card of one person in the community. */
+import { tellFailure } from '../../../account/client/tell-failure';
 import { server } from '../../../account/server';
 import { waiting, warning } from '../../../account/sheets/pieces';
 import { views } from '../../../app/views';
@@ -51,7 +52,7 @@ function openCard(id: string, own: boolean): Sheet {
     try {
       await server.saveProfile<ProfileRecord>({ tickers }).finally(() => ui.loading(false));
     } catch (error) {
-      return void ui.toast(server.errorText(error), 'err');
+      return tellFailure(error);
     }
     ui.toast(T('Любимые монеты сохранены'), 'ok');
     await load();

@@ -1,3 +1,4 @@
+import { tellFailure } from '../../../account/client/tell-failure';
 import { server } from '../../../account/server';
 import { lead } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
@@ -19,7 +20,7 @@ export function reportProfile(id: string): void {
         3200,
       );
     } catch (error) {
-      ui.toast(server.errorText(error), 'err');
+      tellFailure(error);
     }
   };
   ui.sheet({

@@ -1,4 +1,5 @@
 /** A person's ideas and articles: two tabs, each with a list of its own. */
+import { tellFailure } from '../../../account/client/tell-failure';
 import { server } from '../../../account/server';
 import { waiting, warning } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
@@ -58,7 +59,7 @@ export class Writings {
     const asked = this.lists.get(this.tab)?.pager.more();
     this.changed();
     const outcome = await asked;
-    if (outcome?.ok === false) ui.toast(server.errorText(outcome.error), 'err');
+    if (outcome?.ok === false) tellFailure(outcome.error);
     this.changed();
   }
 
