@@ -81,7 +81,7 @@ const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
     price: { name: () => T('Цена актива'), text: (rule) => `${tickerOf(rule)} ${bound(rule)} ${usd(rule.value)}` },
     assetDay: {
       name: () => T('Изменение актива за день'),
-      text: (rule) => `${tickerOf(rule)} ${change(rule)} ${T('за день')}`,
+      text: (rule) => `${tickerOf(rule)} ${T('{p} за день', { p: change(rule) })}`,
     },
     value: {
       name: () => T('Стоимость портфеля'),
@@ -89,7 +89,7 @@ const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
     },
     pnlDay: {
       name: () => T('Изменение портфеля за день'),
-      text: (rule) => `${T('Портфель')} ${change(rule)} ${T('за день')}`,
+      text: (rule) => T('Портфель {c} за день', { c: change(rule) }),
     },
     plan: {
       name: () => T('Отклонение от плана'),
@@ -101,7 +101,7 @@ const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
     },
     jump: {
       name: () => T('Резкое движение'),
-      text: (rule) => `${jumpName(rule)} ${change(rule)} ${T('за {w}', { w: windowLabel(rule.window) })}`,
+      text: (rule) => `${jumpName(rule)} ${T('{c} за {w}', { c: change(rule), w: windowLabel(rule.window) })}`,
     },
     myMoves: {
       name: () => T('Резкие движения моих активов'),

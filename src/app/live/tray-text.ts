@@ -17,7 +17,7 @@ function trayText(): string {
   const cur = displayCur();
   const value = util.money(totalIn(state.live, cur), cur);
   if (!engine.lastClosed()) return value;
-  return `${value} · ${util.pct(engine.retIn(state.live, cur))} ${T('за день')}`;
+  return `${value} · ${T('{p} за день', { p: util.pct(engine.retIn(state.live, cur)) })}`;
 }
 
 /** On every live view, but not more often than anybody reads. */

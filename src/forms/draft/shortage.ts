@@ -73,8 +73,9 @@ function amounts(a: number, b: number, tk: string): [string, string] {
 
 export function shortText({ tk, have, need, c, money, withFund }: Shortage, fund: string): string {
   const [n, h] = amounts(need, Math.max(0, have), tk);
+  if (!money && c) return T('Недостаточно активов: нужно {n}, а есть {h} в «{c}».', { n, h, c: T(c) });
+  if (!money) return T('Недостаточно активов: нужно {n}, а есть {h} в портфеле.', { n, h });
   const place = c && T('в «{c}»', { c: T(c) });
-  if (!money) return `${T('Недостаточно активов: нужно {n}, а есть {h}', { n, h })} ${place || T('в портфеле')}.`;
   const places = withFund ? T('в «{c}» и «{f}»', { c: T(c ?? ''), f: T(fund) }) : place;
   return `${T('Недостаточно средств для оплаты: нужно {n}, а есть {h}', { n, h })}${places ? ` (${places})` : ''}.`;
 }

@@ -3,22 +3,23 @@ export default {
   'Аккаунт не заблокирован': 'The account isn’t banned',
   'Аккаунт с этой почтой уже есть': 'An account with this email already exists',
   'Аккаунта с этой почтой ещё нет': 'There is no account with this email yet',
-  'Аккаунту временно запрещено писать в «Ruzer»': 'This account is temporarily barred from posting in Ruzer',
+  'Аккаунту временно запрещено писать в «Ruzer»': 'This account is temporarily barred from posting in Voice',
   'Апелляция на эту блокировку уже подана': 'This ban has already been appealed',
   'Аутентификатор уже подключён': 'An authenticator is already set up',
   'В имени буквы одного алфавита: только латиница или только кириллица':
     'Use one alphabet in the name: only Latin or only Cyrillic',
   'Введите адрес электронной почты': 'Enter an email address',
   'Войдите в аккаунт': 'Sign in to your account',
-  'Вход отменён': 'Sign-in cancelled',
+  'Вход отменён': 'Sign-in canceled',
   'Вход устарел — начните его заново': 'The sign-in has expired — start it again',
   'Данные на устройстве изменились во время загрузки. Повторите выбор.':
     'The data on this device changed during the download. Please choose again.',
   'Заголовок слишком длинный': 'The title is too long',
   'Запись удалена или скрыта': 'The entry was deleted or hidden',
-  'Имя можно менять раз в полгода — следующее через {t}': 'The name can be changed once in six months — next in {t}',
+  'Имя можно менять раз в полгода — следующее через {t}':
+    'The name can be changed once every six months — next time in {t}',
   'Имя: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква':
-    'Name: 3 to 24 characters — letters, digits, “_”, “.”, “-”, starting with a letter',
+    'Name: 3–24 characters — letters, digits, “_”, “.”, “-”, starting with a letter',
   'Код устарел — запросите новый': 'The code has expired — request a new one',
   'Копия в аккаунте изменилась на другом устройстве': 'The copy in the account was changed on another device',
   'На сегодня достаточно — попробуйте позже': 'That’s enough for today — try again later',
@@ -64,7 +65,7 @@ export default {
   'Такое имя занято служебными именами — выберите другое': 'This name is reserved — choose another',
   'Такой текст уже опубликован': 'This text has already been posted',
   'Текст слишком длинный': 'The text is too long',
-  'Чтобы писать в «Ruzer», выберите имя в профиле': 'To post in Ruzer, choose a name in your profile',
+  'Чтобы писать в «Ruzer», выберите имя в профиле': 'To post in Voice, choose a name in your profile',
   'Чтобы сменить имя, привяжите к аккаунту почту — код придёт на неё':
     'To change your name, add an email to the account — the code will be sent there',
   'Шифрование недоступно на этом устройстве': 'Encryption isn’t available on this device',

@@ -13,13 +13,14 @@ export default {
   'цена пересечёт «{n}»': 'price crosses “{n}”',
   'рисунок удалён': 'drawing deleted',
   'Цена актива': 'Asset price',
-  'Изменение актива за день': 'Asset’s daily change',
-  'Отклонение категории от плана': 'A category’s deviation from plan',
+  'Изменение актива за день': 'Asset day change',
+  'Отклонение категории от плана': 'Category deviation from plan',
   'п.п.': 'pp',
   'Ежедневная сводка': 'Daily summary',
   'Каждый день в {t}': 'Every day at {t}',
   'Резкое движение': 'Sharp move',
-  'за {w}': 'in {w}',
+  '{c} за {w}': '{c} in {w}',
+  '{p} за день': '{p} today',
   'Резкие движения моих активов': 'Sharp moves of my assets',
   'Любой мой актив: ±{a}% за 1 час или ±{b}% за 24 часа': 'Any of my assets: ±{a}% in 1 hour or ±{b}% in 24 hours',
   'Пересчёт сложности сети': 'Network difficulty adjustment',
@@ -59,7 +60,7 @@ export default {
   'один раз': 'once',
   'каждый раз': 'every time',
   'раз в день': 'once a day',
-  'сработало {t}': 'fired {t}',
+  'сработало {t}': 'triggered {t}',
   'Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.':
     'The app will tell you when a price reaches a level, the market moves sharply or the portfolio drifts from its plan.',
   'Здесь останутся последние сто оповещений.': 'The last hundred alerts are kept here.',
@@ -68,8 +69,8 @@ export default {
   Настройка: 'Setup',
   'Добавить оповещение': 'Add alert',
   'Активных оповещений нет': 'No active alerts',
-  'Выключенные и сработавшие': 'Off and fired',
-  'Пока ничего не срабатывало': 'Nothing has fired yet',
+  'Выключенные и сработавшие': 'Off and triggered',
+  'Пока ничего не срабатывало': 'Nothing has triggered yet',
   'Последние {n}': 'Latest {n}',
   Очистить: 'Clear',
   'Разрешите уведомления, чтобы получать оповещения, когда приложение закрыто.':
@@ -77,11 +78,11 @@ export default {
   Разрешить: 'Allow',
   'Следить постоянно': 'Watch constantly',
   'Постоянное слежение работает через сервер приложения — в этой сборке он не настроен.':
-    'Constant watching works through the app’s server, which isn’t set up in this build.',
+    'Constant watching works through the app server, which isn’t set up in this build.',
   'Приложение держит связь с сервером: цены криптовалют проверяются сразу, индексы и курс — раз в 5 минут. Отдельного уведомления о слежении нет — приходят только сами оповещения.':
     'The app stays connected to the server: crypto prices are checked at once, indices and the exchange rate every 5 minutes. There is no separate notification about watching — you only get the alerts themselves.',
   'Выключено, уведомления в шторке нет. Когда приложение закрыто, оповещения проверяются каждые несколько минут, а когда телефон спит — как разрешит Android (до 15 минут). Цены криптовалют сервер проверяет и сам — сработавшее не потеряется.':
-    'Off, with nothing in the notification shade. While the app is closed, alerts are checked every few minutes, and while the phone sleeps as often as Android allows (up to 15 minutes apart). The server checks crypto prices too, so nothing that fires is lost.',
+    'Off, with nothing in the notification shade. While the app is closed, alerts are checked every few minutes, and while the phone sleeps as often as Android allows (up to 15 minutes apart). The server checks crypto prices too, so nothing that triggers is lost.',
   'Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.':
     'A notification when the price of any asset in the portfolio moves sharply within 1 hour or 24 hours.',
   'За 1 час': 'In 1 hour',
@@ -107,7 +108,7 @@ export default {
   Сейчас: 'Now',
   'За {w}: рост / падение': 'In {w}: rise / fall',
   'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.':
-    'Fires when, within the chosen time, the value rises from its low or falls from its high by the threshold or more.',
+    'Triggers when, within the chosen time, the value rises from its low or falls from its high by the threshold or more.',
   'Курс берётся тот же, что для портфеля в рублях (сейчас — {s}). Когда приложение закрыто, курс BestChange проверяется раз в час.':
     'The rate is the one used for the portfolio in rubles (now: {s}). While the app is closed, the BestChange rate is checked once an hour.',
   'свой курс — он не меняется': 'your own rate — it doesn’t change',

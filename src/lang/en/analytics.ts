@@ -26,7 +26,7 @@ export default {
   'Накопленная доходность и BTC': 'Cumulative return vs BTC',
   'Курс валюты: продажа и покупка': 'Exchange rate: sell and buy',
   'Деньги, которые пришли в портфель извне: пополнения и покупки за внешние средства. Выводы — со знаком минус. К доходу от криптовалют это отношения не имеет.':
-    'Money that came into the portfolio from outside: deposits and purchases paid with outside money. Withdrawals count with a minus sign. It has nothing to do with income from crypto.',
+    'Money that came into the portfolio from outside: deposits and purchases paid with external funds. Withdrawals count with a minus sign. It has nothing to do with income from crypto.',
   'Столбики.': 'Bars.',
   'Итог за неделю, месяц, квартал или год: выше нуля — внесли больше, чем вывели.':
     'The total of a week, month, quarter or year: above zero, you put in more than you took out.',

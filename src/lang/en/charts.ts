@@ -9,7 +9,7 @@ export default {
   'Мои сделки на графике': 'My trades on the chart',
   'Мои сделки показаны на графиках': 'My trades are shown on charts',
   'Мои сделки скрыты': 'My trades are hidden',
-  'Не удалось загрузить котировки: {e}': "Couldn't load the quotes: {e}",
+  'Не удалось загрузить котировки: {e}': 'Couldn’t load the quotes: {e}',
   'нет доступа в вашем регионе': 'not available in your region',
   'Других бирж с этой парой нет': 'No other exchange lists this pair',
   'Показана средняя цена бирж': 'Showing the exchange average price',

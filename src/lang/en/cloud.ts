@@ -56,7 +56,7 @@ export default {
   'Здесь сохранены версии перед заменой данных. Сохраните нужную в файл и восстановите через «Экспорт и импорт».':
     'These versions were kept before data was replaced. Save the one you need to a file and restore it under “Export and import”.',
   Идея: 'Idea',
-  'Имя в «Ruzer» ещё не выбрано': 'No Ruzer name chosen yet',
+  'Имя в «Ruzer» ещё не выбрано': 'No name chosen for Voice yet',
   'Использовать данные аккаунта': 'Use the account’s data',
   КБ: 'KB',
   'Как с вами связаться': 'How to reach you',
@@ -84,7 +84,7 @@ export default {
   'На устройстве и в аккаунте есть разные изменения. Выберите версию для всех устройств. Перед заменой обе версии сохранятся здесь в зашифрованных копиях.':
     'This device and the account have different changes. Choose the version for all your devices. Before anything is replaced, both versions are kept here as encrypted copies.',
   'На этом устройстве': 'On this device',
-  'Написать в Telegram': 'Write on Telegram',
+  'Написать в Telegram': 'Message us on Telegram',
   'Напишите сообщение': 'Write a message',
   'Наши адреса — только здесь, в приложении. Адресам из писем, чатов и комментариев не верьте.':
     'Our addresses are only here, in the app. Don’t trust addresses from emails, chats or comments.',
@@ -114,7 +114,7 @@ export default {
   'Привязать почту': 'Add an email',
   'Придумайте код из {n} цифр': 'Choose a {n}-digit PIN',
   'Приложение бесплатное и без рекламы. Пожертвование поможет оплачивать сервер и развивать новости, «Ruzer» и новые биржи.':
-    'The app is free and has no ads. A donation helps pay for the server and develop the news, Ruzer and new exchanges.',
+    'The app is free and has no ads. A donation helps pay for the server and develop the news, Voice and new exchanges.',
   'Приложите палец к сканеру': 'Touch the fingerprint sensor',
   'Приложить сведения об устройстве': 'Attach device details',
   'Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.':

@@ -61,7 +61,6 @@ export default {
   Далее: 'Next',
   Поиск: 'Search',
   Повторить: 'Retry',
-  Да: 'Yes',
   Нет: 'No',
   Сегодня: 'Today',
   Вчера: 'Yesterday',

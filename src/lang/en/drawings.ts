@@ -74,7 +74,7 @@ export default {
   // alerts
   'Оповещение о цене': 'Price alert',
   'На графике появится уровень. Когда цена его пересечёт, придёт оповещение. Уровень можно двигать — оповещение пойдёт за ним.':
-    "A level will appear on the chart, and you'll get an alert when the price crosses it. Move the level and the alert follows.",
+    'A level will appear on the chart, and you’ll get an alert when the price crosses it. Move the level and the alert follows.',
   'Введите цену больше нуля': 'Enter a price above zero',
   'Оповещение: цена {c} {v}': 'Alert: price {c} {v}',
   'Оповещение при пересечении цены': 'Alert when the price crosses',
@@ -83,5 +83,5 @@ export default {
   'Оповещение по рисунку выключено': 'The alert on the drawing is off',
   'Оповещение можно поставить на линию, луч, уровень или канал': 'Alerts can be set on a line, ray, level or channel',
   'Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите':
-    "The drawing ends in the past: the alert won't fire until you extend it",
+    'The drawing ends in the past: the alert won’t trigger until you extend it',
 };

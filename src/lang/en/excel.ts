@@ -17,7 +17,7 @@ export default {
   операций: 'operations',
   активов: 'assets',
   'не создавалась': 'never made',
-  'Импорт: {n} файл(ов), {a} — {b} ({d} дн.)': 'Import: {n} file(s), {a} — {b} ({d} days)',
+  'Импорт: {n} файл(ов), {a} — {b} ({d} дн.)': 'Files imported: {n}, {a} — {b} ({d} d)',
   'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.':
     'You’re signed in: a copy of your data is also kept on the server and comes back when you sign in on a new device. The backup file is a fallback.',
   'Без аккаунта данные хранятся только на этом устройстве.':
@@ -42,7 +42,7 @@ export default {
   'Файл не похож на резервную копию': 'This file doesn’t look like a backup',
   'Восстановить данные?': 'Restore the data?',
   'Текущие данные будут заменены копией от {d} ({n} дней, {o} операций).':
-    'Your current data will be replaced by the backup from {d} ({n} days, {o} operations).',
+    'Your current data will be replaced by the backup from {d} (days: {n}, operations: {o}).',
   'В копии ещё портфели: {n} — они тоже восстановятся.':
     'More portfolios in the backup: {n} — they’ll be restored too.',
   'Будет заменён открытый портфель «{n}».': 'The open portfolio, “{n}”, will be replaced.',

@@ -27,8 +27,8 @@ export default {
   Пост: 'Post',
   Новость: 'News item',
   'Открыть источник': 'Open the source',
-  'Идея в «Ruzer» Jovimar': 'An idea on Jovimar’s Ruzer',
-  'Пост в «Ruzer» Jovimar': 'A post on Jovimar’s Ruzer',
+  'Идея в «Ruzer» Jovimar': 'An idea in Jovimar’s Voice',
+  'Пост в «Ruzer» Jovimar': 'A post in Jovimar’s Voice',
   'Ссылка скопирована': 'Link copied',
   'Новый пост': 'New post',
   'Новая идея': 'New idea',
@@ -60,7 +60,7 @@ export default {
   'Написать пост': 'Write a post',
   'Читать можно без аккаунта. Чтобы ставить реакции, писать посты и отвечать, войдите или создайте аккаунт.':
     'You can read without an account. To react, post and reply, sign in or create one.',
-  'Ваш профиль в «Ruzer» — рейтинг, статьи и идеи': 'Your Ruzer profile — rating, articles and ideas',
+  'Ваш профиль в «Ruzer» — рейтинг, статьи и идеи': 'Your profile in Voice — rating, articles and ideas',
   'Создайте профиль': 'Create a profile',
   'Имя, фото и пара слов о себе — чтобы писать и отвечать':
     'A name, a photo and a few words about you — to post and reply',
@@ -76,7 +76,7 @@ export default {
   'Есть идея для приложения?': 'Have an idea for the app?',
   'Ждут отправки: {n}': 'Waiting to be sent: {n}',
   'Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.':
-    'This section starts working with the app’s server. It will arrive in an ordinary update.',
+    'This section starts working with the app server. It will arrive in a regular update.',
   Скоро: 'Soon',
   'Все записи': 'All entries',
   'Только о {c}': 'Only about {c}',
@@ -96,7 +96,7 @@ export default {
   'Публикации и комментарии': 'Posts and comments',
   'Подписки на авторов': 'Following authors',
   'Ваш портфель видят только в долях — если вы сами решите им поделиться':
-    'Your portfolio is seen only as shares — and only if you choose to share it',
+    'Others see your portfolio only in percentages — and only if you choose to share it',
   'Инвестиционные идеи с целью и сроком: за ними можно следить, а приложение покажет, сбылась ли идея.':
     'Investment ideas with a target and a term: follow them, and the app will show whether they came true.',
   'Идея: актив, направление, цель, срок': 'An idea: asset, direction, target, term',
@@ -117,7 +117,7 @@ export default {
   'Чтобы отвечать, нужен аккаунт': 'You need an account to reply',
   'Ответ {a}': 'Replying to {a}',
   'Ваш ответ…': 'Your reply…',
-  'Выберите имя в «Ruzer», чтобы ответить': 'Choose a Ruzer name to reply',
+  'Выберите имя в «Ruzer», чтобы ответить': 'Choose a name in Voice to reply',
   'Войдите, чтобы ответить': 'Sign in to reply',
   'Чтобы отвечать, выберите имя — его увидят все': 'To reply, choose a name — everyone will see it',
   'ответ {a}': 'in reply to {a}',

@@ -12,7 +12,7 @@ export default {
   'Растут {a}, падают {b}': '{a} up, {b} down',
   Растут: 'Up',
   Падают: 'Down',
-  'ГОЛ СОПЕРНИКА': 'GOAL CONCEDED',
+  'ГОЛ СОПЕРНИКА': 'THEY SCORE',
   'ПОРТФЕЛЬ ЗА ДЕНЬ': 'PORTFOLIO TODAY',
   'Матч и рынок': 'The match and the market',
   Болельщики: 'Fans',

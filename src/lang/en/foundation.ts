@@ -1,6 +1,6 @@
 export default {
   'только что': 'just now',
-  '{n} сек назад': '{n} sec ago',
+  '{n} сек назад': '{n} s ago',
   '{n} мин назад': '{n} min ago',
   '{n} ч назад': '{n} h ago',
 

@@ -2,10 +2,10 @@
 export default {
   'Удалить актив': 'Delete the asset',
   'По истории': 'From history',
-  'Цена считается по истории': 'The price is counted from history',
+  'Цена считается по истории': 'The price is calculated from history',
   'Средняя цена покупки {t}': 'Average purchase price of {t}',
   'По умолчанию цена считается по истории: с первого отчёта с количеством активов ({d}) и дальше по операциям. Если вы знаете свою настоящую цену покупки, впишите её — «С покупки» будет считаться от неё, а следующие покупки и продажи изменят её как обычно.':
-    'By default the price is counted from history: from the first report with asset quantities ({d}), then from the operations. If you know your real purchase price, enter it — “Since purchase” will count from it, and later purchases and sales will change it as usual.',
+    'By default the price is calculated from history: from the first report with asset quantities ({d}), then from the operations. If you know your real purchase price, enter it — “Since purchase” will count from it, and later purchases and sales will change it as usual.',
   'Ваша средняя цена, $': 'Your average price, $',
   'Цена покупки сохранена': 'Purchase price saved',
   '24ч': '24h',
@@ -13,7 +13,7 @@ export default {
   'В категории «{c}»': 'In the category “{c}”',
   'История операций': 'Operation history',
   'Карточка сделки': 'Trade card',
-  'Удалить операцию': 'Delete the operation',
+  'Удалить операцию': 'Delete operation',
   'Операций по активу нет': 'No operations on this asset',
   'Показать все ({n})': 'Show all ({n})',
   своя: 'own',
@@ -22,7 +22,7 @@ export default {
   'Учёт с': 'Tracked since',
   Свободно: 'Free',
   'Доля в активах': 'Share of assets',
-  'Последняя продажа {d}': 'Last sale on {d}',
+  'Последняя продажа {d}': 'Last sale {d}',
   'продаж: {n}': 'sales: {n}',
   'Поделиться карточкой сделки': 'Share the trade card',
   'Позиция закрыта': 'Position closed',
@@ -59,8 +59,8 @@ export default {
   'Стоимость категории': 'Category value',
   'Сейчас в категории': 'In the category now',
   'Доли в «{c}»': 'Shares in “{c}”',
-  Поровну: 'Equally',
-  'Сумма долей': 'Total of shares',
+  Поровну: 'Split equally',
+  'Сумма долей': 'Shares total',
   'Доли сохранены': 'Shares saved',
   Конвертировать: 'Convert',
   'На счёте {q} {t} ≈ {v}. Сначала переведите средства — например, конвертируйте в другой актив. Иначе они будут удалены вместе с активом.':
@@ -104,7 +104,7 @@ export default {
     '“Move” returns the asset to “{c}” — the portfolio’s total won’t change.',
   '«Удалить из портфеля» спишет его как вывод — доходность не изменится. Отменить можно, удалив операцию в журнале.':
     '“Delete from portfolio” writes it off as a withdrawal — the return won’t change. To undo it, delete the operation in the journal.',
-  'Убрать {t} из «{c}»': 'Remove {t} from “{c}”',
+  'Убрать {t} из «{c}»': 'Take {t} out of “{c}”',
   'В норме': 'On plan',
   'Докупить {v}': 'Buy {v} more',
   'Сократить на {v}': 'Cut by {v}',
@@ -135,13 +135,13 @@ export default {
     'The category’s share of the portfolio’s value now, at live prices, and its value in the chosen currency.',
   'Отклонение.': 'Deviation.',
   'Факт минус план. Больше нуля — категории больше, чем по плану (кандидат на продажу), меньше нуля — меньше (кандидат на докупку). Оповещение «Отклонение от плана» срабатывает по этим цифрам.':
-    'Actual minus plan. Above zero, there is more of the category than planned (a candidate for selling); below zero, less (a candidate for buying). The “Deviation from the plan” alert fires on these figures.',
+    'Actual minus plan. Above zero, there is more of the category than planned (a candidate for selling); below zero, less (a candidate for buying). The “Deviation from plan” alert triggers on these figures.',
   'Состав внутри категорий': 'Inside the categories',
   'Доли активов внутри одной категории — например, ETH, SOL, BNB и XMR внутри «Альты»: сколько каждый занимает сейчас и сколько должен по плану.':
-    'The shares of the assets inside one category — ETH, SOL, BNB and XMR inside “Alts”, for example: how much each takes now and how much it should by the plan.',
+    'The shares of the assets inside one category — ETH, SOL, BNB and XMR inside “Altcoins”, for example: how much each takes now and how much it should by the plan.',
   'От чего считается.': 'What it counts from.',
   'От плана категории в «Стратегии накопления»: если «Альте» по плану положено 1 000 $, а ETH — 40% внутри неё, то цель ETH — 400 $. Поэтому сумма «Докупить» и «Сократить» по активам равна тому, что категории нужно докупить или сократить по плану. Если у категории нет доли в плане, база — её стоимость сейчас.':
-    'From the category’s plan under “Accumulation strategy”: if “Alts” is planned at $1,000 and ETH at 40% of it, the target for ETH is $400. So what the assets say to buy and to cut adds up to what the category has to buy or cut. A category without a share in the plan counts from its value now.',
+    'From the category’s plan under “Accumulation strategy”: if “Altcoins” is planned at $1,000 and ETH at 40% of it, the target for ETH is $400. So what the assets say to buy and to cut adds up to what the category has to buy or cut. A category without a share in the plan counts from its value now.',
   'Черта на полосе.': 'The mark on the bar.',
   'Сколько актива должно быть по плану, в том же масштабе, что и полоса: полоса не дошла до черты — докупить, ушла за неё — сократить. Если вся категория меньше плана, черты всех её активов стоят дальше полос.':
     'How much of the asset is planned, on the same scale as the bar: if the bar falls short of the mark, buy; if it runs past it, cut. When the whole category is under its plan, the marks of all its assets stand beyond their bars.',

@@ -19,7 +19,7 @@ export default {
   'Объём на графике цены · можно вынести в панель': 'Volume on the price chart · can be moved to a pane',
   'Фактический объём свечей · пропуски без данных': 'Actual candle volume · gaps where there is no data',
   'Крупные сделки пузырями на графике · фьючерсы Binance за 14 дней и лента биржи графика':
-    "Big trades as bubbles on the chart · 14 days of Binance futures and the tape of the chart's exchange",
+    'Big trades as bubbles on the chart · 14 days of Binance futures and the tape of the chart’s exchange',
   'Карта уровней ликвидации позиций · оценка по объёму и плечам от 10× до 100×':
     'A map of the levels where positions would be liquidated · estimated from volume and 10× to 100× leverage',
   'Ликвидации точками на свечах · средняя цена, взвешенная по объёму':
@@ -56,8 +56,8 @@ export default {
   'Нулевая линия': 'Zero line',
   Закрытие: 'Close',
   Открытие: 'Open',
-  Максимум: 'High',
-  Минимум: 'Low',
+  Максимум: 'Maximum',
+  Минимум: 'Minimum',
   'Вид линии': 'Line style',
   Сплошная: 'Solid',
   Штрих: 'Dashed',
@@ -65,7 +65,7 @@ export default {
   'Тип средней': 'Average type',
   Биржи: 'Exchanges',
   'Все биржи': 'All exchanges',
-  'Биржа графика': "Chart's exchange",
+  'Биржа графика': 'Chart’s exchange',
   Толщина: 'Width',
   Сбросить: 'Reset',
   'Первое значение должно быть меньше второго': 'The first value must be less than the second',

@@ -1,7 +1,7 @@
 /** The library and its editor. */
 export default {
   'Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.':
-    'The library gets its articles from the app’s server, which isn’t set up in this build.',
+    'The library gets its articles from the app server, which isn’t set up in this build.',
   'Поиск по статьям': 'Search articles',
   Черновики: 'Drafts',
   Черновик: 'Draft',
@@ -81,5 +81,5 @@ export default {
   'Сохранить черновик': 'Save draft',
   Сохранено: 'Saved',
   'Опубликовать статью?': 'Publish the article?',
-  'Её увидят все в разделе «Библиотека».': 'Everyone will see it in the Library.',
+  'Её увидят все в разделе «Библиотека».': 'Everyone will see it in “Library”.',
 };

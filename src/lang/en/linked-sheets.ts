@@ -11,14 +11,14 @@ export default {
   'публичные данные блокчейна': 'public blockchain data',
   'Ключ {h}': 'Key {h}',
   'торговля разрешена': 'trading allowed',
-  'только чтение': 'read only',
+  'только чтение': 'read-only',
   'операций со счёта: {n}': 'operations from the account: {n}',
   'Поступлений без записи в истории: {n} — ключ не читает пополнения':
     'Inflows without a record in the history: {n} — the key can’t read deposits',
   'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.':
-    'The portfolio no longer updates from the account. Its assets and operations are kept; make it an ordinary portfolio to change them by hand.',
+    'The portfolio no longer updates from the account. Its assets and operations are kept; make it a regular portfolio to change them by hand.',
   'Данные этого портфеля приходят с устройства, где подключён ключ (через облачную копию). Чтобы обновлять портфель и отсюда, подключите ключ и на этом устройстве.':
-    'This portfolio’s data come from the device where the key is connected (through the cloud copy). To update it from here too, connect the key on this device.',
+    'This portfolio’s data comes from the device where the key is connected (through the cloud copy). To update it from here too, connect the key on this device.',
   'Заменить ключ': 'Replace key',
   'Подключить ключ': 'Connect key',
   Торговля: 'Trading',
@@ -30,8 +30,8 @@ export default {
   'Обновлено {t}': 'Updated {t}',
   'сейчас в «{c}»': 'now in “{c}”',
   'Сюда попадают новые монеты счёта. Чтобы перенести монету, отметьте её в другой категории.':
-    'New coins of the account land here. To move a coin, tick it in another category.',
-  'Снятая отметка вернёт монету в «{c}».': 'An unticked coin returns to “{c}”.',
+    'New coins of the account land here. To move a coin, select it in another category.',
+  'Снятая отметка вернёт монету в «{c}».': 'A coin that you deselect returns to “{c}”.',
   'Монеты счёта': 'Coins of the account',
   'Монет на счёте пока нет.': 'There are no coins in the account yet.',
   'Фонд — доллары и стейблкоины счёта.': 'The fund holds the account’s dollars and stablecoins.',
@@ -43,7 +43,7 @@ export default {
     'This key belongs to another {ex} account. Use a key of the account that the portfolio is connected to.',
   'Не удалось загрузить данные': 'Couldn’t load the data',
   'Создайте на бирже API-ключ только для чтения («Read»): на OKX — профиль → «API», для Binance — в кабинете брокера → «API» → «New API key».':
-    'Create a read-only API key (“Read”) on the exchange: on OKX under profile → “API”; for Binance in the broker’s cabinet → “API” → “New API key”.',
+    'Create a read-only API key (“Read”) on the exchange: on OKX under profile → “API”; for Binance in the broker’s dashboard → “API” → “New API key”.',
   'Право вывода не включайте — ключ с ним приложение не примет. Торговля тоже не нужна.':
     'Don’t enable withdrawals: the app won’t accept such a key. Trading isn’t needed either.',
   'Вставьте сюда API Key и Secret Key (у OKX — ещё кодовую фразу). Биржу приложение узнает по самому ключу: у OKX он с дефисами, у Binance — 64 буквы и цифры.':
@@ -51,30 +51,30 @@ export default {
   'Откройте OKX (сайт или приложение) → профиль → «API» → «Создать ключ API».':
     'Open OKX (the site or the app) → profile → “API” → “Create API key”.',
   'Права: отметьте только «Чтение» (Read). «Торговлю» и «Вывод» не включайте — ключ с правом вывода приложение не примет.':
-    'Permissions: tick only “Read”. Don’t enable “Trade” or “Withdraw”: the app won’t accept a key that can withdraw.',
+    'Permissions: select only “Read”. Don’t enable “Trade” or “Withdraw”: the app won’t accept a key that can withdraw.',
   'Придумайте кодовую фразу (Passphrase). Секретный ключ OKX покажет один раз — сохраните его.':
     'Choose a passphrase. OKX shows the secret key only once, so save it.',
   'Вставьте сюда API Key, Secret Key и кодовую фразу.': 'Paste the API Key, Secret Key and passphrase here.',
   'Откройте кабинет брокера и выберите вверху биржу Binance.':
-    'Open the broker’s cabinet and choose the Binance exchange at the top.',
+    'Open the broker’s dashboard and choose the Binance exchange at the top.',
   'Раздел «API» → «New API key»: дайте ключу имя и оставьте только «Read access» (чтение). «Trade access» не включайте, поле IP-адресов оставьте пустым.':
     '“API” → “New API key”: name the key and leave only “Read access”. Don’t enable “Trade access”, and leave the IP address field empty.',
   'Подтвердите кодом Google Authenticator. Secret Key покажут один раз — сохраните его.':
     'Confirm with a Google Authenticator code. The Secret Key is shown only once, so save it.',
   'Вставьте сюда API Key и Secret Key. Подойдёт и ключ, созданный на самой Binance: только чтение, без права вывода.':
-    'Paste the API Key and Secret Key here. A key made on Binance itself works too: read only, without withdrawals.',
+    'Paste the API Key and Secret Key here. A key made on Binance itself works too: read-only, without withdrawals.',
   'Как получить ключ': 'How to get a key',
-  'Похоже на ключ {ex}': 'Looks like a key of {ex}',
+  'Похоже на ключ {ex}': 'Looks like a key from {ex}',
   'Не похоже на ключ OKX или Binance': 'Doesn’t look like an OKX or Binance key',
   'Сайт OKX': 'OKX site',
-  'Вставьте ключ — биржа определится сама': 'Paste the key — the exchange is detected',
+  'Вставьте ключ — биржа определится сама': 'Paste the key — the exchange is detected automatically',
   'только для OKX': 'OKX only',
-  'Кодовая фраза (Passphrase)': 'Key phrase (Passphrase)',
+  'Кодовая фраза (Passphrase)': 'API passphrase (Passphrase)',
   'Не удалось определить биржу по ключу. Выберите её вверху вручную.':
     'Couldn’t tell the exchange by the key. Choose it above.',
   'Введите API Key': 'Enter the API Key',
   'Похоже на ключ OKX — введите его кодовую фразу (Passphrase)':
-    'This looks like an OKX key — enter its key phrase (Passphrase)',
+    'This looks like an OKX key — enter its passphrase (the Passphrase field)',
   'Ключ подключён': 'Key connected',
   'Портфель «{n}» подключён к {ex}': 'Portfolio “{n}” is connected to {ex}',
   'История счёта загружена с {d}': 'The account’s history is loaded from {d}',
@@ -86,7 +86,7 @@ export default {
   'Новый API-портфель': 'New API portfolio',
   'Проверяем ключ…': 'Checking the key…',
   'Ключ хранится только на этом устройстве, зашифрованный системой. Ни сервер приложения, ни облачная копия его не получают: запросы подписываются на устройстве и идут прямо на биржу. Разрешено только чтение — ордера, переводы и вывод запрещены в самом приложении.':
-    'The key is kept only on this device, encrypted by the system. Neither the app’s server nor the cloud copy gets it: requests are signed on the device and go straight to the exchange. Only reading is allowed — orders, transfers and withdrawals are blocked in the app itself.',
+    'The key is kept only on this device, encrypted by the system. Neither the app server nor the cloud copy gets it: requests are signed on the device and go straight to the exchange. Only reading is allowed — orders, transfers and withdrawals are blocked in the app itself.',
   'Подключение по API': 'API connection',
   'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.':
     'API connections work in the Android and Windows apps, which keep the key in the system’s secure storage.',
@@ -98,7 +98,7 @@ export default {
   'Введите адрес кошелька': 'Enter the wallet address',
   'Не удалось определить сеть по адресу. Выберите её ниже вручную.':
     'Couldn’t tell the network by the address. Choose it below.',
-  'Портфель этого адреса уже есть': 'There already is a portfolio of this address',
+  'Портфель этого адреса уже есть': 'There is already a portfolio for this address',
   'Адрес кошелька открыт всем — по нему видно баланс, но нельзя ничего перевести. Никогда не вводите сид-фразу (12–24 слова) или приватный ключ: их не просит ни одно приложение для учёта.':
     'A wallet address is open to everyone: it shows the balance, but can’t move anything. Never enter a seed phrase (12–24 words) or a private key: no tracking app asks for them.',
   'Адрес кошелька': 'Wallet address',
@@ -135,18 +135,18 @@ export default {
   'Отключить API?': 'Disconnect the API?',
   'Портфель перестанет обновляться со счёта. Его активы и операции останутся, и их можно будет менять вручную. Ключ будет удалён с этого устройства, если он не нужен другим портфелям.':
     'The portfolio will stop updating from the account. Its assets and operations stay, and you will be able to change them by hand. The key will be deleted from this device unless another portfolio needs it.',
-  'Теперь это обычный портфель': 'This is an ordinary portfolio now',
+  'Теперь это обычный портфель': 'This is a regular portfolio now',
   'Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.':
-    'The portfolio updates from the {ex} account by itself: at the start, and every 5 minutes while the app is open.',
+    'The portfolio updates from the {ex} account by itself: at startup, and every 5 minutes while the app is open.',
   'Каждая транзакция адреса — пополнение или вывод в свой день, по цене закрытия того дня.':
     'Each transaction of the address is a deposit or a withdrawal on its own day, at that day’s closing price.',
   'Для этой сети приходит баланс: то, что было при подключении, — начальный остаток, а изменения после — пополнения и выводы.':
     'This network gives the balance: what was there when you connected is the opening balance, and later changes are deposits and withdrawals.',
   'Портфель обновляется из блокчейна сам: при запуске и каждые 5 минут, пока приложение открыто.':
-    'The portfolio updates from the blockchain by itself: at the start, and every 5 minutes while the app is open.',
+    'The portfolio updates from the blockchain by itself: at startup, and every 5 minutes while the app is open.',
   'Загрузить историю заново': 'Reload the history',
   'Удалить ключ с этого устройства': 'Delete the key from this device',
-  'Сделать обычным портфелем': 'Make it an ordinary portfolio',
+  'Сделать обычным портфелем': 'Make it a regular portfolio',
   'Сделка на {ex}': 'Trade on {ex}',
   'Пополнение или вывод на {ex}': 'Deposit or withdrawal on {ex}',
   'Транзакция адреса в блокчейне': 'A transaction of the address on the blockchain',
@@ -210,7 +210,7 @@ export default {
   'Открытые заявки': 'Open orders',
   'Нет открытых заявок': 'No open orders',
   'Заявка отправлена': 'Order sent',
-  'Заявка отменена': 'Order cancelled',
+  'Заявка отменена': 'Order canceled',
   'Введите тикер монеты, например BTC': 'Enter a coin’s ticker, such as BTC',
   'Монета и валюта сделки совпадают': 'The coin and the trade’s currency are the same',
   'Введите количество': 'Enter the quantity',

@@ -13,7 +13,7 @@ export default {
   'Неверный адрес кошелька': 'Invalid wallet address',
   'Это подключение больше не поддерживается': 'This connection is no longer supported',
   'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».':
-    'The {ex} connection is no longer supported. You can make the portfolio an ordinary one: “More” → “Make it an ordinary portfolio”.',
+    'The {ex} connection is no longer supported. You can make the portfolio a regular one: “More” → “Make it a regular portfolio”.',
 
   // Notes of operations
   'Комиссия сети': 'Network fee',
@@ -67,7 +67,7 @@ export default {
   'У ключа нет прав на чтение': 'The key has no read permission',
 
   // What the exchanges answer
-  'Некорректный ответ биржи': 'Invalid answer from the exchange',
+  'Некорректный ответ биржи': 'Invalid response from the exchange',
   'Биржа не ответила вовремя': 'The exchange didn’t answer in time',
   'Слишком много запросов — повторите чуть позже': 'Too many requests — try again a little later',
   'Неверное время запроса — проверьте часы устройства': 'Wrong request time — check the device’s clock',
@@ -109,7 +109,7 @@ export default {
   'Binance отклонил заявку: возможно, недостаточно средств':
     'Binance rejected the order: there may not be enough funds',
   'Заявку не удалось отменить: она уже исполнена или отменена':
-    'Couldn’t cancel the order: it has already been filled or cancelled',
+    'Couldn’t cancel the order: it has already been filled or canceled',
   'ставка {r}%': 'rate {r}%',
   'досрочный вывод закрыт': 'no early redemption',
   выводится: 'being redeemed',

@@ -5,10 +5,10 @@ export default {
   Страх: 'Fear',
   Нейтрально: 'Neutral',
   Жадность: 'Greed',
-  'млн $': 'm USD',
+  'млн $': 'mn USD',
   трлн: 'tn',
   млрд: 'bn',
-  млн: 'm',
+  млн: 'mn',
   '{d} д {h} ч': '{d} d {h} h',
   '{h} ч {m} мин': '{h} h {m} min',
   '{m} мин': '{m} min',
@@ -43,7 +43,7 @@ export default {
   '{e} · цена {p}': '{e} · price {p}',
   лонг: 'long',
   шорт: 'short',
-  '{s}: {n} ликвидаций на {v}': '{s}: {n} liquidations worth {v}',
+  '{s}: {n} ликвидаций на {v}': '{s}: liquidations — {n}, worth {v}',
   'Крупнейшая: {s} {d} {v} · {e}': 'Largest: {s} {d} {v} · {e}',
   '{v} млрд $': '${v}B',
   '{v} млн $': '${v}M',
@@ -78,7 +78,7 @@ export default {
   по: 'to',
   'Фильтры ликвидаций': 'Liquidation filters',
   'Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.':
-    "Liquidations come from the app's server, and this build has none set up.",
+    'Liquidations come from the app server, and this build has none set up.',
   'Приходит на каждую подходящую ликвидацию (несколько за минуту — одним уведомлением). Когда приложение закрыто, Android проверяет ленту в фоне: со «Следить постоянно» — каждые полминуты, без него — раз в несколько минут.':
     'Sent for every matching liquidation (several within a minute come as one notification). While the app is closed, Android checks the feed in the background: every half minute with “Watch constantly”, otherwise every few minutes.',
   'пусто — любой': 'empty for any',
@@ -88,23 +88,23 @@ export default {
   'Новое уведомление о ликвидациях': 'New liquidation notification',
   'ещё не срабатывало': 'not triggered yet',
   'Уведомление придёт, когда случится ликвидация с вашими условиями: например, BTC от 1 млн $ на любой бирже.':
-    "You'll be notified when a liquidation meets your conditions: for example, BTC from $1M on any exchange.",
+    'You’ll be notified when a liquidation meets your conditions: for example, BTC from $1M on any exchange.',
   'Уведомления о ликвидациях': 'Liquidation notifications',
   'Ликвидировано с {a} по {b}': 'Liquidated from {a} to {b}',
-  'Ликвидировано за всё время': 'Liquidated in all time',
+  'Ликвидировано за всё время': 'Liquidated, all time',
   'Ликвидировано за {p}': 'Liquidated in the last {p}',
   Крупнейшая: 'Largest',
   'Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.':
     'No connection to the exchanges: no new liquidations are coming in, and the server keeps trying.',
-  '{n} ликвидаций': '{n} liquidations',
-  'за даты фильтра': "for the filter's dates",
+  '{n} ликвидаций': 'Liquidations: {n}',
+  'за даты фильтра': 'for the filter’s dates',
   Фильтры: 'Filters',
   'Нет связи с сервером — показаны последние данные.': 'No connection to the server — showing the latest data.',
   Сводка: 'Summary',
   'Сервер хранит ликвидации с {d}: итоги по часам — всегда, каждую ликвидацию — {n} дней.':
     'The server has kept liquidations since {d}: hourly totals for good, single liquidations for {n} days.',
   'MEXC и KuCoin не публикуют ликвидации — их в списке нет.':
-    "MEXC and KuCoin don't publish liquidations, so they aren't listed.",
+    'MEXC and KuCoin don’t publish liquidations, so they aren’t listed.',
   Монета: 'Coin',
   'По биржам': 'By exchange',
   'По монетам': 'By coin',
@@ -113,7 +113,7 @@ export default {
     'Sent when the Bitcoin network adjusts its difficulty: every 2016 blocks, about once in two weeks.',
   'Уведомление о притоках ETF': 'ETF flows notification',
   'Придёт, когда станет известен итог дня по спотовым Bitcoin-ETF в США — обычно вечером по Нью-Йорку или утром следующего дня.':
-    "Sent once the day's total for US spot Bitcoin ETFs is known, usually in the New York evening or the next morning.",
+    'Sent once the day’s total for US spot Bitcoin ETFs is known, usually in the New York evening or the next morning.',
   'От, млн $': 'Minimum, $M',
   Когда: 'When',
   'Уведомление выключено': 'Notification turned off',
@@ -128,19 +128,19 @@ export default {
   Капитализация: 'Market cap',
   'Капитализация.': 'Market cap.',
   'Стоимость всех криптовалют вместе: цена каждой монеты, умноженная на число монет в обращении. Сейчас — по данным CoinGecko, сервер обновляет её каждые 10 минут.':
-    "The value of all cryptocurrencies together: each coin's price times the number of coins in circulation. The current figure comes from CoinGecko; the server updates it every 10 minutes.",
+    'The value of all cryptocurrencies together: each coin’s price times the number of coins in circulation. The current figure comes from CoinGecko; the server updates it every 10 minutes.',
   'Доля Bitcoin.': 'Bitcoin dominance.',
   'Какая часть капитализации всего рынка приходится на Bitcoin. Растёт, когда деньги уходят из альткоинов в Bitcoin, падает — когда наоборот.':
-    "Bitcoin's share of the whole market cap. It rises when money moves from altcoins into Bitcoin, and falls when it moves back.",
+    'Bitcoin’s share of the whole market cap. It rises when money moves from altcoins into Bitcoin, and falls when it moves back.',
   'Графики — по данным {s}.': 'The charts use data from {s}.',
   'Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).':
-    "The early years use TradingView's daily closes (CRYPTOCAP:TOTAL and BTC.D).",
+    'The early years use TradingView’s daily closes (CRYPTOCAP:TOTAL and BTC.D).',
   '4 года': '4 years',
   'блок {h}': 'block {h}',
   Сложность: 'Difficulty',
   Прогноз: 'Forecast',
   Хешрейт: 'Hash rate',
-  Свернуть: 'Show less',
+  Свернуть: 'Collapse',
   'Вся история ({n})': 'All history ({n})',
   'График сложности': 'Difficulty chart',
   'Хешрейт сети': 'Network hash rate',
@@ -167,12 +167,12 @@ export default {
     'How hard it is to find a bitcoin block. The network adjusts it every 2016 blocks (about once in two weeks) so that a block takes 10 minutes on average: with more miners it rises, with fewer it falls.',
   'Хешрейт.': 'Hash rate.',
   'Суммарная вычислительная мощность майнеров сети (EH/s — миллион триллионов хешей в секунду).':
-    "The combined computing power of the network's miners (an EH/s is a million trillion hashes per second).",
+    'The combined computing power of the network’s miners (an EH/s is a million trillion hashes per second).',
   'Прогноз пересчёта.': 'Adjustment forecast.',
   'Считается по скорости блоков с прошлого пересчёта и уточняется с каждым блоком.':
     'Estimated from the pace of blocks since the last adjustment, and refined with every block.',
   'Халвинг.': 'Halving.',
-  'История с {d}: {n} пересчётов.': 'History since {d}: {n} adjustments.',
+  'История с {d}: {n} пересчётов.': 'History since {d}, adjustments: {n}.',
   'За день': 'In a day',
   'За 7 дней': 'In 7 days',
   'За всё время': 'All time',
@@ -201,11 +201,11 @@ export default {
   'История индекса': 'Index history',
   'Индекс.': 'The index.',
   'Настроение криптовалютного рынка от 0 до 100: чем ниже, тем сильнее страх, чем выше — тем сильнее жадность. Alternative.me считает его раз в день по волатильности и объёмам торгов Bitcoin, соцсетям, доле Bitcoin на рынке и поисковым запросам.':
-    "The mood of the crypto market from 0 to 100: the lower, the stronger the fear; the higher, the stronger the greed. Alternative.me computes it once a day from Bitcoin's volatility and trading volume, social media, Bitcoin dominance and search queries.",
+    'The mood of the crypto market from 0 to 100: the lower, the stronger the fear; the higher, the stronger the greed. Alternative.me computes it once a day from Bitcoin’s volatility and trading volume, social media, Bitcoin dominance and search queries.',
   'Как читать.': 'How to read it.',
   '0–25 — крайний страх, 26–46 — страх, 47–54 — нейтрально, 55–75 — жадность, 76–100 — крайняя жадность. Крайний страх часто бывает на распродажах, крайняя жадность — на перегретом рынке. Это не сигнал к сделке.':
     '0–25 is extreme fear, 26–46 fear, 47–54 neutral, 55–75 greed, 76–100 extreme greed. Extreme fear is common in sell-offs, extreme greed in an overheated market. It is not a signal to trade.',
-  'История с {d}: {n} дней.': 'History since {d}: {n} days.',
+  'История с {d}: {n} дней.': 'History since {d}, days: {n}.',
   'Лонги и шорты': 'Longs and shorts',
   'Нет связи с сервером. Данные появятся, когда связь будет.':
     'No connection to the server. The data will appear once it is back.',
@@ -213,15 +213,15 @@ export default {
   'история — {s}': 'history from {s}',
   'сервер обновил {t}': 'updated by the server {t}',
   'Источник не отвечает с {t}: {e}. Показаны последние данные.':
-    "The source hasn't responded since {t}: {e}. Showing the latest data.",
+    'The source hasn’t responded since {t}: {e}. Showing the latest data.',
   'Данные не обновлялись с {t} — источник не отвечает, сервер повторяет попытку.':
-    "Not updated since {t} — the source isn't responding, and the server keeps trying.",
+    'Not updated since {t} — the source isn’t responding, and the server keeps trying.',
   'Нет связи с сервером — показаны данные от {t}.': 'No connection to the server — showing data from {t}.',
-  'Итог дня — сумма фондов, о которых есть данные.': "A day's total is the sum of the funds that have reported.",
+  'Итог дня — сумма фондов, о которых есть данные.': 'A day’s total is the sum of the funds that have reported.',
   'Рынки берут данные с сервера приложения — в этой сборке он не настроен.':
-    "Markets get their data from the app's server, and this build has none set up.",
+    'Markets get their data from the app server, and this build has none set up.',
   'Источник данных сейчас не отвечает — сервер повторяет попытку каждые пару минут. Страница обновится сама.':
-    "The data source isn't responding right now — the server tries again every couple of minutes. The page will update by itself.",
+    'The data source isn’t responding right now — the server tries again every couple of minutes. The page will update by itself.',
   'Сервер собирает данные…': 'The server is collecting data…',
   'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю':
     'The value of all cryptocurrencies, trading volume and Bitcoin dominance — now and over time',
@@ -243,12 +243,12 @@ export default {
   'Топ-100 по капитализации': 'Top 100 by market cap',
   'Список.': 'The list.',
   'Сто крупнейших криптовалют по капитализации — цене, умноженной на число монет в обращении. Данные CoinMarketCap, если он не отвечает — CoinGecko; обновляются каждые 5 минут, пока страница открыта.':
-    "The hundred largest cryptocurrencies by market cap: the price times the number of coins in circulation. The data comes from CoinMarketCap, or from CoinGecko when that doesn't respond, and updates every 5 minutes while the page is open.",
+    'The hundred largest cryptocurrencies by market cap: the price times the number of coins in circulation. The data comes from CoinMarketCap, or from CoinGecko when that doesn’t respond, and updates every 5 minutes while the page is open.',
   'Таблица.': 'The table.',
   'Цена, изменение за час, 24 часа и 7 дней, капитализация, объём торгов за 24 часа, монеты в обращении и график за 7 дней. Нажмите на заголовок столбца — список отсортируется по нему, ещё раз — в обратную сторону. На телефоне таблица листается вбок.':
-    "Price, change over an hour, 24 hours and 7 days, market cap, 24-hour volume, circulating supply and a 7-day chart. Tap a column's heading to sort by it, and again to reverse the order. On a phone the table scrolls sideways.",
+    'Price, change over an hour, 24 hours and 7 days, market cap, 24-hour volume, circulating supply and a 7-day chart. Tap a column’s heading to sort by it, and again to reverse the order. On a phone the table scrolls sideways.',
   'Нажмите на монету — откроется её график к USDT по биржам приложения. У стейблкоинов графика нет.':
-    "Tap a coin to open its chart against USDT on the app's exchanges. Stablecoins have no chart.",
+    'Tap a coin to open its chart against USDT on the app’s exchanges. Stablecoins have no chart.',
   'Список монет сейчас недоступен': 'The list of coins is unavailable right now',
   'Поиск монеты: название или тикер': 'Find a coin by name or ticker',
   Имя: 'Name',

@@ -2,7 +2,7 @@ export default {
   'Портфель сильно растёт — алые паруса и салют над Невой':
     'The portfolio is soaring: scarlet sails and fireworks over the Neva',
   'Портфель растёт — над Невой выглянуло солнце': 'The portfolio is rising: the sun is out over the Neva',
-  'Боковик — серое питерское небо и чайки': 'Sideways: a grey Petersburg sky and gulls',
+  'Боковик — серое питерское небо и чайки': 'Sideways: a gray Petersburg sky and gulls',
   'Портфель падает — морось и туман': 'The portfolio is falling: drizzle and fog',
   'Обвал — Нева выходит из берегов': 'A crash: the Neva bursts its banks',
   'Алые паруса: портфель {p} за день': 'Scarlet sails: portfolio {p} today',
@@ -12,7 +12,7 @@ export default {
   'С днём рождения, Петербург!': 'Happy birthday, Petersburg!',
 
   СПБ: 'SPB',
-  'НЕ ПАНИКУЙ': "DON'T PANIC",
+  'НЕ ПАНИКУЙ': 'DON’T PANIC',
   ДЕРЖИСЬ: 'HOLD ON',
   НЕВА: 'NEVA',
   КРИПТА: 'CRYPTO',
@@ -20,7 +20,7 @@ export default {
   Набережная: 'Embankment',
   Мосты: 'Bridges',
   'Дворцовая площадь': 'Palace Square',
-  'Спас на Крови': 'Saviour on the Blood',
+  'Спас на Крови': 'Savior on the Blood',
   'Невский проспект': 'Nevsky Prospect',
   'Двор-колодец': 'Courtyard',
   'Белая ночь': 'White night',
@@ -28,7 +28,7 @@ export default {
   'Петербург и рынок': 'Petersburg and the market',
   'Свои обои на каждой вкладке': 'A wallpaper for each tab',
   'Набережная, Дворцовая, мосты, Невский, Спас на Крови и двор-колодец':
-    'The embankment, Palace Square, the bridges, Nevsky, the Saviour on the Blood and a courtyard',
+    'The embankment, Palace Square, the bridges, Nevsky, the Savior on the Blood and a courtyard',
   'Небо — по настоящему солнцу над Петербургом, в июне — белые ночи.':
     'The sky follows the real sun over Petersburg, with white nights in June.',
   'Настроение в обоях': 'Mood in the wallpaper',

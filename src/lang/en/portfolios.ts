@@ -4,7 +4,7 @@ export default {
   '«{n}»': '“{n}”',
   открыт: 'open',
   общий: 'combined',
-  обычный: 'ordinary',
+  обычный: 'regular',
   'портфелей: {n}': 'portfolios: {n}',
   'операций: {n}': 'operations: {n}',
   'обновлён {t}': 'updated {t}',
@@ -14,10 +14,10 @@ export default {
   'Открыт портфель «{n}»': 'Portfolio “{n}” is open',
   'Не удалось открыть портфель': 'Couldn’t open the portfolio',
   'Не удалось удалить портфель': 'Couldn’t delete the portfolio',
-  'Неверный формат резервной копии': 'Wrong backup format',
+  'Неверный формат резервной копии': 'Invalid backup format',
 
-  'Тип портфеля': 'Kind of portfolio',
-  Обычный: 'Ordinary',
+  'Тип портфеля': 'Portfolio type',
+  Обычный: 'Regular',
   'Активы и операции вы добавляете сами': 'You add assets and operations yourself',
   'Через API биржи': 'Through an exchange’s API',
   'OKX и Binance (через брокера): счёт сам заполняет портфель, доступ только на чтение':
@@ -61,7 +61,7 @@ export default {
   'Это общий портфель: он складывает другие портфели. Операции и активы добавляются в них самих.':
     'This is a combined portfolio: it adds up other portfolios. Operations and assets are added in those portfolios.',
   'Состав общего портфеля': 'Members of the combined portfolio',
-  'Отметьте портфели, которые нужно сложить.': 'Tick the portfolios to add up.',
+  'Отметьте портфели, которые нужно сложить.': 'Select the portfolios to add up.',
   'Сначала создайте хотя бы два портфеля.': 'Create at least two portfolios first.',
   'Состав сохранён': 'Members saved',
 };

@@ -3,8 +3,8 @@ export default {
   'На рассмотрении': 'Under review',
   'Блокировка снята': 'Ban lifted',
   'Блокировка оставлена': 'Ban upheld',
-  навсегда: 'for good',
-  'Аккаунту запрещено писать в «Ruzer» {u}': 'This account is barred from posting in Ruzer {u}',
+  навсегда: 'permanently',
+  'Аккаунту запрещено писать в «Ruzer» {u}': 'This account is barred from posting in Voice {u}',
   'Ответ команды': 'The team’s answer',
   'Команда ответит здесь. Обычно это занимает не больше суток.':
     'The team will answer here. It usually takes no more than a day.',
@@ -19,11 +19,11 @@ export default {
   'Настройки профиля': 'Profile settings',
   'Загружаю профиль…': 'Loading the profile…',
   'Любимые монеты сохранены': 'Favorite coins saved',
-  'В «Ruzer» с {d}': 'In Ruzer since {d}',
+  'В «Ruzer» с {d}': 'In Voice since {d}',
   'Высшее звание': 'Top rank',
   '{n} до звания «{l}»': '{n} more to reach “{l}”',
   'рейтинг {n}': 'rating {n}',
-  'Как считается рейтинг': 'How the rating is counted',
+  'Как считается рейтинг': 'How the rating is calculated',
   Рейтинг: 'Rating',
   Статьи: 'Articles',
   Ответы: 'Replies',
@@ -48,10 +48,10 @@ export default {
     'Each rank unlocks its own sticker with a profile animation. Below zero a profile shows its rank’s sign and animation — they can be changed once the rating is back above zero.',
   'Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:':
     'The rating comes from what a person writes and how others receive it:',
-  'Что даёт рейтинг': 'What earns rating',
+  'Что даёт рейтинг': 'What earns rating points',
   Звания: 'Ranks',
   'Отрицательный рейтинг': 'Negative rating',
-  'Рейтинг в «Ruzer»': 'Rating in Ruzer',
+  'Рейтинг в «Ruzer»': 'Rating in Voice',
   'Спам или реклама': 'Spam or advertising',
   Оскорбления: 'Abuse',
   Мошенничество: 'Fraud',
@@ -75,10 +75,10 @@ export default {
   'Имя изменено: {n}': 'Name changed: {n}',
   'Профиль сохранён': 'Profile saved',
   'Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.':
-    'Everyone in Ruzer will see it. You can change it only after six months, with a code sent by email.',
+    'Everyone in Voice will see it. You can change it only after six months, with a code sent by email.',
   'Имя «{n}»': 'The name “{n}”',
   'Фото обновлено': 'Photo updated',
-  'Откроется на звании «{l}» — ещё {n} рейтинга': 'Unlocks at the rank “{l}” — {n} more rating to go',
+  'Откроется на звании «{l}» — ещё {n} рейтинга': 'Unlocks at the rank “{l}” — points to go: {n}',
   'Без стикера': 'No sticker',
   'со стикером звания': 'with a rank sticker',
   'Стикеры званий': 'Rank stickers',
@@ -94,7 +94,7 @@ export default {
   'Пока рейтинг ниже нуля, профиль показывает знак звания «{l}» и его анимацию — их нельзя сменить. Стикеры и подсветка вернутся, когда рейтинг снова станет выше нуля.':
     'While the rating is below zero, the profile shows the sign and animation of the rank “{l}”, and they can’t be changed. Stickers and highlights return once the rating is back above zero.',
   'Звание «{l}»': 'Rank “{l}”',
-  'Так вас видят в «Ruzer»': 'How you look in Ruzer',
+  'Так вас видят в «Ruzer»': 'How you look in Voice',
   'Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.':
     'This is what you typed last time — it isn’t saved yet.',
   'Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.':
@@ -116,7 +116,7 @@ export default {
   'Имя меняется только по коду из письма — он отправлен на {m} и действует 10 минут. Следующая смена — через полгода.':
     'The name changes only with a code from an email — it was sent to {m} and is valid for 10 minutes. The next change is in six months.',
   'Смена имени: «{a}» → «{b}»': 'Name change: “{a}” → “{b}”',
-  'Выберите имя — так вас увидят в «Ruzer»': 'Choose a name — this is how people see you in Ruzer',
-  'Чтобы писать в «Ruzer», выберите имя — его увидят все': 'To post in Ruzer, choose a name — everyone will see it',
-  'Профиль в «Ruzer» — для аккаунта': 'A Ruzer profile needs an account',
+  'Выберите имя — так вас увидят в «Ruzer»': 'Choose a name — this is how people see you in Voice',
+  'Чтобы писать в «Ruzer», выберите имя — его увидят все': 'To post in Voice, choose a name — everyone will see it',
+  'Профиль в «Ruzer» — для аккаунта': 'A profile in Voice needs an account',
 };

@@ -1,20 +1,20 @@
 export default {
   'Вместо кода — отпечаток пальца (или лицо, если телефон умеет)':
-    'A fingerprint instead of the code (or your face, if the phone supports it)',
+    'A fingerprint instead of the PIN (or your face, if the phone supports it)',
   'В телефоне не добавлен отпечаток: «Настройки» Android → «Безопасность»':
-    'No fingerprint is set up on the phone: Android Settings → Security',
+    'No fingerprint is set up on the phone: Android “Settings” → “Security”',
   'Нужен Android 10 или новее': 'Needs Android 10 or later',
   'В телефоне нет сканера отпечатков': 'The phone has no fingerprint sensor',
-  Сразу: 'At once',
+  Сразу: 'Immediately',
   'Через сколько времени в фоне приложение снова спросит код. При запуске код спрашивается всегда.':
-    'How long the app may stay in the background before it asks for the code again. It always asks at start.',
+    'How long the app may stay in the background before it asks for the PIN again. It always asks at startup.',
   'Код из {n} цифр спрашивается при запуске и после паузы':
-    'The {n}-digit code is asked for at start and after a pause',
+    'The {n}-digit PIN is required at startup and after a pause',
   'Приложение откроется только после ввода кода из 4 или 6 цифр':
-    'The app opens only after you enter a code of 4 or 6 digits',
+    'The app opens only after you enter a PIN of 4 or 6 digits',
   Сменить: 'Change',
   'Код хранится только на этом устройстве: в копию данных и в аккаунт он не попадает. Забыли код — его сбросит пароль аккаунта.':
-    'The code is kept on this device only: it never goes into a copy of your data or the account. If you forget it, the account’s password resets it.',
+    'The PIN is kept on this device only: it never goes into a copy of your data or the account. If you forget it, the account’s password resets it.',
   'Вход в приложение': 'App lock',
   'Отпечаток не подтверждён': 'Fingerprint not confirmed',
   'Сквозное шифрование включено: копию открывает только ваш пароль':
@@ -23,7 +23,7 @@ export default {
   'Сервер забудет запасной ключ к копии ваших данных. Открыть копию сможет только ваш пароль — на ваших устройствах. Ни сервер, ни его владелец, ни тот, кто получит его диск, её не прочитают.':
     'The server will forget the spare key to the copy of your data. Only your password will open the copy, on your own devices. Neither the server, nor its owner, nor anyone who gets its disk will be able to read it.',
   'Если забудете пароль, «Забыли пароль?» вернёт аккаунт, но не копию: она будет удалена, а новой копией станут данные на устройстве. Запомните пароль или сохраните его в менеджере паролей.':
-    'If you forget the password, “Forgot your password?” brings back the account but not the copy: it is deleted, and the data on the device becomes the new copy. Memorise the password or keep it in a password manager.',
+    'If you forget the password, “Forgot your password?” brings back the account but not the copy: it is deleted, and the data on the device becomes the new copy. Memorize the password or keep it in a password manager.',
   'Сервер снова будет хранить запасной ключ к копии (зашифрованным): если вы забудете пароль, сброс по почте вернёт и аккаунт, и данные.':
     'The server will keep a spare key to the copy again (encrypted): if you forget the password, a reset by email brings back both the account and the data.',
   'Включить сквозное шифрование': 'Turn on end-to-end encryption',

@@ -4,7 +4,7 @@ export default {
   'Не сохранилось: {e}': 'Not saved: {e}',
   'Без имени': 'No name',
   'Реакции, посты и ответы в «Ruzer», синхронизация между устройствами':
-    'Reactions, posts and replies in Ruzer, sync between devices',
+    'Reactions, posts and replies in Voice, sync between devices',
   Профиль: 'Profile',
   Войти: 'Sign in',
   'Новая версия': 'New version',
@@ -27,7 +27,7 @@ export default {
   'осень петербург футбол стандартная уолл-стрит газета анимация настроение':
     'autumn petersburg football standard wall street newspaper animation mood',
   Язык: 'Language',
-  'русский english 中文 language': 'russian english 中文 language',
+  'русский english 中文 language': 'russian english chinese language',
   'Часовой пояс': 'Time zone',
   'время utc gmt москва зона time zone': 'time utc gmt moscow zone',
   'Масштаб интерфейса': 'Interface scale',
@@ -42,13 +42,13 @@ export default {
   'секунды котировки цены': 'seconds quotes prices',
   'Не гасить экран': 'Keep the screen on',
   'экран подставка': 'screen stand awake',
-  'Маршрут котировок': 'Route of quotes',
+  'Маршрут котировок': 'Quote route',
   'сервер напрямую авто vpn': 'server direct auto vpn',
   'Проверить соединение': 'Check the connection',
   'связь интернет': 'connection internet',
   'Кэш свечей': 'Candle cache',
   'графики часовые': 'charts hourly',
-  'Архив свечей активов': 'Candle archive of assets',
+  'Архив свечей активов': 'Asset candle archive',
   'история графики очистить': 'history charts clear',
   'Название открытого портфеля': 'Name of the open portfolio',
   'имя портфель': 'name portfolio rename',
@@ -66,13 +66,13 @@ export default {
   'обновление версия скачать apk новая': 'update version download apk new',
   'Что нового': 'What’s new',
   'изменения новое версия обновление история': 'changes new version update history',
-  'Написать в поддержку': 'Write to support',
+  'Написать в поддержку': 'Contact support',
   'ошибка вопрос идея помощь': 'error bug question idea help',
   Версия: 'Version',
   'о программе версия': 'about version',
   'Удалить все данные': 'Delete all data',
   'сброс очистить удалить': 'reset clear delete erase',
-  'Код для входа': 'Passcode',
+  'Код для входа': 'PIN',
   'пин pin пароль блокировка код вход': 'pin password lock passcode sign in',
   'Вход по отпечатку': 'Fingerprint unlock',
   'отпечаток палец биометрия сканер': 'fingerprint finger biometrics scanner',
@@ -101,8 +101,8 @@ export default {
   Системная: 'System',
   Тёмная: 'Dark',
   'без категорий': 'no categories',
-  'Код включён': 'Passcode on',
-  'Код не задан': 'No passcode',
+  'Код включён': 'PIN on',
+  'Код не задан': 'No PIN',
   отпечаток: 'fingerprint',
   аутентификатор: 'authenticator',
   'Версия {v}': 'Version {v}',
@@ -122,7 +122,7 @@ export default {
   Переводы: 'Transfers',
   'Поиск банка': 'Search banks',
   'Список банков и платёжных систем — с сайта BestChange. Курс приходит через сервер приложения.':
-    'The list of banks and payment systems comes from BestChange. The rate comes through the app’s server.',
+    'The list of banks and payment systems comes from BestChange. The rate comes through the app server.',
   'Банк для {c}': 'Bank for {c}',
   'Для этой валюты на BestChange нет банков': 'BestChange has no banks for this currency',
   'Не загружен: {e}': 'Not loaded: {e}',
@@ -153,37 +153,37 @@ export default {
     'A new currency’s rate history loads by itself (from the Bank of Russia for the ruble, from Yahoo Finance for the others) and is written into the diary.',
   'Зачем.': 'Why.',
   'Цены бирж — в USDT, поэтому портфель в валюте страны считается по выбранному курсу доллара. Курс каждого закрытого дня записывается в дневник, и история остаётся такой, какой была.':
-    'Exchange prices are in USDT, so a portfolio in a national currency is counted at the dollar rate you choose. Each closed day’s rate is written into the diary, so the history stays as it was.',
+    'Exchange prices are in USDT, so a portfolio in a national currency is calculated at the dollar rate you choose. Each closed day’s rate is written into the diary, so the history stays as it was.',
   'Центральный банк.': 'Central bank.',
   'Официальный курс банка страны на сегодня. Если банк не отвечает, курс берётся у Yahoo Finance.':
     'Today’s official rate of the country’s bank. If the bank doesn’t answer, the rate comes from Yahoo Finance.',
   'Лучший курс USDT (Tether BEP20) для выбранного банка среди обменников с большим числом отзывов. Доступен всем; портфель считается по курсу продажи USDT.':
-    'The best USDT (Tether BEP20) rate for the chosen bank among exchangers with many reviews. Open to everyone; the portfolio is counted at the rate for selling USDT.',
+    'The best USDT (Tether BEP20) rate for the chosen bank among exchangers with many reviews. Open to everyone; the portfolio is calculated at the rate for selling USDT.',
   'Свой.': 'Own.',
   'Любой курс, который вы введёте сами.': 'Any rate that you enter yourself.',
   'Курс BestChange': 'BestChange rate',
   'Откуда курс.': 'Where it comes from.',
   'Сервер приложения спрашивает BestChange только о банках, которые выбрали пользователи, и обновляет курс каждые 15 минут. Он хранит лишь текущий курс, а курс каждого закрытого дня записывается в ваш дневник.':
-    'The app’s server asks BestChange only about the banks that users have chosen and renews the rate every 15 minutes. It keeps only the current rate; each closed day’s rate goes into your diary.',
+    'The app server asks BestChange only about the banks that users have chosen and renews the rate every 15 minutes. It keeps only the current rate; each closed day’s rate goes into your diary.',
   'Первый раз.': 'The first time.',
   'Банк, выбранный впервые, запрашивается сразу, и курс приходит в течение пары минут. До тех пор в строке стоит «Курс запрашивается…».':
     'A bank chosen for the first time is requested at once, and its rate arrives in a couple of minutes. Until then the line reads “Requesting the rate…”.',
   'Какой курс.': 'Which rate.',
   'Лучшие покупка и продажа USDT (Tether BEP20) среди обменников от 5000 положительных отзывов; если таких нет — от 1000, затем от 200. Портфель считается по курсу продажи.':
-    'The best offers to buy and sell USDT (Tether BEP20) among exchangers with 5,000 positive reviews or more; failing that 1,000, then 200. The portfolio is counted at the selling rate.',
+    'The best offers to buy and sell USDT (Tether BEP20) among exchangers with 5,000 positive reviews or more; failing that 1,000, then 200. The portfolio is calculated at the selling rate.',
   'Обновить.': 'Refresh.',
   'Кнопка спрашивает сервер прямо сейчас. Если BestChange не ответил серверу, причина видна под курсом.':
     'The button asks the server right now. If BestChange didn’t answer the server, the reason is shown under the rate.',
   'Курс сохранён': 'Rate saved',
   'не загружен': 'not loaded',
-  '{v} на {d}': '{v} as of {d}',
+  '{v} на {d}': '{v} on {d}',
   'банк не ответил — курс {s}': 'the bank didn’t answer — rate from {s}',
-  '{n} отзывов': '{n} reviews',
+  '{n} отзывов': 'reviews: {n}',
   'Самый выгодный курс среди обменников от {n} отзывов · {t}':
     'Best rate among exchangers with {n} reviews or more · {t}',
   'Курс запрашивается…': 'Requesting the rate…',
   'Пока свежего курса обменников нет, портфель считается по курсу: {s}.':
-    'Until the exchangers give a fresh rate, the portfolio is counted at this one: {s}.',
+    'Until the exchangers give a fresh rate, the portfolio is calculated at this one: {s}.',
   'Jovimar не несёт ответственности за сторонние обменники. По всем претензиям к совершённым P2P-операциям обращайтесь к администрации BestChange.':
     'Jovimar is not responsible for third-party exchangers. Address any claims about completed P2P transactions to the BestChange administration.',
   'Покупка USDT ({b} → Tether BEP20)': 'Buying USDT ({b} → Tether BEP20)',
@@ -191,12 +191,12 @@ export default {
   'Купить USDT на BestChange': 'Buy USDT on BestChange',
   'Продать USDT на BestChange': 'Sell USDT on BestChange',
   'Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.':
-    'BestChange has no banks for this currency — the portfolio is counted at this rate: {s}.',
+    'BestChange has no banks for this currency — the portfolio is calculated at this rate: {s}.',
   'не выбран': 'not chosen',
   Выбрать: 'Choose',
   Банк: 'Bank',
   'Ваш курс доллара, {s}': 'Your dollar rate, {s}',
-  'Как столбец «Доллар · Продажа» в вашем Excel': 'Like the «Доллар · Продажа» column in your Excel workbook',
+  'Как столбец «Доллар · Продажа» в вашем Excel': 'Like the «Доллар · Продажа» column in your Excel',
   Свой: 'Own',
   'Свой курс': 'Own rate',
 
@@ -204,7 +204,7 @@ export default {
   'Серверы отключены для пользователей': 'The servers are off for users',
   'Вы администратор — у вас всё работает.': 'You are an administrator — everything works for you.',
   'Аккаунт, «Ruzer» и копия данных временно недоступны. Дневник работает.':
-    'The account, Ruzer and the copy of your data are temporarily unavailable. The diary works.',
+    'The account, Voice and the copy of your data are temporarily unavailable. The diary works.',
   'Технические работы на сервере': 'Server maintenance',
   'Выбрать тему': 'Choose a theme',
   'До {d}': 'Until {d}',
@@ -212,9 +212,9 @@ export default {
   'Команда Jovimar': 'The Jovimar team',
   Объявление: 'Announcement',
   'Дневник работает: портфель, активы и операции хранятся на телефоне, котировки приходят прямо с бирж. Аккаунт, «Ruzer» и копия данных вернутся, когда работы закончатся.':
-    'The diary works: your portfolio, assets and operations are kept on your phone, and quotes come straight from the exchanges. The account, Ruzer and the copy of your data will be back when the work is over.',
+    'The diary works: your portfolio, assets and operations are kept on your phone, and quotes come straight from the exchanges. The account, Voice and the copy of your data will be back when the work is over.',
   'Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.':
-    'This is what users see. You are an administrator: the account, Ruzer and the copy of your data work for you.',
+    'This is what users see. You are an administrator: the account, Voice and the copy of your data work for you.',
   'Сервер Jovimar временно недоступен. Попробуйте позже.':
     'The Jovimar server is temporarily unavailable. Try again later.',
   'Технические работы': 'Maintenance',
@@ -243,7 +243,7 @@ export default {
   'Ошибка, вопрос или идея': 'A bug, a question or an idea',
   'ждут отправки: {n}': 'waiting to be sent: {n}',
   'Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.':
-    'Messages go to the app’s server. Without a connection they wait on the device and are sent by themselves.',
+    'Messages go to the app server. Without a connection they wait on the device and are sent by themselves.',
   'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.':
     'Messages written now are kept on the device and are sent automatically once the server can be reached.',
   Сброс: 'Reset',
@@ -253,8 +253,8 @@ export default {
   // Candles on the device
   'Загрузка истории: {p}%': 'Loading history: {p}%',
   '1м за 7 дней, 1ч за год, 1Д за 5 лет — загружается при запуске':
-    '1m for 7 days, 1h for a year, 1D for 5 years — loaded at start',
-  '{a} инстр. · {n} свечей · ~{mb} МБ · {t}': '{a} instr. · {n} candles · ~{mb} MB · {t}',
+    '1m for 7 days, 1h for a year, 1D for 5 years — loaded at startup',
+  '{a} инстр. · {n} свечей · ~{mb} МБ · {t}': 'Instruments: {a} · candles: {n} · ~{mb} MB · {t}',
   'ошибки: {e}': 'errors: {e}',
   'Очистить архив': 'Clear the archive',
   'Свечи на устройстве': 'Candles on this device',
@@ -279,15 +279,15 @@ export default {
   'Открытый портфель': 'Open portfolio',
   'По текущим котировкам': 'At current quotes',
   'Обычный, через API биржи, по адресу кошелька или общий — из нескольких. ✎ — переименовать или удалить; переключаться можно и в меню.':
-    'Ordinary, via an exchange’s API, by wallet address, or combined from several. ✎ renames or deletes; you can also switch in the menu.',
-  'Категории и вкладка «Портфель»': 'Categories and the Portfolio tab',
+    'Regular, via an exchange’s API, by wallet address, or combined from several. ✎ renames or deletes; you can also switch in the menu.',
+  'Категории и вкладка «Портфель»': 'Categories and the “Portfolio” tab',
   'Выключено — активы одним списком, вкладка «Портфель» скрыта':
-    'When off, assets form one list and the Portfolio tab is hidden',
-  '{n} категорий · доли по плану': '{n} categories · planned shares',
+    'When off, assets form one list and the “Portfolio” tab is hidden',
+  '{n} категорий · доли по плану': 'Categories: {n} · planned shares',
   'Категория, тикер, архив': 'Category, ticker, archive',
   'Показать подсказки по вкладкам ещё раз': 'Show the tips on the tabs again',
-  'Категории включены — вкладка «Портфель» вернулась': 'Categories are on — the Portfolio tab is back',
-  'Категории выключены — вкладка «Портфель» скрыта': 'Categories are off — the Portfolio tab is hidden',
+  'Категории включены — вкладка «Портфель» вернулась': 'Categories are on — the “Portfolio” tab is back',
+  'Категории выключены — вкладка «Портфель» скрыта': 'Categories are off — the “Portfolio” tab is hidden',
 
   // Quotes and connection
   'сейчас через сервер': 'via the server now',
@@ -300,7 +300,7 @@ export default {
   Сервер: 'Server',
   Напрямую: 'Direct',
   'Авто — через сервер приложения, при сбое напрямую к бирже':
-    'Auto goes through the app’s server, and straight to the exchange if that fails',
+    'Auto — through the app server, straight to the exchange if it fails',
   'Крестик прячет окно, приложение продолжает обновлять котировки и присылать оповещения. Выйти — правой кнопкой по значку в трее.':
     'The close button hides the window, and the app goes on updating quotes and sending alerts. To quit, right-click its icon in the tray.',
   'Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.':

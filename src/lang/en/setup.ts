@@ -3,7 +3,7 @@ export default {
   'Начальный остаток': 'Opening balance',
   'Категории, план и активы можно добавить позже: «Портфель» и «Операции».':
     'You can add categories, the plan and assets later, in “Portfolio” and “Operations”.',
-  'Пропустить настройку?': 'Skip the set-up?',
+  'Пропустить настройку?': 'Skip the setup?',
   Пропустить: 'Skip',
   'Дневник инвестора: портфель по категориям, план распределения, сделки, аналитика и котировки в реальном времени.':
     'An investor’s diary: a portfolio by category, an allocation plan, trades, analytics and live quotes.',
@@ -12,12 +12,12 @@ export default {
   'Деньги для покупок в «{c}»': 'Cash for purchases in “{c}”',
   'Что у вас уже есть': 'What you already hold',
   'Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.':
-    'Add assets with their quantity and purchase price, so that income can be counted. Search the exchanges and TradingView: crypto, shares, funds, metals. You can skip this and add them later.',
+    'Add assets with their quantity and purchase price, so that income can be calculated. Search the exchanges and TradingView: crypto, stocks, funds, metals. You can skip this and add them later.',
   'Внесётся как пополнение — это не доход. Покупки потом можно оплачивать из фонда.':
     'It is entered as a deposit, not as income. Later you can pay for purchases from the fund.',
   'для покупок': 'for purchases',
   'Разделите портфель на части — так проще держать план. Начните с шаблона или создайте свои. Валютный фонд — деньги для покупок, он есть всегда.':
-    'Divide the portfolio into parts: it makes a plan easier to keep. Start from a template or make your own. The cash fund holds the money for purchases and is always there.',
+    'Divide the portfolio into parts: it makes a plan easier to keep. Start from a template or make your own. The currency fund holds the money for purchases and is always there.',
   'Добавить категорию': 'Add a category',
   'Все активы — одним списком, без плана распределения. Включить категории можно в любой момент: «Настройки» → «Портфель».':
     'All assets in one list, without an allocation plan. You can turn categories on at any time: “Settings” → “Portfolio”.',
@@ -48,7 +48,7 @@ export default {
   'Сервер Jovimar сейчас не отвечает — войти или создать аккаунт не получится. Дневник работает и без него.':
     'The Jovimar server isn’t answering, so you can’t sign in or create an account now. The diary works without it.',
   'Начать без аккаунта': 'Start without an account',
-  'С чего начнём': 'Where shall we start',
+  'С чего начнём': 'How to start',
   'Импорт данных': 'Import data',
   'Резервная копия Jovimar — дневник откроется с вашими данными.': 'A Jovimar backup — the diary opens with your data.',
   'Выберите, откуда взять данные. После импорта дневник откроется сразу — с портфелем, операциями и историей.':
@@ -75,7 +75,7 @@ export default {
   Золото: 'Gold',
   'Акции и облигации': 'Stocks and bonds',
   'Классика фондового рынка': 'The stock market classic',
-  'Только валютный фонд — остальное добавите сами': 'Only the cash fund — you add the rest',
+  'Только валютный фонд — остальное добавите сами': 'Only the currency fund — you add the rest',
   'Сумма долей должна быть 100% (сейчас {p}%)': 'The shares must add up to 100% (now {p}%)',
   'Укажите сумму числом': 'Enter the amount as a number',
   'С чего начать': 'Where to begin',
@@ -88,7 +88,7 @@ export default {
     'The return for the chosen period, in the same currency as the total. Deposits and withdrawals don’t distort it.',
   'Карточка на выбор': 'A card of your choice',
   'Здесь валютный фонд — деньги для покупок. Значок справа меняет его на любую категорию.':
-    'This is the cash fund, the money for purchases. The icon on the right swaps it for any category.',
+    'This is the currency fund, the money for purchases. The icon on the right swaps it for any category.',
   'Свечи от 1 минуты до дня. Двигайте график пальцем, зажмите двумя пальцами — увидите изменение за отрезок.':
     'Candles from 1 minute to a day. Drag the chart with a finger, or hold two fingers on it to see the change over a stretch.',
   'Сортировка — как во вкладке «Активы». Нажмите на актив: покупка, продажа, стейкинг и график.':
@@ -108,7 +108,7 @@ export default {
   'Здесь видно, вышла ли новая версия, и её можно установить прямо из приложения. После обновления покажем, что нового.':
     'See here whether a new version is out, and install it right from the app. After an update we show what’s new.',
   'Здесь аккаунт, облачная копия данных и ваш профиль в «Ruzer»: имя, фото, рассказ о себе. Изменить профиль можно только здесь.':
-    'Your account, the cloud copy of your data and your profile in “Ruzer” are here: name, photo, about. The profile can be changed only here.',
+    'Your account, the cloud copy of your data and your profile in Voice are here: name, photo, bio. The profile can be changed only here.',
   'Меню открывается нажатием на значок приложения. Обучение можно пройти снова: «Настройки» → «Краткое обучение».':
     'Tap the app’s icon to open the menu. You can take the tour again: “Settings” → “Quick tour”.',
   '{a} из {b}': '{a} of {b}',

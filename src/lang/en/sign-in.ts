@@ -4,7 +4,7 @@ export default {
   'Вы вошли: {l}': 'Signed in as {l}',
   'Данные восстановлены из аккаунта {l}': 'Data restored from the account {l}',
   'данные сохранены в аккаунт': 'data saved to the account',
-  'Аккаунт восстановлен — удаление отменено': 'Account restored — the deletion is cancelled',
+  'Аккаунт восстановлен — удаление отменено': 'Account restored — the deletion is canceled',
   'Вы вошли, но с копией данных не получилось: {e}':
     'You are signed in, but the copy of your data ran into a problem: {e}',
   'Вход и восстановление пароля': 'For signing in and resetting the password',
@@ -37,18 +37,18 @@ export default {
   'После этого срока аккаунт, копии данных, профиль, посты и ответы удаляются навсегда — вернуть их будет нельзя.':
     'After that the account, the copies of your data, your profile, posts and replies are deleted for good and can’t be brought back.',
   'Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.':
-    'The account will be deleted on {d}. If you change your mind, just sign in before then.',
+    'The account will be deleted on {d}. Changed your mind? Just sign in before that date.',
   'Аккаунт удалён': 'Account deleted',
   'Удалить аккаунт?': 'Delete the account?',
   'С сервера будут удалены аккаунт, ваши посты, ответы и реакции в «Ruzer» и все копии данных. Данные на этом телефоне останутся.':
-    'The account, your posts, replies and reactions in Ruzer and all copies of your data will be deleted from the server. The data on this device stays.',
+    'The account, your posts, replies and reactions in Voice and all copies of your data will be deleted from the server. The data on this device stays.',
   'Показать пароль': 'Show password',
   'Код отправлен на {m}. Он действует 10 минут.': 'A code was sent to {m}. It is valid for 10 minutes.',
   'Код из письма': 'Code from the email',
   'Отправить код ещё раз': 'Send the code again',
   'Другая почта': 'Another email',
   'Этот сервер не отправляет почту: письмо с кодом напечатано в терминале, где он запущен, и лежит в папке letters его данных.':
-    'This server sends no mail: the letter with the code is printed in the terminal where it runs, and kept in the letters folder of its data.',
+    'This server sends no email: the email with the code is printed in the terminal where it runs, and kept in the “letters” folder of its data.',
   'Письма нет? Проверьте «Спам». Код приходит с адреса Jovimar.':
     'No email? Check your spam folder. The code comes from Jovimar’s address.',
   'Код аутентификатора': 'Authenticator code',
@@ -102,7 +102,7 @@ export default {
   'Пароль не должен повторять адрес почты': 'The password must not repeat the email address',
   'Пароли не совпадают': 'The passwords don’t match',
   'Логин: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква':
-    'Login: 3 to 24 characters — letters, digits, “_”, “.”, “-”, starting with a letter',
+    'Login: 3–24 characters — letters, digits, “_”, “.”, “-”, starting with a letter',
   'В логине буквы одного алфавита: только латиница или только кириллица':
     'Use one alphabet in the login: only Latin or only Cyrillic',
   'Введите пароль': 'Enter the password',
@@ -111,9 +111,9 @@ export default {
   Вход: 'Sign in',
   Регистрация: 'Sign up',
   'Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».':
-    'Sign in to get your data back from the account and to post in Ruzer.',
+    'Sign in to get your data back from the account and to post in Voice.',
   'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом телефоне войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».':
-    'An account is your email and a password. It keeps an encrypted copy of your whole diary: sign in after a reinstall or on a new phone, and everything comes back. You also need it to post in Ruzer.',
+    'An account is your email and a password. It keeps an encrypted copy of your whole diary: sign in after a reinstall or on a new phone, and everything comes back. You also need it to post in Voice.',
   'Регистрация временно недоступна: на сервере не настроена отправка писем.':
     'Signing up is unavailable for now: the server isn’t set up to send email.',
   'На почту придёт код подтверждения. Забудете пароль — восстановите его кодом из письма, данные останутся.':

@@ -1,7 +1,7 @@
 /** The main screens. */
 export default {
   'Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.':
-    'The portfolio is still empty. Set categories and a plan, add assets — from then on the app counts the value, the income and the deviation from the plan by itself, from live quotes.',
+    'The portfolio is still empty. Set categories and a plan, add assets — from then on the app calculates the value, the income and the deviation from the plan by itself, from live quotes.',
   'Категории и план': 'Categories and plan',
   'Настроить портфель': 'Set up the portfolio',
   'Добавить актив': 'Add an asset',
@@ -23,7 +23,7 @@ export default {
   'за всё время': 'all time',
   'За 30 дней': 'In 30 days',
   Пусто: 'Empty',
-  'Выбрать категорию': 'Choose a category',
+  'Выбрать категорию': 'Choose category',
   'Карточка в «Обзоре»': 'Card on the “Overview”',
   'Какую категорию показывать рядом с доходностью.': 'Which category to show beside the return.',
 
@@ -34,7 +34,7 @@ export default {
   'Показать все активы ({n})': 'Show all assets ({n})',
   'Последние операции': 'Latest operations',
   'Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.':
-    'No new operations yet. Buys, sells and deposits from the “Operations” tab will appear here.',
+    'No new operations yet. Purchases, sales and deposits from the “Operations” tab will appear here.',
 
   'Поиск по активам…': 'Search assets…',
   'Стоимость активов': 'Value of the assets',
@@ -48,12 +48,12 @@ export default {
   'По типу': 'By type',
   'По активу': 'By asset',
   'Без актива': 'No asset',
-  'Завершённый стейкинг': 'Finished staking',
-  'Изменения стейкинга': 'Staking changes',
+  'Завершённый стейкинг': 'Ended stakes',
+  'Изменения стейкинга': 'Stake changes',
   'Состав категорий': 'Category composition',
   'Операций нет': 'No operations',
   'Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.':
-    'Add a buy, a sell or a deposit — the portfolio and the charts follow at once.',
+    'Add a purchase, a sale or a deposit — the portfolio and the charts update at once.',
   'Поиск: тикер, заметка…': 'Search: ticker, note…',
   Тип: 'Type',
   '{n} шт.': '{n} pcs.',
@@ -66,22 +66,22 @@ export default {
   Переименовать: 'Rename',
   'Удалить группу': 'Delete the group',
 
-  'Покупка и продажа.': 'Buying and selling.',
+  'Покупка и продажа.': 'Buy and sell.',
   'Актив покупается за стейблкоины категории (или «Валютного фонда») либо за внешние деньги; при продаже деньги зачисляются туда же или выводятся.':
     'An asset is bought with stablecoins of its category (or of the “Currency fund”) or with money from outside; the money of a sale goes back there or is withdrawn.',
-  'Пополнение и вывод.': 'Money in and out.',
+  'Пополнение и вывод.': 'Deposit and withdrawal.',
   'Деньги или монеты пришли извне либо ушли из портфеля. Это не доход и не убыток: доходность их не учитывает.':
     'Money or coins came from outside or left the portfolio. That is neither income nor loss: the return doesn’t count them.',
   'Конвертация.': 'Conversion.',
   'Один актив меняется на другой одной операцией, например BTC → USDT.':
     'One asset becomes another in one operation, for example BTC → USDT.',
-  'Доход.': 'Income of any kind.',
+  'Доход.': 'Income.',
   'Стейкинг, проценты, дивиденды, airdrop: количество растёт, сумма входит в доходность.':
     'Staking, interest, dividends, an airdrop: the quantity grows and the sum counts in the return.',
   'Корректировка и перераспределение.': 'Adjustment and reallocation.',
   'Корректировка задаёт фактическое количество актива в категории. Перераспределение переносит сумму из одной категории в другую.':
     'An adjustment sets the actual quantity of an asset in a category. A reallocation moves a sum from one category to another.',
-  'Порядок.': 'Arrangement.',
+  'Порядок.': 'Order.',
   'Удерживайте плитку и перетащите её, чтобы поменять порядок операций.':
     'Hold a tile and drag it to change the order of the operations.',
   'Комментарий.': 'Comment.',

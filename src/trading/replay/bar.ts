@@ -24,7 +24,7 @@ const seconds = (speed: number): string => T('{n} с', { n: util.num(speed / 100
 
 export function speedMenu(button: HTMLElement, speed: number, onPick: (speed: number) => void): void {
   ui.haptic();
-  const items = SPEEDS.map((one) => [String(one), `${seconds(one)} ${T('на бар')}`] as const);
+  const items = SPEEDS.map((one) => [String(one), T('{t} на бар', { t: seconds(one) })] as const);
   ui.menu(button, items, String(speed), (value) => onPick(Number(value)));
 }
 

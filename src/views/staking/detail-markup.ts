@@ -24,7 +24,7 @@ const SHOWN = { rates: 8, changes: 20, pays: 60 };
 
 function head(stake: Stake, plan: StakePlan): Markup {
   const terms = dotted(
-    `${percent(stake.apr)} ${T('годовых')}`,
+    T('{p} годовых', { p: percent(stake.apr) }),
     srcLabel(stake) || (stake.ex && ex.name(stake.ex)),
     payLabel(stake),
     stake.compound ? T('сложный процент') : T('фиксированный процент'),

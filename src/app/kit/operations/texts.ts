@@ -69,8 +69,8 @@ function tradeDetails(op: Op, view: DayView | null): (string | false)[] {
   const outside = buy ? T('внешние средства') : T('вывод');
   return [
     `${units(op.qty, ticker(op.asset))} × ${price(op.price, view)}`,
-    Boolean(op.fee) && `${T('комиссия')} ${fee}`,
-    Boolean(op.fund) && (op.fund === 'ext' ? outside : `${buy ? T('из') : T('в')} ${nameOf(op.fund)}`),
+    Boolean(op.fee) && T('комиссия {v}', { v: fee }),
+    Boolean(op.fund) && (op.fund === 'ext' ? outside : T(buy ? 'из {t}' : 'в {t}', { t: nameOf(op.fund) })),
   ];
 }
 
@@ -80,7 +80,7 @@ function countryDepositDetails(op: Op, cur: string): (string | false)[] {
   return [
     units(op.qty, ticker(op.asset)),
     T('за {r} по {k}', { r, k }),
-    (op.rubFee ?? 0) > 0 && `${T('комиссия')} ${util.money(op.rubFee, cur)}`,
+    (op.rubFee ?? 0) > 0 && T('комиссия {v}', { v: util.money(op.rubFee, cur) }),
   ];
 }
 

@@ -69,7 +69,7 @@ function depositRow({ op, a, rub: paid, fee, rate, total }: DepositRow, of: Coun
   const words = [
     util.fmtDate(op.d, 'short'),
     T('курс {k}', { k: fmtRate(cur)(op.rubRate ?? 0) }),
-    fee > 0 && `${T('комиссия')} ${whole(fee, cur)}`,
+    fee > 0 && T('комиссия {v}', { v: whole(fee, cur) }),
     rate !== null && T('доллар по {k}', { k: fmtRate(cur)(rate) }),
   ];
   const title = `${whole(paid, cur)} → ${util.fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
