@@ -16,7 +16,13 @@ export default defineConfig({
   base: './',
   plugins: [hostByHand, dictionaries],
   // The server or the host stands beside the page: one script arrives sooner than several.
-  build: { target: 'es2022', sourcemap: true, chunkSizeWarningLimit: 4000 },
+  build: {
+    target: 'es2022',
+    sourcemap: true,
+    chunkSizeWarningLimit: 4000,
+    // The page's security policy takes fonts from files only.
+    assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
+  },
   test: {
     projects: [
       {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 
-const TEXTS = /\.(?:js|css|svg)$/;
+const TEXTS = /\.(?:js|json|css|svg)$/;
 /** The two levels above it take thirty times as long, for a tenth of the size. */
 const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
 
@@ -13,7 +13,7 @@ async function compressFile(path: string): Promise<void> {
   await writeFile(`${path}.gz`, await promisify(gzip)(text, { level: 9 }));
 }
 
-/** Lays a compressed copy beside every script and style sheet; the server sends the one that a browser takes. */
+/** Lays a compressed copy beside every script, dictionary and style sheet; the server sends the one that a browser takes. */
 export async function compressPage(folder: string): Promise<void> {
   const names = await readdir(folder, { recursive: true });
   await Promise.all(names.filter((name) => TEXTS.test(name)).map((name) => compressFile(join(folder, name))));

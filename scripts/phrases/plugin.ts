@@ -1,22 +1,39 @@
-/** The page imports a language's PO file as a table: the hash of an English text → its translation. */
+/**
+ * The page gets a language's PO file as a table: the hash of an English text → its translation.
+ * `import table from './zh.po'` holds it in the script; `'./de.po?table'` is the address of a JSON file with it.
+ */
+import { readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import type { Plugin } from 'vite';
 import { hash, inContext } from '../../src/foundation/text/text-key.ts';
 import { parsePo } from './po.ts';
+
+const SERVED = '/@dictionaries';
 
 export function tableOf(source: string): Record<string, string> {
   const ready = parsePo(source).filter(({ text, fuzzy }) => text !== '' && !fuzzy);
   return Object.fromEntries(ready.map(({ context, english, text }) => [hash(inContext(context, english)), text]));
 }
 
+const jsonOf = (file: string): string => JSON.stringify(tableOf(readFileSync(file, 'utf8')));
+
 export const dictionaries: Plugin = {
   name: 'dictionaries',
-  transform: {
-    filter: { id: /\.po$/ },
-    handler: (source) => ({
+  load: {
+    filter: { id: /\.po(?:\?table)?$/ },
+    handler(id) {
+      const [file = '', asFile] = id.split('?');
+      const code = basename(file, '.po');
       // A browser reads JSON faster than the same table written as code.
-      code: `export default JSON.parse(${JSON.stringify(JSON.stringify(tableOf(source)))});`,
-      map: { mappings: '' },
-      moduleType: 'js',
-    }),
+      if (!asFile) return `export default JSON.parse(${JSON.stringify(jsonOf(file))});`;
+      if (this.environment.mode !== 'build') return `export default '${SERVED}/${code}';`;
+      const asset = this.emitFile({ type: 'asset', name: `${code}.json`, source: jsonOf(file) });
+      return `export default import.meta.ROLLUP_FILE_URL_${asset};`;
+    },
+  },
+  configureServer({ middlewares }) {
+    middlewares.use(SERVED, ({ url = '' }, answer) => {
+      answer.end(jsonOf(join('src', 'lang', 'po', `${basename(url)}.po`)));
+    });
   },
 };

@@ -47,6 +47,16 @@ test('a further language is read once, and shows English until then and where it
   expect([readFile.mock.calls.length, onLoad.mock.calls]).toEqual([1, [['de']]]);
 });
 
+test('a phrase with a meaning of its own takes its own translation, and what was drawn before it came is stale', async () => {
+  const texts = { [i18n.hash('Share')]: 'Quota', [i18n.hash('Поделиться\u0004Share')]: 'Condividi' };
+  Object.assign(i18n, { readFile: async () => texts, onLoad: null });
+  i18n.set('it');
+  const before = i18n.wording;
+  await i18n.load('it');
+  expect([T('Доля'), T('Поделиться')]).toEqual(['Quota', 'Condividi']);
+  expect(i18n.wording).not.toBe(before);
+});
+
 test('a dictionary that fails to load leaves English and is asked again', async () => {
   const readFile = vi.fn<ReadFile>().mockRejectedValue(new Error('offline'));
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);

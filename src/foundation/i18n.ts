@@ -14,7 +14,7 @@ function table(): Dictionary {
   return Object.create(null) as Dictionary;
 }
 
-const state = { lang: 'ru' };
+const state = { lang: 'ru', arrivals: 0 };
 const dict: Record<string, Dictionary> = Object.assign(Object.create(null), { en: table(), zh: table() });
 const byHash: Record<string, Dictionary> = Object.create(null);
 const loading = new Map<string, Promise<boolean>>();
@@ -67,6 +67,17 @@ function addHashed(code: string, texts: Readonly<Record<string, string>>): void 
   dict[code] = fresh;
 }
 
+/** A language's texts or letters have come; what was drawn without them is drawn again. */
+function arrived(code: string): void {
+  state.arrivals++;
+  if (state.lang !== code) return;
+  try {
+    i18n.onLoad?.(code);
+  } catch (error) {
+    console.error('language', error);
+  }
+}
+
 async function readIn(code: string): Promise<boolean> {
   try {
     const texts = await i18n.readFile?.(code);
@@ -76,11 +87,7 @@ async function readIn(code: string): Promise<boolean> {
   }
   loading.delete(code);
   const there = dict[code] !== undefined;
-  try {
-    if (there && state.lang === code) i18n.onLoad?.(code);
-  } catch (error) {
-    console.error('language', error);
-  }
+  if (there) arrived(code);
   return there;
 }
 
@@ -106,6 +113,10 @@ export const i18n = {
   get lang(): string {
     return state.lang;
   },
+  /** For keys of what is kept drawn: it changes with the language, and again when that has arrived. */
+  get wording(): string {
+    return `${state.lang} ${state.arrivals}`;
+  },
   LANGS,
   LAZY,
   LOCALE,
@@ -115,6 +126,7 @@ export const i18n = {
   byHash,
   set,
   load,
+  arrived,
   add,
   addHashed,
   hash,

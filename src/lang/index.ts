@@ -1,7 +1,24 @@
 /** Dictionaries: English and Chinese at once, a further language's file (`po/de.po`, `po/uk.po` …) when it is chosen. */
 import { i18n } from '../foundation/i18n';
+import { fetchLetters } from '../foundation/text/faces';
+import { atMost } from '../foundation/time/waiting';
 import './en';
 
-const files = import.meta.glob<Readonly<Record<string, string>>>(['./po/*.po', '!./po/zh.po'], { import: 'default' });
+const LETTERS_MS = 1500;
 
-i18n.readFile = async (code) => files[`./po/${code}.po`]?.();
+const addresses = import.meta.glob<string>(['./po/*.po', '!./po/zh.po'], {
+  query: '?table',
+  import: 'default',
+  eager: true,
+});
+
+// Not `import()`: a browser remembers a module that failed to come, and would never ask for it again.
+i18n.readFile = async (code) => {
+  const address = addresses[`./po/${code}.po`];
+  if (!address) return undefined;
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const texts = (await answer.json()) as Record<string, string>;
+  await atMost(LETTERS_MS, fetchLetters(Object.values(texts)));
+  return texts;
+};

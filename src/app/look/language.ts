@@ -1,18 +1,18 @@
 /** The interface in another language. */
 import { engine } from '../../diary/engine';
-import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { redrawAll } from '../frame/redraw';
 import { refreshLive } from '../live/refresh-live';
 import { save } from '../save';
 import { tellHostLanguage } from './settings';
+import { speak } from './speak';
 
 export function setLanguage(code: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.lang = code;
   save();
-  i18n.set(code);
+  speak(code);
   tellHostLanguage();
   redrawAll();
   refreshLive();

@@ -1,4 +1,5 @@
 /** Puts the settings onto the page and the host. */
+import { speak } from './speak';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { remember } from '../../foundation/storage/local';
@@ -17,7 +18,7 @@ export function applySettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   introduceSkins();
-  i18n.set(settings.lang);
+  speak(settings.lang);
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   shownNow.noteSkin();

@@ -34,7 +34,7 @@ const builtFor = new WeakMap<Element, string>();
 export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], top: number): void {
   const on = studies();
   const hidden = flag('hideStudies') ? on : hiddenStudies();
-  const set = [i18n.lang, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
+  const set = [i18n.wording, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
   if (builtFor.get(list) !== set) put(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
   builtFor.set(list, set);
   const { padT = 0, plotH = 0 } = host.chart.layout ?? {};

@@ -71,7 +71,7 @@ export class PaneControls {
 
   /** The elements are kept while the panes are the same, so that their buttons keep their hover and focus. */
   private build(ids: readonly string[]): void {
-    const set = [i18n.lang, ...ids.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
+    const set = [i18n.wording, ...ids.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
     if (set === this.builtFor) return;
     this.builtFor = set;
     this.placedFor = '';

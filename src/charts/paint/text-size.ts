@@ -1,3 +1,5 @@
+import { SANS } from '../../foundation/text/faces';
+
 let wide: MediaQueryList | null | undefined;
 
 /** The size of a chart's texts in px; it follows the window. */
@@ -8,5 +10,5 @@ export function fontPx(): number {
 
 /** Scales are written in 500, tags in 600. */
 export function chartFont(weight: number, size = fontPx()): string {
-  return `${weight} ${size}px Inter, system-ui, sans-serif`;
+  return `${weight} ${size}px ${SANS}`;
 }

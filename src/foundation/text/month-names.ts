@@ -1,4 +1,5 @@
 import { LOCALE } from './languages';
+import { withCapital } from './letter-case';
 
 export type NameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONTHS_NOM' | 'WEEKDAYS';
 type Names = Record<string, readonly string[]>;
@@ -78,11 +79,6 @@ const FALLBACK_SHORT = table({
   ka: list('იან, თებ, მარ, აპრ, მაი, ივნ, ივლ, აგვ, სექ, ოქტ, ნოე, დეკ'),
 });
 
-/** Georgian capitals are for texts in capitals only. */
-function capital(name: string): string {
-  return /^\p{Script=Georgian}/u.test(name) ? name : name.charAt(0).toUpperCase() + name.slice(1);
-}
-
 /** As written: names for languages that many platforms write no dates in. */
 export const FALLBACK: Readonly<Record<NameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
@@ -92,7 +88,9 @@ export const FALLBACK: Readonly<Record<NameKind, Names>> = {
     be: list('студ, лют, сак, крас, май, чэрв, ліп, жн, вер, каст, ліст, снеж'),
   }),
   MONTHS_NOM: table({
-    ...Object.fromEntries(Object.entries(FALLBACK_MONTHS).map(([code, names]) => [code, names.map(capital)])),
+    ...Object.fromEntries(
+      Object.entries(FALLBACK_MONTHS).map(([code, names]) => [code, names.map((name) => withCapital(name, code))]),
+    ),
     be: list(
       'Студзень, Люты, Сакавік, Красавік, Май, Чэрвень, Ліпень, Жнівень, Верасень, Кастрычнік, Лістапад, Снежань',
     ),
@@ -145,7 +143,8 @@ function platformNames(kind: NameKind, code: string): readonly string[] {
   const format = new Intl.DateTimeFormat(locale, { month, timeZone: 'UTC', ...(besideDay ? { day: 'numeric' } : {}) });
   return Array.from({ length: 12 }, (_, i) => {
     const date = Date.UTC(2023, i, 15);
-    if (!besideDay) return kind === 'MONTHS_NOM' ? capital(bare(format.format(date))) : bare(format.format(date));
+    if (!besideDay)
+      return kind === 'MONTHS_NOM' ? withCapital(bare(format.format(date)), code) : bare(format.format(date));
     return bare(format.formatToParts(date).find((part) => part.type === 'month')?.value ?? String(i + 1));
   });
 }

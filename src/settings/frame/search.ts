@@ -1,6 +1,7 @@
 /** Every setting that can be found, and the search over them. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
+import { forSearch } from '../../foundation/text/letter-case';
 import { type GroupId, GROUPS } from './groups';
 
 /** `key` is the `data-key` of its row; the title and the words are phrases. */
@@ -59,11 +60,11 @@ export function groupTitle(id: GroupId): string {
 
 /** In the order of the index. Russian words find a row in every language. */
 export function found(typed: string): Findable[] {
-  const wanted = typed.trim().toLowerCase();
+  const wanted = forSearch(typed.trim());
   if (!wanted) return [];
   return INDEX.filter(
     ([key, title, group, words]) =>
       (native.desktop || !ONLY_ON_WINDOWS.has(key)) &&
-      [T(title), title, T(words), words, groupTitle(group)].join(' ').toLowerCase().includes(wanted),
+      forSearch([T(title), title, T(words), words, groupTitle(group)].join(' ')).includes(wanted),
   );
 }

@@ -25,7 +25,7 @@ import {
 } from './brush';
 import { cardHeight, coinInto, type Face, headline, panel, ring } from './figures';
 import { type Lettering, widthOf, write } from './lettering';
-import { type CardSkin, colors, interfaceFont, LOOKS, skin } from './look';
+import { type CardSkin, colors, displayFont, interfaceFont, LOOKS, skin } from './look';
 import { SCENES } from './scenes/scenes';
 
 function surfaceOf(canvas: HTMLCanvasElement): Surface {
@@ -91,8 +91,8 @@ function appLogo(g: Surface, of: CardSkin, logo: HTMLImageElement): void {
 export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = {}): HTMLCanvasElement {
   const [of, th, font, words] = [skin(), colors(), interfaceFont(), cardWords(data)];
   const tone = words.res ? th[words.good ? 'pos' : 'neg'] : th.accent;
-  const { metal, display = font } = LOOKS[of];
-  const face: Face = { data, words, th, tone, metal, font, display };
+  const { metal } = LOOKS[of];
+  const face: Face = { data, words, th, tone, metal, font, display: displayFont() };
   const height = cardHeight(words.rows.length);
   const canvas = Object.assign(document.createElement('canvas'), {
     width: W * SCALE,

@@ -1,8 +1,8 @@
 /** A surface doesn't wait for a font, and a font comes in pieces by alphabet: so each is asked for with the card's own texts. */
 import type { TradeCardData } from '../../forms/trade-card/data';
 import { cardWords } from '../../forms/trade-card/words';
-import { GAZETTE, NARROW } from './lettering';
-import { interfaceFont, LOOKS, skin } from './look';
+import { face } from '../../foundation/text/faces';
+import { displayFont, interfaceFont, skin } from './look';
 import { headlines } from './scenes/newspaper';
 
 function wanted(data: TradeCardData): (readonly [font: string, text: string])[] {
@@ -13,8 +13,8 @@ function wanted(data: TradeCardData): (readonly [font: string, text: string])[] 
   const news = Object.values(headlines(good)).join('');
   return [
     ...[500, 700].map((weight) => [`${weight} 20px ${family}`, text] as const),
-    [`800 20px ${LOOKS[skin()].display ?? family}`, data.ticker],
-    ...(skin() === 'wallst' ? [`700 20px ${NARROW}`, `italic 700 20px ${GAZETTE}`] : []).map(
+    [`800 20px ${displayFont()}`, data.ticker],
+    ...(skin() === 'wallst' ? [`700 20px ${face('narrow')}`, `italic 700 20px ${face('gazette')}`] : []).map(
       (font) => [font, news] as const,
     ),
   ];

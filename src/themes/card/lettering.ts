@@ -1,10 +1,6 @@
 /** Texts on the card: each is made smaller until it fits its place. */
 import { apart, type Surface } from './brush';
 
-export const PRATA = '"Prata", Georgia, serif';
-export const GAZETTE = '"JV Gazette", Georgia, serif';
-export const NARROW = '"JV Narrow", "Arial Narrow", sans-serif';
-
 const SMALLEST = 8;
 
 export interface Lettering {

@@ -1,6 +1,6 @@
 /** What a card takes from the skin on screen. */
+import { face, SANS } from '../../foundation/text/faces';
 import { skin as skinShown } from '../../app/look/skins';
-import { GAZETTE, PRATA } from './lettering';
 
 interface CardLook {
   /** Of the frame and the ring. */
@@ -8,18 +8,18 @@ interface CardLook {
   /** The scene's picture for a gain and for a loss. */
   pictures?: readonly [good: string, bad: string];
   /** The ticker's face, where it isn't the interface's. */
-  display?: string;
+  display?: 'prata' | 'gazette';
 }
 
 export type CardSkin = 'spb' | 'football' | 'autumn' | 'winter' | 'standard' | 'wallst';
 
 export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
-  spb: { metal: '#E6C77E', display: PRATA, pictures: ['img/spb3d/neva-day.webp', 'img/spb3d/neva-day.webp'] },
+  spb: { metal: '#E6C77E', display: 'prata', pictures: ['img/spb3d/neva-day.webp', 'img/spb3d/neva-day.webp'] },
   football: { metal: '#D9E3F2', pictures: ['img/fb3d/stadium-night.webp', 'img/fb3d/stadium-night.webp'] },
   autumn: { metal: '#F2A93B' },
   winter: { metal: '#A8D8FF', pictures: ['img/wn3d/card-night.webp', 'img/wn3d/card-storm.webp'] },
   standard: { metal: '#7FB0FF', pictures: ['img/bb3d/bull-up.webp', 'img/bb3d/bear-down.webp'] },
-  wallst: { metal: '#8E6A1C', display: GAZETTE, pictures: ['img/wallst/tower.webp', 'img/wallst/exch-crowd.webp'] },
+  wallst: { metal: '#8E6A1C', display: 'gazette', pictures: ['img/wallst/tower.webp', 'img/wallst/exch-crowd.webp'] },
 };
 
 /** Spring and summer have no card of their own. */
@@ -52,5 +52,11 @@ export function colors() {
 export type Colors = ReturnType<typeof colors>;
 
 export function interfaceFont(): string {
-  return getComputedStyle(document.body).fontFamily || 'Inter, system-ui, sans-serif';
+  return getComputedStyle(document.body).fontFamily || SANS;
+}
+
+/** The face of the ticker. */
+export function displayFont(): string {
+  const { display } = LOOKS[skin()];
+  return display ? face(display) : interfaceFont();
 }

@@ -38,9 +38,9 @@ export function removeEditions(): void {
 
 /** Null: the plain paper. */
 export function showEdition(mood: Mood | null): void {
-  if (built?.lang !== i18n.lang) {
+  if (built?.lang !== i18n.wording) {
     removeEditions();
-    built = { layer: el(editions()), lang: i18n.lang };
+    built = { layer: el(editions()), lang: i18n.wording };
     placeLayer(built.layer, 'back');
   }
   if (!mood) return;

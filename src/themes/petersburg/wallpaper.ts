@@ -42,7 +42,7 @@ export function createWallpaper(stage: Stage, screen: Surface) {
   const decoding = (order: Order): boolean => album.standing(needs(order)) === 'ready' && !ready(order);
 
   function rebake(order: Order, waiting: boolean, now: number): void {
-    if (order.graffiti && sprayed !== i18n.lang) void fetchSpray(i18n.lang);
+    if (order.graffiti && sprayed !== i18n.wording) void fetchSpray(i18n.wording);
     if (waiting) void supplied(album, needs(order)).then(refresh);
     const old = scene;
     if (waiting && old?.pictured && old.wall === order.wall && sameSize(old, order)) return;
@@ -60,7 +60,7 @@ export function createWallpaper(stage: Stage, screen: Surface) {
     // It takes a moment only: better another tab's city than a bare sky between the two.
     if (decoding(order) && scene && sameSize(scene, order)) return false;
     const source = sourceOf(prints, needs(order));
-    const key = [JSON.stringify(order), source, ...(order.graffiti ? [i18n.lang, sprayed] : [])].join('|');
+    const key = [JSON.stringify(order), source, ...(order.graffiti ? [i18n.wording, sprayed] : [])].join('|');
     return oven.check(now, key, () => rebake(order, source === 'none', now));
   }
 

@@ -16,7 +16,7 @@ let words = new WeakMap<JournalRecord, string>();
 let wordsOf = '';
 
 function wordsFor(record: JournalRecord): string {
-  const key = `${engine.rev()} ${i18n.lang}`;
+  const key = `${engine.rev()} ${i18n.wording}`;
   if (wordsOf !== key) {
     words = new WeakMap();
     wordsOf = key;

@@ -1,4 +1,5 @@
 /** Pictures of a chart: a PNG to keep, a JPEG for a post. */
+import { SANS } from '../../foundation/text/faces';
 import { theme } from '../../charts/paint/colours';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
@@ -30,12 +31,12 @@ function withHeader({ widget, meta }: ShownCell): HTMLCanvasElement {
   pen.textBaseline = 'middle';
 
   const title = `${meta.title} · ${tfLabel(widget.state.tf)} · ${priceOf(meta).text}`;
-  Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px Inter, sans-serif`, textAlign: 'left' });
+  Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px ${SANS}`, textAlign: 'left' });
   pen.fillText(title, px(12), header / 2, canvas.width - 2 * px(12));
 
   // Beside the title of a small chart the signature loses its date, or goes.
   const room = canvas.width - pen.measureText(title).width - 3 * px(12);
-  Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px Inter, sans-serif`, textAlign: 'right' });
+  Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px ${SANS}`, textAlign: 'right' });
   const signatures = [`Jovimar · ${util.fmtDate(util.today())}`, 'Jovimar'];
   const signature = signatures.find((words) => pen.measureText(words).width <= room);
   pen.fillText(signature ?? '', canvas.width - px(12), header / 2);

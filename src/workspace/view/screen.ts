@@ -2,7 +2,7 @@
 import { attempt } from '../../app/attempt';
 import { state } from '../../app/state';
 import { views } from '../../app/views';
-import { i18n, T } from '../../foundation/i18n';
+import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -23,8 +23,7 @@ const FIELD = 'input, textarea, select, [contenteditable]:not([contenteditable="
 
 /** What a tab is drawn with once and for all. While it stays, the charts outlive a new drawing of the shell. */
 function drawnWith(): string {
-  // A language's own file comes a moment after it was chosen.
-  return [i18n.lang, T('Дневник'), hasFeed()].join();
+  return [i18n.wording, hasFeed()].join();
 }
 
 export class Screen implements Desk {

@@ -1,6 +1,8 @@
 import { el, finePointer, haptic } from '../elements';
 import { i18n, T } from '../../i18n';
 import { icon } from '../../pictures/icon';
+import { addChineseFace } from '../../text/faces';
+import { forSearch, withCapital } from '../../text/letter-case';
 import { html, type Markup } from '../../text/markup';
 import { leaveTo, neighbour, openMenu, placeUnder } from './menus';
 
@@ -28,12 +30,12 @@ function langNames(): LanguageName[] {
   const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
   return i18n.LANGS.map(([code, name]) => {
     const other = nameIn(locale, code);
-    const here = other.charAt(0).toUpperCase() + other.slice(1);
+    const here = withCapital(other, i18n.lang);
     return {
       code,
       name,
       here: here && here.toLowerCase() !== name.toLowerCase() ? here : null,
-      key: [code, name, other, nameIn('en', code)].join(' ').toLowerCase(),
+      key: forSearch([code, name, other, nameIn('en', code)].join(' ')),
     };
   });
 }
@@ -48,6 +50,7 @@ function option(language: LanguageName, active: string): Markup {
 
 /** The list of languages with a search field. `onPick` runs only for another language than the active one. */
 export function langMenu(anchor: HTMLElement, active: string, onPick: (code: string) => void): HTMLElement | null {
+  void addChineseFace();
   const names = langNames();
   const search = el<HTMLInputElement>(html`<input type="search" autocomplete="off" spellcheck="false"
     placeholder="${T('Поиск языка')}" aria-label="${T('Поиск языка')}">`);
@@ -90,7 +93,7 @@ export function langMenu(anchor: HTMLElement, active: string, onPick: (code: str
   if (list && current) list.scrollTop = Math.max(0, current.offsetTop - list.offsetTop - 60);
 
   search.addEventListener('input', () => {
-    const query = search.value.trim().toLowerCase();
+    const query = forSearch(search.value.trim());
     for (const [i, row] of rows().entries()) row.hidden = !(names[i]?.key.includes(query) ?? true);
     if (none) none.hidden = shown().length > 0;
   });

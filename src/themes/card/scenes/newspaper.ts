@@ -1,19 +1,26 @@
 /** A front page of the thirties: the golden age, or the crash. */
-import { T } from '../../../foundation/i18n';
+import { i18n, T } from '../../../foundation/i18n';
+import { face } from '../../../foundation/text/faces';
+import { inCapitals } from '../../../foundation/text/letter-case';
 import { placed } from '../../sky/brush';
 import { band, box, HERO, type Random, rr, stroke, type Surface } from '../brush';
-import { GAZETTE, NARROW, write } from '../lettering';
+import { type Lettering, write } from '../lettering';
 import { place, type Scene } from './scene';
 
 const [INK, RED, GOLD] = ['#1E1812', '#8C2A1E', '#8A5E0F'];
 const SMALL_TYPE = 'rgba(30,24,18,.075)';
-const CAPITALS = { family: NARROW, weight: 700, align: 'center' } as const;
+const narrow = (): Pick<Lettering, 'family' | 'weight' | 'align'> => ({
+  family: face('narrow'),
+  weight: 700,
+  align: 'center',
+});
+const shouted = (text: string): string => inCapitals(text, i18n.lang);
 
 export function headlines(good: boolean): { kicker: string; headline: string; stamp: string } {
   return {
-    kicker: (good ? T('Рынок на вершине') : T('Экстренный выпуск')).toUpperCase(),
-    headline: good ? T('Золотая эпоха') : T('Крах на бирже!').toUpperCase(),
-    stamp: good ? '' : T('Паника').toUpperCase(),
+    kicker: shouted(good ? T('Рынок на вершине') : T('Экстренный выпуск')),
+    headline: good ? T('Золотая эпоха') : shouted(T('Крах на бирже!')),
+    stamp: good ? '' : shouted(T('Паника')),
   };
 }
 
@@ -46,10 +53,17 @@ function headlineBlock(g: Surface, good: boolean): void {
   box(g, 'rgba(237,227,204,.85)', x - 190, 112, 380, 150);
   rule(122, 3);
   rule(154, 1);
-  write(g, kicker, x, 147, { ...CAPITALS, size: 20, fit: 330, spacing: 5, color });
+  write(g, kicker, x, 147, { ...narrow(), size: 20, fit: 330, spacing: 5, color });
   if (good)
-    write(g, headline, x, 222, { ...CAPITALS, family: GAZETTE, weight: 'italic 700', size: 64, fit: 360, color });
-  else write(g, headline, x, 226, { ...CAPITALS, size: 70, fit: 360, color: RED });
+    write(g, headline, x, 222, {
+      ...narrow(),
+      family: face('gazette'),
+      weight: 'italic 700',
+      size: 64,
+      fit: 360,
+      color,
+    });
+  else write(g, headline, x, 226, { ...narrow(), size: 70, fit: 360, color: RED });
   rule(244, 1);
 }
 
@@ -59,7 +73,7 @@ function stamp(g: Surface, text: string): void {
     stroke(g, 'rgba(140,42,30,.75)', 3);
     rr(g, -64, -18, 128, 36, 0);
     stroke(g, 'rgba(140,42,30,.75)', 1.2);
-    write(g, text, 0, 10, { ...CAPITALS, size: 26, fit: 120, spacing: 4, color: 'rgba(140,42,30,.8)' });
+    write(g, text, 0, 10, { ...narrow(), size: 26, fit: 120, spacing: 4, color: 'rgba(140,42,30,.8)' });
   });
 }
 

@@ -55,7 +55,7 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
     const standings = pictures.map((name) => prints.standing([name]));
     // Better the old light for a moment than bare grass.
     if (loading(pictures) && baked?.ready && fits(setting)) return;
-    const key = JSON.stringify([setting, standings, i18n.lang, devicePixelRatio]);
+    const key = JSON.stringify([setting, standings, i18n.wording, devicePixelRatio]);
     oven.check(now, key, () => bake(setting, pictures, key));
   }
 

@@ -1,4 +1,5 @@
 /** What the big screen and the boards share: lit letters, and what they shout after a goal. */
+import { SANS } from '../../../foundation/text/faces';
 import { T } from '../../../foundation/i18n';
 import type { Pen } from '../../sky/brush';
 
@@ -17,7 +18,7 @@ const SMALLEST = 4;
 
 /** Sets a centred type no larger than `size` in which the text fits into `width`, and answers its size. */
 export function fitFont(pen: Pen, text: string, weight: number, size: number, width: number): number {
-  const fontOf = (px: number): string => `${weight} ${px}px Inter, system-ui, sans-serif`;
+  const fontOf = (px: number): string => `${weight} ${px}px ${SANS}`;
   Object.assign(pen, { font: fontOf(size), textAlign: 'center', textBaseline: 'middle' });
   const taken = pen.measureText(text).width;
   if (taken <= width) return size;

@@ -1,4 +1,5 @@
 /** The tags on the yard's walls. They aren't in the pictures: a person can switch them off, and they are translated. */
+import { face } from '../../../foundation/text/faces';
 import { T } from '../../../foundation/i18n';
 import type { Point } from '../../scene/projection';
 import type { Pen } from '../../sky/brush';
@@ -27,8 +28,7 @@ const TAGS = [
 
 /** Browsers shape type badly at a size of less than one, so it is set in centimetres. */
 const CM = 100;
-/** Inter has the "₿", which the spray font and many systems lack. */
-const sprayFont = (size: number): string => `400 ${size}px "Rubik Spray Paint", "Arial Black", Inter, sans-serif`;
+const sprayFont = (size: number): string => `400 ${size}px ${face('spray')}`;
 
 /** With its text, or the browser fetches the Latin letters only. A font that fails leaves the tags in the next one. */
 export function loadSpray(): Promise<unknown> {

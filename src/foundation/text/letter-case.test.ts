@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { forSearch, inCapitals, withCapital } from './letter-case';
+
+test('capitals follow the language, and Georgian has none', () => {
+  expect([inCapitals('panika', 'az'), inCapitals('panika', 'pl'), withCapital('ispan', 'az')]).toEqual([
+    'PANİKA',
+    'PANIKA',
+    'İspan',
+  ]);
+  expect([inCapitals('პანიკა', 'ka'), withCapital('ესპანური', 'ka')]).toEqual(['პანიკა', 'ესპანური']);
+});
+
+test.each([
+  ['ixrac', 'İxrac'],
+  ['qirmizi', 'Qırmızı'],
+  ["o'zbek", 'Oʻzbekcha'],
+  ["прив'яз", 'Прив’язати'],
+])('"%s" finds "%s"', (typed, text) => {
+  expect(forSearch(text)).toContain(forSearch(typed));
+});
