@@ -1,0 +1,181 @@
+/** One person's way through the whole app, against the real server. */
+import { buffer as bytesOf } from 'node:stream/consumers';
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { PASSWORD, press, sheet, tells, type } from '../account/sign-in-steps';
+import { open } from '../browser';
+import { lastCode } from '../letters';
+import { ownServer, said } from '../settings/steps';
+import { button, candlesShown } from '../workspace/steps';
+
+declare const QZ: Required<Namespace>;
+
+const MAIL = 'vera@mail.example';
+const POST = 'Первая неделя с дневником';
+const SOON = { timeout: 30_000 };
+
+async function pressIn(within: Locator, ...names: (string | RegExp)[]): Promise<void> {
+  for (const name of names) await within.getByRole('button', { name, exact: true }).first().click();
+}
+
+const go = (page: Page, view: string): Promise<void> => page.locator(`[data-nav="${view}"]:visible`).first().click();
+
+/** All that the person has made. */
+function made(page: Page) {
+  return page.evaluate(() => ({
+    held: QZ.engine.qtyNow(),
+    plan: QZ.engine.get()?.categories.map(({ plan }) => plan),
+    drawings: QZ.chartkit.drawings('aggregate:BTCUSDT').map((drawing) => drawing.type),
+    alerts: QZ.alerts.list().filter((rule) => rule.type === 'draw').length,
+    demoFills: QZ.paper.demo().d.fills.length,
+  }));
+}
+
+async function setUp(page: Page): Promise<void> {
+  const setup = page.locator('.setup');
+  await pressIn(setup, 'Начать с нуля', /^Крипто/, 'Далее', 'Далее', 'Добавить актив');
+  await sheet(page).getByLabel('Поиск инструмента').fill('BTC');
+  await pressIn(sheet(page), /BTCUSDT/);
+  await sheet(page).getByLabel('Количество').fill('0,5');
+  await press(page, 'Добавить актив');
+  await setup.locator('[data-of="BTC"]').waitFor();
+  await setup.locator('.setup-cash input').fill('10000');
+  await pressIn(setup, 'Готово', 'Открыть портфель');
+}
+
+async function buyAndPlan(page: Page): Promise<void> {
+  await go(page, 'operations');
+  await button(page, 'Покупка').click();
+  await sheet(page).getByLabel('Количество').first().fill('0,125');
+  await sheet(page).getByLabel('Цена, $').fill('40000');
+  await press(page, 'Добавить');
+  await said(page, 'Сделка добавлена');
+
+  await go(page, 'portfolio');
+  await page.click('#pf-plan .link');
+  await sheet(page).getByLabel('План: Биткоин').fill('70');
+  await sheet(page).getByLabel('План: Альткоины').fill('5');
+  await sheet(page).getByLabel('План: Валютный фонд').fill('25');
+  await press(page, 'Сохранить');
+  await said(page, 'Категории сохранены');
+}
+
+async function drawAndTrade(page: Page): Promise<void> {
+  await page.click('#pf-comp [data-asset="BTC"]');
+  await candlesShown(page);
+  await page.click('[data-ckmore="lines"]');
+  await page.getByText('Горизонтальный уровень', { exact: true }).click();
+  // Far above the candles, so that the price doesn't cross it during the walk.
+  await page.evaluate(() => {
+    const chart = QZ.term.activeWidget()?.chart;
+    if (chart?.layout) chart.yManual = { lo: chart.layout.lo, hi: 3 * chart.layout.hi };
+    chart?.render();
+  });
+  await page.locator('.term-cell canvas').first().click();
+  await page.click('[data-ckf="alert"]');
+  await said(page, 'Оповещение: когда цена пересечёт рисунок');
+
+  await button(page, 'Демотрейдинг').click();
+  const buy = page.locator('.tw').getByRole('button', { name: 'Купить' });
+  await buy.click();
+  await page.waitForSelector('.term-trade input:focus');
+  await page.keyboard.type('5000');
+  await page.keyboard.press('Enter');
+  await said(page, 'можно торговать');
+  await page.locator('.tw').getByLabel('Количество', { exact: true }).fill('0,01');
+  await buy.click();
+  await page.locator('.ct-tag').first().waitFor();
+  await page.click('[data-wtab=""]');
+}
+
+async function signUp(page: Page, dataDir: string): Promise<void> {
+  await go(page, 'settings');
+  await page.locator('[data-s="account"]').first().click();
+  await sheet(page).getByText('Регистрация').click();
+  await type(page, { mail: MAIL, pw: PASSWORD, pw2: PASSWORD });
+  await page.keyboard.press('Enter');
+  await tells(page, 'напечатано в терминале');
+  await type(page, { code: lastCode(dataDir, MAIL) });
+  await said(page, `Аккаунт ${MAIL} создан`);
+}
+
+async function signIn(page: Page, dataDir: string): Promise<void> {
+  await page.click('[data-do="account"]');
+  await type(page, { mail: MAIL, pw: PASSWORD });
+  await press(page, 'Войти');
+  await tells(page, 'Вход с нового устройства');
+  await type(page, { code: lastCode(dataDir, MAIL) });
+  await said(page, 'Данные восстановлены из аккаунта');
+}
+
+async function post(page: Page): Promise<void> {
+  await go(page, 'voice');
+  await page.click('[data-vtab="community"]');
+  await page.click('[data-vcompose]');
+  await type(page, { nick: 'Vera' });
+  await press(page, 'Сохранить');
+  await tells(page, 'Имя «Vera»');
+  await press(page, 'Сохранить');
+  await page.fill('[name=text]', POST);
+  await press(page, 'Опубликовать');
+  await page.locator('.v-post', { hasText: POST }).waitFor();
+}
+
+async function backUp(page: Page): Promise<Buffer> {
+  await page.click('#side-menu-btn');
+  await page.locator('.drawer.show button', { hasText: 'Экспорт и импорт' }).click();
+  const [file] = await Promise.all([page.waitForEvent('download'), pressIn(sheet(page), /^Резервная копия/)]);
+  await said(page, 'Резервная копия сохранена');
+  await expect.poll(() => sheet(page).innerText()).not.toContain('не создавалась');
+  await page.keyboard.press('Escape');
+  return bytesOf(await file.createReadStream());
+}
+
+test('from the set-up to a second device, through a wipe, and back from a file', async () => {
+  const { address, dataDir } = await ownServer();
+  const globals = { QZ_NO_TOUR: true, QZ_CLOUD_DELAY_MS: 50 };
+  const fresh = { address, firstStart: true, reducedMotion: true, expected: /status of (401|404|409)/ };
+  const desk = await open({ ...fresh, workspace: true, globals: { ...globals, QZ_NO_START: true } });
+  await setUp(desk);
+  await buyAndPlan(desk);
+  await drawAndTrade(desk);
+  const all = {
+    held: { BTC: 0.625, USDT: 5000 },
+    plan: [0.7, 0.05, 0.25],
+    drawings: ['hline'],
+    alerts: 1,
+    demoFills: 1,
+  };
+  expect(await made(desk)).toEqual(all);
+
+  await signUp(desk, dataDir);
+  const phone = await open({ ...fresh, width: 390, globals });
+  await signIn(phone, dataDir);
+  expect(await made(phone)).toEqual(all);
+  await post(phone);
+  await go(desk, 'voice');
+  await desk.click('[data-vtab="community"]');
+  expect(await desk.locator('.v-post', { hasText: POST }).textContent()).toContain('Vera');
+
+  const buffer = await backUp(desk);
+  await go(desk, 'settings');
+  await desk.getByText('О приложении', { exact: true }).first().click();
+  await desk.click('[data-s="wipe"]');
+  await press(desk, 'Удалить');
+  await said(desk, 'Данные удалены');
+  expect(await made(desk)).toMatchObject({ held: {}, drawings: [], alerts: 0, demoFills: 0 });
+
+  const setup = desk.locator('.setup');
+  const [chooser] = await Promise.all([desk.waitForEvent('filechooser'), pressIn(setup, 'Есть резервная копия')]);
+  await chooser.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
+  await press(desk, 'Восстановить');
+  await said(desk, 'Данные восстановлены');
+  await desk.reload();
+  await desk.waitForSelector('#view[data-view]');
+  await expect.poll(() => made(desk), SOON).toEqual(all);
+
+  // The wipe never reached the account.
+  await phone.evaluate(() => QZ.cloud.check());
+  expect(await made(phone)).toEqual(all);
+});
