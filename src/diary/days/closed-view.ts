@@ -11,7 +11,10 @@ import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../ty
 
 /** 0 when the day has no price of the asset. */
 function ownPrice({ assets }: DayRecord, id: string, cash: boolean | undefined): number {
-  return cash ? 1 : Number(assets?.[id]?.p) || 0;
+  if (cash) return 1;
+  // Not one chain of `?.`: a number that may be undefined is boxed, once for every asset of every day.
+  const asset = assets?.[id];
+  return asset ? Number(asset.p) || 0 : 0;
 }
 
 /** The latest price before the day, else what operations paid. */

@@ -1,5 +1,5 @@
 import { util } from '../../foundation/util';
-import { DUST, unitChanges } from '../ledger/allocation';
+import { DUST, eachUnitChange } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { isReport } from '../days/day-views';
 import { kept } from '../document/per-revision';
@@ -171,7 +171,7 @@ class CostWalk implements Costs {
 
   private follow({ op, moves }: LedgerEntry): void {
     this.applyOwnPrices(op.d, op.t || 0);
-    for (const [id, change] of unitChanges(moves)) {
+    eachUnitChange(moves, (id, change) => {
       if (change > DUST) {
         this.bringIn(id, change, this.unitCost(op, id, change), op.d);
       } else if (change < -DUST) {
@@ -179,7 +179,7 @@ class CostWalk implements Costs {
         const lost = id === op.asset && (op.type === 'loss' || (op.type === 'adjust' && !op.asFlow));
         this.takeOut(id, -change, !lost);
       }
-    }
+    });
   }
 
   run(): Costs {

@@ -53,22 +53,24 @@ export function movedUnits(moves: readonly Move[]): number {
   return moves.reduce((sum, { units }) => sum + units, 0);
 }
 
-/** What the moves did to the holdings: units by asset, moves between categories left out. */
-export function unitChanges(moves: readonly Move[]): Map<string, number> {
-  const changes = new Map<string, number>();
-  for (const { id, units, from, to } of moves) {
-    if (from === null || to === null) changes.set(id, (changes.get(id) ?? 0) + (to === null ? -units : units));
-  }
-  return changes;
+function changesHoldings({ from, to }: Move): boolean {
+  return from === null || to === null;
 }
 
-/** The same for one asset. */
+/** What the moves did to the holdings of an asset; moves between categories are left out. */
 export function unitChange(moves: readonly Move[], id: string): number {
   let change = 0;
-  for (const { id: moved, units, from, to } of moves) {
-    if (moved === id && (from === null || to === null)) change += to === null ? -units : units;
+  for (const move of moves) {
+    if (move.id === id && changesHoldings(move)) change += move.to === null ? -move.units : move.units;
   }
   return change;
+}
+
+/** Tells that for every asset, in the order in which they first came or went. */
+export function eachUnitChange(moves: readonly Move[], hear: (id: string, change: number) => void): void {
+  moves.forEach(({ id }, at) => {
+    if (moves.findIndex((move) => move.id === id && changesHoldings(move)) === at) hear(id, unitChange(moves, id));
+  });
 }
 
 export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceOf): number {

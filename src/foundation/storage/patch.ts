@@ -59,9 +59,13 @@ function same(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (Array.isArray(a)) return Array.isArray(b) && a.length === b.length && a.every((value, i) => same(value, b[i]));
   if (!isRecord(a) || !isRecord(b)) return Object.is(a, b);
-  for (const key in a) if (!same(a[key], own(b, key))) return false;
-  for (const key in b) if (own(a, key) === undefined && b[key] !== undefined) return false;
-  return true;
+  let unmatched = 0;
+  for (const key in a) {
+    if (a[key] !== b[key] && !same(a[key], own(b, key))) return false;
+    if (a[key] !== undefined) unmatched++;
+  }
+  for (const key in b) if (b[key] !== undefined) unmatched--;
+  return unmatched === 0;
 }
 
 function indexed(list: readonly unknown[], by: string): Map<string, Rec> | null {

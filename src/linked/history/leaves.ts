@@ -5,7 +5,7 @@
  */
 import { copyState } from '../../diary/document/book';
 import type { DocIndex } from '../../diary/document/doc-index';
-import { DUST, unitChange } from '../../diary/ledger/allocation';
+import { DUST, eachUnitChange } from '../../diary/ledger/allocation';
 import { applyOp } from '../../diary/ledger/apply';
 import type { Amounts, Asset, LedgerState, Ms, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -50,14 +50,10 @@ function surpluses(account: Account, walked: Readonly<Amounts>): Surplus[] {
 function replay(index: DocIndex, state: LedgerState, all: readonly Op[], coins: readonly Surplus[]): void {
   const byId = new Map(coins.map(({ asset, changes }) => [asset.id, changes]));
   for (const op of inOrder(all)) {
-    const { moves } = applyOp(index, op, state);
-    for (const { id } of moves) {
-      const changes = byId.get(id);
-      if (!changes || changes.at(-1)?.op === op) continue;
-      const change = unitChange(moves, id);
+    eachUnitChange(applyOp(index, op, state).moves, (id, change) => {
       const after = state.q[id] ?? 0;
-      if (Math.abs(change) > DUST) changes.push({ op, before: after - change, after, gone: 0 });
-    }
+      if (Math.abs(change) > DUST) byId.get(id)?.push({ op, before: after - change, after, gone: 0 });
+    });
   }
 }
 

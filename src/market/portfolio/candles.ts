@@ -62,9 +62,9 @@ let past: { signature: string; candles: PortfolioCandle[]; next: number }[] = []
 
 /**
  * Past hours change only with the diary or with the stored hours. Years of them would hold the page for a second,
- * so each call values a piece more; null until the last one.
+ * so each call values a piece more; null until the last one. Whoever asks only `once` begins no piece but the last.
  */
-function pastHours(rows: Rows, from: number, to: number, now: number): PortfolioCandle[] | null {
+function pastHours(rows: Rows, from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
   const signature = [engine.rev(), hourly.revision, from, to].join('|');
   let known = past.find((one) => one.signature === signature);
   if (!known) {
@@ -74,6 +74,7 @@ function pastHours(rows: Rows, from: number, to: number, now: number): Portfolio
   if (known.next < to) {
     const days = Math.ceil(AT_ONCE / (5 + (engine.get()?.assets.length ?? 0)));
     const end = Math.min(to, known.next + days * DAY);
+    if (once && end < to) return null;
     for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.candles.push(candle);
     known.next = end;
   }
@@ -90,12 +91,12 @@ function firstHour(from: number): number {
   return align(hour, '1D') === align(from, '1D') ? hour : hour + HOUR;
 }
 
-function hours(from: number, to: number, now: number): PortfolioCandle[] | null {
+function hours(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
   const rows: Rows = new Map(marketKeys().map((key) => [key, hourly.rows(key)]));
   const start = firstHour(from);
   const today = Math.floor(util.dayStartMs(util.isoDate(new Date(now))) / HOUR) * HOUR;
   if (start >= today || to <= today) return valuation(now).build(rows, start, to, HOUR);
-  const earlier = pastHours(rows, start, today, now);
+  const earlier = pastHours(rows, start, today, now, once);
   return earlier && [...earlier, ...valuation(now).build(rows, today, to, HOUR)];
 }
 
@@ -127,10 +128,16 @@ function reportDays(from: Moment): PortfolioCandle[] {
   return closedDays(since, util.addDays(first, -1));
 }
 
-function hourlyCandles(tf: PortfolioTimeframe, from: Moment, to: number, now: number): PortfolioCandle[] | null {
+function hourlyCandles(
+  tf: PortfolioTimeframe,
+  from: Moment,
+  to: number,
+  now: number,
+  once = false,
+): PortfolioCandle[] | null {
   const start = startMs();
   const since = Math.max(from ?? start, start);
-  const candles = hours(since, to, now);
+  const candles = hours(since, to, now, once);
   if (!candles) return null;
   if (tf === '1h') return markLive(candles, tf, now);
   const longer = markLive(grouped(candles, tf), tf, now);
@@ -241,7 +248,7 @@ export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   const end = endOf(to, now);
   const keys = marketKeys();
   const { fine, ms } = TF[tf];
-  if (!fine) return hasHours() ? hourlyCandles(tf, from, end, now) : null;
+  if (!fine) return hasHours() ? hourlyCandles(tf, from, end, now, true) : null;
 
   const start = Math.max(from ?? 0, startMs());
   if (start >= end) return [];

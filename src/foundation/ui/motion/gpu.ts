@@ -5,10 +5,11 @@ interface Told {
 }
 
 function drawsInSoftware(): boolean {
-  const canvas = document.createElement('canvas');
-  const refuse = { failIfMajorPerformanceCaveat: true };
-  const gl = (canvas.getContext('webgl', refuse) ??
-    canvas.getContext('experimental-webgl', refuse)) as WebGLRenderingContext | null;
+  // The start waits for this context, so it is the least that can be asked for.
+  const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 });
+  const least = { failIfMajorPerformanceCaveat: true, antialias: false, depth: false };
+  const gl = (canvas.getContext('webgl', least) ??
+    canvas.getContext('experimental-webgl', least)) as WebGLRenderingContext | null;
   if (!gl) return true;
   const names = gl.getExtension('WEBGL_debug_renderer_info');
   const renderer = String(gl.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
