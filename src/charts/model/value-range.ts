@@ -21,13 +21,15 @@ function widen(range: Range, value: number | null | undefined): void {
 function extremes(plotted: Plotted, i0: number, i1: number): Range {
   const range = { lo: Infinity, hi: -Infinity };
   if (plotted.shape === 'bars' || (plotted.shape === 'lines' && plotted.data.zero)) widen(range, 0);
+  if (plotted.shape === 'lines') {
+    for (const { points } of plotted.series) for (let i = i0; i <= i1; i++) widen(range, points[i]?.v);
+  }
   for (let i = i0; i <= i1; i++) {
     if (plotted.shape === 'candles') {
       widen(range, plotted.points[i]?.h);
       widen(range, plotted.points[i]?.l);
     } else if (plotted.shape === 'line') widen(range, plotted.points[i]?.c);
     else if (plotted.shape === 'bars') widen(range, plotted.points[i]?.v);
-    else for (const series of plotted.series) widen(range, series.points[i]?.v);
   }
   if (plotted.shape === 'bars' && plotted.data.mirrored) {
     const most = Math.max(LEAST_MIRRORED, range.hi, ...plotted.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));

@@ -121,19 +121,18 @@ function* linesOf(context: Context): Generator<unknown, Drawn> {
   const { all, cur } = context;
   for (const view of all) yield catsMode().worth(view, '');
   const { mode, shown, current, past } = catSeries(context);
-  const lines = shown.map((key) => ({ name: nameOf(key), points: [] as DayPoint[] }));
-  for (const view of all) {
-    const [d, t, rate] = [view.d, util.dayStartMs(view.d), conv(1, view, cur)];
-    for (const { name, points } of lines) {
-      const usd = mode.worth(view, name);
-      points.push({ d, t, v: usd === undefined || rate === null ? null : usd * rate });
-    }
+  const days = all.map((view) => ({ view, t: util.dayStartMs(view.d), rate: conv(1, view, cur) }));
+  const lines: Line[] = [];
+  // Line by line: points that were made together lie together, and are painted much sooner.
+  for (const name of shown.map(nameOf)) {
     yield;
+    const points = days.map(({ view, t, rate }): DayPoint => {
+      const usd = mode.worth(view, name);
+      return { d: view.d, t, v: usd === undefined || rate === null ? null : usd * rate };
+    });
+    lines.push({ ...mode.look(name), points });
   }
-  return {
-    lines: lines.map(({ name, points }) => Object.assign(mode.look(name), { points })),
-    cleared: shown.length === 0 && current.length + past.length > 0,
-  };
+  return { lines, cleared: shown.length === 0 && current.length + past.length > 0 };
 }
 
 function summary(lines: readonly Line[], { period, cur }: Place): Markup | false {
