@@ -45,11 +45,13 @@ function readEntries(faults: string[]): Map<string, Phrase> {
 }
 
 function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void {
+  const sources: string[] = [];
   for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' }).toSorted()) {
     // The dictionaries themselves, and pages that no build holds.
     if (!name.endsWith('.ts') || name.endsWith('.test.ts') || /^(?:lang|dev)\b/.test(name)) continue;
     const file = join('src', name);
     const code = readFileSync(file, 'utf8');
+    sources.push(code);
     const found = phrasesOf(code);
     for (const { line, text } of found.unreachable) {
       faults.push(`${file}:${line}  «${text.trim()}» stands inside a template; pass it through T`);
@@ -59,6 +61,11 @@ function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void 
       if (phrase) phrase.uses.push({ file, role: roleOf(code.slice(0, start)) });
       else faults.push(`${file}:${line}  «${text}» has no English text`);
     }
+  }
+  // A name that the app writes into the diary is marked as written, and reaches `T` from there.
+  const isStored = (russian: string): boolean => sources.some((code) => code.includes(`'${russian}'`));
+  for (const { russian, place, uses } of phrases.values()) {
+    if (uses.length === 0 && !isStored(russian)) faults.push(`${place}  «${russian}» stands nowhere in the code`);
   }
 }
 
