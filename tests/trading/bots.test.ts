@@ -1,7 +1,7 @@
 /** The bots' page, the liquidation bot on a chart and the replay under it, on the simulated market. */
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

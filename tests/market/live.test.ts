@@ -1,8 +1,8 @@
 /** The app alive: figures that move with the market, a header that tells the truth, a quote list of one's own. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { type Look, open as openApp } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open as openApp } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,10 +1,10 @@
 /** A new person begins with the empty app. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { diary, op } from '../src/diary/fixture';
-import type { Namespace } from '../src/foundation/qz';
-import { addDays, today } from '../src/foundation/time/days';
-import { open } from './browser';
+import { diary, op } from '../../src/diary/fixture';
+import type { Namespace } from '../../src/foundation/qz';
+import { addDays, today } from '../../src/foundation/time/days';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,8 +1,8 @@
 /** The candle archive and the portfolio's chart, from the market's answers to the device's storage. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 const DAY = 86_400_000;

@@ -1,9 +1,9 @@
 /** A person keeps several portfolios, and one that adds them up. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
-import { onDisk } from './storage/disk';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { onDisk } from '../storage/disk';
 
 declare const QZ: Required<Namespace>;
 

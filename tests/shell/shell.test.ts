@@ -1,8 +1,8 @@
 /** The frame: start, pages, side menu, Back, swipes, skins, theme and language. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { type Look, open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,8 +1,8 @@
 /** Someone sets alerts, and hears of them once: in a browser, with several tabs, and in both hosts. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { type Look, open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,9 +1,9 @@
 /** Someone sells a coin and sends the card of the trade on. */
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { diary, op } from '../src/diary/fixture';
-import type { Namespace } from '../src/foundation/qz';
-import { type Look, open } from './browser';
+import { diary, op } from '../../src/diary/fixture';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,10 +1,10 @@
 /** Two tabs of one browser keep one diary. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Diary } from '../src/diary/types';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
-import { onDisk } from './storage/disk';
+import type { Diary } from '../../src/diary/types';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { onDisk } from './disk';
 
 declare const QZ: Required<Namespace>;
 

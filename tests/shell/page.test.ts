@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { open } from './browser';
+import { open } from '../browser';
 
 test('the page runs under its policy and finds its server', async () => {
   const page = await open({ skin: 'winter' });

@@ -1,9 +1,9 @@
 /** Someone keeps a diary by hand, on a phone and at a desk. */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
-import type { OpType } from '../src/diary/types';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { OpType } from '../../src/diary/types';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

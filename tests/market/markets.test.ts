@@ -1,8 +1,8 @@
 /** The market's pages and the overview's tiles, on what the server gathers from the simulated market. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

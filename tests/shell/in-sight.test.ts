@@ -1,8 +1,8 @@
 /** What a person looks at or touches stays in its place and can be read. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { type Look, open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

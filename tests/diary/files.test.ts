@@ -2,10 +2,10 @@
 import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { BackupObject } from '../src/account/merge/copy';
-import { awkwardDiary, foreignRead } from '../src/excel/fixture';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { BackupObject } from '../../src/account/merge/copy';
+import { awkwardDiary, foreignRead } from '../../src/excel/fixture';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

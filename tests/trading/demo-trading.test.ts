@@ -1,8 +1,8 @@
 /** A person funds the demo account and trades on it, on the simulated market. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,10 +1,10 @@
 /** Someone sets a plan, looks into an asset, moves it, and deletes assets and categories. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { diary, op } from '../src/diary/fixture';
-import type { Namespace } from '../src/foundation/qz';
-import { addDays, today } from '../src/foundation/time/days';
-import { open } from './browser';
+import { diary, op } from '../../src/diary/fixture';
+import type { Namespace } from '../../src/foundation/qz';
+import { addDays, today } from '../../src/foundation/time/days';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

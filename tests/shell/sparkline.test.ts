@@ -1,7 +1,7 @@
 /** The small line beside a figure, as it comes out on a canvas. */
 import { expect, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

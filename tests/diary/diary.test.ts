@@ -1,12 +1,12 @@
 /** The first road that someone walks with the app: from an empty diary to an operation found again and put right. */
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
-import { addAsset } from '../src/diary/document/assets';
-import { newDb } from '../src/diary/document/document';
-import type { Op } from '../src/diary/types';
-import { addDays } from '../src/foundation/time/days';
-import type { Namespace } from '../src/foundation/qz';
-import { type Look, open as openApp } from './browser';
+import { addAsset } from '../../src/diary/document/assets';
+import { newDb } from '../../src/diary/document/document';
+import type { Op } from '../../src/diary/types';
+import { addDays } from '../../src/foundation/time/days';
+import type { Namespace } from '../../src/foundation/qz';
+import { type Look, open as openApp } from '../browser';
 
 declare const QZ: Required<Namespace>;
 

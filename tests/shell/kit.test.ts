@@ -1,8 +1,8 @@
 /** The pieces that every screen is made of, as hands, keys and a screen reader meet them. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
-import type { Namespace } from '../src/foundation/qz';
-import { open } from './browser';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 /** In the page: what its fields and buttons told. */
