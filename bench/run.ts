@@ -1,10 +1,12 @@
 import { readdirSync } from 'node:fs';
+import { basename } from 'node:path';
 import { measured } from './measure';
 
 const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`;
 
 const only = process.argv[2] ?? '';
-const files = readdirSync('bench').filter((name) => name.endsWith('.bench.ts') && name.includes(only));
+const all = readdirSync('bench', { recursive: true, encoding: 'utf8' });
+const files = all.filter((name) => name.endsWith('.bench.ts') && basename(name).includes(only));
 for (const name of files.toSorted()) await import(`./${name}`);
 
 const rows = [

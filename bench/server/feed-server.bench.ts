@@ -2,14 +2,14 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { settingsOf } from '../scripts/server-process';
-import { openOffice } from '../server/accounts/office';
-import { createServer } from '../server/app';
-import { openSquare } from '../server/community/square';
-import { openDatabase } from '../server/database';
-import { databaseFile, type Settings } from '../server/settings';
-import { randomKeys } from '../tests/accounts';
-import { measure, measured } from './measure';
+import { settingsOf } from '../../scripts/server-process';
+import { openOffice } from '../../server/accounts/office';
+import { createServer } from '../../server/app';
+import { openSquare } from '../../server/community/square';
+import { openDatabase } from '../../server/database';
+import { databaseFile, type Settings } from '../../server/settings';
+import { randomKeys } from '../../tests/accounts';
+import { measure, measured } from '../measure';
 
 const AUTHORS = 4;
 const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);

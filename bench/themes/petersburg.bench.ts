@@ -1,8 +1,8 @@
 /** What a bake of the city costs, and that a hundred changes of mood and tab leave nothing behind. */
-import type { Namespace } from '../src/foundation/qz';
-import { MODES } from '../src/themes/mood/moods';
-import { WALLS } from '../src/themes/petersburg/walls';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import { MODES } from '../../src/themes/mood/moods';
+import { WALLS } from '../../src/themes/petersburg/walls';
+import { inPage } from '../page';
 import { holdMemory, measureBakes, measureFirstBakes, standStill } from './scenes';
 
 declare const QZ: Required<Namespace>;

@@ -1,13 +1,13 @@
 /** What the live loop asks of the diary engine: today's figures on every tick, and the days of a long absence. */
-import { closeDay, missingDays } from '../src/diary/days/closing';
-import { liveView } from '../src/diary/days/live';
-import { NO_MARKET } from '../src/diary/rates/market-now';
-import { migrate } from '../src/diary/opening/migrate';
-import type { PriceTable } from '../src/diary/types';
-import { rebuildBook } from '../src/diary/days/rebuild';
-import { addDays } from '../src/foundation/time/days';
-import { ASSETS, DAYS, FIRST, longHistory } from './history';
-import { measure, measured } from './measure';
+import { closeDay, missingDays } from '../../src/diary/days/closing';
+import { liveView } from '../../src/diary/days/live';
+import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { migrate } from '../../src/diary/opening/migrate';
+import type { PriceTable } from '../../src/diary/types';
+import { rebuildBook } from '../../src/diary/days/rebuild';
+import { addDays } from '../../src/foundation/time/days';
+import { ASSETS, DAYS, FIRST, longHistory } from '../history';
+import { measure, measured } from '../measure';
 
 const doc = longHistory();
 migrate(doc);

@@ -1,8 +1,8 @@
 /** What a bake of the stadium costs, and that a hundred changes of mood and tab leave nothing behind. */
-import type { Namespace } from '../src/foundation/qz';
-import { MODES } from '../src/themes/mood/moods';
-import { tune, wear } from '../tests/themes/skins';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import { MODES } from '../../src/themes/mood/moods';
+import { tune, wear } from '../../tests/themes/skins';
+import { inPage } from '../page';
 import { holdMemory, measureBakes, measureFirstBakes, standStill } from './scenes';
 
 declare const QZ: Required<Namespace>;

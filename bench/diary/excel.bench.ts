@@ -1,10 +1,10 @@
 /** A workbook of five years and forty assets, written and read, beside a well-known library that does the same. */
 import ExcelJS from 'exceljs';
-import { exported, archiveOf, foreignRead } from '../src/excel/fixture';
-import { readWorkbook } from '../src/excel/read/workbook';
-import { addDays } from '../src/foundation/time/days';
-import { FIRST, longHistory } from './history';
-import { measure, measured } from './measure';
+import { exported, archiveOf, foreignRead } from '../../src/excel/fixture';
+import { readWorkbook } from '../../src/excel/read/workbook';
+import { addDays } from '../../src/foundation/time/days';
+import { FIRST, longHistory } from '../history';
+import { measure, measured } from '../measure';
 
 const ASSETS = 40;
 const LAST = addDays(FIRST, 5 * 365);

@@ -3,9 +3,9 @@
  * typed into the search over 3,000 pairs. The charts' own work doesn't count, nor the browser's painting.
  */
 import type { Page } from 'playwright-core';
-import type { Namespace } from '../src/foundation/qz';
-import { measured } from './measure';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,11 +1,11 @@
 /** How long the app's scripts run before the first screen stands. */
 import type { Page } from 'playwright-core';
-import type { Diary } from '../src/diary/types';
-import { addDays, diffDays, today } from '../src/foundation/time/days';
-import { DAY } from '../src/foundation/time/durations';
-import { longHistory } from './history';
-import { measured } from './measure';
-import { inPage, scriptTime } from './page';
+import type { Diary } from '../../src/diary/types';
+import { addDays, diffDays, today } from '../../src/foundation/time/days';
+import { DAY } from '../../src/foundation/time/durations';
+import { longHistory } from '../history';
+import { measured } from '../measure';
+import { inPage, scriptTime } from '../page';
 
 const RUNS = 7;
 const LIMIT_MS = 300;

@@ -5,11 +5,11 @@
  * A browser without a chip spends nine tenths of a frame on that blur, which would hide a slow painter.
  */
 import type { Page } from 'playwright-core';
-import type { Namespace } from '../src/foundation/qz';
-import type { ThemeFace } from '../src/themes/stage/theme';
-import { invest, LIVING, tune, wear } from '../tests/themes/skins';
-import { measured } from './measure';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import type { ThemeFace } from '../../src/themes/stage/theme';
+import { invest, LIVING, tune, wear } from '../../tests/themes/skins';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 declare const bare: { frames: number; timer: number };

@@ -1,9 +1,9 @@
 /** A feed of 500 cards against one of 20: what a further page and an idle second cost the page's thread. */
 import type { Page } from 'playwright-core';
-import type { FeedItem } from '../src/community/rules/records';
-import type { Namespace } from '../src/foundation/qz';
-import { measured } from './measure';
-import { inPage } from './page';
+import type { FeedItem } from '../../src/community/rules/records';
+import type { Namespace } from '../../src/foundation/qz';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

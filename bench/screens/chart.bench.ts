@@ -6,9 +6,9 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type * as Library from 'lightweight-charts';
-import type { Namespace } from '../src/foundation/qz';
-import { measured } from './measure';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 declare const LightweightCharts: typeof Library;

@@ -2,10 +2,10 @@
  * What one tick costs while a screen shows ten years of fifty assets, whose prices have all moved: the scripts and the
  * layout, those of the frame after it included. Painting is the browser's own.
  */
-import type { Namespace } from '../src/foundation/qz';
-import { longHistory, upToNow } from './history';
-import { measured } from './measure';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import { longHistory, upToNow } from '../history';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

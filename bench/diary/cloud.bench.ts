@@ -1,9 +1,9 @@
 /** The cloud copy's own work on a diary of ten years, beside writing that diary as JSON. */
-import type { Copy } from '../src/account/merge/copy';
-import { fingerprint } from '../src/account/merge/fingerprint';
-import { merge } from '../src/account/merge/merge';
-import { longHistory } from './history';
-import { measure, measured } from './measure';
+import type { Copy } from '../../src/account/merge/copy';
+import { fingerprint } from '../../src/account/merge/fingerprint';
+import { merge } from '../../src/account/merge/merge';
+import { longHistory } from '../history';
+import { measure, measured } from '../measure';
 
 const db = longHistory();
 const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }))];

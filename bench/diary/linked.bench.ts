@@ -1,9 +1,9 @@
 /** The whole history of a busy exchange account becomes a portfolio, beside one rebuild of that portfolio. */
-import { rebuildBook } from '../src/diary/days/rebuild';
-import { NO_MARKET } from '../src/diary/rates/market-now';
-import { day, linked, move, trade, whole } from '../src/linked/fixture';
-import { applySnapshot } from '../src/linked/history/apply';
-import { measure, measured } from './measure';
+import { rebuildBook } from '../../src/diary/days/rebuild';
+import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { day, linked, move, trade, whole } from '../../src/linked/fixture';
+import { applySnapshot } from '../../src/linked/history/apply';
+import { measure, measured } from '../measure';
 
 const TRADES = 10_000;
 const TIMES_THE_REBUILD = 10;

@@ -1,16 +1,16 @@
-import { engine } from '../src/diary/engine';
-import { DAY, HOUR, MINUTE } from '../src/foundation/time/durations';
-import { QZ } from '../src/foundation/qz';
-import { util } from '../src/foundation/util';
-import { Archive } from '../src/market/archive/archive';
-import { is, marketKey } from '../src/market/exchanges/exchanges';
-import type { HourRow } from '../src/market/portfolio/hourly';
-import { aggregate } from '../src/market/bars/rows';
-import { TF_LIST } from '../src/market/bars/timeframes';
-import type { CandleRow } from '../src/market/types';
-import { Valuation } from '../src/market/portfolio/valuation';
-import { longHistory } from './history';
-import { measure } from './measure';
+import { engine } from '../../src/diary/engine';
+import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
+import { QZ } from '../../src/foundation/qz';
+import { util } from '../../src/foundation/util';
+import { Archive } from '../../src/market/archive/archive';
+import { is, marketKey } from '../../src/market/exchanges/exchanges';
+import type { HourRow } from '../../src/market/portfolio/hourly';
+import { aggregate } from '../../src/market/bars/rows';
+import { TF_LIST } from '../../src/market/bars/timeframes';
+import type { CandleRow } from '../../src/market/types';
+import { Valuation } from '../../src/market/portfolio/valuation';
+import { longHistory } from '../history';
+import { measure } from '../measure';
 
 function minutes(count: number, from: number): CandleRow[] {
   return Array.from({ length: count }, (_, i) => {

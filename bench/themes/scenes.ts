@@ -1,7 +1,7 @@
 /** What the scene themes are measured by: the script time of a bake, the longest task of a first one, and the memory after many changes. */
 import type { Page } from 'playwright-core';
-import { measured } from './measure';
-import { scriptTime } from './page';
+import { measured } from '../measure';
+import { scriptTime } from '../page';
 
 declare const canvases: WeakRef<HTMLCanvasElement>[];
 declare const bitmaps: ImageBitmap[];

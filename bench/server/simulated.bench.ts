@@ -1,6 +1,6 @@
-import { Path } from '../server/simulated/path';
-import { MINUTE } from '../src/foundation/time/durations';
-import { measure } from './measure';
+import { Path } from '../../server/simulated/path';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { measure } from '../measure';
 
 const start = Date.UTC(2026, 5, 1);
 let day = 0;

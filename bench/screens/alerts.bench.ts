@@ -1,10 +1,10 @@
 /** What 200 rules over fifty assets add to a tick, with a whole day of samples behind each sharp-move rule. */
-import type { Rule } from '../src/diary/document/alert-records';
-import type { Diary } from '../src/diary/types';
-import type { Namespace } from '../src/foundation/qz';
-import { longHistory } from './history';
-import { measured } from './measure';
-import { inPage } from './page';
+import type { Rule } from '../../src/diary/document/alert-records';
+import type { Diary } from '../../src/diary/types';
+import type { Namespace } from '../../src/foundation/qz';
+import { longHistory } from '../history';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

@@ -5,11 +5,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { serverProcess, settingsOf } from '../scripts/server-process';
-import { openOffice } from '../server/accounts/office';
-import { openDatabase } from '../server/database';
-import { randomKeys } from '../tests/accounts';
-import { measured } from './measure';
+import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { openOffice } from '../../server/accounts/office';
+import { openDatabase } from '../../server/database';
+import { randomKeys } from '../../tests/accounts';
+import { measured } from '../measure';
 
 /** Each needs an open file here and one in the server: see `ulimit -Hn`. */
 const DEVICES = 10_000;

@@ -4,11 +4,11 @@
  * Filling the canvases' pixels is the browser's own, and a graphics chip's work where there is one: it is left out.
  */
 import type { CDPSession, Page } from 'playwright-core';
-import { sum } from '../src/foundation/lists';
-import type { Namespace } from '../src/foundation/qz';
-import { longHistory, upToNow } from './history';
-import { measured } from './measure';
-import { inPage } from './page';
+import { sum } from '../../src/foundation/lists';
+import type { Namespace } from '../../src/foundation/qz';
+import { longHistory, upToNow } from '../history';
+import { measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,7 +1,7 @@
 /** The library's renderer: beside a well-known one on a long article, and on lines made to slow a renderer down. */
 import MarkdownIt from 'markdown-it';
-import { md } from '../src/community/markdown/blocks';
-import { measure, measured } from './measure';
+import { md } from '../../src/community/markdown/blocks';
+import { measure, measured } from '../measure';
 
 const SECTION = `## Как читать доходность
 

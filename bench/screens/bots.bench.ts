@@ -1,12 +1,12 @@
 /** The liquidation bot's pick beside plain passes over its candles, and what a fast replay with many fills costs a frame. */
 import { deepStrictEqual } from 'node:assert';
-import type { Namespace } from '../src/foundation/qz';
-import type { Candle } from '../src/market/types';
-import { backtest } from '../src/trading/liqbot/engine/backtest';
-import { grid, RISK } from '../src/trading/liqbot/engine/grid';
-import { optimize } from '../src/trading/liqbot/engine/pick';
-import { measure, measured } from './measure';
-import { inPage } from './page';
+import type { Namespace } from '../../src/foundation/qz';
+import type { Candle } from '../../src/market/types';
+import { backtest } from '../../src/trading/liqbot/engine/backtest';
+import { grid, RISK } from '../../src/trading/liqbot/engine/grid';
+import { optimize } from '../../src/trading/liqbot/engine/pick';
+import { measure, measured } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

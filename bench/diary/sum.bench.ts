@@ -1,12 +1,12 @@
 /** Opening a portfolio that adds up three of ten years each: reading them, and putting them together. */
-import { newDb } from '../src/diary/document/document';
-import { NO_MARKET } from '../src/diary/rates/market-now';
-import { migrate } from '../src/diary/opening/migrate';
-import { build } from '../src/diary/sum/build';
-import type { Diary } from '../src/diary/types';
-import { rebuildBook } from '../src/diary/days/rebuild';
-import { longHistory } from './history';
-import { measure, measured } from './measure';
+import { newDb } from '../../src/diary/document/document';
+import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { migrate } from '../../src/diary/opening/migrate';
+import { build } from '../../src/diary/sum/build';
+import type { Diary } from '../../src/diary/types';
+import { rebuildBook } from '../../src/diary/days/rebuild';
+import { longHistory } from '../history';
+import { measure, measured } from '../measure';
 
 const file = JSON.stringify(longHistory());
 

@@ -1,8 +1,8 @@
 /** The card of a trade in each scene, once its pictures are in: drawn, and its pixels read, so that nothing is left for later. */
-import { diary, op } from '../src/diary/fixture';
-import type { Namespace } from '../src/foundation/qz';
-import { measure } from './measure';
-import { inPage } from './page';
+import { diary, op } from '../../src/diary/fixture';
+import type { Namespace } from '../../src/foundation/qz';
+import { measure } from '../measure';
+import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 

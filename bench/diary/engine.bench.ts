@@ -1,10 +1,10 @@
 /** The diary engine on a long history, beside the plain loop over the same numbers. */
-import { NO_MARKET } from '../src/diary/rates/market-now';
-import { migrate } from '../src/diary/opening/migrate';
-import type { Diary } from '../src/diary/types';
-import { rebuildBook } from '../src/diary/days/rebuild';
-import { longHistory } from './history';
-import { measure, measured } from './measure';
+import { NO_MARKET } from '../../src/diary/rates/market-now';
+import { migrate } from '../../src/diary/opening/migrate';
+import type { Diary } from '../../src/diary/types';
+import { rebuildBook } from '../../src/diary/days/rebuild';
+import { longHistory } from '../history';
+import { measure, measured } from '../measure';
 
 /** Beside the plain loop, the engine also pays fees from the right category and counts three currencies. */
 const TIMES_THE_LOOP = 5;
