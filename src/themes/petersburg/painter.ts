@@ -14,7 +14,7 @@ import { stepWorld } from './life/step';
 import { calm, createWorld, fireGun, launchShip, type Place, salvo, sendGull } from './life/world';
 import { linesOf, type Order, orderOf } from './order';
 import type { Wall } from './pictures';
-import { createSplash } from './splash';
+import { createSplash } from './splash/splash';
 import { preload } from './supply';
 import type { CityTime } from './time';
 import { createRoads, stepAvenue, stepStreet } from './traffic/roads';

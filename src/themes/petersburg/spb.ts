@@ -8,7 +8,7 @@ import type { Marks } from '../stage/marks';
 import { createTheme } from '../stage/theme';
 import { spbIcon } from './icon';
 import { target } from './levels';
-import { LINES } from './lines';
+import { LINES } from './splash/lines';
 import type { Outlook, paint } from './painter';
 import { bridgeUp, sun, timeInfo, TIMES } from './time';
 import { knownWall, TAB_WALLS, wallOf, WALLS } from './walls';

@@ -1,22 +1,22 @@
 /** A white night at the Palace Bridge, whatever the clock and the market say: its leaves come down as the app starts. */
-import { clamp } from '../../foundation/helpers';
-import type { Pictures } from '../scene/album';
-import { hex } from '../scene/colours';
-import { nightSplash } from '../scene/night-splash';
-import { createPrints } from '../scene/prints';
-import { glow, type Pen, shining } from '../sky/brush';
-import { createSurface, type Surface } from '../stage/surfaces';
-import { drawGull } from './life/air';
-import { block } from './life/strokes';
-import { FAR_BANK, LAMP_HEADS } from './pictured/anchors';
-import { paintRiver, paintSky } from './pictured/backdrop';
-import { layPicture } from './pictured/city';
-import { cam3 } from './pictured/fit';
-import { drawLeaves, placeLeaves } from './pictured/leaves';
-import { lay } from './scene';
-import { skyAt } from './sky';
-import { drawnSplash } from './splash-drawn';
-import { album, drawnCity, sourceOf, supplied } from './supply';
+import { clamp } from '../../../foundation/helpers';
+import type { Pictures } from '../../scene/album';
+import { hex } from '../../scene/colours';
+import { nightSplash } from '../../scene/night-splash';
+import { createPrints } from '../../scene/prints';
+import { glow, type Pen, shining } from '../../sky/brush';
+import { createSurface, type Surface } from '../../stage/surfaces';
+import { drawGull } from '../life/air';
+import { block } from '../life/strokes';
+import { FAR_BANK, LAMP_HEADS } from '../pictured/anchors';
+import { paintRiver, paintSky } from '../pictured/backdrop';
+import { layPicture } from '../pictured/city';
+import { cam3 } from '../pictured/fit';
+import { drawLeaves, placeLeaves } from '../pictured/leaves';
+import { lay } from '../scene';
+import { skyAt } from '../sky';
+import { drawnSplash } from './drawn';
+import { album, drawnCity, sourceOf, supplied } from '../supply';
 
 /** What moves over the baked night. */
 type Life = (pen: Pen, up: number, t: number) => void;

@@ -1,9 +1,9 @@
 /** The splash without its pictures: a black bridge before the drawn skyline. */
-import { clamp } from '../../foundation/helpers';
-import { disc, fading, glow, type Pen, placed, rgba } from '../sky/brush';
-import type { Surface } from '../stage/surfaces';
-import { block } from './life/strokes';
-import type { DrawnCity, Sky } from './seam';
+import { clamp } from '../../../foundation/helpers';
+import { disc, fading, glow, type Pen, placed, rgba } from '../../sky/brush';
+import type { Surface } from '../../stage/surfaces';
+import { block } from '../life/strokes';
+import type { DrawnCity, Sky } from '../seam';
 
 const IRON = '#05080f';
 const RAISED = (70 * Math.PI) / 180;
