@@ -83,10 +83,13 @@ export function inflowAdj(book: Book): Amounts {
   const corrected = (key: string, flow: number): number =>
     Object.hasOwn(items, key) ? (Number(items[key]) || 0) - flow : 0;
 
-  for (const { d, entries } of book.walk.steps) {
-    for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));
+  // Most diaries have no corrections, and the keys of ten years take long to make.
+  if (Object.keys(items).length > 0) {
+    for (const { d, entries } of book.walk.steps) {
+      for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));
+    }
+    for (const { d, src, flow } of book.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
   }
-  for (const { d, src, flow } of book.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
   if (baseline) change(util.addDays(baseline.d, 1), corrected('baseline', baseline.flow));
   for (const { d, v } of extra) change(d, Number(v) || 0);
   return changes;

@@ -36,8 +36,9 @@ function valuation(now: number): Valuation {
 function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): PortfolioCandle[] {
   const groups: PortfolioCandle[] = [];
   for (const candle of candles) {
-    const t = align(candle.t, tf);
     const group = groups.at(-1);
+    // An hour knows its day; asking the calendar for each of them is most of the work.
+    const t = tf === '1D' && group?.d === candle.d ? group.t : align(candle.t, tf);
     if (group?.t !== t) {
       groups.push({ ...candle, t });
       continue;
@@ -55,8 +56,8 @@ function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: numbe
 }
 
 const REMEMBERED = 4;
-/** Days times assets that are valued in one go: about fifteen milliseconds. */
-const AT_ONCE = 3000;
+/** Days times assets that are valued in one go: about ten milliseconds. */
+const AT_ONCE = 2000;
 /** `next`: the first hour that isn't valued yet. */
 let past: { signature: string; candles: PortfolioCandle[]; next: number }[] = [];
 
