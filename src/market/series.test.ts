@@ -213,13 +213,13 @@ describe('the portfolio by the hour', () => {
   });
 });
 
-describe('what has just been bought', () => {
-  function buy(id: string, fields: Partial<Asset> = {}): void {
-    engine.get()?.assets.push(coin(id, fields));
-    engine.addOp(op('2024-03-06', 'buy', { asset: id, qty: 4, price: 130, fund: 'USDT', time: '10:10' }));
-    Object.assign(QZ.app ?? {}, { live: engine.liveView({ ETH: { p: 140 } }) });
-  }
+function buy(id: string, fields: Partial<Asset> = {}): void {
+  engine.get()?.assets.push(coin(id, fields));
+  engine.addOp(op('2024-03-06', 'buy', { asset: id, qty: 4, price: 130, fund: 'USDT', time: '10:10' }));
+  Object.assign(QZ.app ?? {}, { live: engine.liveView({ ETH: { p: 140 } }) });
+}
 
+describe('what has just been bought', () => {
   it.each([
     ['a coin without candles', {}],
     ['a share without a quote', { sym: null, source: 'tv', tv: 'NASDAQ:NEW' }],

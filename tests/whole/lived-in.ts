@@ -18,8 +18,9 @@ const HELD = [
   { id: 'PAXG', name: 'PAX Gold', cat: GOLD, color: '#B8892B', qty: 2.15, price: 4200 },
 ];
 
+const ago = (days: number) => addDays(today(), -days);
+
 function livedIn(): Diary {
-  const ago = (days: number) => addDays(today(), -days);
   const pricesOn = (day: number) =>
     Object.fromEntries(HELD.map(({ id, price }, at) => [id, price * (1 - day / 900 + Math.sin(day / 9 + at) / 25)]));
   const doc = diary({

@@ -2,7 +2,7 @@
 import type { FeedItem } from './records';
 
 // As written: what a text may call a coin, besides its ticker.
-export const NAMES: ReadonlyMap<string, readonly string[]> = new Map(
+const NAMES: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({
     BTC: ['Bitcoin', 'биткоин', 'биткойн'],
     ETH: ['Ethereum', 'эфириум', 'эфир'],
@@ -44,7 +44,7 @@ export interface CoinWords {
 const withoutDollar = (symbol: string): string => symbol.toUpperCase().replace(/[-_]?USDT?$/, '');
 
 /** "BTC" of "btcusdt" and of "BTC-USD"; "USDT" stays itself. */
-export function coinSymbol(symbol: string): string {
+function coinSymbol(symbol: string): string {
   return withoutDollar(symbol) || symbol.toUpperCase();
 }
 
