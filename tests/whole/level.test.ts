@@ -1,0 +1,73 @@
+/** People leave the app open for days. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+import { deviceOf, member } from '../community/feed-steps';
+import { countTimers, heapOf, repeated, running } from '../running';
+import { ownServer } from '../settings/steps';
+import { moveIn } from './lived-in';
+
+declare const QZ: Required<Namespace>;
+
+const SHOWN = { show: { free: true } };
+const POLL_SEC = 30;
+const TICKS_AN_HOUR = 3600 / POLL_SEC;
+
+/** Every page in turn, each left after a tick, with whatever it was still waiting for. */
+async function wander(page: Page, pages: readonly string[], ticks: number): Promise<void> {
+  for (let tick = 0; tick < ticks; tick++) {
+    const before = await page.evaluate(
+      (id) => {
+        QZ.app.go(id);
+        return QZ.app.lastOk;
+      },
+      pages[tick % pages.length] ?? '',
+    );
+    await page.clock.fastForward(POLL_SEC * 1000);
+    await page.waitForFunction((then) => QZ.app.lastOk !== then, before);
+  }
+  await page.evaluate(() => QZ.app.go('overview'));
+}
+
+test('after an hour of ticks and over a hundred changes of page, timers, listeners and the heap are level', async () => {
+  const server = await ownServer({ items: { 'feature:library': SHOWN, 'feature:bot': SHOWN } });
+  const page = await open({
+    ...deviceOf(server, await member(server, 'Anna')),
+    width: 1000,
+    height: 500,
+    skin: 'standard',
+  });
+  await moveIn(page);
+  await page.evaluate((pollSec) => {
+    Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec });
+    return QZ.app.saveChange();
+  }, POLL_SEC);
+  // The loops of the next start run by the fast clock.
+  await page.clock.install();
+  await page.addInitScript(countTimers);
+  await page.reload();
+  await page.waitForSelector('#splash', { state: 'detached' });
+  // The archive of candles fills by itself after a start, and would count as growth.
+  await page.evaluate(() => QZ.candles.sync());
+  const session = await page.context().newCDPSession(page);
+  const pages = await page.evaluate(() => Object.keys(QZ.views));
+  const alive = async () => {
+    const { timers, ...listeners } = await running(page, session);
+    // Each page is shown five times and more; one helper may well serve two or three loops.
+    return { ...listeners, repeatedTimers: repeated(timers, 4) };
+  };
+  const held = async () => ({ heap: await heapOf(session), ...(await session.send('Memory.getDOMCounters')) });
+
+  // What a page sets up at its first visit stays.
+  await wander(page, pages, pages.length);
+  const [before, heldBefore] = [await alive(), await held()];
+  await wander(page, pages, TICKS_AN_HOUR);
+
+  await expect.poll(alive).toEqual({ ...before, repeatedTimers: [] });
+  const { heap, nodes } = await held();
+  // Compiled code and the market's new bars come to about a megabyte and a half.
+  expect(heap - heldBefore.heap).toBeLessThan(4_000_000);
+  expect(nodes - heldBefore.nodes).toBeLessThan(1000);
+  expect(await page.evaluate(() => QZ.server.signedIn())).toBe(true);
+});
