@@ -1,6 +1,7 @@
 /** The first screen: what the portfolio is worth, how it goes and what it is made of. */
 import { app } from '../../app/app';
 import { isEmpty } from '../../app/empty';
+import { WhenSeen } from '../../app/kit/when-seen';
 import { quoteForms } from '../../app/quotes/quotes-editor';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
@@ -21,7 +22,6 @@ import { layout } from './layout';
 import { writeAssets, writeOperations, writeQuotes } from './lists';
 import { drawTiles, startTiles } from './market-tiles';
 import { choosePeriod, offerPeriods } from './return-card';
-import { WhenSeen } from './when-seen';
 import './overview.css';
 
 /** What lives as long as the screen shows. */

@@ -13,6 +13,9 @@ import { iconButton, LEAST_GAP } from './against-plan';
 import type { Group } from './groups';
 import type { InSight } from './in-sight';
 
+/** A block's head and its padding, in rows. */
+const HEAD_ROWS = 1.6;
+
 function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p > 0 ? p : null, live, true);
   return html`<li><button type="button" class="held-row" data-asset="${id}"><span class="ell"><b>${tickerOf(id)}</b> · ${util.fmtQtyShort(q)} × ${price}</span><span class="num ${v < 0 && 'neg'}">${vc.money(p > 0 ? v : null, live)}</span></button>${
@@ -34,9 +37,14 @@ function emptyRow(known: boolean): Markup {
     : html`<li><p class="held-row planned">${T('Активов нет')}</p></li>`;
 }
 
+/** The shares of assets that the category doesn't hold. */
+function plannedOnly({ items, shares }: Group): [id: string, share: number][] {
+  return Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
+}
+
 function block(group: Group, live: LiveView, lists: InSight): Markup {
-  const { name, color, value, known, items, shares } = group;
-  const planned = Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
+  const { name, color, value, known, items } = group;
+  const planned = plannedOnly(group);
   const held = lists.places(`held ${name}`, 'pf-rows held', items, (item) => heldRow(item, live));
   const others = planned.map(([id, share]) => plannedRow(id, share, group, live));
   if (items.length + planned.length === 0) others.push(emptyRow(known));
@@ -45,8 +53,16 @@ function block(group: Group, live: LiveView, lists: InSight): Markup {
     ${held}${others.length > 0 && html`<ul class="pf-rows">${others}</ul>`}</section>`;
 }
 
+/** Two runs of blocks, as equally tall as they can be. A browser's own columns would be balanced anew with every tick. */
+function inColumns(groups: readonly Group[]): Group[][] {
+  const heights = groups.map((group) => HEAD_ROWS + Math.max(1, group.items.length + plannedOnly(group).length));
+  const half = util.sum(heights, (height) => height) / 2;
+  let above = 0;
+  const first = heights.filter((height) => (above += height) - height / 2 <= half).length;
+  return [groups.slice(0, first), groups.slice(first)];
+}
+
 export function composition(groups: readonly Group[], live: LiveView, lists: InSight): Markup {
-  return groups.length > 0
-    ? html`${groups.map((group) => block(group, live, lists))}`
-    : html`<p class="hint">${T('Активов нет')}</p>`;
+  const column = (some: Group[]): Markup => html`<div>${some.map((group) => block(group, live, lists))}</div>`;
+  return groups.length > 0 ? html`${inColumns(groups).map(column)}` : html`<p class="hint">${T('Активов нет')}</p>`;
 }

@@ -1,6 +1,7 @@
 /** How the portfolio is divided among its categories, and how far that is from the plan. */
 import { app } from '../../app/app';
 import type { StructureRing } from '../../app/kit/structure/ring';
+import { WhenSeen } from '../../app/kit/when-seen';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';
@@ -22,8 +23,12 @@ import './portfolio.css';
 interface Shown {
   host: HTMLElement;
   ring: StructureRing;
+  /** The ring and the strategy. */
+  top: WhenSeen;
   lists: InSight;
   sizes: ResizeObserver;
+  /** What the last tick brought. */
+  latest?: { live: LiveView; groups: Group[] };
   /** The categories that can get their first shares. */
   offered: Group[];
 }
@@ -59,20 +64,27 @@ function fitStruct(): void {
   if (place && beside && vc.wide()) shown?.ring.fit(place.clientWidth, beside.offsetHeight - 4);
 }
 
+function writeTop(): void {
+  if (!shown?.latest) return;
+  const { live, groups } = shown.latest;
+  ui.renew(ui.$('#pf-plan-in', shown.host), strategy(groups, live));
+  shown.ring.update(live);
+}
+
 function update(live: LiveView): void {
   if (!shown) return;
-  const { host, ring, lists } = shown;
+  const { host, top, lists } = shown;
   const groups = groupsOf(live);
+  shown.latest = { live, groups };
   shown.offered = withoutShares(groups);
-  ui.renew(ui.$('#pf-plan-in', host), strategy(groups, live));
   ui.renew(ui.$('#pf-comp-in', host), composition(groups, live, lists));
   ui.renew(ui.$('#pf-sub-in', host), innerPlans(groups, live, lists));
   lists.draw();
   const offers = shown.offered.length > 0;
   ui.$('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
   ui.$('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
-  // Last, since it measures: the page is laid out once.
-  ring.update(live);
+  // Last, since the ring measures: the page is laid out once.
+  top.renew();
 }
 
 function press({ target }: Event): void {
@@ -94,6 +106,7 @@ function press({ target }: Event): void {
 
 function destroy(): void {
   shown?.ring.destroy();
+  shown?.top.destroy();
   shown?.lists.destroy();
   shown?.sizes.disconnect();
   shown = null;
@@ -105,7 +118,8 @@ function render(host: HTMLElement): void {
   const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => ui.$(id, host));
   if (!app.live || !place || !beside) return;
   const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
-  shown = { host, ring, lists: new InSight(host), sizes: new ResizeObserver(fitStruct), offered: [] };
+  const top = new WhenSeen(() => ui.$('.pf-top', host), writeTop);
+  shown = { host, ring, top, lists: new InSight(host), sizes: new ResizeObserver(fitStruct), offered: [] };
   host.addEventListener('click', press);
   update(app.live);
   shown.sizes.observe(beside);
