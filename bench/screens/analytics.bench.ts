@@ -9,6 +9,7 @@ import type { Namespace } from '../../src/foundation/qz';
 import { longHistory, upToNow } from '../history';
 import { measured } from '../measure';
 import { inPage } from '../page';
+import { traced, within } from '../trace';
 
 declare const QZ: Required<Namespace>;
 
@@ -20,15 +21,6 @@ const CASES = [
   ['a year', {}],
   ['all days and assets', everything],
 ] as const;
-
-interface TraceEvent {
-  name: string;
-  tid: number;
-  /** Microseconds: when it began, how long it took, and how much of that the thread itself worked. */
-  ts: number;
-  dur?: number;
-  tdur?: number;
-}
 
 /** In the page. */
 async function openAnalytics(mark: string): Promise<void> {
@@ -42,26 +34,13 @@ async function openAnalytics(mark: string): Promise<void> {
 
 /** Milliseconds of the page's tasks, from the one that opened the screen; other programs' share doesn't count. */
 async function tasksOfOpening(page: Page, session: CDPSession): Promise<number[]> {
-  const events: TraceEvent[] = [];
-  const collect = ({ value }: { value: unknown[] }): unknown => events.push(...(value as TraceEvent[]));
-  session.on('Tracing.dataCollected', collect);
-  await session.send('Tracing.start', {
-    categories: 'blink.user_timing,devtools.timeline,disabled-by-default-devtools.timeline',
-  });
-  await page.evaluate(openAnalytics, BEGUN);
-  await Promise.all([
-    new Promise((done) => session.once('Tracing.tracingComplete', done)),
-    session.send('Tracing.end'),
-  ]);
-  session.off('Tracing.dataCollected', collect);
-  const begun = events.find(({ name }) => name === BEGUN);
-  const commits = events.filter(({ name, tid }) => name === 'Commit' && tid === begun?.tid);
+  const { events, marked } = await traced(session, BEGUN, () => page.evaluate(openAnalytics, BEGUN));
+  const commits = events.filter(({ name }) => name === 'Commit');
   return events
-    .filter(({ name, tid, ts, dur = 0 }) => name === 'RunTask' && tid === begun?.tid && ts + dur >= begun.ts)
-    .toSorted((a, b) => a.ts - b.ts)
-    .map(({ ts, dur = 0, tdur = 0 }) => {
-      const painting = commits.filter((commit) => commit.ts >= ts && commit.ts < ts + dur);
-      return (tdur - sum(painting, (commit) => commit.tdur)) / 1000;
+    .filter(({ name, ts, dur = 0 }) => name === 'RunTask' && ts + dur >= marked)
+    .map((task) => {
+      const painting = commits.filter((commit) => within(task, commit));
+      return ((task.tdur ?? 0) - sum(painting, (commit) => commit.tdur)) / 1000;
     });
 }
 

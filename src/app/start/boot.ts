@@ -4,6 +4,7 @@ import { pf } from '../../diary/pf';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { painted } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { attempt, inOrder } from '../attempt';
 import { follow } from '../follow';
@@ -41,14 +42,6 @@ function tellHistory(splash: Splash): void {
     () => splash.status(T('Готово')),
     () => splash.status(T('Нет связи — работаем офлайн')),
   );
-}
-
-/** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */
-function painted(): Promise<void> {
-  return new Promise((done) => {
-    requestAnimationFrame(() => setTimeout(done));
-    setTimeout(done, 100);
-  });
 }
 
 function showFirstScreen(): void {

@@ -43,4 +43,5 @@ async function start(): Promise<void> {
 
 addEventListener('error', ({ message, filename, lineno }) => console.error('Uncaught', message, filename, lineno));
 addEventListener('unhandledrejection', ({ reason }) => console.error('Uncaught', reason));
-void start();
+// Outside the script's own run: with a debugger attached, a font asked for within it has the whole script read again.
+queueMicrotask(() => void start());

@@ -12,9 +12,11 @@ interface DayPrice {
 /** Later than any day. */
 const NEVER = '~';
 
-function addPrice(prices: DayPrice[], { d, assets }: DayRecord, id: string): void {
-  const p = Number(assets?.[id]?.p);
-  if (p > 0) prices.push({ d, p });
+const priceOn = ({ assets }: DayRecord, id: string): number => Number(assets?.[id]?.p);
+
+function addPrice(prices: DayPrice[], day: DayRecord, id: string): void {
+  const p = priceOn(day, id);
+  if (p > 0) prices.push({ d: day.d, p });
 }
 
 /** A diary's assets and day prices, found by id. Made anew for every rebuild; a price series when it is first asked for. */
@@ -25,6 +27,7 @@ export class DocIndex implements Roles {
   private readonly assets: Map<string, Asset>;
   private readonly former: ReturnType<typeof rolesBefore>;
   private readonly series = new Map<string, DayPrice[]>();
+  private readonly newest = new Map<string, number>();
   /** The latest day whose price an operation asked for; beyond all days when it had to do with a later one. */
   pricedTo: Day = '';
 
@@ -72,7 +75,14 @@ export class DocIndex implements Roles {
 
   /** The newest price over all days; 0 when there is none. */
   lastPrice(id: string): number {
-    return this.pricesOf(id).at(-1)?.p ?? 0;
+    let price = this.newest.get(id);
+    if (price === undefined) {
+      // From the end: a start asks this of every asset, and needs none of their series.
+      const day = this.doc.days.findLast((one) => priceOn(one, id) > 0);
+      price = day ? priceOn(day, id) : 0;
+      this.newest.set(id, price);
+    }
+    return price;
   }
 
   /** What an operation takes for an asset when it names no price itself: that of its day, else the nearest known. */
@@ -86,6 +96,7 @@ export class DocIndex implements Roles {
   /** A day joined the others at their end. */
   addDay(day: DayRecord): void {
     for (const [id, prices] of this.series) addPrice(prices, day, id);
+    this.newest.clear();
   }
 
   private pricesOf(id: string): DayPrice[] {

@@ -5,6 +5,14 @@ export function pause(ms = 0): Promise<void> {
   return new Promise((done) => setTimeout(done, ms));
 }
 
+/** What was drawn is on the screen; a hidden page draws nothing and doesn't wait for it. */
+export function painted(): Promise<void> {
+  return new Promise((done) => {
+    requestAnimationFrame(() => setTimeout(done));
+    setTimeout(done, 100);
+  });
+}
+
 /** The wait before the next try: the first one, doubled so many times, and never above the longest. */
 export function backOff(firstMs: number, doublings: number, longestMs: number): number {
   return Math.min(longestMs, firstMs * 2 ** doublings);

@@ -58,6 +58,8 @@ function markLive(candles: PortfolioCandle[], tf: PortfolioTimeframe, now: numbe
 const REMEMBERED = 4;
 /** Days times assets that are valued in one go: about ten milliseconds. */
 const AT_ONCE = 2000;
+/** The same for one piece among many: the person works with the page meanwhile. */
+const IN_A_PIECE = 600;
 /** `next`: the first hour that isn't valued yet. */
 let past: { signature: string; candles: PortfolioCandle[]; next: number }[] = [];
 
@@ -73,7 +75,7 @@ function pastHours(rows: Rows, from: number, to: number, now: number, once: bool
     past = [known, ...past].slice(0, REMEMBERED);
   }
   if (known.next < to) {
-    const days = Math.ceil(AT_ONCE / (5 + (engine.get()?.assets.length ?? 0)));
+    const days = Math.ceil((once ? AT_ONCE : IN_A_PIECE) / (5 + (engine.get()?.assets.length ?? 0)));
     const end = Math.min(to, known.next + days * DAY);
     if (once && end < to) return null;
     for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.candles.push(candle);

@@ -12,6 +12,7 @@ import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
+import { painted } from '../../foundation/time/waiting';
 import { ui } from '../../foundation/ui';
 import { drawLines, writeFigures } from './cards';
 import { pickCategory } from './category-picker';
@@ -38,6 +39,9 @@ let shown: Shown | null = null;
 let leaveFirstStep: (() => void) | null = null;
 /** Outlives the screen: the next one begins with as many rows as fitted last. */
 let rows = ALONE;
+
+/** The table lies below the first screen, and needs the costs of the whole journal: the app's start doesn't wait for it. */
+let started = false;
 
 /** What waits for the next frame, which lays the page out anyway: all that measures, and all that is drawn to measure. */
 const due = { frame: false, quotes: false };
@@ -72,9 +76,14 @@ function redrawCards(): void {
 }
 
 function listAssets(): void {
-  if (!shown || !app.live) return;
+  if (!shown || !app.live || !started) return;
   writeAssets(shown.host, app.live, rows);
   settleSoon();
+}
+
+function finishStart(): void {
+  started = true;
+  shown?.table.renew();
 }
 
 function update(live: LiveView): void {
@@ -156,6 +165,7 @@ function render(host: HTMLElement): void {
   const assets = ui.$('#ov-assets-card', host);
   if (assets) vc.bindSort(assets, listAssets);
   if (!app.live) return;
+  if (!started) void painted().then(finishStart);
   // Now, not with the next frame: the page is put back where it was scrolled to, and needs its full height.
   ring?.update(app.live);
   update(app.live);

@@ -1,0 +1,38 @@
+/** What the page's own thread did, as the browser records it. */
+import type { CDPSession } from 'playwright-core';
+
+export interface TraceEvent {
+  name: string;
+  tid: number;
+  /** Microseconds: when it began, how long it took, and how much of that the thread itself worked. */
+  ts: number;
+  dur?: number;
+  tdur?: number;
+}
+
+export const within = (outer: TraceEvent, { ts }: TraceEvent): boolean =>
+  ts >= outer.ts && ts < outer.ts + (outer.dur ?? 0);
+
+/** The events of the thread that set the mark during the work, oldest first, and the time of that mark. */
+export async function traced(
+  session: CDPSession,
+  mark: string,
+  work: () => Promise<unknown>,
+): Promise<{ events: TraceEvent[]; marked: number }> {
+  const all: TraceEvent[][] = [];
+  const collect = ({ value }: { value: unknown[] }): unknown => all.push(value as TraceEvent[]);
+  session.on('Tracing.dataCollected', collect);
+  await session.send('Tracing.start', {
+    categories: 'blink.user_timing,v8.execute,devtools.timeline,disabled-by-default-devtools.timeline',
+  });
+  await work();
+  await Promise.all([
+    new Promise((done) => session.once('Tracing.tracingComplete', done)),
+    session.send('Tracing.end'),
+  ]);
+  session.off('Tracing.dataCollected', collect);
+  const set = all.flat().find(({ name }) => name === mark);
+  if (!set) throw new Error(`The page set no mark "${mark}"`);
+  const events = all.flat().filter(({ tid }) => tid === set.tid);
+  return { events: events.toSorted((a, b) => a.ts - b.ts), marked: set.ts };
+}
