@@ -35,17 +35,14 @@ function valuation(now: number): Valuation {
 
 function grouped(candles: readonly PortfolioCandle[], tf: PortfolioTimeframe): PortfolioCandle[] {
   const groups: PortfolioCandle[] = [];
+  let group: PortfolioCandle | undefined;
   for (const candle of candles) {
-    const group = groups.at(-1);
     // An hour knows its day; asking the calendar for each of them is most of the work.
-    const t = tf === '1D' && group?.d === candle.d ? group.t : align(candle.t, tf);
-    if (group?.t !== t) {
-      groups.push({ ...candle, t });
-      continue;
-    }
-    group.h = Math.max(group.h, candle.h);
-    group.l = Math.min(group.l, candle.l);
-    group.c = candle.c;
+    if (group && ((tf === '1D' && group.d === candle.d) || group.t === align(candle.t, tf))) {
+      if (candle.h > group.h) group.h = candle.h;
+      if (candle.l < group.l) group.l = candle.l;
+      group.c = candle.c;
+    } else groups.push((group = { ...candle, t: align(candle.t, tf) }));
   }
   return groups;
 }
@@ -100,7 +97,7 @@ function hours(from: number, to: number, now: number, once: boolean): PortfolioC
   const today = Math.floor(util.dayStartMs(util.isoDate(new Date(now))) / HOUR) * HOUR;
   if (start >= today || to <= today) return valuation(now).build(rows, start, to, HOUR);
   const earlier = pastHours(rows, start, today, now, once);
-  return earlier && [...earlier, ...valuation(now).build(rows, today, to, HOUR)];
+  return earlier && earlier.concat(valuation(now).build(rows, today, to, HOUR));
 }
 
 /** Candles made of the diary's own closes. */
