@@ -3,8 +3,11 @@ import { i18n } from '../foundation/i18n';
 import { fetchLetters } from '../foundation/text/faces';
 import { atMost } from '../foundation/time/waiting';
 import './en';
+import chinese from './po/zh.po';
 
 const LETTERS_MS = 1500;
+
+i18n.addHashed('zh', chinese);
 
 const addresses = import.meta.glob<string>(['./po/*.po', '!./po/zh.po'], {
   query: '?table',
