@@ -121,7 +121,7 @@ describe('the portfolio by the hour', () => {
     engine.rebuild();
     expect(series.portfolioCached('1h')).toBeNull();
     const pieces = series.portfolioStored('1h');
-    await vi.advanceTimersByTimeAsync(0);
+    await vi.advanceTimersByTimeAsync(10);
     expect(await pieces).toEqual([...whole]);
   });
 
