@@ -120,9 +120,11 @@ describe('the portfolio by the hour', () => {
     engine.get()?.assets.push(...Array.from({ length: 4000 }, (_, i) => coin(`C${i}`)));
     engine.rebuild();
     expect(series.portfolioCached('1h')).toBeNull();
-    const pieces = series.portfolioStored('1h');
-    await vi.advanceTimersByTimeAsync(10);
-    expect(await pieces).toEqual([...whole]);
+    // The pauses between the pieces pass, and the clock stands.
+    const now = Date.now();
+    vi.useRealTimers();
+    vi.setSystemTime(now);
+    expect(await series.portfolioStored('1h')).toEqual([...whole]);
   });
 
   it('counts what was held at each moment and ends each day at its closed value', async () => {
