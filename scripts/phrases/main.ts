@@ -2,7 +2,7 @@
  * `npm run phrases`: the English dictionary and every further language are whole and keep their rules.
  * With `-- --update` the languages' files first follow the English texts: new entries come, dead ones go.
  */
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { SHARED } from '../../src/lang/shared';
 import { faultsOfDictionary } from './dictionary-rules';
@@ -18,7 +18,6 @@ faults.push(...faultsOfHashes(phrases));
 
 for (const [code, language] of Object.entries(LANGUAGES)) {
   const file = join('src', 'lang', 'po', `${code}.po`);
-  if (!existsSync(file)) continue;
   let entries = parsePo(readFileSync(file, 'utf8'));
   if (process.argv.includes('--update')) {
     entries = updated(texts, entries);

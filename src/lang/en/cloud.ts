@@ -128,6 +128,7 @@ export default {
   'Сообщение отправлено': 'Message sent',
   'Сообщение сохранено — оно уйдёт, когда подключится сервер':
     'Message saved — it will be sent when the server connects',
+  'Тема обращения': 'Topic',
   Сообщение: 'Message',
   'Сохраняю…': 'Saving…',
   'Спасибо, что пользуетесь Jovimar': 'Thank you for using Jovimar',
