@@ -1,0 +1,80 @@
+/** A language's texts and letters come when it is chosen, and only then. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Namespace } from '../../src/foundation/qz';
+import { open } from '../browser';
+
+declare const QZ: Required<Namespace>;
+
+const OF_A_LANGUAGE = /\/assets\/(?:[a-z]{2}-[\w-]+\.json|noto-sans)/;
+/** What a system may bring for Chinese. */
+const SYSTEM_HAN = /PingFang|YaHei|Noto Sans CJK/;
+
+function fetched(page: Page): Promise<string[]> {
+  return page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+}
+
+async function pick(page: Page, name: string): Promise<void> {
+  await page.click('[data-key=lang] button');
+  await page.locator('.lang-menu .vm-item', { hasText: name }).click();
+}
+
+test('a start in Russian fetches no language; one that failed is asked for again, and stays over a restart', async () => {
+  const page = await open({ path: '#settings', skin: 'standard', expected: /Failed to load resource/ });
+  await page.evaluate(() => document.fonts.ready);
+  expect((await fetched(page)).filter((address) => OF_A_LANGUAGE.test(address))).toEqual([]);
+
+  const portfolio = () => page.locator('[data-nav=portfolio]:visible').first().innerText();
+  await page.getByText('Оформление', { exact: true }).first().click();
+  await page.route(/\/ka-[\w-]+\.json/, (route) => route.abort(), { times: 1 });
+  await Promise.all([
+    page.waitForEvent('requestfailed', (one) => OF_A_LANGUAGE.test(one.url())),
+    pick(page, 'ქართული'),
+  ]);
+  await expect.poll(portfolio).toBe('Portfolio');
+  await pick(page, '中文');
+  await expect.poll(portfolio).toMatch(/组合/);
+  await pick(page, 'ქართული');
+  await expect.poll(portfolio).toBe('პორტფელი');
+
+  await page.evaluate(() => QZ.app.afterDataChange());
+  await page.reload();
+  await expect.poll(portfolio).toBe('პორტფელი');
+});
+
+test('every letter of every language is drawn by a face of the app, in plain type and in the newspaper', async () => {
+  const page = await open({ skin: 'standard' });
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('DOM.enable');
+  await devtools.send('CSS.enable');
+  const borrowed = async (): Promise<string[]> => {
+    const { root } = await devtools.send('DOM.getDocument');
+    const { nodeId } = await devtools.send('DOM.querySelector', { nodeId: root.nodeId, selector: '#letters' });
+    const { fonts } = await devtools.send('CSS.getPlatformFontsForNode', { nodeId });
+    if (fonts.length === 0) return ['no face at all'];
+    return fonts
+      .filter((font) => !font.isCustomFont && !SYSTEM_HAN.test(font.familyName))
+      .map((font) => font.familyName);
+  };
+
+  for (const [code] of await page.evaluate(() => QZ.i18n.LANGS)) {
+    await page.evaluate(async (lang) => {
+      QZ.app.setLanguage(lang);
+      await QZ.i18n.load(lang);
+      const texts = lang === 'ru' ? Object.keys(QZ.i18n.dict['en'] ?? {}) : Object.values(QZ.i18n.dict[lang] ?? {});
+      const letters = [...new Set(texts.join('').match(/\p{L}/gu))].filter(
+        (one) => lang === 'zh' || !/\p{sc=Han}/u.test(one),
+      );
+      const sample = document.querySelector('#letters') ?? document.body.appendChild(document.createElement('p'));
+      sample.id = 'letters';
+      sample.replaceChildren(
+        ...['sans', 'print'].map((face) => {
+          const line = Object.assign(document.createElement('span'), { textContent: letters.join('') });
+          line.style.fontFamily = `var(--face-${face})`;
+          return line;
+        }),
+      );
+    }, code);
+    await expect.poll(borrowed, { message: code }).toEqual([]);
+  }
+});
