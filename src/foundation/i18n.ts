@@ -34,6 +34,11 @@ export function T(phrase: string, values?: Values): string {
   });
 }
 
+/** The phrase for a Russian word of two meanings: Russian shows the word, the others translate what is meant here. */
+export function inSense(word: string, meant: string): string {
+  return state.lang === 'ru' ? word : meant;
+}
+
 /** Like `T`, for values that are markup: a bold sum, a link. */
 export function rich(phrase: string, values: Readonly<Record<string, Part>>): Markup {
   const pieces = translate(phrase).split(PLACEHOLDER);

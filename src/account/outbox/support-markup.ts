@@ -1,5 +1,5 @@
 /** The support form as it looks. */
-import { i18n, T } from '../../foundation/i18n';
+import { inSense, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -61,10 +61,8 @@ export function supportMarkup({ topic, text, contact, withFacts, pictures }: Dra
   const noServer = T(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
-  // In Russian one word is both a topic and a look.
-  const topicLabel = T(i18n.lang === 'ru' ? 'Тема' : 'Тема обращения');
   return html`<div class="form support">${bot && topic !== 'idea' && botOffer(bot)}
-    <div class="field">${label(topicLabel)}${ui.chips(topics, topic, 'topic')}</div>
+    <div class="field">${label(T(inSense('Тема', 'Тема обращения')))}${ui.chips(topics, topic, 'topic')}</div>
     <label class="field">${label(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${label(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
     <div class="field">${label(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>

@@ -55,6 +55,7 @@ export default {
   Мягко: 'Gentle',
   Обычно: 'Normal',
   'По рынку': 'Market',
+  'Вслед за рынком': 'By market',
   Своё: 'Custom',
   'Предпросмотр — через несколько секунд вернётся настроение': 'Preview — the mood will be back in a few seconds',
   'Своё настроение — рынок на него не влияет': 'Your own mood — the market does not affect it',

@@ -11,6 +11,7 @@ export default {
   'Общая стоимость портфеля': 'Total portfolio value',
   'Сменить валюту': 'Change currency',
   Период: 'Period',
+  'Период времени': 'Time period',
   День: 'Day',
   Неделя: 'Week',
   Месяц: 'Month',

@@ -1,6 +1,6 @@
 /** The choice of the mood, as the themes page and the mood sheet both offer it. */
 import { app } from '../../app/app';
-import { T } from '../../foundation/i18n';
+import { inSense, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -21,12 +21,13 @@ export function moodNow(theme: MoodTheme, key: string): Markup {
   return html`<span class="kpi-icon wx">${theme.icon(theme.mode(), key)}</span>`;
 }
 
-const SOURCES = [
-  ['market', 'По рынку'],
-  ['fixed', 'Своё'],
-] as const;
-
-export const sourceChoice = (theme: MoodTheme): Markup => segments(theme, 'src', SOURCES, 'market');
+export function sourceChoice(theme: MoodTheme): Markup {
+  const sources = [
+    ['market', inSense('По рынку', 'Вслед за рынком')],
+    ['fixed', 'Своё'],
+  ] as const;
+  return segments(theme, 'src', sources, 'market');
+}
 
 export function choose(theme: MoodTheme, choice: { src: string } | { fixed: Mood }): void {
   Object.assign(theme.cfg(), choice);

@@ -4,7 +4,7 @@ import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
+import { inSense, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -25,7 +25,7 @@ function heading(): Markup {
 }
 
 function pick(): Markup {
-  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T('Период')}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(inSense('Период', 'Период времени'))}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
 /** The buttons, and the list that takes their place where there is no room for five. */

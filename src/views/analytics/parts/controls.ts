@@ -2,7 +2,7 @@
 import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import { onPresses } from '../../../charts/widgets/bar';
-import { T } from '../../../foundation/i18n';
+import { inSense, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
@@ -44,7 +44,7 @@ function periodLabel({ code, from, to }: CardPeriod): string {
 
 export function periodDrop(period: CardPeriod): Markup {
   return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
-    aria-expanded="false" title="${T('Период')}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
+    aria-expanded="false" title="${T(inSense('Период', 'Период времени'))}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
 }
 
 /** A sum that turns to the next currency when pressed. */
