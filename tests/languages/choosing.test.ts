@@ -1,5 +1,5 @@
 /** A language's texts and letters come when it is chosen, and only then. */
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
@@ -40,6 +40,30 @@ test('a start in Russian fetches no language; one that failed is asked for again
   await page.evaluate(() => QZ.app.afterDataChange());
   await page.reload();
   await expect.poll(portfolio).toBe('პორტფელი');
+});
+
+test('a start tells of a new season in the chosen language, and its lock follows a language that comes late', async () => {
+  const page = await open({ skin: 'winter', reducedMotion: true });
+  await page.evaluate(() => {
+    QZ.app.setLanguage('en');
+    Object.assign(QZ.engine.get()?.settings ?? {}, { seasonSeen: 'autumn' });
+    return QZ.app.afterDataChange();
+  });
+  await page.reload();
+  await expect.poll(() => page.locator('.toast').allInnerTexts()).toContainEqual(expect.stringMatching(/^Winter/));
+
+  const asked = new Promise<Route>((hold) => {
+    void page.route(/\/de-[\w-]+\.json/, hold);
+  });
+  await page.evaluate(() => {
+    QZ.store.saveAux('qz-lock', { v: 1, hash: '00', salt: '00' });
+    QZ.app.setLanguage('de');
+    QZ.lock.lockNow();
+  });
+  const lock = () => page.locator('.lock-screen').ariaSnapshot();
+  expect(await lock()).toMatch(/Enter your PIN.*Erase.*Forgot your PIN/s);
+  await (await asked).continue();
+  await expect.poll(lock).not.toMatch(/Enter your PIN|Erase|Forgot your PIN/);
 });
 
 test('every letter of every language is drawn by a face of the app, in plain type and in the newspaper', async () => {

@@ -18,8 +18,8 @@ export interface KeypadOptions {
 const LAST_DOT = 90;
 
 const digitKey = (digit: number): Markup => html`<button type="button" data-pin="${digit}">${digit}</button>`;
-const signKey = (key: string, sign: string, label: string): Markup =>
-  html`<button type="button" class="sign" data-pin="${key}" aria-label="${label}">${icon(sign)}</button>`;
+const signKey = (key: string, sign: string): Markup =>
+  html`<button type="button" class="sign" data-pin="${key}">${icon(sign)}</button>`;
 
 export class Keypad {
   /** Its owner takes no PIN for now. */
@@ -33,21 +33,23 @@ export class Keypad {
     private readonly options: KeypadOptions,
   ) {
     const dots = Array.from({ length: options.length }, () => html`<i></i>`);
-    const finger = options.onFinger ? signKey('finger', 'finger', T('Отпечаток пальца')) : html`<span></span>`;
-    const keys = [
-      [1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey),
-      finger,
-      digitKey(0),
-      signKey('Backspace', 'back', T('Стереть')),
-    ];
+    const finger = options.onFinger ? signKey('finger', 'finger') : html`<span></span>`;
+    const keys = [[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey), finger, digitKey(0), signKey('Backspace', 'back')];
     this.pad = ui.el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
       <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
     put(host, html``);
     host.append(this.pad);
+    this.nameSigns();
     this.pad.addEventListener('click', ({ target }) => {
       const key = (target as Element).closest<HTMLElement>('[data-pin]')?.dataset['pin'];
       if (key) this.press(key);
     });
+  }
+
+  /** For a screen reader, in the language of now. */
+  nameSigns(): void {
+    ui.$('[data-pin=finger]', this.pad)?.setAttribute('aria-label', T('Отпечаток пальца'));
+    ui.$('[data-pin=Backspace]', this.pad)?.setAttribute('aria-label', T('Стереть'));
   }
 
   /** Digits and Backspace of a keyboard, unless they are typed into a field. Answers whether it took the key. */

@@ -18,14 +18,16 @@ let shown: LockScreen | null = null;
 class LockScreen {
   private readonly element =
     ui.el(html`<div class="lock-screen" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="lock-title">
-    ${logo('lock-logo')}<h1 class="title" id="lock-title">${T('Введите код')}</h1><div class="lock-pad"></div>
-    <button type="button" class="link">${T('Забыли код?')}</button></div>`);
+    ${logo('lock-logo')}<h1 class="title" id="lock-title"></h1><div class="lock-pad"></div>
+    <button type="button" class="link"></button></div>`);
   private readonly keypad = new Keypad(ui.$('.lock-pad', this.element) ?? this.element, {
     length: pinLength(),
     onPin: (pin) => this.tryPin(pin),
     onFinger: fingerOpens() && (() => this.tryFinger()),
   });
   private readonly uncover: () => void;
+  /** At a start the lock stands before the language's file has come. */
+  private readonly leaveLanguage = QZ.on('lang', () => this.write());
   private ticker: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -34,8 +36,15 @@ class LockScreen {
     this.uncover = coverPage((event) => this.keypad.takes(event));
     this.element.focus();
     ui.$('.link', this.element)?.addEventListener('click', () => forgot(() => this.unlock()));
-    this.showWait();
+    this.write();
     if (fingerOpens()) setTimeout(() => void this.tryFinger(), FINGER_IN);
+  }
+
+  private write(): void {
+    ui.text(ui.$('.title', this.element), T('Введите код'));
+    ui.text(ui.$('.link', this.element), T('Забыли код?'));
+    this.keypad.nameSigns();
+    this.showWait();
   }
 
   /** Answers whether a wait runs; it counts itself down then. */
@@ -66,6 +75,7 @@ class LockScreen {
     shown = null;
     forgetWrongPins();
     clearTimeout(this.ticker);
+    this.leaveLanguage();
     while (ui.$('.sheet.over-lock:not([inert])') && ui.closeTopSheet());
     this.uncover();
     this.element.inert = true;

@@ -17,8 +17,9 @@ export function tellHostLanguage(): void {
 export function applySettings(): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  introduceSkins();
+  // The language first: the message about a new season is put into words at once.
   speak(settings.lang);
+  introduceSkins();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
   shownNow.noteSkin();

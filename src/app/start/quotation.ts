@@ -36,15 +36,17 @@ export function quotationAt(index: number, base: string): Shown | null {
   return base === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
 }
 
-function cityLine(): Shown | null {
+function cityLine(share: number): Shown | null {
   const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
-  const line = lines[Math.floor(Math.random() * lines.length)];
+  const line = lines[Math.floor(share * lines.length)];
   return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
 }
 
-export function quotationOfNow(): Shown | null {
+/** Chosen once; the answer puts it into the language of the moment. */
+export function quotationOfNow(): () => Shown | null {
   const stored = recall(LAST);
   const index = chooseIndex(QUOTES.length, stored === null ? null : Number(stored));
   remember(LAST, String(index));
-  return cityLine() ?? quotationAt(index, i18n.base());
+  const share = Math.random();
+  return () => cityLine(share) ?? quotationAt(index, i18n.base());
 }

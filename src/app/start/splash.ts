@@ -7,7 +7,7 @@ import { attempt } from '../attempt';
 import type { LivingTheme } from '../look/living-theme';
 import { skin } from '../look/skins';
 import { state } from '../state';
-import { quotationOfNow } from './quotation';
+import { quotationOfNow, type Shown } from './quotation';
 import './splash.css';
 
 export interface Splash {
@@ -17,23 +17,23 @@ export interface Splash {
 }
 
 const FADE_MS = 600;
+const MOTTO = 'Ваш капитал. Ваш контроль. Ваше будущее.';
 
-function quotation(): Markup | null {
-  const shown = quotationOfNow();
+function quotation(shown: Shown | null): Markup | null {
   if (!shown) return null;
   const text = i18n.lang === 'en' ? `“${shown.text}”` : `«${shown.text}»`;
   return html`<figure class="splash-quote${shown.city && ' spb-quote'}"><blockquote class="q-text">${text}</blockquote>
     <figcaption><b class="q-who">${shown.who}</b><span class="q-role">${shown.role}</span></figcaption></figure>`;
 }
 
-function markup(): Markup {
+function markup(shown: Shown | null): Markup {
   return html`<div class="splash-center">
       <div class="splash-logo">${QZ.jvLogo?.(skin().id, { animated: true, id: 'splash' })}</div>
       <div class="splash-title">Jovimar</div>
-      <div class="splash-sub">${T('Ваш капитал. Ваш контроль. Ваше будущее.')}</div>
+      <div class="splash-sub">${T(MOTTO)}</div>
       <div class="splash-bar"><i></i></div>
       <div class="splash-status" role="status"></div>
-    </div>${quotation()}`;
+    </div>${quotation(shown)}`;
 }
 
 /** The theme that plays over the splash; spring and summer have only the glow of their style sheet. */
@@ -58,6 +58,13 @@ function run(host: HTMLElement): void {
   };
   requestAnimationFrame(frame);
   attempt('splash', () => theme?.splash?.(host));
+}
+
+/** The language's file has come after the splash went up. */
+function reword(host: HTMLElement, shown: Shown | null): void {
+  ui.text(ui.$('.splash-sub', host), T(MOTTO));
+  const figure = quotation(shown);
+  if (figure) ui.$('.splash-quote', host)?.replaceWith(ui.el(figure));
 }
 
 function later(ms: number, text: string): void {
@@ -93,12 +100,15 @@ function end(host: HTMLElement): void {
 export function showSplash(): Splash {
   const host = ui.$('#splash');
   if (!host) return { done: Promise.resolve(), status: () => {} };
-  put(host, markup());
+  const chosen = quotationOfNow();
+  put(host, markup(chosen()));
+  const leaveLanguage = QZ.on('lang', () => reword(host, chosen()));
   cover(true);
   run(host);
   const line = ui.$('.splash-status', host);
   const done = new Promise<void>((finish) => {
     setTimeout(() => {
+      leaveLanguage();
       end(host);
       finish();
       tellNews();

@@ -2,10 +2,14 @@
 import { T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
+import { atMost } from '../../foundation/time/waiting';
 import { app } from '../app';
+import { fetchLastLanguage } from '../look/speak';
 
 // As written: any letters of the two scripts do.
 const LETTERS = 'Jovimar Обзор';
+/** The first frame waits so long for its fonts and its language: no text changes its width, and the splash isn't English. */
+const WAIT_MS = 600;
 
 /** The faces of the first frames: the interface's and those of the skin's titles. */
 function faces(): string[] {
@@ -15,14 +19,9 @@ function faces(): string[] {
   return ['600 16px Inter', ...titles.map((family) => `${weight} 16px ${family}`)];
 }
 
-/** The first frame waits a little for its fonts, so that no text changes its width. */
 async function fontsReady(): Promise<void> {
   if (!('fonts' in document)) return;
-  const loaded = faces().map((face) => document.fonts.load(face, LETTERS).catch(() => {}));
-  const limit = new Promise((finish) => {
-    setTimeout(finish, 600);
-  });
-  await Promise.race([Promise.all(loaded), limit]);
+  await Promise.all(faces().map((face) => document.fonts.load(face, LETTERS).catch(() => {})));
 }
 
 function showFailure(error: unknown): void {
@@ -33,7 +32,7 @@ function showFailure(error: unknown): void {
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([fontsReady(), store.open()]);
+    await Promise.all([atMost(WAIT_MS, Promise.all([fontsReady(), fetchLastLanguage()])), store.open()]);
     app.boot();
   } catch (error) {
     console.error('start', error);
