@@ -1,16 +1,17 @@
 /** Numbers as the tools of a chart write them. */
-import { num } from '../../foundation/text/numbers';
+import { billionMark, num } from '../../foundation/text/numbers';
 
-const UNITS = [
-  [1e9, 'B'],
-  [1e6, 'M'],
-  [1e3, 'K'],
-] as const;
+const units = () =>
+  [
+    [1e9, billionMark()],
+    [1e6, 'M'],
+    [1e3, 'K'],
+  ] as const;
 
 /** A sum or a volume: 1.23K, 5.6M, 120. */
 export function compact(value: number): string {
   const size = Math.abs(value);
-  const unit = Number.isFinite(value) ? UNITS.find(([least]) => size >= least) : undefined;
+  const unit = Number.isFinite(value) ? units().find(([least]) => size >= least) : undefined;
   return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
 }
 

@@ -1,5 +1,5 @@
 import { i18n } from '../i18n';
-import { type Figure, fmtPrice, fmtPriceShort, latin, MINUS, num, type NumberOptions } from './numbers';
+import { billionMark, type Figure, fmtPrice, fmtPriceShort, latin, MINUS, num, type NumberOptions } from './numbers';
 
 const NBSP = '\u00a0';
 
@@ -106,12 +106,12 @@ export function usd(price: Figure, short = false): string {
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }
 
-/** 1,23M, 12,3K: the letters are the same in every language. */
+/** 1,23M, 12,3K. */
 export function compact(value: Figure, code?: string): string {
   if (value == null || !Number.isFinite(value)) return '—';
   const size = Math.abs(value);
   let text: string;
-  if (size >= 1e9) text = `${num(value / 1e9, 2)}B`;
+  if (size >= 1e9) text = num(value / 1e9, 2) + billionMark();
   else if (size >= 1e6) text = `${num(value / 1e6, 2)}M`;
   else if (size >= 10_000) text = `${num(value / 1000, 1)}K`;
   else text = num(value, size >= 100 ? 0 : 2);

@@ -65,6 +65,11 @@ describe('in English', () => {
   ])('%s', (text, expected) => expect(plain(text())).toBe(expected));
 });
 
+test('a thousand million is no "B" in Portugal', () => {
+  i18n.set('pt');
+  expect(compact(2.5e9)).toBe('2,50mM');
+});
+
 test.each([
   ['1\u00a0234,5', 1234.5, 1234.5],
   ['1\u202f234', 1234, 1234],

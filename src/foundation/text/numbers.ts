@@ -11,6 +11,11 @@ export function latin(): boolean {
   return i18n.lang === 'en' || i18n.lang === 'zh';
 }
 
+/** The letter after a count of thousand millions. In Portugal "B" would read as a thousand times more. */
+export function billionMark(): string {
+  return i18n.lang === 'pt' ? 'mM' : 'B';
+}
+
 export interface NumberOptions {
   /** Drops trailing zeros of the fraction. */
   trim?: boolean;
