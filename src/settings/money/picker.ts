@@ -1,6 +1,7 @@
 /** A long list in a sheet: sections of rows under a search field. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { forSearch } from '../../foundation/text/letter-case';
 import { html, type Markup, type Part, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -29,7 +30,7 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
   const all = sections.flatMap(([, items]) => items);
   const list = (wanted: string): Markup => {
     const shown = sections.flatMap(([heading, items]): Part[] => {
-      const left = items.filter(({ title, note = '' }) => `${title} ${note}`.toLowerCase().includes(wanted));
+      const left = items.filter(({ title, note = '' }) => forSearch(`${title} ${note}`).includes(wanted));
       return left.length > 0 ? [html`<h3>${heading}</h3>`, left.map((item) => row(item, all.indexOf(item)))] : [];
     });
     return shown.length > 0 ? html`${shown}` : html`<p class="sub">${T('Ничего не найдено')}</p>`;
@@ -43,7 +44,7 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
   );
   sheet.body.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLInputElement)
-      ui.html(ui.$('.set-picks', sheet.body), list(target.value.trim().toLowerCase()));
+      ui.html(ui.$('.set-picks', sheet.body), list(forSearch(target.value.trim())));
   });
   sheet.body.addEventListener('click', ({ target }) => {
     const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pick]') : null;

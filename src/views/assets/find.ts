@@ -1,12 +1,13 @@
 /** Which assets a search shows, and how they fall into categories. */
 import type { AssetRow } from '../../diary/figures/rows';
 import { T } from '../../foundation/i18n';
+import { forSearch } from '../../foundation/text/letter-case';
 import { util } from '../../foundation/util';
 
 /** By ticker, by name, and by category as the screen calls it. */
 export function matching(rows: readonly AssetRow[], query: string): AssetRow[] {
-  const wanted = query.toLowerCase();
-  return rows.filter(({ asset, cat }) => [asset.ticker, asset.name, T(cat)].join(' ').toLowerCase().includes(wanted));
+  const wanted = forSearch(query);
+  return rows.filter(({ asset, cat }) => forSearch([asset.ticker, asset.name, T(cat)].join(' ')).includes(wanted));
 }
 
 export interface CategoryRows {

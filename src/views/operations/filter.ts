@@ -3,6 +3,7 @@ import type { JournalRecord } from '../../app/kit/operations/journal';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
+import { forSearch } from '../../foundation/text/letter-case';
 import { ex } from '../../market/ex';
 
 export interface Filter {
@@ -24,15 +25,15 @@ function wordsFor(record: JournalRecord): string {
   const known = words.get(record);
   if (known !== undefined) return known;
   const note = 'note' in record ? record.note : '';
-  const made = [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)]
-    .join(' ')
-    .toLowerCase();
+  const made = forSearch(
+    [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' '),
+  );
   words.set(record, made);
   return made;
 }
 
 export function filtered(records: readonly JournalRecord[], { type, query }: Filter): JournalRecord[] {
-  const wanted = query.toLowerCase();
+  const wanted = forSearch(query);
   return records.filter(
     (record) => (type === 'all' || vc.typeMatch(record, type)) && (!wanted || wordsFor(record).includes(wanted)),
   );

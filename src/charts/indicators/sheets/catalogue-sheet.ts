@@ -1,6 +1,7 @@
 /** The catalogue: indicators are searched, starred and switched on here. */
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
+import { forSearch } from '../../../foundation/text/letter-case';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
@@ -39,7 +40,7 @@ function list({ filter, search }: Wish): Markup {
   const chosen = filter === 'favourites' ? studyFavorites() : filter === 'on' ? studies() : null;
   const groups = STUDY_GROUPS.flatMap(([group, title]) => {
     const found = (id: string): boolean =>
-      `${studyName(id)} ${T(title)} ${studyDescription(id)}`.toLowerCase().includes(search);
+      forSearch(`${studyName(id)} ${T(title)} ${studyDescription(id)}`).includes(search);
     const ids = STUDIES.filter((one) => one.group === group)
       .map(({ id }) => id)
       .filter((id) => studyAllowed(id) && (chosen?.includes(id) ?? true) && found(id));
@@ -91,7 +92,7 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
   };
 
   sheet.body.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLInputElement) wish.search = target.value.trim().toLowerCase();
+    if (target instanceof HTMLInputElement) wish.search = forSearch(target.value.trim());
     show();
   });
   sheet.body.addEventListener('click', ({ target }) => {
