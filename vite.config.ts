@@ -20,6 +20,8 @@ export default defineConfig({
     target: 'es2022',
     sourcemap: true,
     chunkSizeWarningLimit: 4000,
+    // Reading sixteen dictionaries is much of a build, and no news to whoever starts the app.
+    rolldownOptions: { checks: { pluginTimings: false } },
     // The page's security policy takes fonts from files only.
     assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
   },

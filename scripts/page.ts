@@ -2,7 +2,7 @@ import { readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { compressPage } from './compress';
 
-const SOURCES = ['index.html', 'vite.config.ts', 'scripts/phrases/plugin.ts', 'package-lock.json', 'public', 'src'];
+const SOURCES = ['index.html', 'vite.config.ts', 'scripts/phrases', 'package-lock.json', 'public', 'src'];
 const PAGE = 'dist';
 
 function changedAt(path: string): number {

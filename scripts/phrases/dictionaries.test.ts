@@ -37,6 +37,7 @@ test.each([
   ['de', ' — trades ', '— Trades', 'spaces'],
   ['de', 'Night, / a street', 'Nacht, eine Straße', 'verse'],
   ['de', 'Delete the category?', 'Kategorie löschen', 'endMark'],
+  ['de', 'Above the chart.', 'Über dem Diagramm?', 'endMark'],
   ['de', 'Open “{n}”', '“{n}” öffnen', 'typography'],
   ['de', 'Saved. The copy is not sent yet.', 'Gespeichert. The copy is not sent yet.', 'translated'],
   ['es', 'Delete the category?', 'Eliminar la categoría?', 'endMark'],

@@ -55,7 +55,8 @@ const endMark: Rule = ({ english, text }, { ends }) => {
     const isUnit = /(?:^|\W)\w{1,7}$|\}$/.test(source) || source.length < 30;
     return /[.?!:。？！：։]$/.test(end) && !(isUnit && endsShortened(end)) && 'ends with a mark that the English lacks';
   }
-  if (source.length < 20 && endsShortened(source)) return false;
+  // A short text's full stop may be a shortened word's, and go with it; no other mark takes its place.
+  if (source.length < 20 && endsShortened(source) && !/[?!:？！：]$/.test(end)) return false;
   return !(ends?.[mark]?.test(end) ?? end.endsWith(mark)) && `must end as the English does, with its "${mark}"`;
 };
 
