@@ -1,3 +1,4 @@
+import { parseTyped } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import type { Amount } from '../draft/draft';
 
@@ -22,12 +23,7 @@ export function decimals(count: number): Format {
   return (value) => fmtIn(value, count);
 }
 
-/** "1.234,5", as half of the world writes it: without its dots the comma can't be taken for a mark of thousands. */
-const DOTTED = /^[-\u2212]?\d{1,3}(?:\.\d{3})+,\d*$/;
-
 /** Null for an empty text, NaN for one that is no number. */
 export function readText(text: string): number | null {
-  const tight = text.replace(/\s/g, '');
-  if (tight === '') return null;
-  return util.parseNum(DOTTED.test(tight) ? tight.replaceAll('.', '') : text);
+  return text.trim() === '' ? null : parseTyped(text);
 }

@@ -65,9 +65,12 @@ describe('in English', () => {
   ])('%s', (text, expected) => expect(plain(text())).toBe(expected));
 });
 
-test('a thousand million is no "B" in Portugal', () => {
-  i18n.set('pt');
-  expect(compact(2.5e9)).toBe('2,50mM');
+test('a thousand million is no "B" where a billion is a thousand times more', () => {
+  const written = ['pt', 'de', 'ru'].map((lang) => {
+    i18n.set(lang);
+    return compact(2.5e9);
+  });
+  expect(written).toEqual(['2,50mM', '2,50Mrd', '2,50B']);
 });
 
 test.each([

@@ -11,9 +11,19 @@ export function latin(): boolean {
   return i18n.lang === 'en' || i18n.lang === 'zh';
 }
 
-/** The letter after a count of thousand millions. In Portugal "B" would read as a thousand times more. */
+/** Where a billion is a million millions, "B" would read as a thousand times more. */
+const THOUSAND_MILLIONS: Readonly<Record<string, string>> = {
+  de: 'Mrd',
+  fr: 'Md',
+  es: 'mM',
+  it: 'Mld',
+  pt: 'mM',
+  pl: 'mld',
+};
+
+/** The letters after a count of thousand millions. */
 export function billionMark(): string {
-  return i18n.lang === 'pt' ? 'mM' : 'B';
+  return THOUSAND_MILLIONS[i18n.lang] ?? 'B';
 }
 
 export interface NumberOptions {
@@ -87,4 +97,13 @@ export function parseNum(value: string | Figure): number {
   const plain = grouped ? text.replaceAll(',', '') : text.replace(',', '.');
   const number = DECIMAL.test(plain) ? Number(plain) : NaN;
   return Number.isFinite(number) ? number : NaN;
+}
+
+/** "1.234,5", as half of the world writes it: without its dots the comma can't be taken for a mark of thousands. */
+const DOTTED = /^[-\u2212]?\d{1,3}(?:\.\d{3})+,\d*$/;
+
+/** What a person has typed into a field; NaN when it is no number. */
+export function parseTyped(typed: string | null | undefined): number {
+  const text = typed?.replace(/\s/g, '');
+  return parseNum(text && DOTTED.test(text) ? text.replaceAll('.', '').replace(',', '.') : text);
 }

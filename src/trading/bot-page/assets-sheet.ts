@@ -3,6 +3,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { parseTyped } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { onPress } from '../../views/markets/kit/visit';
 import { numberInput, typed } from '../bot-forms/fields';
@@ -37,7 +38,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
   const input = (name: string) => ui.$<HTMLInputElement>(`[name="${name}"]`, sheet.body);
 
   function takeWeights(): void {
-    for (const [index, asset] of assets.entries()) asset.w = amountOr(util.parseNum(input(`w${index}`)?.value), 0);
+    for (const [index, asset] of assets.entries()) asset.w = amountOr(parseTyped(input(`w${index}`)?.value), 0);
   }
 
   function change(edit: () => void): void {

@@ -4,6 +4,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { isCalendarDay } from '../../foundation/time/days';
 import { ui } from '../../foundation/ui';
+import { parseTyped } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { card, warning } from '../../views/markets/kit/pieces';
 import { choice, dayInput, field, numberField, numberInput, typed } from '../bot-forms/fields';
@@ -43,7 +44,7 @@ export function wrongSum({ cats, fund }: RebalanceSettings): number | null {
 
 /** What is no value for its field leaves the stored one. A category's target is named by its place. */
 export function readField({ name, value }: HTMLInputElement, cfg: RebalanceSettings): void {
-  const number = util.parseNum(value);
+  const number = parseTyped(value);
   if (name === 'from') cfg.from = isCalendarDay(value) ? value : cfg.from;
   else if (name === 'to') cfg.to = isCalendarDay(value) ? value : '';
   else if (!Number.isFinite(number)) return;

@@ -3,7 +3,7 @@ import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
-import { num, parseNum } from '../../../foundation/text/numbers';
+import { num, parseTyped } from '../../../foundation/text/numbers';
 import { $, text } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, sheet } from '../../../foundation/ui/sheets/sheets';
@@ -49,7 +49,7 @@ export function levelAlertSheet(
     QZ.alerts?.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: told });
   };
   const create = (): void => {
-    const value = parseNum(input?.value);
+    const value = parseTyped(input?.value);
     if (!(value > 0)) return text($('.cd-error', handle.body), T('Введите цену больше нуля'));
     handle.close();
     make(value);

@@ -4,6 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { isCalendarDay } from '../../../foundation/time/days';
+import { parseTyped } from '../../../foundation/text/numbers';
 import { util } from '../../../foundation/util';
 import { warning } from '../../../views/markets/kit/pieces';
 import { busyLine, choice, dayInput, field, numberField, typed } from '../../bot-forms/fields';
@@ -51,7 +52,7 @@ export function readField({ name, value }: HTMLInputElement | HTMLSelectElement,
   }
   const key = NUMBERS.find((one) => one === name);
   const none = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
-  const amount = none ? 0 : amountOf(util.parseNum(value));
+  const amount = none ? 0 : amountOf(parseTyped(value));
   if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
   cfg[key] = amount;
   return true;

@@ -4,7 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
-import { util } from '../../../foundation/util';
+import { parseTyped } from '../../../foundation/text/numbers';
 
 export function formSheet(title: string, content: (fields: Fields) => Part, buttons: readonly SheetButton[]): Sheet {
   const fields = new Fields();
@@ -33,6 +33,6 @@ export function typed({ body }: Sheet, key: string): string {
 
 /** 0 for anything but a number above it. */
 export function typedSize(sheet: Sheet, key: string): number {
-  const size = util.parseNum(typed(sheet, key));
+  const size = parseTyped(typed(sheet, key));
   return size > 0 && Number.isFinite(size) ? size : 0;
 }
