@@ -2,6 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
+import { fitAll } from '../../foundation/ui/fitting';
 import type { Mood } from '../mood/moods';
 import { placeLayer } from '../stage/surfaces';
 import './editions.css';
@@ -14,19 +15,19 @@ const picture = (cls: string, name: string): Markup =>
 
 function eveningEdition(mood: Mood, headline: string, deck: string): Markup {
   return html`<div class="ws-ed ${mood}"><div class="ws-sheet"><p class="ws-rule">${T('Вечерний выпуск')}</p>
-    <p class="ws-head">${headline}</p><p class="ws-lead">${deck}</p></div></div>`;
+    <p class="ws-head" data-fit="40">${headline}</p><p class="ws-lead">${deck}</p></div></div>`;
 }
 
 function editions(): Markup {
   return html`<div class="ws-back"><div class="ws-paper"></div>
     <div class="ws-ed storm"><div class="ws-sheet"><p class="ws-rule"><span>${T('Экстренный выпуск')}</span><span>${T('3 часа дня')}</span></p>
-      <p class="ws-huge">${T('Крах')}</p><p class="ws-head">${T('на бирже!')}</p>
+      <p class="ws-huge" data-fit="40">${T('Крах')}</p><p class="ws-head" data-fit="40">${T('на бирже!')}</p>
       <p class="ws-lead">${T('Паника у здания биржи: бумаги падают весь день')}</p>${picture('ws-cut', 'exch-crowd')}</div>
       <p class="ws-stamp">${T('Паника')}</p></div>
     ${eveningEdition('rain', T('Медведи теснят рынок'), T('Продавцы берут верх на всех площадках'))}
     ${eveningEdition('sun', T('Быки набирают силу'), T('Покупатели уверенно ведут торги'))}
     <div class="ws-ed gold"><div class="ws-rays"></div><div class="ws-sheet"><p class="ws-rule">${T('Рынок на вершине')}</p>
-      <p class="ws-gilt">${T('Золотая')}</p><p class="ws-huge">${T('эпоха')}</p>
+      <p class="ws-gilt" data-fit="40">${T('Золотая')}</p><p class="ws-huge" data-fit="40">${T('эпоха')}</p>
       <p class="ws-lead">${T('Процветание на всех площадках')}</p>${picture('ws-cut', 'tower')}</div>
       ${picture('ws-streamers', 'streamers')}</div></div>`;
 }
@@ -42,6 +43,7 @@ export function showEdition(mood: Mood | null): void {
     removeEditions();
     built = { layer: el(editions()), lang: i18n.wording };
     placeLayer(built.layer, 'back');
+    fitAll(built.layer);
   }
   if (!mood) return;
   for (const image of built.layer.querySelectorAll<HTMLImageElement>(`.${mood} img:not([src])`))
