@@ -4,6 +4,7 @@ import { i18n } from '../foundation/i18n';
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { ui } from '../foundation/ui';
+import { fitAnew } from '../foundation/ui/fitting';
 import { redrawAll } from './frame/redraw';
 import { refreshLive } from './live/refresh-live';
 import { drawInLanguage } from './look/language';
@@ -11,7 +12,7 @@ import { applySettings } from './look/settings';
 import { followDevice } from './look/theme';
 import { onBack } from './pages/back';
 import { followConditions } from './pages/conditions';
-import { followWidth, go, rerender } from './pages/go';
+import { fitHeader, followWidth, go, rerender } from './pages/go';
 import { onPause, onResume } from './pause';
 import { state } from './state';
 import { views } from './views';
@@ -56,6 +57,10 @@ export function follow(): void {
   }
   addEventListener('hashchange', followAddress);
   addEventListener('resize', afterCalm(120, followWidth));
+  document.fonts?.addEventListener('loadingdone', () => {
+    fitAnew();
+    fitHeader();
+  });
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDevice);
   i18n.onLoad = drawInLanguage;
 

@@ -86,7 +86,7 @@ export function titled(title: string, state: string | false | undefined): Markup
 
 /** `press` is its attribute: html`data-tgon`. */
 export function button(press: Markup, sign: string, text: string, cls = ''): Markup {
-  return html`<button type="button" class="btn ${cls}" ${press}>${icon(sign)}<span class="ell">${text}</span></button>`;
+  return html`<button type="button" class="btn ${cls}" ${press}>${icon(sign)}<span class="btn-t">${text}</span></button>`;
 }
 
 export function buttonRow(...buttons: readonly Markup[]): Markup {

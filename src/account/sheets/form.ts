@@ -101,7 +101,7 @@ export class Form {
       field.readOnly = this.busy;
     }
     if (focused) this.field(focused)?.focus();
-    ui.text(ui.$('.btn .ell', sheet.foot), options.label(this));
+    ui.text(ui.$('.btn-t', sheet.foot), options.label(this));
     ui.$('.btn', sheet.foot)?.toggleAttribute('disabled', !this.ready());
   }
 

@@ -48,7 +48,7 @@ function footer(): Markup {
 function tabbar(tabs: readonly Tab[]): Markup {
   const buttons = tabs.map(
     ([id, label, name]) =>
-      html`<button type="button" class="tab" data-nav="${id}">${icon(name)}<span class="ell">${T(label)}</span></button>`,
+      html`<button type="button" class="tab" data-nav="${id}">${icon(name)}<span>${T(label)}</span></button>`,
   );
   return html`<nav class="tabbar" data-n="${tabs.length}">${buttons}</nav>
     <div class="swipe-dots" id="swipe-dots" aria-hidden="true">${tabs.map(() => html`<i></i>`)}</div>`;

@@ -24,7 +24,7 @@ function account(): Markup {
   const title = user ? (user.nick && QZ.profile?.nameHtml(user.nick, user)) || name : T('Войти или создать аккаунт');
   const signedIn = user?.nick && user.mail ? user.mail : T('Профиль и синхронизация');
   return html`<button type="button" class="dr-acc" data-menu="profile">${picture}
-    <span class="stretch"><b class="ell">${title}</b><small>${user ? signedIn : T('Синхронизация между устройствами')}</small></span>${icon('chevR')}</button>`;
+    <span class="stretch"><b class="${user && 'ell'}">${title}</b><small>${user ? signedIn : T('Синхронизация между устройствами')}</small></span>${icon('chevR')}</button>`;
 }
 
 function portfolios(): Markup {

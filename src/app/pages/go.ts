@@ -84,6 +84,7 @@ export function fitHeader(): void {
     ui.fitList([
       { el: ui.$('#top-title'), min: 13 },
       { el: ui.$('#top-sub'), min: 9.5 },
+      { el: ui.$('.tabbar'), min: 9 },
     ]),
   );
 }

@@ -15,7 +15,7 @@ import type { FeedReply } from '../rules/records';
 export const accountReason = (): string => T('Чтобы отвечать, нужен аккаунт');
 
 function gate(attribute: string, text: string): Markup {
-  return html`<button type="button" class="btn primary" data-${attribute}>${icon('user')}<span class="ell">${text}</span></button>`;
+  return html`<button type="button" class="btn primary" data-${attribute}>${icon('user')}<span class="btn-t">${text}</span></button>`;
 }
 
 function targetLine({ author }: FeedReply): Markup {

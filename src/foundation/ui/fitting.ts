@@ -14,7 +14,7 @@ interface Tight {
 }
 
 /** Text and width at the last fitting: while they stand, there is nothing to do. All digits are equally wide. */
-const fitted = new WeakMap<Element, string>();
+let fitted = new WeakMap<Element, string>();
 
 function keyOf(el: Element): string {
   return `${el.textContent.replace(/\d/g, '0')}|${el.clientWidth}`;
@@ -68,4 +68,10 @@ export function fit(el: HTMLElement | null | undefined, min = 11): void {
 export function fitAll(root: ParentNode = document): void {
   const marked = [...root.querySelectorAll<HTMLElement>('[data-fit]')];
   fitList(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
+}
+
+/** A face has arrived: the same texts have other widths now. */
+export function fitAnew(): void {
+  fitted = new WeakMap();
+  fitAll();
 }

@@ -23,7 +23,7 @@ function themeRow(chosen: string): Markup {
   const tiles = THEMES.map(
     ([theme, name, sign, ground, pane]) =>
       html`<button type="button" data-themeset="${theme}" aria-pressed="${String(theme === chosen)}">
-        <span class="theme-sample" style="--ground:${ground};--pane-sample:${pane}"></span><span class="theme-name">${icon(sign)}<span class="ell">${T(name)}</span></span></button>`,
+        <span class="theme-sample" style="--ground:${ground};--pane-sample:${pane}"></span><span class="theme-name">${icon(sign)}<span>${T(name)}</span></span></button>`,
   );
   const night =
     app.skin().id === 'wallst' &&

@@ -61,7 +61,7 @@ export function summaryCard(filter: Filter, sum: Summary | null, failed: boolean
     html`<p class="liq-active"><span class="ell">${active.join(' · ')}</span><button type="button" class="mini" data-reset>${T('Сбросить')}</button></p>`;
   const without = failed ? noConnection() : absent(T('Загрузка…'));
   const old = sum && failed && warning(T('Нет связи с сервером — показаны последние данные.'));
-  return html`<div class="card-head"><h2 class="title">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${sum ? totals(filter, sum) : without}${old}`;
+  return html`<div class="card-head"><h2 class="title" data-fit="13">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${sum ? totals(filter, sum) : without}${old}`;
 }
 
 type Row = Split & { name: Markup; sym?: string };

@@ -28,7 +28,7 @@ function offered(action: string): boolean {
 function tile(action: string): Markup {
   const color = action === 'stake' ? charts.theme().accent : vc.opColor(action);
   const name = action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : (vc.OP_STYLE[action]?.icon ?? 'plus');
-  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span>${vc.shy(labelOf(action))}</span></button>`;
+  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span data-fit="10">${vc.shy(labelOf(action))}</span></button>`;
 }
 
 export function drawTiles(area: HTMLElement): void {
@@ -39,6 +39,7 @@ export function drawTiles(area: HTMLElement): void {
     return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions">${items.filter(offered).map(tile)}</div></section>`;
   });
   put(area, html`${sections}`);
+  ui.fitAll(area);
 }
 
 /** The order on screen becomes the stored one; tiles that aren't offered stay in their groups, at the end. */

@@ -9,7 +9,7 @@ function headLink(label: string, page: string): Markup {
 }
 
 function card(title: string, link: Markup, content: Markup, id = ''): Markup {
-  return html`<section class="card" ${id && html`id="${id}"`}><div class="card-head"><h2 class="title">${T(title)}</h2>${link}</div>${content}</section>`;
+  return html`<section class="card" ${id && html`id="${id}"`}><div class="card-head"><h2 class="title" data-fit="13">${T(title)}</h2>${link}</div>${content}</section>`;
 }
 
 const line = (id: string): Markup => html`<div class="spark" id="${id}"><canvas></canvas></div>`;

@@ -12,7 +12,7 @@ import type { AssetChart } from './asset-chart';
 
 export function controls(widget: AssetChart, guests: readonly (Markup | undefined)[]): Markup {
   const { state, source, opts } = widget;
-  const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false"><span class="ell"></span>${icon('chevD')}</button>`;
+  const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false">${icon('bank')}<span></span>${icon('chevD')}</button>`;
   const tools = [
     typeButtons(state.type, 'atype2'),
     hasOperationsOn(widget.markIds) && marksButton('amarks'),

@@ -109,7 +109,7 @@ function headButton(action: HeadAction): HTMLButtonElement {
 
 function footButton(button: SheetButton): HTMLButtonElement {
   return el(
-    html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${button.icon ? icon(button.icon) : ''}<span class="ell">${button.text}</span></button>`,
+    html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${button.icon ? icon(button.icon) : ''}<span class="btn-t">${button.text}</span></button>`,
   );
 }
 

@@ -38,7 +38,7 @@ function cardMarkup({ id, title, wide, help, filter, fullscreen }: Card): Markup
   ];
   return html`<div class="win an-card ${wide && 'wide'}" data-card="${id}"><section class="card">
     <div class="card-head"><span class="drag-handle" role="img" aria-label="${T('Перетащить')}" title="${T('Перетащить')}">${icon('grip')}</span>
-      <div class="an-name"><h2 class="title">${T(title())}</h2>${help && helpBtn(id)}</div>${buttons}</div>
+      <div class="an-name"><h2 class="title" data-fit="11">${T(title())}</h2>${help && helpBtn(id)}</div>${buttons}</div>
     <div class="an-body waiting" ${height && html`style="min-height:${height}px"`}></div></section></div>`;
 }
 
