@@ -3,7 +3,7 @@ import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
 /** Runs in the page. A row of chips or a wide table may scroll within itself; what holds them may not. */
-function sideways(): string[] {
+export function sideways(): string[] {
   const holders = document.querySelectorAll(
     'html, body, #view, .sheet.show, .sheet.show .sheet-body, .drawer.show, .chart-overlay, .setup-body',
   );
@@ -66,7 +66,7 @@ export async function bringAxe(page: Page): Promise<void> {
 }
 
 /** Runs in the page. */
-function arrived(): boolean {
+export function arrived(): boolean {
   return ![...document.querySelectorAll('.skeleton, .spinner')].some((one) => one.checkVisibility());
 }
 
