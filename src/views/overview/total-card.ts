@@ -62,7 +62,10 @@ function markMood(card: HTMLElement): void {
     delete card.dataset['tag'];
     return;
   }
-  if (card.dataset['tag'] !== T(tag)) card.dataset['tag'] = T(tag);
+  if (card.dataset['tag'] !== T(tag)) {
+    card.dataset['tag'] = T(tag);
+    card.style.setProperty('--tag-letters', String(T(tag).length));
+  }
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
