@@ -55,8 +55,9 @@ function livedIn(): Diary {
 export async function moveIn(page: Page): Promise<void> {
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(async (doc) => {
-    const { lang, theme } = QZ.engine.get()?.settings ?? doc.settings;
-    Object.assign(doc.settings, { lang, theme });
+    // Without the marks of the skins' introductions, the next redrawing would put Petersburg on.
+    const { lang, theme, skin, autumnIntro, spbIntro, fbIntro, wsIntro } = QZ.engine.get()?.settings ?? doc.settings;
+    Object.assign(doc.settings, { lang, theme, skin, autumnIntro, spbIntro, fbIntro, wsIntro });
     QZ.engine.set(doc);
     await QZ.app.afterDataChange();
   }, livedIn());
