@@ -46,6 +46,8 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await expect.poll(() => isLocked(page)).toBe(false);
   expect(await page.title()).toContain('Jovimar');
   await press(page, 'Отмена');
+  // The opened lock fades out, and its words with it.
+  await page.waitForSelector('.lock-screen', { state: 'detached' });
 
   await page.evaluate(() => QZ.lock.lockNow());
   await page.getByText('Забыли код?').click();
