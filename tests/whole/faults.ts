@@ -18,7 +18,7 @@ export function sideways(): string[] {
 
 /** Runs in the page: the first element of every shape in the uppermost layer. A shape leaves out texts and figures. */
 function samples(): Map<string, Element> {
-  const layers = ['.sheet.show', '.drawer.show', '.chart-overlay', '.tour', '.setup-win', 'html'];
+  const layers = ['.sheet.show', '.drawer.show', '.chart-overlay', '.tour.show', '.setup.show .setup-win', 'html'];
   const top = layers.map((layer) => [...document.querySelectorAll(layer)].at(-1)).find(Boolean);
   const { theme } = document.documentElement.dataset;
   const found = new Map<string, Element>();

@@ -115,10 +115,10 @@ const APP: readonly Place[] = [
   sheet('update', () => void QZ.update.sheet()),
   sheet('release-notes', () => void QZ.whatsNew.full()),
   sheet('weather', () => QZ.forms.weatherSheet?.()),
-  { name: 'tour', open: () => QZ.tour.start(true), shows: '.tour' },
-  { name: 'setup-start', open: () => QZ.setup.open('start'), shows: '.setup-win', needs: 'guest' },
-  { name: 'setup-categories', open: () => QZ.setup.open('cats'), shows: '.setup-win' },
-  { name: 'setup-assets', open: () => QZ.setup.open('assets'), shows: '.setup-win' },
+  { name: 'tour', open: () => QZ.tour.start(true), shows: '.tour.show' },
+  { name: 'setup-start', open: () => QZ.setup.open('start'), shows: '.setup.show .setup-win', needs: 'guest' },
+  { name: 'setup-categories', open: () => QZ.setup.open('cats'), shows: '.setup.show .setup-win' },
+  { name: 'setup-assets', open: () => QZ.setup.open('assets'), shows: '.setup.show .setup-win' },
 ];
 
 /** All that this page can open. A screen that the table doesn't name is found in `QZ.views`, so none is forgotten. */
