@@ -8,6 +8,9 @@ import { bookOf, closed, diary } from './fixture';
 import { flowsSince, heldOnAnyDay, stateAt, stateBefore } from './ledger/ledger';
 import { NO_MARKET } from './rates/market-now';
 import { momentOf } from './document/moments';
+import { assetRows } from './figures/rows';
+import { composition } from './figures/structure';
+import { liveView } from './days/live';
 import { OP_TYPES } from './ledger/operations';
 import type { DayRecord, DayView, Diary, LedgerState, Op, OpType } from './types';
 import { appendDay } from './days/rebuild';
@@ -76,6 +79,8 @@ const written = (views: readonly DayView[]) => views.map((view) => ({ ...view })
 
 const near = (value: number, scale = 1) =>
   expect.closeTo(value, 6 - Math.ceil(Math.log10(Math.max(1, Math.abs(scale)))));
+
+const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0);
 
 /** The units of each asset over all categories. */
 function unitsOf({ alloc }: LedgerState): number[] {
@@ -153,6 +158,18 @@ describe('any history', () => {
 
       const others = bookOf({ ...doc, ops: doc.ops.slice(1) }, TODAY);
       expect(stateBefore(book, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
+    });
+  });
+
+  it('is worth the same now as a whole, by category and by asset', () => {
+    forAny((_, book) => {
+      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, NO_MARKET);
+      const parts = composition(book, live);
+      for (const [name, value] of Object.entries(live.cats)) {
+        expect(sum((parts[name] ?? []).map(({ v }) => v))).toEqual(near(value, value));
+      }
+      expect(sum(Object.values(live.cats))).toEqual(near(live.usd, live.usd));
+      expect(sum(assetRows(book, live).map(({ v }) => v))).toEqual(near(live.usd, live.usd));
     });
   });
 });

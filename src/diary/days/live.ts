@@ -1,6 +1,7 @@
 import { util } from '../../foundation/util';
 import { catValues } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
+import type { DocIndex } from '../document/doc-index';
 import { dayReturn, passedThrough } from '../ledger/day-return';
 import { startsAnew } from './day-views';
 import { flowsSince } from '../ledger/ledger';
@@ -35,6 +36,11 @@ function valueAssets(book: Book, prices: PriceTable, day: Day, prev: DayView | n
     };
   }
   return assets;
+}
+
+/** One category may owe what another holds: such an asset isn't among those of the view. */
+export function priceInCategory(index: DocIndex, assets: DayView['a'], id: string): number {
+  return assets?.[id]?.p || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
 }
 
 /** What the last 24 hours made of today's value: the income of a portfolio without any closed day. */
@@ -89,10 +95,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const { doc, index, walk, views } = book;
   const prev = views.at(-1) ?? null;
   const a = valueAssets(book, prices, day, prev);
-  const cats = catValues(
-    walk.final.alloc,
-    (id) => a[id]?.p ?? (prices[id]?.p || index.lastPrice(id) || (id === 'USDT' ? 1 : 0)),
-  );
+  const cats = catValues(walk.final.alloc, (id) => priceInCategory(index, a, id));
   const usd = util.sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
   const inflow = flowsSince(book, prev?.d ?? null, null);

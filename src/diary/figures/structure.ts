@@ -1,4 +1,5 @@
 import { util } from '../../foundation/util';
+import { priceInCategory } from '../days/live';
 import { DUST } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { catColor, category } from '../document/categories';
@@ -60,7 +61,7 @@ export function allocation({ doc }: Book, view: DayView | null): { total: number
 
 /** The assets of every category now, the largest first. */
 export function composition({ index, walk }: Book, view?: DayView | null): Record<string, CompositionItem[]> {
-  const price = (id: string): number => view?.a?.[id]?.p || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
+  const price = (id: string): number => priceInCategory(index, view?.a, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
   for (const [cat, { a }] of Object.entries(walk.final.alloc)) {
     parts[cat] = Object.entries(a)
