@@ -35,6 +35,8 @@ function mailboxOf({ mail, purpose }: Claim): string {
 export class LetterCodes {
   /** By purpose, so that a stranger who asks for resets can't use up the letters of a sign-in. */
   private readonly perMailbox: Tally;
+  /** Fewer than a mailbox may get: a stranger who asks for them all would shut its owner out until tomorrow. */
+  private readonly perAsker: Tally;
   private readonly perSender: Tally;
   /** The mailboxes, by purpose, to which a letter is on its way. */
   private readonly sending = new Set<string>();
@@ -46,6 +48,7 @@ export class LetterCodes {
     unlimited: boolean,
   ) {
     this.perMailbox = new Tally(unlimited ? Infinity : 10, DAY / 2);
+    this.perAsker = new Tally(unlimited ? Infinity : 7, DAY / 2);
     this.perSender = new Tally(unlimited ? Infinity : 30, HOUR);
   }
 
@@ -63,9 +66,11 @@ export class LetterCodes {
   async send(claim: Claim, caller: Caller, instead?: Words): Promise<void> {
     const retryAfter = this.wait(claim);
     if (retryAfter) throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter });
-    const mailbox = mailboxOf(claim);
+    const [mailbox, network] = [mailboxOf(claim), networkOf(caller.ip)];
+    const asker = `${network} ${mailbox}`;
     this.perMailbox.check(mailbox);
-    this.perSender.take(networkOf(caller.ip));
+    this.perAsker.check(asker);
+    this.perSender.take(network);
 
     const code = randomDigits(6);
     this.sending.add(mailbox);
@@ -75,6 +80,7 @@ export class LetterCodes {
       this.sending.delete(mailbox);
     }
     this.perMailbox.add(mailbox);
+    this.perAsker.add(asker);
     this.keep(claim, { hash: this.hashOf(claim, code), at: Date.now(), tries: 0, note: null });
   }
 

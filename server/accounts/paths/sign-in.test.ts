@@ -103,16 +103,21 @@ test('behind its proxy a guesser gets no new allowance by a forged header or ano
   expect(await guess(MAIL, '2001:db8::1:a:b:c:d')).toBe('bad_login');
 });
 
-test('nobody floods a mailbox, and resets don’t use up the letters of a sign-in', async () => {
+test.each([
+  ['many strangers', 12, 10, 429],
+  // Else ten requests would keep the owner from a new password for half a day.
+  ['one stranger', 1, 7, 200],
+])('%s can’t flood a mailbox, nor use up the letters of a sign-in', async (_, strangers, most, ownersReset) => {
   const server = await testServer();
   const { authKey } = await server.newAccount(MAIL);
-  const statuses = [];
-  for (let i = 0; i < 12; i++) {
+  const reset = async (from?: string) => {
     later(MINUTE);
-    const stranger = server.as(undefined, `10.0.0.${i}`);
-    statuses.push((await stranger.post('/auth/mail/code', { email: MAIL, purpose: 'reset' })).status);
-  }
-  expect(statuses.lastIndexOf(200)).toBe(9);
+    return (await server.as(undefined, from).post('/auth/mail/code', { email: MAIL, purpose: 'reset' })).status;
+  };
+  const statuses = [];
+  for (let i = 0; i < 12; i++) statuses.push(await reset(`10.0.0.${i % strangers}`));
+  expect(statuses.lastIndexOf(200)).toBe(most - 1);
+  expect(await reset()).toBe(ownersReset);
   expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });
 });
 
