@@ -46,7 +46,8 @@ test('the categories add up to the total, also with a debt and with one that the
   );
   const groups = groupsOf(live);
   expect(groups.reduce((sum, { value }) => sum + value, 0)).toBeCloseTo(live.usd);
-  expect(withoutShares(groups).map(({ name }) => name)).toEqual(['BTC', 'ETH']);
+  // A debt has no shares.
+  expect(withoutShares(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 
 test('stablecoins outside the shares are free money, and shares of deleted assets are none', () => {

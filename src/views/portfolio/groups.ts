@@ -1,3 +1,4 @@
+import { manualCats } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { AllocationRow, CompositionItem } from '../../diary/figures/structure';
 import { openDoc } from '../../diary/opening/open';
@@ -8,16 +9,19 @@ import { innerPlan } from '../../forms/plan/shares';
 export interface Group extends AllocationRow {
   /** False for one that only past days know. */
   known: boolean;
+  /** Worth something, or planned: else there is nothing that its assets could have shares of. */
+  weighs: boolean;
   items: CompositionItem[];
   shares: Amounts;
 }
 
-/** The largest first. One that is worth nothing yet holds something (a debt, a coin without a price) is among them. */
+/** The largest first. Among them those worth nothing that hold something (a debt, a coin without a price) or are valued by hand. */
 export function groupsOf(live: LiveView): Group[] {
   const { rows, total } = engine.allocation(live);
   const parts = engine.composition(live);
-  const unlisted = Object.keys(parts)
-    .filter((name) => parts[name]?.length && !rows.some((row) => row.name === name))
+  const others = new Set([...Object.keys(parts).filter((name) => parts[name]?.length), ...manualCats(openDoc())]);
+  const unlisted = [...others]
+    .filter((name) => !rows.some((row) => row.name === name))
     .map((name): AllocationRow => {
       const value = live.cats[name] ?? 0;
       const share = total ? value / total : 0;
@@ -29,6 +33,7 @@ export function groupsOf(live: LiveView): Group[] {
       return {
         ...row,
         known: engine.category(row.name) !== null,
+        weighs: rows.includes(row),
         items,
         shares: innerPlan(openDoc(), row.name, items),
       };

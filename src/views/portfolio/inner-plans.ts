@@ -15,13 +15,15 @@ import { advice, bar, iconButton, isWhole, percent, warning } from './against-pl
 import type { Group } from './groups';
 import type { InSight } from './in-sight';
 
-export function hasShares({ shares }: Group): boolean {
-  return Object.keys(shares).length > 0;
+export function hasShares({ shares, weighs }: Group): boolean {
+  return weighs && Object.keys(shares).length > 0;
 }
 
 /** Those that can get their first shares. */
 export function withoutShares(groups: readonly Group[]): Group[] {
-  return groups.filter((group) => !hasShares(group) && group.known && !group.fund && group.items.length > 0);
+  return groups.filter(
+    (group) => group.weighs && !hasShares(group) && group.known && !group.fund && group.items.length > 0,
+  );
 }
 
 /** `whole`: the worth that the bar's scale counts from. */
