@@ -1,21 +1,17 @@
 /** When the lock closes: at every start, and on a return after the chosen time away. */
 import { QZ } from '../../foundation/qz';
-import { isAsking, justAsked } from './finger';
+import { comeBack, leave } from './departure';
+import { justAsked } from './finger';
 import { after } from './record';
 import { lockNow } from './screen';
 
-let leftAt: number | null = null;
-
-/** Of several signals for one departure the first counts. */
-export function paused(): void {
-  if (!isAsking()) leftAt ??= Date.now();
-}
+/** Also by a fingerprint prompt. Whether the person has left from it, only the return tells. */
+export const paused = leave;
 
 export function resumed(): void {
-  const away = leftAt === null || justAsked() ? null : Date.now() - leftAt;
-  leftAt = null;
+  const away = comeBack();
   // Putting the clock back is no way past the lock.
-  if (away !== null && (away < 0 || away >= after() * 1000)) lockNow();
+  if (away !== null && !justAsked() && (away < 0 || away >= after() * 1000)) lockNow();
 }
 
 export function start(): void {

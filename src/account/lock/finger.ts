@@ -1,6 +1,7 @@
 /** The fingerprint prompt of the Android app. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
+import { comeBack } from './departure';
 import { amend, bio, on } from './record';
 
 /** "none": no finger is enrolled; "nohw": no sensor; "old": the system is; "off": this host has no prompt. */
@@ -18,7 +19,6 @@ export function bioStatus(): BioStatus {
 }
 
 export const fingerOpens = (): boolean => bio() && bioStatus() === 'ok';
-export const isAsking = (): boolean => asking;
 /** Whether a return to the app is only the end of the prompt. */
 export const justAsked = (): boolean => asking || performance.now() - endedAt < AFTERMATH;
 
@@ -28,6 +28,8 @@ export async function askFinger(line = T('Приложите палец к ск�
   const { status } = await native.call('bioAuth', T('Вход в Jovimar'), line, T('Ввести код'));
   asking = false;
   endedAt = performance.now();
+  // Whoever gave a finger is here, however late the return is told.
+  if (status === 1) comeBack();
   return status === 1;
 }
 

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
 import { paused, resumed } from './away';
+import { askFinger } from './finger';
 import {
   after,
   amend,
@@ -78,6 +80,23 @@ test.each([
   later(away);
   paused();
   resumed();
+  resumed();
+  expect(lockNow).toHaveBeenCalledTimes(locks);
+});
+
+test.each([
+  ['its end is no return', 0, 1000, 0],
+  ['nor is it one when that is told late', 1, 5000, 0],
+  ['leaving the app from it is a departure', 0, 60_000, 1],
+])('a fingerprint prompt pauses the app: %s', async (_, status, away, locks) => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  setAfter(0);
+  vi.spyOn(native, 'call').mockImplementation(async () => {
+    paused();
+    return { status } as never;
+  });
+  await askFinger();
+  vi.advanceTimersByTime(away);
   resumed();
   expect(lockNow).toHaveBeenCalledTimes(locks);
 });
