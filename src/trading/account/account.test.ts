@@ -147,6 +147,15 @@ describe('liquidation', () => {
   });
 });
 
+test('whoever withdraws an open profit in cross mode holds nothing for free in isolated mode', () => {
+  const account = funded(1000, { lev: 10, mode: 'cross' });
+  trade(account, 'buy', 100, 100);
+  expect(account.deposit(-1000, () => 110).ok).toBe(true);
+  account.setMargin(null, 'isolated');
+  expect(account.liqPrice(KEY)).toBeCloseTo(100.5025, 4);
+  expect([account.tick(KEY, 100).length, account.position(KEY), account.d.cash]).toEqual([1, null, 0]);
+});
+
 test('what is free can be withdrawn, also a profit; then a reset leaves no deposit', () => {
   const account = new Account({ ...blank(0), fee: 0 });
   expect([trade(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([

@@ -74,8 +74,13 @@ export function liqPrice(d: PaperRecord, key: string, priceOf?: PriceOf): number
   const position = positionOf(d, key);
   if (!position) return null;
   const share = 1 / (position.lev || 1);
-  const isolated = position.avg * (position.qty > 0 ? 1 - share + MMR : 1 + share - MMR);
-  const price = modeOf(d) === 'cross' ? crossLiqPrice(d, key, position, priceOf) : isolated;
+  const long = position.qty > 0;
+  const isolated = position.avg * (long ? 1 - share + MMR : 1 + share - MMR);
+  const inCross = modeOf(d) === 'cross';
+  // In cross mode an open profit may be withdrawn or traded with: the margin then isn't there any more.
+  const bare = position.crossed && d.cash < used(d);
+  const cross = inCross || bare ? crossLiqPrice(d, key, position, priceOf) : isolated;
+  const price = inCross ? cross : long ? Math.max(isolated, cross) : Math.min(isolated, cross);
   return positive(price) ? price : null;
 }
 
