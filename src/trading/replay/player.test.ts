@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { later } from '../../charts/fixture';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { setLiqFocus } from '../../charts/widgets/notes/lines';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { util } from '../../foundation/util';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
@@ -65,23 +66,31 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('the same orders end alike at every speed, and when stepped', async () => {
+it.each([0, 700])('the same orders end alike at every speed, and when stepped, %i ms from the source', async (away) => {
+  vi.mocked(candles.direct).mockImplementation(async (_, tf, from, to) => {
+    await new Promise((done) => setTimeout(done, away));
+    return tf === '1s' ? [] : barsOf(tf, from, to);
+  });
   const outcomes = [];
   for (const speed of [...SPEEDS, null]) {
     await start();
     const [account, key, mkt] = [widget.tradeAccount(), widget.paperKey(), session().price()];
     account.setMargin(100);
-    for (const away of [0.002, 0.004, 0.007, 0.01]) {
-      const price = mkt * (1 - away);
+    for (const part of [0.002, 0.004, 0.007, 0.01]) {
+      const price = mkt * (1 - part);
       account.place({ key, side: 'buy', type: 'limit', qty: 5, price, tp: price * 1.003, sl: price * 0.997, mkt });
-      account.place({ key, side: 'sell', type: 'limit', qty: 7, price: mkt * (1 + away), mkt });
+      account.place({ key, side: 'sell', type: 'limit', qty: 7, price: mkt * (1 + part), mkt });
     }
     widget.onReplayBar = ({ t }) => t === START + 12 * HOUR && session().play(false);
     if (speed) {
       session().speed = speed;
       widget.replayAction('play');
-      await settle(13 * speed + 1000);
-    } else for (let bar = 0; bar < 12; bar++) widget.replayAction('step');
+      await settle(13 * speed + 2000);
+    } else
+      for (let bar = 0; bar < 12; bar++) {
+        await settle(away);
+        widget.replayAction('step');
+      }
     outcomes.push([
       session().moment,
       account.d.cash,
@@ -208,6 +217,21 @@ it('a forming bar waits through a pick and a reload, and goes on where it was', 
   expect(last()).toEqual(forming);
   press('ArrowRight', true);
   expect(last()).toEqual(barsOf('1h', START + HOUR)[0]);
+});
+
+it('started over what the device has kept, it goes on to the present once the source has answered', async () => {
+  widget.replayAt(START, barsOf('1h', 0, START + DAY));
+  widget.load();
+  await settle();
+  expect([session().tape.all.at(-1)?.t, last()?.t]).toEqual([NOW - HOUR, START]);
+});
+
+it('the liquidation that the chart was opened for is still to come in a replay', async () => {
+  setLiqFocus({ sym: 'BTC', price: 95, side: 'long', usd: 1e6, ex: 'okx', at: NOW });
+  expect(widget.refLines()).toMatchObject([{ v: 95, focus: true }]);
+  await start();
+  expect(widget.refLines()).toEqual([]);
+  setLiqFocus(null);
 });
 
 it('the exit tells the result at the price of the forming bar, and brings the present back', async () => {

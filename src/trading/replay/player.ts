@@ -142,10 +142,7 @@ export class Player implements ReplayPlayer, Guest {
       session?.show();
     } else if (name === 'play') session?.play(!session.playing);
     else if (name === 'flat' && session) this.flat(session);
-    else if (name === 'step') {
-      session?.play(false);
-      session?.step();
-    }
+    else if (name === 'step') session?.step();
     this.refresh();
   }
 

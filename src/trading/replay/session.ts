@@ -34,6 +34,8 @@ export class Session implements Replay {
   supply: Supply;
   private venue: Venue | null;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Bars that are to be finished at once, each as soon as it can. */
+  private steps = 0;
   private toldAt = 0;
   private readonly ownLiveMs: number | undefined;
 
@@ -107,9 +109,10 @@ export class Session implements Replay {
   cut(candles: readonly Candle[], loadedTo: number): void {
     const { widget, tape } = this;
     if (widget.state.tf === tape.tf && widget.inst.key === this.supply.inst.key) {
-      // The same candles again: only older ones are news.
+      // The same candles again: what they hold is known, and news are those before and after.
       tape.addOlder(widget.chart.points());
       if (candles.some(({ t }) => t === tape.all[0]?.t)) tape.addOlder(candles);
+      if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles);
       return this.show({ keepView: true });
     }
     if (!tape.recut(candles, widget.state.tf)) return this.turnBack();
@@ -131,12 +134,18 @@ export class Session implements Replay {
     for (const fill of travel(this.acct, this.widget.paperKey(), from, to, t)) toastFill(fill);
   };
 
-  /** Opens the next bar unless one is forming. False when none is at hand; where none will come, the play ends. */
+  /** Whether the forming bar may move: its way must be the same however fast it is played. */
+  private settled(): boolean {
+    const { anim } = this.tape;
+    // Of a bar that was entered midway, only the lower candles tell which extremes are past and must fill nothing.
+    return anim !== null && (anim.k > 0 || !this.supply.awaits(anim.whole, anim.since > anim.whole.t));
+  }
+
+  /** Opens the next bar unless one is forming. False when nothing can move yet; where no bar will come, the play ends. */
   private ready(): boolean {
     const { tape, widget, supply } = this;
     const { next, anim } = tape;
-    // Of a bar that was entered midway, only the lower candles tell which extremes are past and must fill nothing.
-    if (anim) return anim.since === anim.whole.t || anim.k > 0 || !supply.awaits(anim.whole);
+    if (anim) return this.settled();
     const { failed } = supply;
     supply.stock(this.speed);
     if (!next) {
@@ -148,7 +157,7 @@ export class Session implements Replay {
     tape.open(next, this.move);
     this.drawLast();
     attempt('replay open', () => widget.onReplayOpen?.(copyBar(next), tape.idx + 1));
-    return true;
+    return this.settled();
   }
 
   private drawLast(): void {
@@ -172,12 +181,11 @@ export class Session implements Replay {
     widget.ct?.refresh();
   }
 
-  step(): boolean {
-    if (this.widget.chart.picking || !this.ready()) return false;
-    this.form(true);
-    this.supply.stock(this.speed);
-    this.tellHost(0);
-    return true;
+  step(): void {
+    if (this.widget.chart.picking) return;
+    if (this.playing) this.play(false);
+    this.steps++;
+    this.run();
   }
 
   private tellHost(rest: number): void {
@@ -190,11 +198,13 @@ export class Session implements Replay {
     let wait = WAIT_MS;
     if (!document.hidden && this.ready()) {
       const { anim } = this.tape;
-      this.form(false);
-      this.tellHost(HOST_TOLD_EVERY);
-      wait = Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1));
+      this.form(this.steps > 0);
+      this.steps = Math.max(0, this.steps - 1);
+      if (!this.playing) this.supply.stock(this.speed);
+      this.tellHost(this.playing ? HOST_TOLD_EVERY : 0);
+      wait = this.playing ? Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1)) : 0;
     }
-    if (this.playing) this.runIn(wait);
+    if (this.playing || this.steps > 0) this.runIn(wait);
   }
 
   private runIn(ms: number): void {
@@ -217,6 +227,7 @@ export class Session implements Replay {
   private pause(): void {
     clearTimeout(this.timer);
     this.playing = false;
+    this.steps = 0;
     this.widget.chart.opts.liveMs = this.ownLiveMs;
   }
 

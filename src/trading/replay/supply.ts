@@ -2,6 +2,7 @@
 import { countBefore } from '../../charts/model/points';
 import type { Candle } from '../../charts/model/types';
 import { stretchEnd } from '../../charts/widgets/asset/spans';
+import { longAgo } from '../../foundation/time/age';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
@@ -26,6 +27,7 @@ const LOWER_AHEAD = 6;
 const LOWER_AHEAD_MS = 5000;
 const LOWER_AT_ONCE = 24;
 const FAILURES_BORNE = 2;
+const PATIENCE_MS = 3000;
 
 /** For one instrument in one timeframe: a replay that turns to another drops it, with the answers that it still awaits. */
 export class Supply {
@@ -37,6 +39,7 @@ export class Supply {
   private dropped = false;
   private barsBusy = false;
   private subBusy = false;
+  private subAskedAt = 0;
   private subFail = 0;
   /** By the open of their bar; null where there are too few. */
   private readonly sub = new Map<number, Candle[] | null>();
@@ -59,9 +62,9 @@ export class Supply {
     return this.sub.get(t) ?? null;
   }
 
-  /** Its lower candles are on their way. */
-  awaits({ t }: Candle): boolean {
-    return this.subBusy && !this.sub.has(t);
+  /** Its lower candles are on their way. Without `patience` a slow source isn't waited for. */
+  awaits({ t }: Candle, patience: boolean): boolean {
+    return this.subBusy && !this.sub.has(t) && (patience || !longAgo(this.subAskedAt, PATIENCE_MS));
   }
 
   stock(speed: number): void {
@@ -93,6 +96,7 @@ export class Supply {
     if (!first || !last) return;
 
     this.subBusy = true;
+    this.subAskedAt = Date.now();
     const to = Math.min(Date.now(), endOf(last.t, tf));
     const lower = await candles.direct(this.inst, this.subTf, first.t, to).catch(() => []);
     this.subBusy = false;

@@ -301,12 +301,9 @@ export class AssetChart implements Stage {
     const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
     if (this.snapshot === 'public') return ofGuests;
     const average = (this.state.avg && this.avgFn?.()) || 0;
-    return [
-      ...(average > 0 ? [averageLine(average, this.fmt)] : []),
-      ...alerts,
-      ...liqLines(this.source.own),
-      ...ofGuests,
-    ];
+    // What the chart was opened for has happened just now: a replay would show where its price is going.
+    const levels = [...alerts, ...liqLines(this.source.own)].filter(({ focus }) => !(focus && this.replay));
+    return [...(average > 0 ? [averageLine(average, this.fmt)] : []), ...levels, ...ofGuests];
   }
 
   refreshLines(): void {
