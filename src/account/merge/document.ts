@@ -5,6 +5,7 @@ import { type Loose } from './copy';
 import { deletedOnce, withUsedCategories } from './deleted-categories';
 import { STAMPS } from './fingerprint';
 import { underNewNames, withNamedAssets } from './references';
+import { underOneName } from './renamed-categories';
 import {
   changedSide,
   field,
@@ -75,8 +76,9 @@ const RULES = new Map<string, Rule>([
   ...STAMPS.map((key) => [key, mine] as const),
 ]);
 
-export function mergeDocuments(base: unknown, local: Loose, remote: Loose): Loose {
+export function mergeDocuments(agreed: unknown, here: Loose, there: Loose): Loose {
+  const [base, local, remote] = underOneName([recordOr(agreed), here, there]);
   const merged = mergeKeys(base, local, remote, (key) => RULES.get(key) ?? usual);
-  const withAssets = withNamedAssets(deletedOnce(merged, recordOr(base), local, remote), local, remote);
+  const withAssets = withNamedAssets(deletedOnce(merged, base, local, remote), local, remote);
   return underNewNames(withUsedCategories(withAssets, local, remote));
 }

@@ -124,7 +124,8 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
   return sum;
 }
 
-function renameInHistory(doc: Diary, from: string, to: string): void {
+/** In all that names it but the category itself. */
+export function renameInHistory(doc: Diary, from: string, to: string): void {
   for (const day of doc.days) if (day.cats) day.cats = renameKey(day.cats, from, to, add);
   if (doc.baseline) {
     doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({

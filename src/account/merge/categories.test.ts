@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { renameCategory } from '../../diary/document/categories';
 import { DocIndex } from '../../diary/document/doc-index';
 import { walkLedger } from '../../diary/ledger/ledger';
 import type { Diary } from '../../diary/types';
@@ -51,4 +52,40 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
 ])('a category deleted %s', (_, one, other, wanted) => {
   expect(units(merge(copyOf(base), after(one), after(other)).db)).toEqual(wanted);
   expect(units(merge(copyOf(base), after(other), after(one)).db)).toEqual(wanted);
+});
+
+const renames =
+  (to: string): Step =>
+  (diary) =>
+    renameCategory(diary, 'X', to);
+const edits: Step = (diary) => Object.assign(diary.ops[0] ?? {}, { qty: 12 });
+const removes: Step = (diary) => diary.ops.shift();
+const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
+
+test.each<[string, Step[], Step[], Record<string, number>]>([
+  ['an edit', [renames('Z')], [edits], { Z: 12, Y: 30, all: 42 }],
+  ['a deletion', [renames('Z')], [removes], { Y: 30, all: 30 }],
+  [
+    'a new entry and a new plan',
+    [renames('W'), (diary) => renameCategory(diary, 'W', 'Z')],
+    [adds(9), plans],
+    { Z: 15, Y: 30, all: 45 },
+  ],
+  ['its deletion', [renames('Z')], [deletes(10, 'move')], { Y: 40, all: 40 }],
+  [
+    'its deletion, and used since',
+    [renames('Z'), (diary) => diary.ops.push(deposit('c', 'Z', 5, { d: '2026-03-05', t: at(11) }))],
+    [deletes(10, 'drop')],
+    { Z: 5, Y: 30, all: 35 },
+  ],
+])('a category’s new name undoes nothing of the other side: %s', (_, one, other, wanted) => {
+  for (const { db } of [merge(copyOf(base), after(one), after(other)), merge(copyOf(base), after(other), after(one))]) {
+    expect(units(db)).toEqual(wanted);
+  }
+});
+
+test('a category that was renamed on both sides stays one, under this device’s name', () => {
+  const { db } = merge(copyOf(base), after([renames('V')]), after([renames('W'), edits]));
+  expect(units(db)).toEqual({ V: 12, Y: 30, all: 42 });
+  expect(db.categories.map(({ name }) => name)).toEqual(['Fund', 'V', 'Y']);
 });
