@@ -22,8 +22,8 @@ export function unfollowed(change: () => Result): Result {
   }
 }
 
-function move({ account, price: now, time }: Desk, order: Order, price: number): Result {
-  const result = unfollowed(() => account.modify(order.id, { price }, now, time));
+function move({ account, mkt, time }: Desk, order: Order, price: number): Result {
+  const result = unfollowed(() => account.modify(order.id, { price }, mkt, time));
   if (result.fill) toastFill(account, result.fill);
   return result;
 }

@@ -55,7 +55,7 @@ export class Trader extends Desk {
 
   /** Of the prepared trade. */
   draftPrice(): number | null {
-    return this.state.type === 'market' ? this.price : this.typed('price') || null;
+    return this.state.type === 'market' ? this.mkt : this.typed('price') || null;
   }
 
   qtyAt(price: Price, side?: Side): number {
@@ -103,7 +103,7 @@ export class Trader extends Desk {
   bracket(role: Role, price: number, line?: string): void {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
-    const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.price, this.time));
+    const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.mkt, this.time));
     if (error) ui.toast(error, 'err');
     else {
       this.bind(ofRole(), line);

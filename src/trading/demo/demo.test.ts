@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startApp } from '../../app/fixture';
 import { diary } from '../../diary/fixture';
+import { HOUR } from '../../foundation/time/durations';
 import { KEY, trade } from '../account/fixture';
 
 afterEach(() => vi.useRealTimers());
@@ -74,6 +75,21 @@ test('the demo account is that of the diary as it is now, and its instruments ar
   closeChart();
   expect(paper.demo().summary()).toMatchObject({ start: 700, used: 200 });
   expect({ ...app.watch }).toEqual({ [KEY]: 'ex', 'NASDAQ:AAPL': 'tv' });
+});
+
+test('nobody trades at a price from before the prices stopped', async () => {
+  const { paper, quote } = await opened();
+  const { Desk } = await import('./desk');
+  const context = { account: paper.demo, key: () => 'x:A', title: () => 'A', price: () => 100 };
+  const desk = new Desk({ ...context, current: () => false });
+  quote(50);
+  expect([desk.send({ side: 'buy', qty: 1 }).error, desk.mktOf('x:A'), desk.mktOf(KEY)]).toEqual([
+    'Нет текущей цены',
+    null,
+    50,
+  ]);
+  vi.advanceTimersByTime(HOUR);
+  expect([new Desk(context).send({ side: 'buy', qty: 1 }).ok, desk.mktOf(KEY)]).toEqual([true, null]);
 });
 
 test("another instrument's price isn't written in the format of the chart", async () => {

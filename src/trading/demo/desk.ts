@@ -1,4 +1,5 @@
 /** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
+import { isTradable } from '../../charts/widgets/asset/running-candle';
 import type { TradeContext } from '../../charts/widgets/asset/types';
 import { usd } from '../../foundation/text/money';
 import { fmtPrice } from '../../foundation/text/numbers';
@@ -6,7 +7,7 @@ import type { Account } from '../account/account';
 import type { Deal } from '../account/amounts';
 import { positive } from '../account/record';
 import type { OrderRequest, Price, Result, Side } from '../account/types';
-import { livePrice, splitKey } from './prices';
+import { livePrice, quoteOf, splitKey } from './prices';
 
 export type Wish = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
@@ -28,6 +29,17 @@ export class Desk {
   get price(): number | null {
     const price = this.context.price?.();
     return positive(price) ? price : null;
+  }
+
+  /** The price to trade at. */
+  get mkt(): number | null {
+    return this.context.current?.() === false ? null : this.price;
+  }
+
+  mktOf(key: string): number | null {
+    if (key === this.key) return this.mkt;
+    const quote = quoteOf(key);
+    return quote && isTradable(quote.ts) ? quote.p : null;
   }
 
   get time(): number {
@@ -54,7 +66,7 @@ export class Desk {
   }
 
   send(wish: Wish): Result {
-    const { key, title, price, time, priceOf } = this;
-    return this.account.place({ ...wish, key, title, mkt: price, t: time, priceOf });
+    const { key, title, mkt, time, priceOf } = this;
+    return this.account.place({ ...wish, key, title, mkt, t: time, priceOf });
   }
 }

@@ -143,8 +143,8 @@ export class Panel {
   }
 
   private close(key: string): void {
-    const { account, priceOf, time } = this.desk;
-    toastClosing(account, account.close(key, priceOf(key), time));
+    const { account, time } = this.desk;
+    toastClosing(account, account.close(key, this.desk.mktOf(key), time));
     this.changed();
   }
 

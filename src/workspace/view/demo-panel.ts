@@ -71,6 +71,7 @@ export class DemoPanel {
       key: () => chart().key(),
       title: () => chart().title(),
       price: () => chart().price(),
+      current: () => chart().current(),
       t: () => chart().t(),
       fmt: (price) => chart().fmt(price),
       onChange: () => this.view.refreshLines(),

@@ -88,11 +88,13 @@ describe('loading', () => {
   it('opens on what it showed last while that is fresh, and keeps it when the source fails', async () => {
     open({ sym: 'OLDUSDT' });
     await answer(upTo(NOW));
+    expect(widget.hasCurrentPrice()).toBe(true);
     vi.advanceTimersByTime(5 * HOUR);
     widget.load();
     await answer(new Error('no line'));
     expect(widget.chart.points()).toHaveLength(400);
     expect(foot()).toBe('Средняя цена бирж · OLDUSDT · из архива на устройстве');
+    expect([widget.tradePrice(), widget.hasCurrentPrice()]).toEqual([100, false]);
     vi.advanceTimersByTime(2 * HOUR);
     widget.load();
     expect(widget.chart.points()).toHaveLength(0);
@@ -162,6 +164,7 @@ describe('live prices', () => {
     quote(102);
     vi.advanceTimersByTime(MINUTE);
     widget.live();
+    expect(widget.hasCurrentPrice()).toBe(true);
     expect(last()).toMatchObject({ t: NOW * MINUTE, h: 102, c: 102 });
   });
 

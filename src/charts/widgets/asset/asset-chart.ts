@@ -6,6 +6,7 @@ import { html, put } from '../../../foundation/text/markup';
 import { ui } from '../../../foundation/ui';
 import { util } from '../../../foundation/util';
 import { isTradingView } from '../../../market/archive/instruments';
+import { liveQuote } from '../../../market/archive/price-changes';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
 import { DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
@@ -24,6 +25,7 @@ import { isIn } from '../timeframes';
 import { Feeds } from './feeds';
 import { History } from './history';
 import { controls, footLine, sourceLine } from './markup';
+import { isTradable } from './running-candle';
 import { Source, type Venue } from './source';
 import type {
   AssetChartOptions,
@@ -185,12 +187,18 @@ export class AssetChart implements Stage {
     return this.source.quote()?.p ?? candles.livePrice(this.source.own) ?? close;
   }
 
+  hasCurrentPrice(): boolean {
+    const quote = this.source.quote() ?? liveQuote(this.source.own);
+    return this.replay !== null || isTradable(quote ? quote.ts : this.history?.toldAt);
+  }
+
   tradeCtx(): Required<TradeContext> {
     return {
       account: () => this.tradeAccount(),
       key: () => this.paperKey(),
       title: () => this.opts.title || this.source.own.sym,
       price: () => this.tradePrice(),
+      current: () => this.hasCurrentPrice(),
       t: () => this.tradeTime(),
       fmt: this.fmt,
       onChange: () => this.refreshLines(),

@@ -34,6 +34,8 @@ export class History {
   /** The load that is under way; the answer of any other is void. */
   private request: object | null = null;
   private loadedAt = 0;
+  /** When the source last answered with candles. */
+  toldAt = 0;
   private wholeDays = false;
   private ended = false;
   /** The first candle that ended on the chart and that the source hasn't confirmed. */
@@ -111,6 +113,7 @@ export class History {
     if (this.stage.replay) this.stage.replay.cut(answer.partial ? [] : answer, end ?? Infinity);
     else if (answer.length === 0) return this.fail(null);
     else {
+      this.toldAt = Date.now();
       this.draw(answer);
       remember(this.name, this.stage.chart.points());
     }

@@ -10,6 +10,14 @@ export function isCurrent({ ts }: TimedPrice): boolean {
   return !longAgo(ts, MINUTE);
 }
 
+/**
+ * Whether a price of that moment may be traded at. Prices stop while the device sleeps or has no connection: a trade at
+ * the last one would win what has happened since.
+ */
+export function isTradable(at: number | null | undefined): boolean {
+  return !longAgo(at, 5 * MINUTE);
+}
+
 export function closedAt(candle: Candle, price: number): Candle {
   return { ...candle, c: price, h: Math.max(candle.h, price), l: Math.min(candle.l, price) };
 }

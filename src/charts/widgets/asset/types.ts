@@ -16,6 +16,8 @@ export interface TradeContext {
   key(): string;
   title(): string;
   price?(): number | null;
+  /** False while prices have stopped: the last one is shown, but nobody may trade at it. */
+  current?(): boolean;
   t?(): number;
   fmt?: Format;
   /** After every change that the panel makes. */

@@ -116,10 +116,10 @@ export class TagGestures {
     event.stopPropagation();
     ui.haptic();
     const { trader } = this;
-    const { account, key, price, time, state } = trader;
+    const { account, key, mkt, time, state } = trader;
     if (line.field) state[line.field] = '';
     else if (line.order) account.cancel(line.id);
-    else toastClosing(account, account.close(key, price, time));
+    else toastClosing(account, account.close(key, mkt, time));
     if (line.field === 'price') state.type = 'market';
     trader.changed();
   }
