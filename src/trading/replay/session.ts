@@ -34,7 +34,7 @@ export class Session implements Replay {
   supply: Supply;
   private venue: Venue | null;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Bars that are to be finished at once, each as soon as it can. */
+  /** Bars that are still to be finished at once. */
   private steps = 0;
   private toldAt = 0;
   private readonly ownLiveMs: number | undefined;
@@ -68,7 +68,10 @@ export class Session implements Replay {
   }
 
   private newSupply(loadedTo: number): Supply {
-    const supply = new Supply(this.tape, this.widget.inst, loadedTo, () => this.widget.footSource());
+    const supply = new Supply(this.tape, this.widget.inst, loadedTo, () => {
+      this.widget.footSource();
+      if (this.steps > 0) this.walk();
+    });
     supply.stock(this.speed);
     return supply;
   }
@@ -185,7 +188,19 @@ export class Session implements Replay {
     if (this.widget.chart.picking) return;
     if (this.playing) this.play(false);
     this.steps++;
-    this.run();
+    this.walk();
+  }
+
+  /** Makes the steps that can be made now; the others follow the candles that they wait for. */
+  private walk(): void {
+    clearTimeout(this.timer);
+    while (this.steps > 0 && this.ready()) {
+      this.steps--;
+      this.form(true);
+      this.supply.stock(this.speed);
+    }
+    this.tellHost(0);
+    if (this.steps > 0) this.timer = setTimeout(() => this.walk(), WAIT_MS);
   }
 
   private tellHost(rest: number): void {
@@ -198,13 +213,11 @@ export class Session implements Replay {
     let wait = WAIT_MS;
     if (!document.hidden && this.ready()) {
       const { anim } = this.tape;
-      this.form(this.steps > 0);
-      this.steps = Math.max(0, this.steps - 1);
-      if (!this.playing) this.supply.stock(this.speed);
-      this.tellHost(this.playing ? HOST_TOLD_EVERY : 0);
-      wait = this.playing ? Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1)) : 0;
+      this.form(false);
+      this.tellHost(HOST_TOLD_EVERY);
+      wait = Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1));
     }
-    if (this.playing || this.steps > 0) this.runIn(wait);
+    if (this.playing) this.runIn(wait);
   }
 
   private runIn(ms: number): void {
