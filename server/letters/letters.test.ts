@@ -70,7 +70,7 @@ test('a letter that is still on its way, and then fails, brings no guesses at a 
   expect([guess.code, second.code, (await first).code]).toEqual(['expired', 'too_soon', 'mail_failed']);
 });
 
-test('a message to the support waits for the mail server, and arrives once with its picture', async () => {
+test('a message to the support waits for the mail server, and arrives once, with its picture and however long', async () => {
   const { server, mailbox, complaint } = await withSmtp();
   const first = { clientId: 'a', topic: 'bug', text: 'It broke', contact: '@ida', images: [{ data: PICTURE }] };
   mailbox.down = true;
@@ -78,7 +78,7 @@ test('a message to the support waits for the mail server, and arrives once with 
   await vi.waitFor(() => expect(complaint).toHaveBeenCalled(), 20_000);
   mailbox.down = false;
   await server.post('/support/tickets', first);
-  await server.post('/voice/ideas', { clientId: 'b', title: 'Owls', text: 'More owls' });
+  await server.post('/voice/ideas', { clientId: 'b', title: 'Owls', text: 'More owls\n'.repeat(20_000) });
   await server.app.close();
   expect(mailbox.got).toEqual([
     { to: ['boss@mail.example'], raw: expect.stringMatching(/support: idea[^]*More owls/) },

@@ -11,8 +11,7 @@ import { hashOf } from '../secrets';
 import { Tally } from '../requests/tally';
 
 const KEPT_MS = 90 * DAY;
-const LONGEST_TEXT = 100_000;
-/** What is merely added to a message is cut, not refused: a refused one would wait on its device for ever. */
+/** What is merely added to a message is cut. None is refused for its length: it would wait on its device for ever. */
 const LONGEST_ASIDE = 4000;
 
 const Message = Type.Object({
@@ -72,7 +71,6 @@ export class Tickets {
     const id = hashOf(message.clientId);
     if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
     if (!text.trim()) throw new Refusal(400, 'text_required', 'The message is empty');
-    if (text.length > LONGEST_TEXT) throw new Refusal(400, 'text_too_long', 'The message is too long');
     const pictures = picturesOf(message);
     this.flood.take(networkOf(request.ip));
 
