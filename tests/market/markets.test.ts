@@ -122,7 +122,11 @@ test('liquidations are filtered, paged, zoomed into and watched', async () => {
 });
 
 test('the Windows program shows the market beside the portfolio, and a page keeps its figures without the server', async () => {
-  const page = await open({ host: 'windows', globals: { QZ_MK_POLL_MS: 200 }, expected: /Failed to load resource/ });
+  const page = await open({
+    host: 'windows',
+    globals: { QZ_MK_POLL_MS: 200 },
+    expected: /Failed to load resource|^mkt-etf TypeError/,
+  });
   await page.evaluate(() => {
     QZ.engine.addOp({ type: 'deposit', d: QZ.util.today(), asset: 'USDT', qty: 1000, price: 1 });
     void QZ.app.afterDataChange();
@@ -137,4 +141,11 @@ test('the Windows program shows the market beside the portfolio, and a page keep
   // Neither listing can be reached from here: the simulated market has one of its own.
   await page.evaluate(() => QZ.app.go('mk-mcap'));
   await expect.poll(async () => (await texts(page, '.top-tbl .as-n small')).slice(0, 2)).toEqual(['BTC', 'ETH']);
+
+  // A damaged record takes its own tile's figure, not the overview.
+  await page.evaluate(() => QZ.store.saveAux('qz-mk-etf', { at: 1, data: { rows: [null] } }));
+  await page.goto(page.url().replace(/#.*/, '#overview'));
+  await page.reload();
+  await expect.poll(() => page.innerText('#kpi-total')).toMatch(/1.000/);
+  expect(await page.innerText('#mkt-liq .kpi-v')).toMatch(/\d/);
 });

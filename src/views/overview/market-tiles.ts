@@ -1,4 +1,5 @@
 /** The market beside the portfolio, in the Windows program: four tiles that open their own pages. */
+import { attempt } from '../../app/attempt';
 import { theme } from '../../charts/paint/colours';
 import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
@@ -96,10 +97,17 @@ const TILES = [
 /** From what the device holds; nothing where the overview has no tiles. */
 export function drawTiles(host: HTMLElement): void {
   if (!host.isConnected || !ui.$('#ov-mkt', host)) return;
-  for (const [id, title, sign, content] of TILES)
-    ui.renew(ui.$(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`);
+  // What the device keeps may be damaged: a tile that can't be drawn leaves the overview as it is.
+  for (const [id, title, sign, content] of TILES) {
+    attempt(id, () =>
+      ui.renew(
+        ui.$(`#${id}`, host),
+        html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`,
+      ),
+    );
+  }
   ui.fitAll(host);
-  drawCapitalisationLine(ui.$<HTMLCanvasElement>('#mkt-cap canvas', host));
+  attempt('mkt-cap', () => drawCapitalisationLine(ui.$<HTMLCanvasElement>('#mkt-cap canvas', host)));
 }
 
 /** Keeps the tiles filled until the answered function is called. */
