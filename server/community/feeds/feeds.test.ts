@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import { later, testServer } from '../../accounts/fixture';
+import { openDatabase } from '../../database';
+import { prepared } from '../../database/prepared';
+import { databaseFile } from '../../settings';
 import { idsOf, jpeg, testSquare } from '../fixture';
+import { openSquare } from '../square';
 
 test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
   const server = await testSquare();
@@ -85,6 +89,26 @@ test('pages neither skip nor repeat while people write', async () => {
   await anna.post(`${path}/comments`, { text: 'The device shows this one already' });
   const tail = await server.get(`${path}/comments?cursor=${head.next}`);
   expect([[...idsOf(head), ...idsOf(tail)], tail.next]).toEqual([replies, null]);
+});
+
+test('a search through many long posts lets others be served meanwhile', async () => {
+  const server = await testSquare();
+  const { id: account } = await server.member('Anna');
+  const db = openDatabase(databaseFile({ dataDir: server.dataDir, simulated: true }));
+  const { records } = openSquare({ db, sql: prepared(db) });
+  const text = 'Ничего нового. '.repeat(400);
+  db.transaction(() => {
+    for (let n = 0; n < 2000; n++) records.add({ account, feed: 'community', text, print: String(n) });
+  })();
+  db.close();
+  const served: string[] = [];
+  const ask = async (path: string) => {
+    await server.get(path);
+    served.push(path);
+  };
+  const search = `/voice/community?about=${encodeURIComponent('XYZ,слона,птица')}`;
+  await Promise.all([search, '/voice/ideas'].map(ask));
+  expect(served).toEqual(['/voice/ideas', search]);
 });
 
 test('a repeat makes nothing twice, and a later copy is a duplicate', async () => {

@@ -2,11 +2,14 @@
 import { Type } from 'typebox';
 import { coinFinder, MOST_WORDS } from '../../../src/community/rules/about-coin';
 import type { FeedItem, FeedReply, Page } from '../../../src/community/rules/records';
+import { pace } from '../../database/pace';
 import type { Desk } from '../desk';
 import type { Selection, StoredRecord } from '../records/records';
 import { itemOf, replyOf, type Viewer } from './answers';
 
 const POSTS = 20;
+/** One more shows whether another page follows. */
+const STEP = POSTS + 1;
 const REPLIES = 30;
 /** A search for a rare coin stops after so many posts, and leaves the rest to the next page. */
 const MOST_SEARCHED = 2000;
@@ -22,24 +25,27 @@ function finder(about: string | undefined): (post: StoredRecord) => boolean {
   return ({ title, text, symbols }) => speaks({ title, text, symbols: JSON.parse(symbols) });
 }
 
-export function postsPage(
+export async function postsPage(
   desk: Desk,
   asked: Selection & { cursor?: string; about?: string },
   viewer: Viewer,
-): Page<FeedItem> {
-  const wanted = finder(asked.about);
+): Promise<Page<FeedItem>> {
+  const [wanted, pause] = [finder(asked.about), pace()];
   const found: StoredRecord[] = [];
-  let searched = 0;
-  let next: string | null = null;
-  for (const post of desk.records.posts(asked, Number(asked.cursor ?? Number.MAX_SAFE_INTEGER))) {
-    const taken = wanted(post);
-    if ((taken && found.length === POSTS) || ++searched > MOST_SEARCHED) {
-      next = String(post.id + 1);
-      break;
+  const page = (next: string | null) => ({ items: found.map((post) => itemOf(desk, post, viewer)), next });
+  let before = Number(asked.cursor ?? Number.MAX_SAFE_INTEGER);
+  for (let searched = 0; searched < MOST_SEARCHED; searched += STEP) {
+    const posts = desk.records.posts(asked, before, STEP);
+    for (const post of posts) {
+      if (!wanted(post)) continue;
+      if (found.length === POSTS) return page(String(post.id + 1));
+      found.push(post);
     }
-    if (taken) found.push(post);
+    if (posts.length < STEP) return page(null);
+    before = posts.at(-1)?.id ?? 0;
+    await pause();
   }
-  return { items: found.map((post) => itemOf(desk, post, viewer)), next };
+  return page(String(before));
 }
 
 /** It ends with the reply that was the newest at the first page: a device shows its own later ones already. */

@@ -64,15 +64,15 @@ export class Records {
       .get(account, print);
   }
 
-  /** Newest first, read only as far as the caller goes. */
-  posts({ feed, author, important }: Selection, before: number): IterableIterator<StoredRecord> {
+  /** Newest first. */
+  posts({ feed, author, important }: Selection, before: number, most: number): StoredRecord[] {
     const narrowed = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
     return this.store
       .sql<StoredRecord>(
         `SELECT * FROM records WHERE parent IS NULL AND hidden = 0 AND feed = @feed ${narrowed} AND id < @before
-         ORDER BY id DESC`,
+         ORDER BY id DESC LIMIT @most`,
       )
-      .iterate({ feed, author, before });
+      .all({ feed, author, before, most });
   }
 
   latestNews(most: number): StoredRecord[] {
