@@ -1,7 +1,5 @@
 /** The first page of the settings: the account, the search, a tile for each group. */
-import { cloud } from '../../account/cloud';
 import { outbox } from '../../account/outbox/outbox';
-import { server } from '../../account/server';
 import { openAccount } from '../../app/frame/side-menu-items';
 import { settingCard, settingLink } from '../../app/kit/setting-rows';
 import type { Settings } from '../../diary/types';
@@ -10,30 +8,12 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
-import { type Group, groupsShown, signedIn } from './groups';
+import { accountCard } from './account-card';
+import { type Group, groupsShown } from './groups';
 import { openGroup, type SettingsPage } from './page';
 import { found, groupTitle } from './search';
-import { SUMMARIES, syncText } from './summaries';
+import { SUMMARIES } from './summaries';
 import './home.css';
-
-function syncChip(): Markup {
-  const { conflict, newer, error } = cloud.status();
-  if (conflict || newer) return html`<span class="set-sync warn">${T('Копия изменилась на другом устройстве')}</span>`;
-  if (error) return html`<span class="set-sync neg">${T('Не сохранилось: {e}', { e: error })}</span>`;
-  return html`<span class="set-sync">${syncText()}</span>`;
-}
-
-function accountCard(): Part {
-  if (!server.enabled()) return null;
-  const user = signedIn() ? server.user() : null;
-  const photo = user && QZ.profile?.avatar(user.avatar, user.nick || user.mail || '', 64);
-  const words = user
-    ? html`<b class="ell">${user.nick || T('Без имени')}</b>${user.mail && html`<small class="ell">${user.mail}</small>`}${syncChip()}`
-    : html`<b>${T('Войти или создать аккаунт')}</b><small>${T('Реакции, посты и ответы в «Ruzer», синхронизация между устройствами')}</small>`;
-  return html`<div class="win set-account"><button type="button" class="card" data-s="account">
-    ${photo ?? html`<span class="ava">${icon('user')}</span>`}<span class="stretch">${words}</span>
-    <span class="link">${user ? T('Профиль') : T('Войти')}${icon('chevR')}</span></button></div>`;
-}
 
 function aboutBadge(): Part {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;

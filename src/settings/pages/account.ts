@@ -5,9 +5,11 @@ import { securityClick, securityPage } from '../../account/security';
 import { server } from '../../account/server';
 import type { AccountState } from '../../account/session/recent';
 import { app } from '../../app/app';
+import { openAccount } from '../../app/frame/side-menu-items';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { quietly } from '../../foundation/time/waiting';
+import { accountCard } from '../frame/account-card';
 import { signedIn } from '../frame/groups';
 import { redraw, type SettingsPage } from '../frame/page';
 
@@ -35,14 +37,20 @@ QZ.on('server:account', () => {
 });
 
 export const account: SettingsPage = {
+  // Without an account nothing leads here but an address that was kept.
   markup: () =>
-    html`<div class="setting-cols"><div class="win"><section class="card settings" id="acc-page">${signedIn() && cloudForms.account.html(accMe)}</section></div></div>`,
+    html`<div class="setting-cols">${
+      signedIn()
+        ? html`<div class="win"><section class="card settings" id="acc-page">${cloudForms.account.html(accMe)}</section></div>`
+        : accountCard()
+    }</div>`,
   opened() {
     if (!signedIn()) return;
     quietly(cloud.check());
     quietly(askAbout());
   },
   takes: (event) => cloudForms.account.click(event, leave),
+  actions: { account: openAccount },
   follows: ['cloud', 'server:account'],
 };
 
