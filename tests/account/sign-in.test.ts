@@ -102,6 +102,8 @@ test('a provider makes the account; once the server has no key, only the passwor
   await type(first, { pw: PASSWORD });
   await press(first, 'Включить');
   await first.locator('[data-sece2e].on').waitFor();
+  await first.evaluate(() => QZ.forms.syncHelp?.());
+  await tells(first, 'открывается только вашим паролем');
 
   await second.locator('[data-do="account"]', { hasText: 'Быстрый вход: Google.' }).click();
   await throughProvider(second);

@@ -8,7 +8,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { type User, user } from '../client/record';
 import { sync } from '../cloud/channel';
-import { logout } from '../session/changes';
+import { logout, type Security, security } from '../session/changes';
 import type { AccountState } from '../session/recent';
 import { afterAccount } from '../sheets/after';
 import { changePasswordSheet, mailSheet } from '../sheets/changes';
@@ -88,16 +88,20 @@ export function syncHelp(): void {
   const what = T(
     'Все портфели, операции и настройки автоматически синхронизируются между устройствами при подключении к интернету. При разных изменениях можно выбрать версию. В аккаунте хранятся три последние копии.',
   );
-  const key = user()?.mail
-    ? T(
-        'Копия шифруется на телефоне; запасной ключ к ней хранится на сервере, чтобы данные вернулись после сброса пароля по почте.',
-      )
-    : T('Копия шифруется на телефоне ключом, который открывается только вашим паролем: сервер её прочитать не может.');
-  ui.sheet({
+  const ownKey = T(
+    'Копия шифруется на телефоне ключом, который открывается только вашим паролем: сервер её прочитать не может.',
+  );
+  const spareKey = T(
+    'Копия шифруется на телефоне; запасной ключ к ней хранится на сервере, чтобы данные вернулись после сброса пароля по почте.',
+  );
+  const { body } = ui.sheet({
     title: T('Синхронизация'),
-    body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${key}</p></div>`,
+    body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${user()?.mail ? spareKey : ownKey}</p></div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
+  // In end-to-end mode a reset brings no data back, and nobody may rely on it.
+  const tell = ({ e2e }: Security): unknown => e2e && ui.text(ui.$('p:last-child', body), ownKey);
+  void security().then(tell, () => {});
 }
 
 function agreesToLeave(everywhere: boolean): Promise<boolean> {
