@@ -3,7 +3,7 @@ import type { ApiLink } from '../../diary/types';
 import { day, exchange, type Reply, Status, trade } from '../fixture';
 import { LinkError } from '../link/errors';
 import { check, holdings } from './account';
-import { snapshot } from './snapshot';
+import { pagesOfTrades, snapshot } from './snapshot';
 import { avgCost } from './trades';
 
 afterEach(() => void vi.useRealTimers());
@@ -17,7 +17,7 @@ const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, 
 
 function account(replies: Record<string, Reply>) {
   const { ask, asked } = exchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
-  const source = { ask, prices, refused: {} };
+  const source = { ask, prices, refused: {}, turn: pagesOfTrades() };
   async function read(link: ApiLink, deep = false, at = day(10)) {
     const found = await snapshot(source, link, at, deep);
     found.commit?.(link);
@@ -120,16 +120,16 @@ test('a coin bought and sold between two readings is found, and a trade from dur
   expect([link.cur?.['ETHUSDT'], link.bad]).toEqual([11, ['LDOUSDT']]);
 });
 
-test('many pairs are read within the minute’s allowance, and not at all after a 429', async () => {
+test('many pairs are read within the minute’s allowance, also by two readings, and not at all after a 429', async () => {
   vi.useFakeTimers();
-  const cur = Object.fromEntries(Array.from({ length: 450 }, (_, i) => [`C${i}USDT`, 1]));
+  const cur = Object.fromEntries(Array.from({ length: 180 }, (_, i) => [`C${i}USDT`, 1]));
   const calm = account({});
-  const reading = calm.read(synced({ cur }));
+  const readings = calm.read(synced({ cur })).then(() => calm.read(synced({ cur })));
   await vi.advanceTimersByTimeAsync(59_000);
   expect(calm.asked('myTrades').length * 20).toBeLessThan(6000);
   await vi.runAllTimersAsync();
-  await reading;
-  expect(calm.asked('myTrades')).toHaveLength(450);
+  await readings;
+  expect(calm.asked('myTrades')).toHaveLength(360);
 
   const busy = account({ myTrades: () => new Status(429) });
   await expect(busy.read(synced({ cur }))).rejects.toMatchObject({ status: 429 });

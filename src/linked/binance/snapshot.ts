@@ -17,10 +17,14 @@ import { type Refusals, transfers } from './transfers';
 const PAGES_A_MINUTE = 200;
 const UNKNOWN_KEPT = 300;
 
+export const pagesOfTrades = (): (() => Promise<void>) => allowance(PAGES_A_MINUTE, MINUTE);
+
 export interface BinanceSource {
   ask: Ask;
   prices: PairPrices | Promise<PairPrices>;
   refused?: Refusals;
+  /** The wait before each page of trades. All readings of a device share it, as Binance counts by address. */
+  turn?: () => Promise<void>;
 }
 
 /** The coins whose quantity isn't that of the last reading. */
@@ -32,12 +36,11 @@ function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number
 
 /** Moves the cursors on, and adds to the symbols that Binance doesn't know. */
 async function newTrades(
-  ask: Ask,
+  { ask, turn = pagesOfTrades() }: BinanceSource,
   wanted: readonly Pair[],
   cursors: Map<string, number>,
   unknown: Set<string>,
 ): Promise<Trade[]> {
-  const turn = allowance(PAGES_A_MINUTE, MINUTE);
   const paced: Ask = (request) => turn().then(() => ask(request));
   const each = [...new Map(wanted.map((pair) => [pair.sym, pair])).values()].filter(({ sym }) => !unknown.has(sym));
   const found = await pool(each, 3, async (pair) => {
@@ -89,7 +92,7 @@ export async function snapshot(source: BinanceSource, link: ApiLink, at: Ms, dee
   const wanted = [...moved.flatMap((code) => pairs(code, px)), ...traded.filter(({ q }) => deep || moved.includes(q))];
   const cursors = numbersOf(deep ? null : link.cur);
   const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
-  const found = await newTrades(source.ask, wanted, cursors, unknown);
+  const found = await newTrades(source, wanted, cursors, unknown);
   if (deep || !link.since)
     for (const holding of held) if (holding.kind !== 'cash') holding.avg = avgCost(found, holding.code);
 

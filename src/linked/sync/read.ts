@@ -2,7 +2,7 @@
 import type { ApiLink, Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { market } from '../binance/pairs';
-import { snapshot as readBinance } from '../binance/snapshot';
+import { pagesOfTrades, snapshot as readBinance } from '../binance/snapshot';
 import type { Refusals } from '../binance/transfers';
 import { LinkError } from '../link/errors';
 import { linkName, retired } from '../link/exchanges';
@@ -15,6 +15,7 @@ import { dayCloses, fillPx } from './prices';
 
 /** By key. */
 const refusals = new Map<string, Refusals>();
+const turn = pagesOfTrades();
 
 async function unpriced(link: ApiLink, keyId: string, at: Ms, whole: boolean): Promise<Snapshot> {
   const ask = askWith(keyId);
@@ -23,7 +24,7 @@ async function unpriced(link: ApiLink, keyId: string, at: Ms, whole: boolean): P
   if (link.ex === 'binance') {
     const refused = refusals.get(keyId) ?? {};
     refusals.set(keyId, refused);
-    return readBinance({ ask, prices: market().then(({ px }) => px), refused }, link, at, whole);
+    return readBinance({ ask, prices: market().then(({ px }) => px), refused, turn }, link, at, whole);
   }
   throw unserved(link);
 }
