@@ -11,6 +11,8 @@ test.each<[ex: string, status: number, answer: unknown, outcome: string]>([
   ['okx', 200, order('1', { sCode: '51149', sMsg: 'Order timed out' }), 'unknown'],
   ['okx', 400, { code: '50004' }, 'unknown'],
   ['okx', 200, {}, 'unknown'],
+  ['okx', 200, order('1', { sCode: '50026' }), 'unknown'],
+  ['binance', 400, { code: -1000, msg: 'An unknown error occurred while processing the request.' }, 'unknown'],
   ['binance', 200, { orderId: 34 }, 'taken 34'],
   ['binance', 400, { code: -2011 }, 'binance-2011'],
   ['binance', 200, { success: false }, 'binance'],

@@ -9,7 +9,10 @@ import { okxErr } from '../okx/get';
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
 
 /** With these the exchanges say that they don't know either. */
-const UNDECIDED = new Set(['binance-1006', 'binance-1007', 'okx50004', 'okx51149']);
+const UNDECIDED = new Set([
+  ...[-1000, -1001, -1006, -1007].map((code) => `binance${code}`),
+  ...[50004, 50026, 51149].map((code) => `okx${code}`),
+]);
 const TIMED_OUT = 408;
 
 /** The request may have been carried out, so it is never sent again. */
