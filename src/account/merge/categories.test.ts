@@ -22,9 +22,9 @@ const base = doc('main', {
 });
 
 const deletes =
-  (hour: number, mode: DeletionMode): Step =>
+  (hour: number, mode: DeletionMode, name = 'X', heir = 'Y'): Step =>
   (diary) =>
-    applyChange(diary, categoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, 'X', 'Y', mode));
+    applyChange(diary, categoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, name, heir, mode));
 const adds =
   (hour: number): Step =>
   (diary) =>
@@ -77,6 +77,12 @@ test.each<[string, Step[], Step[], Record<string, number>]>([
     [renames('Z'), (diary) => diary.ops.push(deposit('c', 'Z', 5, { d: '2026-03-05', t: at(11) }))],
     [deletes(10, 'drop')],
     { Z: 5, Y: 30, all: 35 },
+  ],
+  [
+    'the deletion of another, whose heir it became',
+    [renames('Z'), deletes(10, 'move', 'Z', 'Fund')],
+    [deletes(12, 'move', 'Y', 'X')],
+    { Fund: 10, Z: 30, all: 40 },
   ],
 ])('a category’s new name undoes nothing of the other side: %s', (_, one, other, wanted) => {
   for (const { db } of [merge(copyOf(base), after(one), after(other)), merge(copyOf(base), after(other), after(one))]) {

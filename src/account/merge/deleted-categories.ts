@@ -45,8 +45,11 @@ export function withUsedCategories(merged: Loose, local: Loose, remote: Loose): 
     const [held] = [local, remote].flatMap((side) => named(side, 'categories', name));
     if (!held || named(merged, 'categories', name).length > 0) return [];
     const names = (record: Loose): boolean => CATEGORY_FIELDS.some((key) => record[key] === name);
+    const inherits = ({ heir }: Loose): boolean => heir === name;
     const isUsed =
-      listed(merged, 'assets').some(names) || listed(merged, 'ops').some((op) => names(op) && byMoment(op, gone) > 0);
+      listed(merged, 'assets').some(names) ||
+      listed(merged, 'ops').some((op) => names(op) && byMoment(op, gone) > 0) ||
+      listed(merged, 'formerCats').some((other) => inherits(other) && byMoment(other, gone) > 0);
     // The role of the fund has gone to its heir.
     return isUsed ? [without(held, ['fund'])] : [];
   });

@@ -32,15 +32,24 @@ export function withNamedAssets(merged: Loose, local: Loose, remote: Loose): Loo
   return needed.length > 0 ? { ...merged, assets: [...listOr(merged['assets']), ...needed] } : merged;
 }
 
-/** From each name that no category has any more to the name that it has now. */
-function newNames(doc: Loose): Map<unknown, unknown> {
+/** Answers what a document calls a category by now; nothing when it has none of that name. Deleted ones bear theirs. */
+export function currentNames(doc: Loose): (former: string) => string | undefined {
   const aliases = recordOr(doc['catAlias']);
   const names = new Set<unknown>([...listOr(doc['categories']), ...listOr(doc['formerCats'])].map(field('name')));
-  const renamed = new Map<unknown, unknown>();
-  for (const former of Object.keys(aliases)) {
+  return (former) => {
     let name: unknown = former;
     for (let step = 0; step < MOST_RENAMINGS && !names.has(name); step++) name = own(aliases, String(name));
-    if (name !== former && names.has(name)) renamed.set(former, name);
+    return names.has(name) ? String(name) : undefined;
+  };
+}
+
+/** From each name that no category has any more to the name that it has now. */
+function newNames(doc: Loose): Map<unknown, string> {
+  const nameNow = currentNames(doc);
+  const renamed = new Map<unknown, string>();
+  for (const former of Object.keys(recordOr(doc['catAlias']))) {
+    const name = nameNow(former);
+    if (name !== undefined && name !== former) renamed.set(former, name);
   }
   return renamed;
 }

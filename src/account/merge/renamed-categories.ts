@@ -7,24 +7,10 @@ import { bare } from '../../diary/opening/form';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import { listOr, recordOr } from '../../foundation/untrusted';
-import { own } from './canonical';
 import { type Loose } from './copy';
-import { field } from './rules';
+import { currentNames } from './references';
 
 type Sides = [base: Loose, local: Loose, remote: Loose];
-
-const MOST_RENAMINGS = 10;
-
-const namesIn = (doc: Loose): Set<unknown> => new Set(listOr(doc['categories']).map(field('name')));
-
-/** What a side calls a category of the base; its old name when that stays or the category is gone. */
-function nameNow(side: Loose, known: Set<unknown>, former: string): string {
-  const [names, aliases] = [namesIn(side), recordOr(side['catAlias'])];
-  let name: unknown = former;
-  for (let step = 0; step < MOST_RENAMINGS && name !== undefined && !names.has(name); step++)
-    name = own(aliases, String(name));
-  return names.has(name) && !known.has(name) ? String(name) : former;
-}
 
 interface Renaming {
   /** What the base, this device and the other side call it. */
@@ -34,10 +20,13 @@ interface Renaming {
 
 /** Named anew on both sides, it bears this device's name. */
 function renamings([base, local, remote]: Sides): Renaming[] {
-  const known = namesIn(base);
-  return [...known].flatMap((one) => {
-    const former = String(one);
-    const [here, there] = [nameNow(local, known, former), nameNow(remote, known, former)];
+  const [inBase, ...sides] = [base, local, remote].map(currentNames);
+  return listOr(base['categories']).flatMap((category) => {
+    const former = String(recordOr(category)['name']);
+    const [here = former, there = former] = sides.map((nameOf) => {
+      const name = nameOf(former) ?? former;
+      return inBase?.(name) === name ? former : name;
+    });
     const to = here === former ? there : here;
     return to === former ? [] : [{ from: [former, here, there], to }];
   });

@@ -1,0 +1,73 @@
+import * as fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { category, renameCategory } from '../../diary/document/categories';
+import { DocIndex } from '../../diary/document/doc-index';
+import { walkLedger } from '../../diary/ledger/ledger';
+import type { Diary } from '../../diary/types';
+import { applyChange } from '../../forms/holdings/change';
+import { categoryDeletion } from '../../forms/holdings/delete-category';
+import { deepCopy } from '../../foundation/helpers';
+import { copyOf, doc, op } from './fixture';
+import { merge } from './merge';
+
+const d = '2026-03-05';
+const moment = (n: number): number => new Date(2026, 2, 5).getTime() + n;
+const start = doc('main', {
+  categories: [{ name: 'Fund', fund: true }, { name: 'X' }, { name: 'Y' }],
+  assets: ['SOL', 'BTC'].map((id) => ({ id, cat: 'X', kind: 'market' })),
+  ops: ['X', 'Y'].flatMap((cat) => ['SOL', 'BTC'].map((asset) => op(`${cat} ${asset}`, { asset, price: 1, cat }))),
+});
+
+/** What a person does; `n` is never the same twice, and grows with time. */
+const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: number) => unknown> = {
+  add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
+  edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
+  remove: ({ ops }, _, pick) => ops.splice(pick, 1),
+  found: ({ categories }, _, __, n) => categories.push({ name: `New ${n}`, plan: 0, color: '' }),
+  rename: (diary, cat, _, n) => renameCategory(diary, cat, `Name ${n}`),
+  close(diary, cat, pick, n) {
+    const heir = diary.categories.find(({ name }) => name !== cat);
+    const standing = { doc: diary, now: moment(n), price: () => 1 };
+    if (heir) applyChange(diary, categoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
+  },
+  sellOut(diary, _, pick) {
+    const id = diary.assets[pick]?.id;
+    diary.assets = diary.assets.filter((asset) => asset.id !== id);
+    diary.ops = diary.ops.filter(({ asset }) => asset !== id);
+  },
+};
+const changes = fc.array(fc.tuple(fc.constantFrom(...Object.values(CHANGES)), fc.nat(9)), { maxLength: 8 });
+type Changes = typeof changes extends fc.Arbitrary<infer List> ? List : never;
+
+function after(from: Diary, list: Changes, since: number) {
+  const diary = deepCopy(from);
+  for (const [place, [change, pick]] of list.entries()) {
+    const { name = '' } = diary.categories[pick % diary.categories.length] ?? {};
+    change(diary, name, pick, since + place);
+  }
+  return copyOf(diary);
+}
+
+/** The order of a list is each device's own. */
+function content({ db }: { db: Diary }): unknown {
+  const lists = [db.ops, db.assets, db.categories].map((list) => list.map((one) => JSON.stringify(one)).toSorted());
+  return [lists, db.formerCats, db.catAlias];
+}
+
+test('whatever changed: one side’s changes come as they are, a merge is settled, and all units lie in a category', () => {
+  fc.assert(
+    fc.property(changes, changes, changes, (before, here, there) => {
+      const base = after(start, before, 100);
+      const [local, remote] = [after(base.db, here, 200), after(base.db, there, 300)];
+      expect(content(merge(base, local, base))).toEqual(content(local));
+      expect(content(merge(base, base, remote))).toEqual(content(remote));
+
+      const merged = merge(base, local, remote);
+      expect(content(merge(remote, merged, remote))).toEqual(content(merged));
+      const { alloc } = walkLedger(new DocIndex(merged.db), d).final;
+      const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));
+      expect(held.filter((name) => !category(merged.db, name))).toEqual([]);
+    }),
+    { numRuns: 500 },
+  );
+});
