@@ -74,6 +74,7 @@ describe('labels stand where the calendar turns', () => {
   it('or evenly, when it hardly turns in view', () => {
     expect(labels('2024-03-04T10:01Z', MINUTE, 2, 2, 200)).toEqual(['10:01', '10:02']);
     expect(labels('2024-03-02T00:00Z', DAY, 1, 1, 100)).toEqual([]);
+    expect(labels('2024-03-15T00:00Z', 4 * HOUR, 78, 78, 160)).toEqual(['24 мар']);
   });
 });
 

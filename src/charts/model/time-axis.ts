@@ -1,4 +1,5 @@
 /** Which bars carry a label on the time axis. Knows places and moments, no canvas. */
+import { DAY } from '../../foundation/time/durations';
 import { spacing } from './points';
 import { timeStep } from './time-steps';
 import { barText, cellOf, cellText } from './time-texts';
@@ -59,11 +60,13 @@ function cellLabels({ i0, i1, points, x, slot }: TimePlot, bar: number, scale: n
 
 function evenLabels({ i0, i1, points, x, slot, left, width }: TimePlot, bar: number, scale: number): TimeLabel[] {
   const every = Math.max(1, Math.round((EVEN_ROOM * scale) / Math.max(1, slot)));
+  // Where days lie between two labels, the hour alone would say nothing.
+  const told = every * bar < DAY ? bar : Math.max(bar, DAY);
   const labels: TimeLabel[] = [];
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
     if (point && x(i) > left + MARGIN && x(i) < left + width - MARGIN)
-      labels.push({ x: x(i), text: barText(point.t, bar) });
+      labels.push({ x: x(i), text: barText(point.t, told) });
   }
   return labels;
 }
