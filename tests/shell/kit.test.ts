@@ -151,6 +151,19 @@ describe('a sheet', () => {
     expect(await told()).toEqual(['save', 'closed']);
   });
 
+  test('stays when a double press opened it, and goes at a press beside it', async () => {
+    await place('<button id="opener">open</button>');
+    await page.evaluate(() => {
+      document.querySelector('#opener')?.addEventListener('click', () => {
+        QZ.ui.sheet({ title: 'Sheet', onClose: () => heard.push('closed') });
+      });
+    });
+    await page.dblclick('#opener');
+    expect(await told()).toEqual([]);
+    await page.mouse.click(5, 5);
+    expect(await told()).toEqual(['closed']);
+  });
+
   test('takes the list along that hangs from one of its fields', async () => {
     await sheet('<select id="at"><option>one</option></select>');
     await page.click('#at');
