@@ -87,13 +87,17 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     if (keepView && this.vp && before.length > 0) this.keepView(this.vp, before);
     else {
       this.yManual = this.cross = null;
-      this.vp = this.defaultView();
-      if (fitAll) this.vp.bars = points.length + 3;
-      const most = this.kind === 'price' ? mostCandles(this.width()) : Infinity;
-      if (range && points.length > 0) this.vp = rangeView(points, range, most);
+      this.vp = this.openingView(points, { fitAll, range });
     }
     this.draw();
     this.checkOlder();
+  }
+
+  /** The width is read only where it counts: the whole page may have to be laid out for it. */
+  private openingView(points: readonly P[], { fitAll, range }: ViewOptions): Viewport {
+    if (range && points.length > 0)
+      return rangeView(points, range, this.kind === 'price' ? mostCandles(this.width()) : Infinity);
+    return fitAll ? { right: endOf(points.length), bars: points.length + 3 } : this.defaultView();
   }
 
   /** The same moments stay in view; a view at the end stays at the end. */

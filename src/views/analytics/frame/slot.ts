@@ -96,7 +96,8 @@ export class Slot {
     const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
     answerControls(place);
     this.built = card.build(place, ready);
-    ui.fitAll(body);
+    // In the frame that shows it: the page is laid out once for all that was built before.
+    requestAnimationFrame(() => ui.fitAll(body));
     focusAgain();
   }
 
