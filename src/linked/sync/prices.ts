@@ -1,7 +1,8 @@
 /** The app's own market data for a snapshot: what its coins are worth now, and on the days of their moves. */
 import type { ApiLink, Ms } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
-import { DAY } from '../../foundation/time/durations';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { atMost } from '../../foundation/time/waiting';
 import { pool } from '../../market/asking/pool';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
@@ -32,10 +33,10 @@ function pricedSince(link: ApiLink, { at, deep, from = at, holdings, moves, trad
   return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
 }
 
-/** A coin whose candles don't come has none, and takes the price of now. */
+/** A coin whose candles don't come in time has none, and takes the price of now: the person waits for the account. */
 export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<string, Close[]>> {
   const closes = new Map<string, Close[]>();
-  await pool([...pricedSince(link, snapshot)], 3, async ([code, first]) => {
+  const asked = pool([...pricedSince(link, snapshot)], 3, async ([code, first]) => {
     const instrument = candles.instrument(srcOf(link), symOf(link, code));
     const days = await candles.range(instrument, '1D', Math.max(first, snapshot.from ?? 0) - 2 * DAY, Date.now() + 1);
     closes.set(
@@ -43,5 +44,6 @@ export async function dayCloses(link: ApiLink, snapshot: Snapshot): Promise<Map<
       days.filter(({ c }) => c > 0),
     );
   });
+  await atMost(MINUTE, asked);
   return closes;
 }
