@@ -18,7 +18,7 @@ export function authorHtml(who: Author, size = 32): Markup {
 }
 
 export function xHead({ author, handle }: FeedItem): Markup {
-  const [initial = '?'] = author ?? '';
+  const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
     <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;
 }

@@ -69,3 +69,10 @@ test('an answer made before a record was written or deleted undoes neither, and 
   await reload;
   expect(ids()).toBe('nac');
 });
+
+test('what is no row is left out, and a field that no screen can draw counts as missing', async () => {
+  const pager = new Pager<Row>();
+  const items = [null, 'a', { text: 'No id' }, { id: 'b', text: 7, symbols: 'BTC', sources: [null], comments: 2 }];
+  await pager.start(async () => ({ items }) as unknown as Paged<Row>);
+  expect(pager.items).toEqual([{ id: 'b', sources: [], comments: 2 }]);
+});

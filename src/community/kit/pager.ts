@@ -1,4 +1,5 @@
 /** A list that the server gives page by page: a feed, a thread's replies, a person's records, the library. */
+import { rowsOf } from './rows';
 
 export interface Paged<Item> {
   items?: readonly Item[] | null;
@@ -78,8 +79,7 @@ export class Pager<Item extends { id: string }, Page extends Paged<Item> = Paged
 
     const { page } = answer;
     if (cursor === null) this.held = new Map();
-    const rows: readonly Item[] = Array.isArray(page?.items) ? page.items : [];
-    const fresh = rows
+    const fresh = rowsOf<Item>(page?.items)
       .filter(({ id }) => !this.held.has(id))
       .map(this.take)
       .filter((item) => this.add(item, 'last'));

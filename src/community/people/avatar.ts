@@ -14,7 +14,7 @@ export function hueOfName(name: string): number {
 }
 
 export function avatar(path: Text, name: Text, size = 36, glow?: Text): Markup {
-  const shown = name || '?';
+  const shown = String(name || '?');
   const letters =
     shown
       .replace(/[^A-Za-zА-Яа-яЁё0-9]/g, '')

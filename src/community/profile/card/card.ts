@@ -4,6 +4,7 @@ import { server } from '../../../account/server';
 import { waiting, warning } from '../../../account/sheets/pieces';
 import { views } from '../../../app/views';
 import { T } from '../../../foundation/i18n';
+import { recordOr } from '../../../foundation/untrusted';
 import { ui } from '../../../foundation/ui';
 import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
@@ -38,7 +39,7 @@ function openCard(id: string, own: boolean): Sheet {
 
   async function load(): Promise<void> {
     try {
-      profile = await server.userProfile<PublicProfile>(id);
+      profile = recordOr(await server.userProfile(id)) as PublicProfile;
     } catch (error) {
       if (!profile) ui.renew(sheet.body, bareCard(warning(server.errorText(error))));
       return;
