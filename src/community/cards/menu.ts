@@ -84,15 +84,17 @@ export function postMenu(post: Post, answer: () => void): void {
 /** `gone`: the reply was deleted or hidden. */
 export function replyMenu(post: Post, reply: FeedReply, answer: () => void, gone: () => void): void {
   const { id, mine, author: a = '' } = reply;
-  async function remove(): Promise<void> {
-    const send = (): Promise<unknown> => server.removeComment(post.feed, post.id, id);
-    if (!(await deleted(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send))) return;
+  function leave(): void {
     countReplies(post.id, -1);
     gone();
+  }
+  const send = (): Promise<unknown> => server.removeComment(post.feed, post.id, id);
+  async function remove(): Promise<void> {
+    if (await deleted(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send)) leave();
   }
   openMenu(T('Ответ от {a}', { a }), reply.text, [
     !mine && entry(T('Ответить {a}', { a }), 'chat', answer),
     (mine || server.isAdmin()) && entry(T('Удалить ответ'), 'trash', remove, 'danger'),
-    !mine && reportEntry(post, id, gone),
+    !mine && reportEntry(post, id, leave),
   ]);
 }
