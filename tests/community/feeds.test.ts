@@ -108,7 +108,10 @@ test('a guest reads, is asked to sign in for more, and tries again after the net
 
 test('one hostile text in every field stays text, and an address that is no web page opens nothing', async () => {
   const place = await ownServer();
-  const page = await visit(place, await member(place, 'Anna'));
+  const anna = await member(place, 'Anna');
+  await anna.ask('/voice/community', { title: '', text: `Столб${'\n.'.repeat(2900)}`, symbols: [] });
+  const page = await visit(place, anna);
+  expect((await card(page, 'Столб').boundingBox())?.height).toBeLessThan(5000);
   await page.click('[data-vcompose]');
   for (const name of ['title', 'text', 'tickers']) await page.fill(`[name=${name}]`, HOSTILE);
   await press(page, 'Опубликовать');

@@ -67,7 +67,8 @@ function bar(item: FeedItem, inThread: boolean): Markup {
   const { id, feed } = item;
   const share = html`<button type="button" class="v-act" data-vshare="${id}" aria-label="${T('Поделиться')}" title="${T('Поделиться')}">${icon('send')}</button>`;
   const replies = html`<button type="button" class="v-act" data-vthread="${id}">${repliesLabel(item)}</button>`;
-  return html`<div class="v-bar">${reactionsHtml(id, item, true)}<span class="v-end">${feed !== 'news' && share}${!inThread && replies}</span></div>`;
+  const acts = html`<span class="v-end">${feed !== 'news' && share}${!inThread && replies}</span>`;
+  return html`<div class="v-bar">${reactionsHtml(id, item, acts, true)}</div>`;
 }
 
 /** In a thread the text stands whole, and nothing leads to the reader or to the replies. */

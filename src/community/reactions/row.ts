@@ -1,7 +1,7 @@
 /** The chips under a post or a reply. A post's key is its id, a reply's "c:" and its id. */
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { html, type Markup } from '../../foundation/text/markup';
+import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { chosenKinds, isMine } from './counts';
@@ -37,10 +37,10 @@ function chips(key: string, record: Reactions): Markup {
   )}`;
 }
 
-/** With `named` the add button says what it is while it stands alone. */
-export function reactionsHtml(key: string, record: Reactions, named = false): Markup {
+/** `acts` follow the add button, on one line with it. With `named` that says what it is while there are no chips. */
+export function reactionsHtml(key: string, record: Reactions, acts: Part, named = false): Markup {
   const name = T('Реакция');
-  return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${named && html`<span>${name}</span>`}</button>`;
+  return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${named && html`<span>${name}</span>`}</button>${acts}</span>`;
 }
 
 /** Every copy on the page. Only the chips change: pictures, the add button and the place in a long text stay. */
@@ -49,6 +49,6 @@ export function redrawChips(key: string, record: Reactions): void {
     const focused = row.contains(document.activeElement);
     ui.renew(row, chips(key, record));
     if (focused && !row.contains(document.activeElement))
-      (row.nextElementSibling as HTMLElement | null)?.focus({ preventScroll: true });
+      row.parentElement?.querySelector<HTMLElement>('.rx-add')?.focus({ preventScroll: true });
   }
 }

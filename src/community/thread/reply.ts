@@ -25,8 +25,9 @@ function answered({ replyTo }: FeedReply, find: (id: string) => FeedReply | unde
 
 export function replyHtml(reply: FeedReply, find: (id: string) => FeedReply | undefined): Markup {
   const { id } = reply;
+  const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
   return html`<article class="v-reply" data-vrid="${id}">
     <div class="v-head">${authorHtml(reply, 26)}${timeHtml(reply.at)}${menuButton('vrmenu', id)}</div>
     ${answered(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
-    <div class="v-bar">${reply.reactions && reactionsHtml(REPLY_KEY + id, reply)}<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button></div></article>`;
+    <div class="v-bar">${reply.reactions ? reactionsHtml(REPLY_KEY + id, reply, answer) : answer}</div></article>`;
 }
