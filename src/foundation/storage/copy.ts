@@ -6,6 +6,8 @@
 import { deleteKey, DIARY_KEY, readKey, writeKey } from './keys';
 
 const NUMBER_KEY = 'qz-written';
+/** In letters: more fits into no browser's small storage, and each refusal holds the page. */
+const MOST = 5 * 1024 * 1024;
 
 /** 0 as long as this browser's diary has never been in the database. */
 export function copyNumber(): number {
@@ -13,7 +15,7 @@ export function copyNumber(): number {
 }
 
 export function keepCopy(text: string | null, number: number): void {
-  if (text === null || !writeKey(DIARY_KEY, text)) deleteKey(DIARY_KEY);
+  if (text === null || text.length > MOST || !writeKey(DIARY_KEY, text)) deleteKey(DIARY_KEY);
   // Always as long, so that a full storage takes it too.
   writeKey(NUMBER_KEY, String(number).padStart(16, '0'));
 }

@@ -53,9 +53,13 @@ function headMark(key: MarketKey, start: number): string {
 }
 
 function holeJobs(key: MarketKey, start: number): HourJob[] {
+  const rows = hourly.rows(key);
+  const span = (rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0);
+  // Every hour is there: years of them aren't looked through each minute.
+  if (rows.length > span / HOUR) return [];
   const jobs: HourJob[] = [];
   let before = Infinity;
-  for (const [t] of hourly.rows(key)) {
+  for (const [t] of rows) {
     if (t - before > HOUR && t > start && !hourly.isTried(key, before)) {
       jobs.push({ key, from: before + HOUR, to: t, hole: before });
       if (jobs.length === HOLES) break;

@@ -86,7 +86,8 @@ export class HourlyPrices {
   }
 
   private holds(stored: readonly HourRow[], row: HourRow): boolean {
-    return same(stored[firstAt(stored, row[0])], row);
+    // A market's first answer holds years of hours, none of them known.
+    return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && same(stored[firstAt(stored, row[0])], row);
   }
 
   /** The close of the day's last stored hour, once that hour has ended. */
