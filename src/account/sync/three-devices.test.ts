@@ -1,5 +1,6 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
+import { renameCategory } from '../../diary/document/categories';
 import { fingerprint } from '../merge/fingerprint';
 import { op } from '../merge/fixture';
 import { type Device, inStep, pass } from './fixture';
@@ -14,9 +15,14 @@ class Witness {
   private versions = 1;
 
   add(device: Device): void {
-    const made = op(`op${++this.versions}`);
-    this.added.add(made.id);
-    device.edit((open) => open.ops.push(made));
+    const id = `op${++this.versions}`;
+    this.added.add(id);
+    device.edit(({ ops, categories }) => ops.push(op(id, { cat: categories[0]?.name })));
+  }
+
+  /** Every operation there gets another name written into it. */
+  rename(device: Device): void {
+    device.edit((open) => renameCategory(open, open.categories[0]?.name ?? '', `Category ${++this.versions}`));
   }
 
   /** "a" stays, so the diary is never empty. */
@@ -35,6 +41,7 @@ const STEPS: Record<string, (device: Device, witness: Witness, pick: number) => 
   add: (device, witness) => witness.add(device),
   edit: (device, witness, pick) => witness.change(device, pick, 'edit'),
   delete: (device, witness, pick) => witness.change(device, pick, 'delete'),
+  rename: (device, witness) => witness.rename(device),
   switch: (device) => device.edit(() => (device.docs = device.docs.toReversed())),
   closeDay: (device, _, pick) =>
     device.edit(({ days }) => days.length === 0 && days.push({ d: '2026-03-02', src: 'auto', fx: pick })),
@@ -85,4 +92,4 @@ test('whatever three devices do, they end equal, nothing is lost or comes back, 
     expect(devices[0].ops.filter((id) => !witness.deleted.has(id))).toEqual(kept.toSorted());
   });
   await fc.assert(history, { numRuns: 150 });
-}, 60_000);
+}, 120_000);
