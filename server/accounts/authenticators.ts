@@ -2,8 +2,11 @@
 import { randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
+import type { Database } from '../database';
 import type { Prepared } from '../database/prepared';
+import { Recent } from '../recent';
 import { Refusal } from '../requests/refusal';
+import { printOf } from '../requests/repeats';
 import type { ServerKey } from '../secrets';
 import { Tally } from '../requests/tally';
 import type { Account } from './records';
@@ -53,8 +56,10 @@ function plain(typed: string): string {
 
 export class Authenticators {
   private readonly wrong = new Tally(10, HOUR);
+  private readonly told = new Recent<string[]>(MINUTE, 1000);
 
   constructor(
+    private readonly db: Database,
     private readonly sql: Prepared,
     private readonly key: ServerKey,
   ) {}
@@ -77,8 +82,16 @@ export class Authenticators {
     return { secret, uri: linkOf(mail, secret) };
   }
 
-  /** Gives the recovery codes, this once. */
-  turnOn(id: string, typed: string): string[] {
+  /**
+   * Gives the recovery codes, this once. Only a device that got no answer hears the same codes again: without them
+   * a lost phone would cost its owner the account.
+   */
+  turnOn(id: string, typed: string): Promise<string[]> {
+    const setup = printOf(id, this.row(id)?.begun, typed);
+    return this.told.get(setup, async () => this.db.transaction(() => this.confirm(id, typed))());
+  }
+
+  private confirm(id: string, typed: string): string[] {
     this.refuseOn(id);
     const row = this.row(id);
     if (!row || Date.now() - row.begun > SETUP_MS) throw new Refusal(409, 'totp_setup', 'Begin the set-up again');

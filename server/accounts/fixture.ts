@@ -68,8 +68,9 @@ export async function authenticator(server: TestServer, account: SignedIn) {
     later(30_000);
     return URI.parse(uri).generate();
   };
-  const { recovery } = await device.post('/account/2fa/enable', { code: next() });
-  return { secret: secret as string, uri: uri as string, recovery: recovery as string[], next };
+  const code = next();
+  const { recovery } = await device.post('/account/2fa/enable', { code });
+  return { secret: secret as string, uri: uri as string, recovery: recovery as string[], code, next };
 }
 
 /** All that somebody who took the database's files would have. */

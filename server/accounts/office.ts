@@ -30,7 +30,7 @@ export function openOffice(db: Database, settings: Settings) {
     people: new People(accounts, sessions, admins),
     codes: new LetterCodes(sql, key, post, unlimited),
     guesses: new Guesses(accounts, unlimited),
-    authenticators: new Authenticators(sql, key),
+    authenticators: new Authenticators(db, sql, key),
     copies: new Copies(db, sql),
   };
 }

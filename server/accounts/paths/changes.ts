@@ -84,7 +84,7 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
 
     api.post('/account/2fa/enable', sent({ code: Word }), async (request) => {
       const { id } = people.signedIn(request).account;
-      const recovery = db.transaction(() => authenticators.turnOn(id, request.body.code))();
+      const recovery = await authenticators.turnOn(id, request.body.code);
       return { totp: authenticators.state(id), recovery };
     });
 

@@ -40,6 +40,7 @@ test('a stranger can’t tell an address with an account from one without', asyn
     for (const purpose of ['register', 'reset', 'reset']) {
       answers.push(await server.post('/auth/mail/code', { email, purpose }));
     }
+    expect(answers.at(-1)).toMatchObject({ code: 'too_soon', retryAfter: 60, sent: true });
     answers.push(await server.post('/auth/reset/key', { email, code: 'none' }));
     answers.push(await server.post('/auth/register', { email, code: 'none', ...randomKeys() }));
     for (let i = 0; i < 11; i++) answers.push(await server.post('/auth/login', { email, ...randomKeys() }));
@@ -149,9 +150,12 @@ test('recovery codes work once however they are typed, and guessing at the authe
   const ida = await server.newAccount(`${'я'.repeat(100)}@mail.example`);
   const device = server.as(ida);
   expect((await device.post('/account/2fa/enable', { code: '123456' })).code).toBe('totp_setup');
-  const { uri, recovery, next } = await authenticator(server, ida);
+  const { uri, recovery, code, next } = await authenticator(server, ida);
   expect(Buffer.byteLength(uri)).toBeLessThanOrEqual(213);
   expect((await device.post('/account/2fa/setup', ida)).code).toBe('totp_on');
+  // The answer was lost: the same request hears the codes again, and no other does.
+  const enable = async (code: string) => (await device.post('/account/2fa/enable', { code })).recovery;
+  expect([await enable(code), await enable('123456')]).toEqual([recovery, undefined]);
 
   const signIn = (totp?: string) => server.post('/auth/login', { ...signingIn(ida), totp });
   expect(await signIn(recovery[0]?.toUpperCase().replace('-', ' '))).toHaveProperty('token');
@@ -159,9 +163,9 @@ test('recovery codes work once however they are typed, and guessing at the authe
   expect((await device.get('/account/security')).totp).toMatchObject({ on: true, recoveryLeft: 9 });
 
   for (let i = 0; i < 9; i++) await device.post('/account/2fa/disable', { code: 'guess' });
-  const { code, retryAfter } = await signIn(next());
-  expect(code).toBe('too_soon');
-  later(retryAfter * 1000);
+  const refused = await signIn(next());
+  expect(refused.code).toBe('too_soon');
+  later(refused.retryAfter * 1000);
   expect((await device.post('/account/2fa/disable', { code: recovery[1] })).totp.on).toBe(false);
   expect(await signIn()).toHaveProperty('token');
 });
