@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { engine } from '../../diary/engine';
 import { bookOf, diary, op } from '../../diary/fixture';
-import { type Rename, renameAll } from './rename-all';
+import { i18n } from '../../foundation/i18n';
+import { nameOfLabel, type Rename, renameAll } from './rename-all';
 
 function held() {
   const doc = diary({
@@ -40,4 +42,16 @@ test('a name that stays taken is told, and nothing is renamed', () => {
     ]),
   ).toBe('Валютный фонд');
   expect(JSON.stringify(doc)).toBe(before);
+});
+
+test('a label that another category shows in this language means that category', () => {
+  onTestFinished(() => void i18n.set('ru'));
+  engine.set(held());
+  i18n.add('en', { 'Валютный фонд': 'Currency fund' });
+  i18n.set('en');
+  expect(['Currency fund', ' Gold ', 'ETH'].map((label) => nameOfLabel(label, 'BTC'))).toEqual([
+    'Валютный фонд',
+    'Gold',
+    'ETH',
+  ]);
 });

@@ -1,5 +1,6 @@
 /** Several categories get new names at once: two may swap theirs, and one may take the name that another gives up. */
 import { renameCategory } from '../../diary/document/categories';
+import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 
@@ -8,10 +9,16 @@ export type Rename = readonly [from: string, to: string];
 /** Begins the name that a category bears between the two passes: nobody can type it. */
 const PASSING = '\u0001';
 
+/** The diary's own name of a category that is shown by this one: two that look the same would be told apart by nobody. */
+export function storedName(shown: string): string {
+  const categories = engine.get()?.categories ?? [];
+  return categories.find(({ name }) => name === shown || T(name) === shown)?.name ?? shown;
+}
+
 /** A built-in name that is left as it was shown stays in its own language. */
 export function nameOfLabel(label: string, stored?: string | null): string {
   const typed = label.trim();
-  return stored && typed === T(stored) ? stored : typed;
+  return stored && typed === T(stored) ? stored : storedName(typed);
 }
 
 /**

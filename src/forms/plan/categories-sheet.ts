@@ -99,7 +99,7 @@ export function categoriesEditor(): void {
     const unusable = rows.find(({ plan }) => !isUsable(plan));
     if (unusable) return numbers.refuse(unusable.plan, T('Укажите значение'));
     const taken = write(rows);
-    if (taken !== null) return ui.toast(T('Категория «{c}» уже есть', { c: taken }), 'err');
+    if (taken !== null) return ui.toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
     sheet.close();
     void app.afterDataChange(T('Категории сохранены'));
   }
