@@ -1,15 +1,13 @@
 /** What follows a job that failed. */
-import { MINUTE } from '../../foundation/time/durations';
 import { backOff } from '../../foundation/time/waiting';
 import { recordOr } from '../../foundation/untrusted';
 import { markConflict } from './agreement';
 import { factsOf } from './errors';
-import type { Job } from './session';
+import { type Job, LONGEST_REST } from './session';
 
 const MOST_MERGES = 3;
 const MERGE_IN = 150;
 const TOO_SOON = 3100;
-const LONGEST_REST = 5 * MINUTE;
 /** The same try would end the same way, and each moves the whole diary. */
 const LASTING = new Set<unknown>(['too_large', 'no_space', 'decrypt', 'recovery_failed', 'not_applied']);
 /** A sign-out or a choice follows elsewhere. */

@@ -1,9 +1,12 @@
 /** What the synchroniser holds while the app runs: its queue of jobs, its one timer, and the two sides. */
+import { MINUTE } from '../../foundation/time/durations';
 import { BaseCopy } from './base-copy';
 import { CloudError } from './errors';
 import { LocalSide } from './local-side';
 import type { Cancel, Ports } from './ports';
 import type { SyncState } from './state';
+
+export const LONGEST_REST = 5 * MINUTE;
 
 /** One piece of work. It belongs to the account, the leading tab and the diary that it began with. */
 export class Job {
@@ -90,10 +93,16 @@ export class Session {
     return done;
   }
 
+  /** How long no pass may begin by itself, ms. A clock that was put back makes it no longer. */
+  restLeft(): number {
+    const left = this.rest.until - this.ports.clock.now();
+    return left > LONGEST_REST ? 0 : Math.max(0, left);
+  }
+
   /** There is one scheduled pass: this one takes its place. */
   schedule(ms = this.ports.delays().pass): void {
     this.unschedule();
-    this.cancelPass = this.ports.clock.after(Math.max(ms, this.rest.until - this.ports.clock.now()), this.pass);
+    this.cancelPass = this.ports.clock.after(Math.max(ms, this.restLeft()), this.pass);
   }
 
   unschedule(): void {

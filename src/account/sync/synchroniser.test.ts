@@ -282,3 +282,14 @@ test.each([
   await pass(5 * 60_000 + 1000);
   expect(here.sync.status()).toMatchObject({ rev: 2, error: null, dirty: false });
 });
+
+test('a clock that was put back doesn’t hold up the next try', async () => {
+  account.refusal = 'too_large';
+  here.add('c');
+  await pass(60_000);
+  account.refusal = null;
+  vi.setSystemTime(Date.now() - 86_400_000);
+  expect(here.sync.resting()).toBe(false);
+  await pass(5 * 60_000);
+  expect(here.sync.status()).toMatchObject({ rev: 2, error: null });
+});

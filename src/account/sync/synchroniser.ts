@@ -95,7 +95,7 @@ export class Synchroniser {
   }
 
   resting(): boolean {
-    return this.session.rest.until > this.ports.clock.now();
+    return this.session.restLeft() > 0;
   }
 
   private pass(job: Job): Promise<void> {
