@@ -7,12 +7,23 @@ import type { Namespace } from '../../src/foundation/qz';
 import { press, sheet } from '../account/sign-in-steps';
 import { ownServer, said } from '../settings/steps';
 import { atDesk, candlesShown } from '../workspace/steps';
-import { card, deviceOf, holdBack, member, replies, visit } from './feed-steps';
+import { card, deviceOf, holdBack, type Member, member, replies, visit } from './feed-steps';
 import { phonePhoto } from './photo';
 
 declare const QZ: Required<Namespace>;
 
 const HOSTILE = `"><img src=x onerror=alert(1)><i id=evil>&amp;`;
+
+/** As the sign-in's sheet does at its end. */
+function signInAgain(page: Page, { token, user }: Member): Promise<void> {
+  return page.evaluate(
+    (session) => {
+      Object.assign(QZ.server.account(), session);
+      QZ.emit('server:account');
+    },
+    { token, user },
+  );
+}
 
 async function report(page: Page, text: string): Promise<void> {
   await card(page, text).locator('[data-vmenu]').click();
@@ -191,13 +202,7 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await page.evaluate(() => QZ.server.signOut());
   await page.waitForSelector('[data-vracc]');
   const failed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('comments'));
-  await page.evaluate(
-    ({ token, user }) => {
-      Object.assign(QZ.server.account(), { token, user });
-      QZ.emit('server:account');
-    },
-    { token: anna.token, user: anna.user },
-  );
+  await signInAgain(page, anna);
   await failed;
   expect([await caret(), await replies(page)]).toEqual([['два', 2, true], ['раз']]);
 
@@ -208,6 +213,21 @@ test('a thread keeps what is typed, makes nothing twice and stays whole when a p
   await press(page, 'Удалить');
   await said(page, 'Ответ удалён');
   await expect.poll(() => replies(page)).toEqual(['три']);
+});
+
+test('a post outlasts the session in which it was begun', async () => {
+  const place = await ownServer();
+  const anna = await member(place, 'Anna');
+  const page = await visit(place, anna);
+  await page.click('[data-vcompose]');
+  await page.fill('[name=text]', 'Долгая мысль');
+  await page.evaluate(() => QZ.server.signOut());
+  await press(page, 'Опубликовать');
+  await sheet(page).getByText('Чтобы писать посты, нужен аккаунт').waitFor();
+  await press(page, 'Закрыть');
+  await signInAgain(page, anna);
+  await press(page, 'Опубликовать');
+  await card(page, 'Долгая мысль').waitFor();
 });
 
 test('the panel follows the chart’s coin, outlasts the page, and publishes an article with the chart', async () => {

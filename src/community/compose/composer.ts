@@ -28,6 +28,7 @@ export interface ComposeOptions {
 const TITLES = { news: 'Новость', community: 'Новый пост', ideas: 'Новая идея' };
 const LARGEST_KB = 850;
 
+const accountReason = (): string => T('Чтобы писать посты, нужен аккаунт');
 const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
 
 function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
@@ -92,6 +93,8 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
       if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
       return ui.toast(checked.problem, 'err', checked.field && 3200);
     }
+    // The session may have ended meanwhile: the sign-in opens over what was written.
+    if (needAccount(accountReason())) return;
     if (checked.body.images) ui.loading(true);
     try {
       const item = await whileBusy(button, server.post<FeedItem>(feed, checked.body)).finally(() => ui.loading(false));
@@ -112,7 +115,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
 
 /** Writing takes an account and a name: `write` runs when there are both, at once or after the name is saved. */
 export function asWriter(write: () => void): void {
-  if (needAccount(T('Чтобы писать посты, нужен аккаунт'))) return;
+  if (needAccount(accountReason())) return;
   if (server.user()?.nick) write();
   else QZ.profile?.editSheet({ reason: nameReason(), done: write });
 }
