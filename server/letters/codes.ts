@@ -65,7 +65,10 @@ export class LetterCodes {
    */
   async send(claim: Claim, caller: Caller, instead?: Words): Promise<void> {
     const retryAfter = this.wait(claim);
-    if (retryAfter) throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter });
+    if (retryAfter) {
+      const sent = this.live(claim) !== undefined;
+      throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
+    }
     const [mailbox, network] = [mailboxOf(claim), networkOf(caller.ip)];
     const asker = `${network} ${mailbox}`;
     this.perMailbox.check(mailbox);

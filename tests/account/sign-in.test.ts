@@ -11,7 +11,7 @@ import { PASSWORD, press, providerOf, register, sheet, tells, throughProvider, t
 
 declare const QZ: Required<Namespace>;
 
-const CALM = { reducedMotion: true, globals: { QZ_CLOUD_DELAY_MS: 50 }, expected: /status of (40[13]|404|503)/ };
+const CALM = { reducedMotion: true, globals: { QZ_CLOUD_DELAY_MS: 50 }, expected: /status of (40[134]|429|503)/ };
 
 const signedIn = (page: Page): Promise<boolean> => page.evaluate(() => QZ.server.signedIn());
 const notes = (page: Page) => page.evaluate(() => QZ.engine.get()?.ops.map(({ note }) => note));
@@ -152,15 +152,24 @@ test('address and password change, a deleted account comes back, and its admin g
   await press(page, 'Восстановить');
   await expect.poll(() => signedIn(page)).toBe(true);
   await expect.poll(() => page.evaluate(() => QZ.notice.down())).toBe(false);
+
+  await page.route('**/auth/signout', (route) => route.fulfill({ status: 503, json: { code: 'busy' } }));
+  await page.evaluate(() => QZ.app.go('set-account'));
+  await page.getByRole('button', { name: 'Выйти на всех устройствах' }).click();
+  await press(page, 'Выйти везде');
+  await said(page, 'Вы вышли только здесь');
 });
 
-test('a double press doesn’t agree to lose the copy of an end-to-end account', async () => {
+test('whoever asks for a letter again types the code of the first; a double press doesn’t agree to lose a copy', async () => {
   const [mail, dataDir] = [randomMail(), inject('dataDir')];
   const page = await open({ ...CALM, width: 390 });
   await register(page, mail, dataDir);
   await page.evaluate((pw) => QZ.server.setE2E(true, pw).then(QZ.server.signOut), PASSWORD);
   await page.evaluate((email) => void QZ.forms.resetSheet?.({ email }), mail);
   await press(page, 'Получить код');
+  await press(page, 'Другая почта');
+  await press(page, 'Получить код');
+  await tells(page, 'Не так часто');
   await tells(page, 'Новый код через');
   await type(page, { code: lastCode(dataDir, mail), pw: 'новый пароль 8', pw2: 'новый пароль 8' });
   const label = await sheet(page).evaluate(async (root) => {
