@@ -176,6 +176,14 @@ describe('another timeframe', () => {
     expect([session().playing, toasts]).toEqual([false, ['Симулятор дошёл до последнего бара']]);
   });
 
+  it('has come no further than the present with the week that still runs', async () => {
+    await start(NOW - 20 * HOUR);
+    await turnTo('1W');
+    widget.replayAction('step');
+    await turnTo('1h');
+    expect([session().moment, last()?.t, last()?.c]).toEqual([NOW, NOW - HOUR, widget.tradePrice()]);
+  });
+
   it('pauses when further bars fail, and goes on once they come', async () => {
     await start();
     await turnTo('1m');

@@ -118,6 +118,7 @@ export class Session implements Replay {
       if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles);
       return this.show({ keepView: true });
     }
+    tape.moment = Math.min(tape.moment, this.supply.readAt);
     if (!tape.recut(candles, widget.state.tf)) return this.turnBack();
     this.supply.drop();
     this.venue = widget.source.venue;
