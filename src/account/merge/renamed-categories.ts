@@ -32,8 +32,13 @@ function renamings([base, local, remote]: Sides): Renaming[] {
   });
 }
 
+function copyOf(doc: Loose): Loose {
+  const copy = deepCopy(doc);
+  copy['catAlias'] = bare(recordOr(copy['catAlias']));
+  return copy;
+}
+
 function rename(doc: Diary, from: string, to: string): void {
-  if (from === to) return;
   // Deleted here: only the past still names it.
   if (!renameCategory(doc, from, to)) renameInHistory(doc, from, to);
 }
@@ -41,13 +46,14 @@ function rename(doc: Diary, from: string, to: string): void {
 /** The three documents with one name for each category. */
 export function underOneName(sides: Sides): Sides {
   const found = renamings(sides);
-  if (found.length === 0) return sides;
-  const docs = deepCopy(sides) as unknown as [Diary, Diary, Diary];
-  for (const doc of docs) doc.catAlias = bare(doc.catAlias);
+  const docs = sides.map((doc, side) =>
+    found.some(({ from, to }) => from[side] !== to) ? copyOf(doc) : doc,
+  ) as unknown as Diary[];
   for (const { from, to } of found) {
+    const behind = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
     // Another category has got that name meanwhile.
-    if (docs.some((doc, side) => from[side] !== to && category(doc, to))) continue;
-    docs.forEach((doc, side) => rename(doc, from[side] ?? to, to));
+    if (behind.some(({ doc }) => category(doc, to))) continue;
+    for (const { doc, name } of behind) rename(doc, name, to);
   }
   return docs as unknown as Sides;
 }
