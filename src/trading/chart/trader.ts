@@ -92,7 +92,12 @@ export class Trader extends Desk {
       this.needFund();
       return { ok: false, fund: true };
     }
-    const result = this.send({ ...wish, qty: positive(wish.qty) ? wish.qty : this.size(wish) });
+    const pending = wish.type === 'limit' || wish.type === 'stop';
+    // Without a price there is no usual amount either, and the missing amount isn't what the person can mend.
+    const result =
+      pending || this.mkt
+        ? this.send({ ...wish, qty: positive(wish.qty) ? wish.qty : this.size(wish) })
+        : { ok: false, error: T('Нет текущей цены') };
     if (result.order && draw) this.bind([result.order], draw);
     toastOrder(this.account, result);
     if (result.order) this.changed();
