@@ -43,6 +43,21 @@ test('with motion off the sky and the garland follow a resize, and each season l
   expect([await marks(page), await page.locator('#wn-deco').count()]).toEqual(['', 0]);
 });
 
+test('in the light look a flake is seen on a white pane, where a white one would rub out digits', async () => {
+  const page = await open({ width: 390, theme: 'light', globals: { QZ_LOW_GPU_FPS: 30 } });
+  await wear(page, { skin: 'winter', draws: 'always' }, 'light');
+  await tune(page, { fixed: 'clouds' });
+  // The smaller ones are the soft flakes. Off the middle, since that is bright.
+  const red = await page.waitForFunction(() => {
+    if (QZ.snow.flakes().length < 6) QZ.snow.drop(6);
+    const flake = QZ.snow.flakes().find(({ size, y }) => size > 3 && size < 5 && y > 20);
+    const pen = document.querySelector<HTMLCanvasElement>('.wn-front')?.getContext('2d');
+    const [r = 0, , , alpha = 0] = (flake && pen?.getImageData(flake.x + 2, flake.y, 1, 1).data) ?? [];
+    return alpha > 150 && r;
+  });
+  expect(await red.jsonValue()).toBeLessThan(220);
+});
+
 test('without its sprite sheet the sleigh still flies and answers a press; a press melts a flake', async () => {
   const page = await open({ width: 390, expected: /sprites\.webp/ });
   await page.route('**/sprites.webp', (route) => route.abort());

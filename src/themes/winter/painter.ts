@@ -36,7 +36,7 @@ export function paint(stage: Stage, cue: Cue<Settings>, hours: Hours) {
   const santa = createSanta(air, { gifts, sparks }, stats);
   const decorations = createDecorations(stage, air);
   const glints = makeGlints(air.random);
-  const soft = softFlake();
+  let soft: Picture | undefined;
   let crystals: Picture[] | undefined;
   let guests = true;
   loadSheet();
@@ -67,8 +67,10 @@ export function paint(stage: Stage, cue: Cue<Settings>, hours: Hours) {
     else if (streaking(air)) drawStreaks(pen, dots, air, colours);
     if (dust > 0.05) drawGlints(pen, glints, air, light, dust);
     santa.draw(pen, hours.day.night, now);
-    if (flakes.length > 0)
+    if (flakes.length > 0) {
+      soft ??= softFlake(light);
       drawFlakes(pen, flakes, { soft, crystals: pieces('flake') ?? (crystals ??= drawnCrystals(light)) }, light);
+    }
     drawParticles(pen, snow, light);
     drawGifts(pen, gifts);
     if (white <= 0.02) return;
@@ -110,7 +112,7 @@ export function paint(stage: Stage, cue: Cue<Settings>, hours: Hours) {
     apply(): void {
       weather.apply(cue.cfg().snow);
       guests = cue.cfg().guests;
-      crystals = undefined;
+      soft = crystals = undefined;
     },
 
     preview(mood, snap): void {

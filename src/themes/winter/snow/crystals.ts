@@ -72,12 +72,14 @@ export function drawnCrystals(light: boolean): Picture[] {
   return kinds.map((kind) => crystal(kind, light));
 }
 
-export function softFlake(): Picture {
+/** Blue in the light look: a white one would rub out the digit that it passes on a white pane. */
+export function softFlake(light: boolean): Picture {
+  const snow = light ? '162, 200, 240' : WHITE;
   return picture(40, 40, (pen) =>
     glow(pen, 20, 20, 0, 20, [
-      [0, WHITE, 1],
-      [0.45, WHITE, 0.85],
-      [1, WHITE, 0],
+      [0, light ? '206, 226, 248' : WHITE, 1],
+      [0.45, snow, 0.85],
+      [1, snow, 0],
     ]),
   );
 }

@@ -88,8 +88,9 @@ export function drawDots(pen: Pen, dots: readonly Dot[], air: WinterAir, colours
   }
 }
 
-/** The blizzard over the panes. */
-export function drawStreaks(pen: Pen, dots: readonly Dot[], air: WinterAir, colours: Colours): void {
+/** The blizzard over the panes. White lines would cut through the dark digits of the light look. */
+export function drawStreaks(pen: Pen, dots: readonly Dot[], air: WinterAir, { light, fall }: Colours): void {
   const { storm } = air.cur;
-  streaks(pen, everySecond(dots, 0), air, 0.06 * storm, 1.3, tone(colours, (colours.light ? 0.5 : 0.38) * storm));
+  const colour = light ? rgba('140, 182, 226', 0.5 * storm) : rgba(fall, 0.38 * storm);
+  streaks(pen, everySecond(dots, 0), air, 0.06 * storm, 1.3, colour);
 }
