@@ -2,6 +2,7 @@
 import type { Air } from '../sky/air';
 import { disc, glow, line, picture, placed, rgba, shining, stamp, stopped, type Pen, type Picture } from '../sky/brush';
 import { between, TURN, type Random } from '../stage/chance';
+import { inSight } from '../sky/outlines';
 import { createSurface, type Surface } from '../stage/surfaces';
 
 /** Its place is a share of the window. */
@@ -100,7 +101,7 @@ function drawLight(pen: Pen, air: Air, x: number, y: number, light: boolean, k: 
 
 export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boolean, k: number, seconds: number): void {
   const { width, height } = air;
-  const [x, y] = [ACROSS * width, Math.min(24, 0.2 * air.sky)];
+  const [x, y] = [inSight(air, ACROSS), Math.min(24, 0.2 * air.sky)];
   drawLight(pen, air, x, y, light, k, seconds);
   glow(pen, x, y, 0, 46, [
     [0, '255, 240, 200', 0.9 * k],
@@ -129,7 +130,8 @@ function beamPicture(): Picture {
 
 let beam: Picture | undefined;
 
-export function drawBeams(pen: Pen, { width, height, top, pw }: Air, light: boolean, k: number, seconds: number): void {
+export function drawBeams(pen: Pen, air: Air, light: boolean, k: number, seconds: number): void {
+  const { width, height, top, pw } = air;
   const length = 1.1 * Math.hypot(width, height);
   const shaft = (beam ??= beamPicture());
   shining(pen, light, () => {
@@ -140,7 +142,7 @@ export function drawBeams(pen: Pen, { width, height, top, pw }: Air, light: bool
       const bright = (0.55 + 0.45 * Math.sin(0.5 * seconds + 1.7 * at)) * k * Math.min(1.3, pw);
       const breadth = 3 * half * length;
       pen.globalAlpha = (light ? 0.16 : 0.12) * bright;
-      placed(pen, ACROSS * width, top - 30, angle, () => pen.drawImage(shaft, 0, -breadth / 2, length, breadth));
+      placed(pen, inSight(air, ACROSS), top - 30, angle, () => pen.drawImage(shaft, 0, -breadth / 2, length, breadth));
     }
   });
 }

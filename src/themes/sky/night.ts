@@ -73,8 +73,11 @@ export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon,
     [0.3, halo.rgb, 0.4 * halo.alpha * strength],
     [1, halo.rgb, 0],
   ]);
+  // Behind clouds only its light is left: a faint disc would look like a coin of dirty glass.
+  const unveiled = clamp((strength - 0.1) / 0.3, 0, 1);
+  if (!unveiled) return;
   pen.save();
-  pen.globalAlpha = Math.min(1, 1.1 * strength);
+  pen.globalAlpha = Math.min(1, 1.1 * strength) * unveiled;
   const face = pen.createRadialGradient(x - 5, y - 5, 1, x, y, RADIUS);
   face.addColorStop(0, lit);
   face.addColorStop(1, rim);

@@ -5,7 +5,7 @@ import { driftClouds, makeClouds } from './clouds';
 import { createHours, daytimeAt, moonPhase, sunAlt } from './daytime';
 import { blow, type Gusts, type Temper } from './gusts';
 import { shadowShift } from './night';
-import { outlinesOf } from './outlines';
+import { outlinesOf, perch } from './outlines';
 import { play, stillAir } from './still-air';
 
 test.each([
@@ -37,8 +37,16 @@ test('the shadow covers a new moon, leaves a full one, and crosses from right to
 
 test('things lie on the tab bar, or at the foot of the window when it is not displayed', () => {
   const bar = { top: 740, left: 0, right: 390, height: 60 };
-  expect(outlinesOf(390, 800, undefined, bar)).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
-  expect(outlinesOf(1440, 900, undefined, { ...bar, height: 0 })).toMatchObject({ ground: 897, gx0: 0, gx1: 1440 });
+  expect(outlinesOf(390, 800, { tabBar: bar })).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
+  expect(outlinesOf(1440, 900, { tabBar: { ...bar, height: 0 } })).toMatchObject({ ground: 897, gx0: 0, gx1: 1440 });
+});
+
+test.each([
+  ['the market’s state shows', 60, 1096],
+  ['it is not displayed', 0, 1209.6],
+])('the sun hangs in sight where %s', (_, height, x) => {
+  const status = { top: 50, left: 1180, right: 1356, height };
+  expect(perch(outlinesOf(1440, 900, { status }), 0.84, 30)).toEqual({ x, y: 30 });
 });
 
 test('a gust waits for its moment, swells with the wind and dies down', () => {

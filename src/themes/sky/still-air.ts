@@ -3,7 +3,17 @@ import type { Air, Levels } from './air';
 import { rng } from '../stage/chance';
 
 export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>> = {}): Air<Own> {
-  const outlines = { width: 390, height: 800, ground: 742, gx0: 8, gx1: 382, top: 0, sky: 60, horizon: 300 };
+  const outlines = {
+    width: 390,
+    height: 800,
+    ground: 742,
+    gx0: 8,
+    gx1: 382,
+    top: 0,
+    sky: 60,
+    skyEnd: 390,
+    horizon: 300,
+  };
   const settings = { pw: 1, splash: false, weatherOn: true, fallOn: true };
   return { ...outlines, ...settings, random: rng(24), cur, mood: 'clouds', dir: 1, wind: 0, gust: 0, ...changes };
 }
