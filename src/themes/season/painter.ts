@@ -1,15 +1,34 @@
 /** One surface for both seasons; a touch anywhere is a gust. */
+import { measure, perch, type Place } from '../sky/outlines';
 import type { Painter, Stage } from '../stage/painter';
 import { type Air, stepGust } from './particles';
 import { spring, summer } from './scenes';
 
+const MEASURE_MS = 1000;
+const OVER_THE_SEA = 46;
+
+/** In the upper right, or on a phone low over the sea. */
+function placeOfSun(): Place {
+  const outlines = measure();
+  const { x, y } = perch(outlines, 0.92, Math.min(34, 0.5 * outlines.sky), OVER_THE_SEA);
+  return { x, y: outlines.top + y };
+}
+
 export function paint(stage: Stage, isSummer: () => boolean): Painter {
   const surface = stage.surface('fx-season', 1.5);
-  const air: Air = { width: stage.width, height: stage.height, gust: null, random: Math.random };
+  const air: Air = { width: stage.width, height: stage.height, gust: null, random: Math.random, sun: placeOfSun() };
   let season = isSummer() ? summer : spring;
   let scene = season(air);
+  let measuredAt = -Infinity;
+  // The page writes there where it meets the place, also after a still picture was drawn.
+  const horizon = new MutationObserver(() => stage.reduced && placeOfSun().y !== air.sun.y && stage.kick());
+  horizon.observe(document.documentElement, { attributeFilter: ['style'] });
 
   function draw(now: number): void {
+    if (now - measuredAt >= MEASURE_MS || stage.reduced) {
+      measuredAt = now;
+      air.sun = placeOfSun();
+    }
     surface.clear();
     scene.draw(surface.ctx, stage.light, now / 1000);
   }
@@ -35,6 +54,7 @@ export function paint(stage: Stage, isSummer: () => boolean): Painter {
       air.gust = { x, y, strength: 1 };
       return true;
     },
+    remove: () => horizon.disconnect(),
     state: () => ({ parts: scene.count }),
   };
 }

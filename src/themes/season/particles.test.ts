@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Air, newPetal, stepGust, stepPetal } from './particles';
 
-const air = (gust: Air['gust']): Air => ({ width: 800, height: 600, gust, random: () => 0.5 });
+const air = (gust: Air['gust']): Air => ({ width: 800, height: 600, gust, random: () => 0.5, sun: { x: 0, y: 0 } });
 
 /** How far a gust at (400, 300) moves a petal beside where the wind alone would take it. */
 function blown(x: number): [number, number] {

@@ -1,5 +1,6 @@
 /** Petals that fall and motes that rise: plain data, moved with a given source of chance. */
 import { clamp } from '../../foundation/helpers';
+import type { Place } from '../sky/outlines';
 import { between, type Random, TURN } from '../stage/chance';
 
 export interface Air {
@@ -8,6 +9,7 @@ export interface Air {
   /** Where a finger went down; its strength falls from 1 to 0. */
   gust: { x: number; y: number; strength: number } | null;
   random: Random;
+  sun: Place;
 }
 
 /** The square of the distance that a gust reaches. */

@@ -18,6 +18,9 @@ const SUN_INKS = {
   dark: { sun: '255, 200, 90', mote: '255, 225, 140', strength: 0.7 },
 };
 const RAYS = 9;
+/** The sun itself, with the shine around it. */
+const DISC = 44;
+const CORE = '255, 244, 206';
 
 function shaded(gradient: CanvasGradient, ...stops: (readonly [at: number, rgb: string, alpha: number])[]) {
   for (const [at, rgb, alpha] of stops) gradient.addColorStop(at, `rgba(${rgb}, ${alpha})`);
@@ -61,12 +64,12 @@ export function spring(air: Air): Scene {
   };
 }
 
-function drawSun(ctx: CanvasRenderingContext2D, { width, height }: Air, light: boolean, t: number): void {
+function drawSun(ctx: CanvasRenderingContext2D, { width, height, sun: place }: Air, light: boolean, t: number): void {
   const { sun, strength } = SUN_INKS[light ? 'light' : 'dark'];
   const reach = 0.55 * Math.max(width, height);
   const ray = 0.9 * reach;
   ctx.save();
-  ctx.translate(width - Math.min(110, 0.18 * width), Math.min(70, 0.09 * height));
+  ctx.translate(place.x, place.y);
   const glow = ctx.createRadialGradient(0, 0, 0, 0, 0, reach);
   ctx.fillStyle = shaded(glow, [0, sun, 0.22 * strength], [0.25, sun, 0.08 * strength], [1, sun, 0]);
   ctx.fillRect(-reach, -reach, 2 * reach, 2 * reach);
@@ -80,6 +83,9 @@ function drawSun(ctx: CanvasRenderingContext2D, { width, height }: Air, light: b
     ctx.lineTo(ray, 0.05 * reach);
     ctx.fill();
   }
+  const disc = ctx.createRadialGradient(0, 0, 0, 0, 0, DISC);
+  ctx.fillStyle = shaded(disc, [0, CORE, 0.95], [0.42, CORE, 0.9], [0.52, sun, 0.5], [1, sun, 0]);
+  ctx.fillRect(-DISC, -DISC, 2 * DISC, 2 * DISC);
   ctx.restore();
 }
 
