@@ -53,6 +53,15 @@ test('a person picks a skin, previews a mood and keeps one; a new start and anot
   expect(await page.textContent('.sheet [data-th-pick=storm]')).toContain('ниже −4%');
 });
 
+test('a picture of the gallery that cannot be fetched leaves no broken frame', async () => {
+  const page = await open({ skin: 'wallst', expected: /thumb\.webp/ });
+  await page.route('**/thumb.webp', (route) => route.abort());
+  const refused = page.waitForEvent('requestfailed');
+  await page.evaluate(() => QZ.app.go('themes'));
+  await refused;
+  await expect.poll(() => page.locator('.th-gallery img[src$="thumb.webp"]').count()).toBe(0);
+});
+
 test('a painter that comes after its skin has gone draws nothing; one that failed is asked for again', async () => {
   const page = await open({ skin: 'wallst', expected: /painter-/ });
   const wear = (skin: string) => page.evaluate((id) => QZ.app.setSkin(id), skin);

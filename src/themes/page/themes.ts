@@ -64,6 +64,8 @@ views['themes'] = {
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,
     );
+    // A picture that can't be fetched leaves its place to the skin's own colour. Its event doesn't bubble.
+    ui.$('.th-gallery', host)?.addEventListener('error', ({ target }) => (target as Element).remove(), true);
     drawSettings();
     host.addEventListener('click', press);
   },
