@@ -156,6 +156,15 @@ test('whoever withdraws an open profit in cross mode holds nothing for free in i
   expect([account.tick(KEY, 100).length, account.position(KEY), account.d.cash]).toEqual([1, null, 0]);
 });
 
+test("a loss from cross mode stays the account's in isolated mode, and none of it can be withdrawn", () => {
+  const account = funded(1000, { lev: 10, mode: 'cross' });
+  trade(account, 'buy', 10, 100);
+  account.setMargin(null, 'isolated');
+  expect([account.free(() => 95), account.free(() => 50)]).toEqual([900, 500]);
+  account.deposit(-500, () => 50);
+  expect([account.tick(KEY, 50)[0]?.pnl, account.d.cash]).toEqual([-500, 0]);
+});
+
 test('what is free can be withdrawn, also a profit; then a reset leaves no deposit', () => {
   const account = new Account({ ...blank(0), fee: 0 });
   expect([trade(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([

@@ -30,8 +30,15 @@ function unrealized(d: PaperRecord, priceOf?: PriceOf): number {
   return sum(positions(d), ([key, position]) => resultAt(position, priceOf?.(key)));
 }
 
+/** What positions from cross mode have lost beyond their margin: that is the account's also in isolated mode. */
+function owed(d: PaperRecord, priceOf?: PriceOf): number {
+  return sum(positions(d), ([key, position]) =>
+    position.crossed ? Math.max(0, -resultAt(position, priceOf?.(key)) - marginOf(position)) : 0,
+  );
+}
+
 export function free(d: PaperRecord, priceOf?: PriceOf): number {
-  return Math.max(0, d.cash + (modeOf(d) === 'cross' ? unrealized(d, priceOf) : 0) - used(d));
+  return Math.max(0, d.cash + (modeOf(d) === 'cross' ? unrealized(d, priceOf) : -owed(d, priceOf)) - used(d));
 }
 
 export interface Trade {
