@@ -11,7 +11,7 @@ import type { Account } from './records';
 interface Way {
   via: string;
   device: string | null | undefined;
-  /** The device has just proved that it reads the account's letters, and gets a key. */
+  /** The device has just proved that the account's mailbox is its person's, and gets a key. */
   proved?: boolean;
   /** The hash of the key that it came with. */
   known?: string | null;

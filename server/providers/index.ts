@@ -71,7 +71,9 @@ export function providerPaths(office: Office): FastifyPluginAsyncTypebox {
       if (!spendTotp) return { totpRequired: true };
       const answer = db.transaction(() => {
         spendTotp();
-        return admit(office, request, account, { via: `oauth:${confirmed.provider}`, device: body.device });
+        // A provider's word for the mailbox is as good as a letter. Without it a forgotten PIN would cost the diary.
+        const via = `oauth:${confirmed.provider}`;
+        return admit(office, request, account, { via, device: body.device, proved: true });
       })();
       flows.end(body.flow);
       return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };

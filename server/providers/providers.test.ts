@@ -70,6 +70,9 @@ test('a provider’s address becomes an account, which it opens from then on', a
   expect((await server.post('/auth/oauth/finish', proof)).code).toBe('expired');
   const session = await server.post('/auth/oauth/finish', await confirmed(server));
   expect(session).toMatchObject({ user, dataKey: keys.dataKey, e2e: false });
+  // The lock asks this device for the password when the PIN is forgotten.
+  const byPassword = { email: MAIL, authKey: keys.authKey, deviceKey: session.deviceKey };
+  expect(await server.post('/auth/login', byPassword)).toHaveProperty('token');
 });
 
 test('the authenticator is still asked, and an end-to-end account gives only its wrapped key', async () => {
