@@ -1,7 +1,6 @@
 /** Who may speak for the project: so that a swindler is known for one. */
 import { settingBlock, settingCard, settingRow, settingSign } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
-
 import { store } from '../../foundation/store';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { longAgo } from '../../foundation/time/age';
@@ -69,7 +68,7 @@ function contacts(): Part[] {
   ].filter(Boolean);
 }
 
-/** The warning, and the channels where there are any. */
+/** The warning, and the channels where there are any. Nobody is sent to a bot that doesn't exist. */
 export function officialCards(): Part[] {
   const rows = contacts();
   const named = rows.length > 0;
@@ -84,7 +83,7 @@ export function officialCards(): Part[] {
   );
   return [
     html`<section class="card sec-scam" role="note" data-key="scam">${settingSign('shield')}
-      <div><b>${T('Осторожно, мошенники')}</b><p>${never}</p>${named && html`<p>${only}</p>`}</div></section>`,
+      <div><b>${T('Осторожно, мошенники')}</b><p>${never}</p>${officialHandle('bot') && html`<p>${only}</p>`}</div></section>`,
     named && settingCard({ key: 'official', title: T('Официальные каналы') }, [rows, settingBlock(remark(noOthers))]),
   ];
 }
