@@ -82,3 +82,29 @@ test('whatever is done, the balance is the deposit plus results less fees, and c
     { numRuns: 300, seed: 1 },
   );
 });
+
+test('while the price makes no jumps, nobody takes out more than was paid in and won', () => {
+  const act = fc.oneof(
+    fc.record({ to: fc.integer({ min: 60, max: 140 }) }),
+    fc.record({ side, qty: fc.integer({ min: 1, max: 90 }) }),
+    fc.record({ mode: fc.constantFrom('cross', 'isolated') }),
+    fc.record({ share: fc.constantFrom(0.5, 1) }),
+  );
+  fc.assert(
+    fc.property(fc.array(act, { maxLength: 12, size: 'max' }), (acts) => {
+      const account = funded(1000, { lev: 10, mode: 'cross' });
+      let now = 100;
+      for (const one of acts) {
+        if ('to' in one) for (; now !== one.to; now += Math.sign(one.to - now) / 8) account.tick('x:A', now);
+        else if ('side' in one) account.place({ key: 'x:A', mkt: now, ...one });
+        else if ('mode' in one) account.setMargin(null, one.mode);
+        else account.deposit(-one.share * account.free(() => now), () => now);
+      }
+      account.close('x:A', now);
+      const won = sum(account.d.fills, ({ side, qty, price }) => (side === 'sell' ? qty * price : -qty * price));
+      // A liquidation may come an eighth of a dollar late.
+      expect(account.d.cash - account.d.start).toBeLessThan(won + 20);
+    }),
+    { numRuns: 1000, seed: 1 },
+  );
+});
