@@ -1,3 +1,4 @@
+import { T } from '../foundation/i18n';
 import type { AnswerError } from '../foundation/net';
 
 /** What a request to the app's server fails with. The person reads it through `errorText`; callers branch on `code`. */
@@ -9,6 +10,11 @@ export interface ServerError extends AnswerError {
 /** A failure that the device finds by itself, in the form of the server's. */
 export function failure(code: string, message: string, more: Partial<ServerError> = {}): ServerError {
   return Object.assign(new Error(message), { code }, more);
+}
+
+/** An answer without an error that lacks what it must tell: nothing may be built on it. */
+export function senseless(): ServerError {
+  return Object.assign(new Error(T('Некорректный ответ сервера')), { status: 200 });
 }
 
 export function codeOf(error: unknown): string | undefined {

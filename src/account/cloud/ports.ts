@@ -10,7 +10,7 @@ import { store } from '../../foundation/store';
 import { ui } from '../../foundation/ui';
 import { pullBackup, pushBackup } from '../client/backup-paths';
 import { account, saveAccount, signedIn, user } from '../client/record';
-import { failure } from '../failure';
+import { failure, senseless } from '../failure';
 import { open, seal } from '../keys/seal';
 import { sharedByAll } from '../merge/merge';
 import { me } from '../session/recent';
@@ -36,7 +36,12 @@ const accountPort: AccountPort = {
 };
 
 const server: ServerPort = {
-  latest: async () => (await me()).backup,
+  async latest() {
+    const told = await me();
+    // Else the account's copy would seem to be gone.
+    if (!told?.user) throw senseless();
+    return told.backup;
+  },
   push: pushBackup,
   pull: pullBackup,
   seal: (value) => seal(account().key ?? '', value),

@@ -1,10 +1,10 @@
 /** How a sign-in of any kind ends: its session and the data key become this device's. */
-import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import type { BackupMeta } from '../client/backup-paths';
 import { account, setSession, type User } from '../client/record';
 import { request } from '../client/requests';
+import { senseless } from '../failure';
 
 const DEVICES = 'qz-device';
 
@@ -53,7 +53,7 @@ export async function abandon(token: string): Promise<void> {
 export function sessionOf(answer: unknown): Session {
   if (isRecord(answer) && answer['token'] && typeof answer['token'] === 'string' && isRecord(answer['user']))
     return answer as unknown as Session;
-  throw Object.assign(new Error(T('Некорректный ответ сервера')), { status: 200 });
+  throw senseless();
 }
 
 /** Whoever signs in again to the same account with the same key goes on with the cloud copy where it stood. */

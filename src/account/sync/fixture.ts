@@ -21,6 +21,8 @@ export class Account {
   /** Tries to upload, taken or not. */
   uploads = 0;
   refusal: string | null = null;
+  /** What somebody on the way answers in its place. */
+  intruder: { says: unknown } | null = null;
   private last = 0;
 
   get latest(): Meta | undefined {
@@ -33,6 +35,7 @@ export class Account {
 
   put(data: string, baseRev: number): Meta {
     this.uploads++;
+    if (this.intruder) return this.intruder.says as Meta;
     if (this.refusal) throw failure(this.refusal, this.refusal);
     if (baseRev !== (this.latest?.rev ?? 0)) throw failure('conflict', '', { body: this.latest });
     const meta = { rev: ++this.last, at: Date.now(), size: data.length };

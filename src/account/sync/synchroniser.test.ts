@@ -191,6 +191,19 @@ test.each([[['d']], [['d', 'e', 'f', 'g']]])(
   },
 );
 
+test.each([null, {}, { rev: 1, at: 5 }, { rev: 9 }])(
+  'an upload that is answered with %j counts as unanswered, and the entry stays',
+  async (says) => {
+    account.intruder = { says };
+    here.add('c');
+    await here.check();
+    expect(here.sync.status()).toMatchObject({ rev: 1, dirty: true, error: expect.any(String) });
+    account.intruder = null;
+    await here.check();
+    expect([counts(account.copy).ops, here.ops.length, here.sync.status().conflict]).toEqual([4, 4, null]);
+  },
+);
+
 test.each<[string, () => unknown, number]>([
   ['went back', () => account.revisions.pop(), 1],
   ['has another copy under the same number', () => Object.assign(account.latest ?? {}, { at: 5 }), 2],

@@ -1,6 +1,7 @@
 /** The sealed copy on its way to the account and back. */
 import { uid } from '../../foundation/helpers';
 import { isRecord, recordOr } from '../../foundation/untrusted';
+import { senseless } from '../failure';
 import { type Copy, isEmpty } from '../merge/copy';
 import { fingerprint } from '../merge/fingerprint';
 import { agree, markConflict, onDisk, type Revision } from './agreement';
@@ -39,6 +40,7 @@ function isCopy(value: unknown): value is Copy {
 export async function download({ account, server }: Ports, rev?: number): Promise<Downloaded> {
   const identity = account.identity();
   const answer = await server.pull(rev);
+  if (!metaOf(answer).rev) throw senseless();
   const meta = { ...metaOf(answer), size: answer.size ?? answer.data.length };
   const obj = await server.open(answer.data).catch((error: unknown) => {
     if (factsOf(error).code !== 'decrypt') throw error;
@@ -69,9 +71,11 @@ async function send(job: Job, copy: Copy, hash: string, over: number): Promise<U
   const obj = { ...copy, uploads: [...marks.filter((one) => !one.startsWith(`${tag}.`)), mark].slice(-MOST_DEVICES) };
   const [data] = await job.wait(Promise.all([server.seal(obj), onDisk(job), session.base.keepSent(hash, obj)]));
   session.update({ tag, sent: [...(job.state.sent ?? []), { over, hash, mark }].slice(-MOST_UNANSWERED) });
-  const answer = await job.wait(server.push(data, over));
-  await agree(job, { ...metaOf(answer), size: data.length, obj, hash });
-  return answer;
+  const { rev, at } = metaOf(await job.wait(server.push(data, over)));
+  // Taken for an agreement, it would have the account's older copy replace what was to go up.
+  if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw senseless();
+  await agree(job, { rev, at, size: data.length, obj, hash });
+  return { rev, at };
 }
 
 /** Completes with nothing when no upload was needed, or none may be made. */
