@@ -219,6 +219,22 @@ describe('live prices', () => {
     expect(last()?.c).toBeCloseTo(102.3);
   });
 
+  it('reach the orders only once a quote has told their level', async () => {
+    const seen: number[] = [];
+    widget.destroy();
+    AssetChart.guests.push(() => ({ onPrice: (price) => void seen.push(price) }));
+    open();
+    AssetChart.guests.pop();
+    await answer(upTo(NOW));
+    trade(102);
+    vi.advanceTimersByTime(1);
+    expect([last()?.t, seen]).toEqual([NOW * MINUTE, []]);
+    quote(102);
+    trade(103);
+    vi.advanceTimersByTime(200);
+    expect(seen.map(Math.round)).toEqual([102, 102, 103]);
+  });
+
   it('build seconds from trades when no history came', async () => {
     widget.setTf('1s');
     await answer(new Error('no line'));

@@ -70,7 +70,8 @@ export class TradeFlow {
     const price = trade.p * ratio;
     this.ratio = near(ratio) && near(price / last.c) ? ratio : null;
     if (this.ratio === null) return void (this.quoted = null);
-    this.stage.sawPrice(price);
+    // A guessed level is good enough to look at, but no order may fill at it.
+    if (this.quoted !== null) this.stage.sawPrice(price);
     history.advance(moved(last, price, trade.t, history.tf));
   }
 }
