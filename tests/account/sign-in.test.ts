@@ -153,6 +153,7 @@ test('address and password change, a deleted account comes back, and its admin g
   await expect.poll(() => signedIn(page)).toBe(true);
   await expect.poll(() => page.evaluate(() => QZ.notice.down())).toBe(false);
 
+  await expect.poll(() => page.evaluate(() => QZ.ui.sheetOpen())).toBe(false);
   await page.route('**/auth/signout', (route) => route.fulfill({ status: 503, json: { code: 'busy' } }));
   await page.evaluate(() => QZ.app.go('set-account'));
   await page.getByRole('button', { name: 'Выйти на всех устройствах' }).click();
