@@ -45,7 +45,7 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
     });
   const { t } = await replay();
   await page.keyboard.press('Shift+ArrowRight');
-  expect(await replay()).toEqual({ t: t + 300_000, last: t + 300_000, deposit: 1000 });
+  await expect.poll(replay).toEqual({ t: t + 300_000, last: t + 300_000, deposit: 1000 });
   await page.click('[data-rpspeed]');
   await page.getByText('0,1 с на бар').click();
   await page.click('[data-rp="play"]');
