@@ -100,7 +100,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   const account = await newAccount(place());
   const [desk, phone] = await Promise.all([
     device(account),
-    open({ width: 390, path: '#settings', reducedMotion: true, expected: /status of 429/ }),
+    open({ width: 390, path: '#settings', reducedMotion: true, expected: /status of 429|ERR_/ }),
   ]);
   await deposit(desk, 'desk');
   await deposit(phone, 'phone');
@@ -116,7 +116,10 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   expect(asked).toBe('ask');
 
   await phone.evaluate(() => QZ.app.go('set-account'));
+  await phone.context().setOffline(true);
   await phone.click('[data-acc="choice"]');
+  await tells(phone, 'Нет связи с сервером приложения');
+  await phone.context().setOffline(false);
   await tells(phone, 'На этом устройстве');
   await press(phone, 'Опубликовать данные устройства');
   await said(phone, 'Данные устройства сохранены в аккаунт');

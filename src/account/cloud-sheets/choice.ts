@@ -1,6 +1,7 @@
 /** The account's copy and this device's data differ, and only the person can say which is to stay. */
 import { settingRow, settingSign } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -55,10 +56,13 @@ export function cloudChoice(): Sheet {
 
   const take = () => void choose((rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
   const publish = () => void choose((rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
+  let failed = false;
+  const again = (answers: unknown): void => void (answers && failed && load());
   const sheet = ui.sheet({
     title: T('Какие данные оставить?'),
     body: waitLine(T('Загружаю копию из аккаунта…')),
     stack: true,
+    onClose: QZ.on('server:conn', again),
     buttons: [
       { id: 'cloud-take', text: T('Использовать данные аккаунта'), cls: 'primary', onClick: take },
       { id: 'cloud-publish', text: T('Опубликовать данные устройства'), onClick: publish },
@@ -79,11 +83,13 @@ export function cloudChoice(): Sheet {
 
   async function load(): Promise<void> {
     if (isOver()) return;
+    failed = false;
     offer((shown = null));
     const [body, found] = await look();
     if (isOver()) return;
     put(sheet.body, body);
     offer((shown = found));
+    failed = !found;
   }
 
   async function choose(act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
