@@ -11,7 +11,7 @@ import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
-import { line, unitsText, worthText } from '../removal/held-list';
+import { line, priceText, unitsText, worthText } from '../removal/held-list';
 
 /** Null for an asset that isn't held. */
 export function positionOf({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
@@ -25,8 +25,9 @@ export function isIncomplete(asset: Asset, row: AssetRow | null): boolean {
 
 export function priceLine(asset: Asset): Markup {
   const price = asset.kind === 'market' ? livePrice(asset.id) : 1;
-  const inOwnMoney = price && engine.isFiat(app.displayCur()) && html` <small>≈ ${vc.price(price, app.live)}</small>`;
-  return html`<p class="fig" data-fit="14">${util.usd(price)}${inOwnMoney}</p>`;
+  const hasRate = engine.isFiat(app.displayCur()) && vc.conv(1, app.live) !== null;
+  const inOwnMoney = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
+  return html`<p class="fig" data-fit="14">${priceText(price)}${inOwnMoney}</p>`;
 }
 
 function source(asset: Asset): string {

@@ -11,7 +11,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { util } from '../../foundation/util';
 import { closedTrade } from '../operation/closed-trade';
-import { unitsText, worthText } from '../removal/held-list';
+import { priceText, unitsText, worthText } from '../removal/held-list';
 
 function cell(label: string, value: Part, cls = '', beside?: Markup): Markup {
   return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${beside}</dd></div>`;
@@ -28,7 +28,7 @@ function costCells({ cost, gain, gainPct, id, ownAvg, since, p }: AssetRow): Mar
   return [
     cell(T('Вложено'), vc.money(cost, app.live)),
     p > 0 ? cell(T('С покупки'), `${signed(gain)} · ${util.pct(gainPct)}`, signOf(gain)) : cell(T('С покупки'), '—'),
-    cell(T('Средняя цена покупки'), util.usd(engine.avgPrice(id)), '', own),
+    cell(T('Средняя цена покупки'), priceText(engine.avgPrice(id)), '', own),
     cell(T('Учёт с'), since ? util.fmtDate(since, 'num') : '—'),
   ];
 }

@@ -17,6 +17,11 @@ export function unitsText(id: string, units: number): string {
   return `${util.fmtQty(units)} ${tickerOf(id)}`;
 }
 
+/** A dash where nobody knows one. */
+export function priceText(dollars: number | null): string {
+  return dollars === null ? '—' : util.usd(dollars);
+}
+
 /** A dash for units that nobody has a price of. */
 export function worthText(units: number, price: number, cur = app.live ? app.displayCur() : 'USD'): string {
   return vc.money(price > 0 || units === 0 ? units * price : null, app.live, cur);
