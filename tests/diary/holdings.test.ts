@@ -98,6 +98,11 @@ it('a plan is set, names are swapped, and a composition changes only when its un
   await press(sheet(page, 'Доли в «Монеты»'), 'Поровну');
   await press(sheet(page, 'Доли в «Монеты»'), 'Сохранить');
   expect(await page.evaluate(() => QZ.engine.get()?.subPlans)).toEqual({ Монеты: { BTC: 0.5, ETH: 0.5 } });
+
+  await press(block(page, 'Монеты'), 'Изменить категорию');
+  await page.evaluate(() => QZ.engine.get()?.categories.splice(1, 1));
+  await press(sheet(page, 'Категория «Монеты»'), 'Сохранить');
+  await told(page, 'Категория удалена');
 });
 
 it('on a phone an asset is moved, deleted and brought back, and the fund is deleted', async () => {

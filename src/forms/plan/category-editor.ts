@@ -1,5 +1,6 @@
 /** One category: its name, its colour, what it holds and what it is meant to. */
 import { amounts } from '../../diary/document/book';
+import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
 import type { Category } from '../../diary/types';
@@ -128,11 +129,18 @@ class CategoryEditor {
     if (!row.asset) list?.focus();
   }
 
+  /** Another tab or device has renamed the category, or deleted it. */
+  private leave(): void {
+    this.sheet.close();
+    const renamed = catAlias(openDoc(), this.name);
+    if (engine.category(renamed)) categoryEditor(renamed);
+    else ui.toast(T('Категория удалена'), 'err');
+  }
+
   private save(): void {
     const { label, color, opened, rows } = this.draft;
     const category = engine.category(this.name);
-    // Another tab has renamed or deleted it.
-    if (!category) return this.sheet.close();
+    if (!category) return this.leave();
     const name = nameOfLabel(label, this.name);
     if (!name) return ui.toast(T('Укажите название'), 'err');
     const read = readRows(rows, opened, pxOf);
