@@ -33,6 +33,16 @@ test('an element that stands for something else is another one', () => {
   expect(host.contains(btc ?? null)).toBe(false);
 });
 
+const rowsOf = (ids: string): Markup => html`${[...ids].map((id) => row(id, id))}`;
+
+test('rows that change places take their elements along', () => {
+  renew(host, rowsOf('ABCD'));
+  const elements = [...host.children];
+  renew(host, rowsOf('DBA'));
+  expect([...host.children]).toEqual([3, 1, 0].map((i) => elements[i]));
+  expect(host.innerHTML).toBe(rowsOf('DBA').toString());
+});
+
 /** Any few elements in each other, with texts, looks and meanings. */
 const { part } = fc.letrec<{ part: Markup }>((tie) => ({
   part: fc.oneof(

@@ -77,10 +77,25 @@ function firstThere(shapes: readonly Node[], from: number, live: Node): Node | n
   return null;
 }
 
+/** Where in the list the same one stands now, for an element that says who it is. */
+function placeNow(list: readonly Node[], from: number, next: Node): number {
+  if (!(next instanceof Element) || !next.getAttributeNames().some(tellsWho)) return -1;
+  return list.findIndex((one, i) => i >= from && one instanceof Element && attributeChanges(one, next) !== null);
+}
+
 function renewChildren(before: Node, after: Node, live: Node): void {
   const old = [...before.childNodes];
   const next = [...after.childNodes];
   next.forEach((child, i) => {
+    // Rows that change places take their elements along.
+    const now = placeNow(old, i, child);
+    const [moved] = now > i ? old.splice(now, 1) : [];
+    if (moved) {
+      const there = shown.get(moved);
+      if (there?.parentNode === live) live.insertBefore(there, firstThere(old, i, live));
+      before.insertBefore(moved, old[i] ?? null);
+      old.splice(i, 0, moved);
+    }
     const was = old[i];
     if (was?.isEqualNode(child)) return;
     const there = was && shown.get(was);
