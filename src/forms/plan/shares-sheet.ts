@@ -18,12 +18,13 @@ import { equalShares, innerPlan, storeShares, subRows, toPercent } from './share
 
 interface Row {
   id: string;
-  worth: number;
+  /** Null for a coin without a price. */
+  worth: number | null;
   /** In per cent. */
   share: NumberField;
 }
 
-const money = (dollars: number): string => roundMoney(dollars, app.live);
+const money = (dollars: number | null): string => roundMoney(dollars, app.live);
 
 function rowMarkup({ id, worth, share }: Row, place: number, base: number): Markup {
   const note = T('сейчас {a} → по плану {b}', {
@@ -60,12 +61,16 @@ export function subPlanEditor(cat: string): void {
     ],
   });
   const numbers = new NumberFields(sheet.body, draw);
-  const rowOf = (id: string, worth: number, plan: number): Row => ({
+  const worthOf = (id: string): number | null => {
+    const held = items.find((item) => item.id === id);
+    return held && !(held.p > 0) ? null : (held?.v ?? 0);
+  };
+  const rowOf = (id: string, plan: number): Row => ({
     id,
-    worth,
+    worth: worthOf(id),
     share: numbers.add(toPercent(plan), decimals(2)),
   });
-  const rows = list.map(({ id, v, plan }) => rowOf(id, v, plan));
+  const rows = list.map(({ id, plan }) => rowOf(id, plan));
 
   function draw(): void {
     const sum = sumLine(
@@ -104,7 +109,7 @@ export function subPlanEditor(cat: string): void {
   sheet.body.addEventListener('change', ({ target }) => {
     if (!(target instanceof HTMLSelectElement) || !target.value) return;
     const id = target.value;
-    const row = rowOf(id, items.find((item) => item.id === id)?.v ?? 0, 0);
+    const row = rowOf(id, 0);
     target.value = '';
     rows.push(row);
     draw();

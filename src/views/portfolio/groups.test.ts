@@ -50,12 +50,16 @@ test('the categories add up to the total, also with a debt and with one that the
   expect(withoutShares(groups).map(({ name }) => name)).toEqual(['BTC']);
 });
 
-test('stablecoins outside the shares are free money, and shares of deleted assets are none', () => {
-  const live = opened([], op(DAY, 'deposit', { asset: 'USDT', qty: 50, cat: 'BTC' }));
-  Object.assign(engine.get()?.subPlans ?? {}, { BTC: { BTC: 1 } });
-  expect(said(innerPlans(groupsOf(live), live, { places: (_name, _cls, items, row) => items.map(row) }))).toContain(
-    'Свободно 50,00 $',
+test('stablecoins outside the shares are free money, a coin without a price is no zero, and deleted assets have no shares', () => {
+  const live = opened(
+    [],
+    op(DAY, 'deposit', { asset: 'USDT', qty: 50, cat: 'BTC' }),
+    op(DAY, 'income', { asset: 'NEW', qty: 3, cat: 'BTC' }),
   );
+  Object.assign(engine.get()?.subPlans ?? {}, { BTC: { BTC: 1 } });
+  const text = said(innerPlans(groupsOf(live), live, { places: (_name, _cls, items, row) => items.map(row) }));
+  expect(text).toContain('Свободно 50,00 $');
+  expect(text).toContain('—нет котировки');
   Object.assign(engine.get()?.subPlans ?? {}, { BTC: { GONE: 1 } });
   expect(withoutShares(groupsOf(live)).map(({ name }) => name)).toEqual(['BTC']);
 });

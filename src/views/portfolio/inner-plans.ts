@@ -26,26 +26,28 @@ export function withoutShares(groups: readonly Group[]): Group[] {
   );
 }
 
-/** `whole`: the worth that the bar's scale counts from. */
-function row({ id, v, plan, target, share }: SubRow, whole: number, live: LiveView): Markup {
+/** `whole`: the worth that the bar's scale counts from. Of a coin without a price nobody knows what is missing. */
+function row({ id, v, plan, target, share }: SubRow, whole: number, priced: boolean, live: LiveView): Markup {
   const asset = engine.asset(id);
   const color = realColor(asset?.color);
   const isFree = !(plan > 0) && v > 0 && engine.isStable(asset);
-  const { text, cls } = isFree
-    ? { text: T('Свободно {v}', { v: roundMoney(v, live) }), cls: '' }
-    : advice(target - v, live);
+  const free = isFree && { text: T('Свободно {v}', { v: roundMoney(v, live) }), cls: '' };
+  const { text, cls } = priced ? free || advice(target - v, live) : { text: T('нет котировки'), cls: '' };
   const mark = whole > 0 ? target / whole : plan;
   return html`<li><button type="button" class="plan-row" data-asset="${id}">
     <span class="plan-top">${swatch(color)}<span class="ell">${tickerOf(id)}</span><span class="num"><b>${percent(share)}</b><small> / ${percent(plan)}</small></span></span>
     ${bar(color, share, plan > 0 ? mark : null)}
-    <span class="plan-line"><span class="num"><b>${roundMoney(v, live)}</b>${plan > 0 && ` / ${roundMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
+    <span class="plan-line"><span class="num"><b>${roundMoney(priced ? v : null, live)}</b>${plan > 0 && ` / ${roundMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
 function block(group: Group, live: LiveView, lists: Pick<InSight, 'places'>): Markup {
   const { name, color, value } = group;
   const { base, sum, list } = subRows(group, group.shares, group.items);
   const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: util.num(sum * 100, 1) }));
-  const rows = lists.places(`shares ${name}`, 'pf-rows', list, (one) => row(one, value > 0 ? value : base, live));
+  const unpriced = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
+  const rows = lists.places(`shares ${name}`, 'pf-rows', list, (one) =>
+    row(one, value > 0 ? value : base, !unpriced.has(one.id), live),
+  );
   return html`<section class="pf-block" data-cat="${name}"><header>${swatch(realColor(color))}<h3 class="ell">${T(name)}</h3>${iconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
     ${uneven}${rows}</section>`;
 }
