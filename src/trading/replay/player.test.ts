@@ -115,6 +115,17 @@ describe('another timeframe', () => {
     }
   });
 
+  it.each(['4h', '1D', '1W'] as const)('has, after a pause on %s, the price that the minutes had then', async (tf) => {
+    widget.replayAt(BEGIN, barsOf('1h'));
+    for (const played of [170, 450, 380]) {
+      await turnTo(tf);
+      await playFor(played);
+      await turnTo('1m');
+      const { t = 0, c } = last() ?? {};
+      expect([c, t + MINUTE]).toEqual([widget.tradePrice(), session().moment]);
+    }
+  });
+
   it('goes on at the hour that a day has come to where the exchange trades only some of its hours', async () => {
     const day = BEGIN + 5 * DAY;
     const hours = barsOf('1h', day + 14 * HOUR, day + 21 * HOUR);

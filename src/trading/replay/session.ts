@@ -118,6 +118,7 @@ export class Session implements Replay {
       if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles);
       return this.show({ keepView: true });
     }
+    if (this.playing && tape.anim) this.form('rest');
     tape.moment = Math.min(tape.moment, this.supply.readAt);
     if (!tape.recut(candles, widget.state.tf)) return this.turnBack();
     this.supply.drop();
@@ -171,14 +172,15 @@ export class Session implements Replay {
     this.widget.chart.updateLast(bar && copyBar(bar));
   }
 
-  /** One tick, or all that the bar has left. */
-  private form(toItsEnd: boolean): void {
+  /** One tick, all that the bar has left, or only as far as a price that every timeframe knows. */
+  private form(way: 'tick' | 'whole' | 'rest'): void {
     const { tape, widget } = this;
     const { next } = tape;
     if (!next) return;
     const tick = (): void => tape.advance(this.supply.lowerOf(next), this.speed, this.move);
-    tick();
-    if (toItsEnd) while (tape.anim) tick();
+    if (way === 'rest') tape.rest(this.move);
+    else tick();
+    if (way === 'whole') while (tape.anim) tick();
     this.drawLast();
     if (!tape.anim) attempt('replay bar', () => widget.onReplayBar?.(copyBar(next), tape.idx));
     widget.replayUi();
@@ -197,7 +199,7 @@ export class Session implements Replay {
     clearTimeout(this.timer);
     while (this.steps > 0 && this.ready()) {
       this.steps--;
-      this.form(true);
+      this.form('whole');
       this.supply.stock(this.speed);
     }
     this.tellHost(0);
@@ -214,7 +216,7 @@ export class Session implements Replay {
     let wait = WAIT_MS;
     if (!document.hidden && this.ready()) {
       const { anim } = this.tape;
-      this.form(false);
+      this.form('tick');
       this.tellHost(HOST_TOLD_EVERY);
       wait = Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1));
     }
@@ -228,7 +230,9 @@ export class Session implements Replay {
 
   play(on: boolean): void {
     const { chart } = this.widget;
+    const stops = this.playing && !on && this.tape.anim !== null;
     this.pause();
+    if (stops) this.form('rest');
     if (on && !chart.picking) {
       this.playing = true;
       chart.opts.liveMs = PLAYING_LIVE_MS;

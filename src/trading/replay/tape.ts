@@ -7,6 +7,8 @@ import { barPath, barTicks, type Tick } from './path';
 
 /** Of play time. */
 const TICK_MS = 45;
+/** Prices of a path for each lower candle: from its open over both extremes to its close. */
+const CORNERS = 4;
 /** What happens at a bar's close still belongs to that bar. */
 const WITHIN_BAR = 0.999;
 
@@ -21,8 +23,9 @@ interface Forming {
   /** The lower candles that the path runs along; none for one that is made up. */
   along: readonly Candle[];
   ticks: Tick[];
-  /** How many of the ticks are done. */
+  /** How many of the ticks are done, and the last price of the path that is. */
   k: number;
+  at: number;
 }
 
 /** The price has gone from one to the other; `t` is a time for what that filled. */
@@ -43,12 +46,11 @@ function widen(bar: Candle, { h, l }: Pick<Candle, 'h' | 'l'>): void {
  */
 function timeAt({ path, along, since }: Forming, index: number, end: number): number {
   const share = index / (path.length - 1);
-  const place = share * along.length;
-  const k = Math.floor(place);
+  const k = Math.min(Math.floor(index / CORNERS), along.length - 1);
   const lower = along[k];
-  if (!lower || along.length < 2) return since + (end - since) * share;
+  if (!lower || along.length < 2 || share === 1) return since + (end - since) * share;
   const length = Math.min(...along.map(({ t }, i) => (along[i + 1]?.t ?? end) - t));
-  return lower.t + length * (place - k);
+  return lower.t + length * Math.min(1, (index - k * CORNERS) / (CORNERS - 1));
 }
 
 export class Tape {
@@ -102,6 +104,7 @@ export class Tape {
       along: [],
       ticks: [],
       k: 0,
+      at: 0,
     };
     this.t = Math.max(this.t, t);
     this.moment = Math.max(this.moment, t);
@@ -121,22 +124,35 @@ export class Tape {
   }
 
   /**
+   * Goes on to the close of the lower candle that runs. Only there do all timeframes have this price at this moment:
+   * whoever stopped at an extreme and turned to minutes would see where the price goes back to.
+   */
+  rest(move: Move): void {
+    const { anim } = this;
+    if (!anim || anim.at === 0 || anim.along.length < 2) return;
+    this.follow(anim, Math.min(anim.path.length - 1, anim.at + CORNERS - 1 - (anim.at % CORNERS)), move);
+  }
+
+  /**
    * One tick of the forming bar. The speed only cuts the path into ticks: every price of it
    * is told, and at the same time of the history.
    */
   advance(lower: readonly Candle[] | null, speed: number, move: Move): void {
     const { anim } = this;
     if (!anim) return;
-    const { whole, bar, since } = anim;
+    const { whole, since } = anim;
     if (anim.path.length === 0) {
       anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
       anim.along = lower?.slice(countBefore(lower, since)) ?? [];
       anim.ticks = barTicks(anim.path, Math.max(2, Math.round(speed / TICK_MS)));
     }
+    this.follow(anim, anim.ticks[anim.k++]?.last ?? 0, move);
+  }
+
+  private follow(anim: Forming, last: number, move: Move): void {
+    const { whole, bar, since } = anim;
     const end = endOf(whole.t, this.tf);
-    const first = (anim.ticks[anim.k - 1]?.last ?? 0) + 1;
-    const last = anim.ticks[anim.k++]?.last ?? 0;
-    for (let index = first; index <= last; index++) {
+    for (let index = anim.at + 1; index <= last; index++) {
       const [from, to] = [this.price, anim.path[index] ?? this.price];
       const elapsed = Math.round(timeAt(anim, index, end)) - since;
       this.moment = Math.max(this.moment, since + elapsed);
@@ -144,8 +160,9 @@ export class Tape {
       widen(bar, { h: to, l: to });
       move(from, to, since + Math.min(elapsed, Math.floor((end - since) * WITHIN_BAR)));
     }
+    anim.at = Math.max(anim.at, last);
     bar.v = this.volumeBy(whole);
-    if (anim.k < anim.ticks.length) return;
+    if (anim.at < anim.path.length - 1) return;
     this.idx++;
     this.anim = null;
   }
@@ -169,7 +186,7 @@ export class Tape {
     const { t, o } = latest;
     const bar = { t, o, h: Math.max(o, price), l: Math.min(o, price), c: price, v: this.volumeBy(latest) };
     for (const one of seen) if (one.t >= t && endOf(one.t, seenTf) <= endOf(t, tf)) widen(bar, one);
-    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], along: [], ticks: [], k: 0 };
+    this.anim = { whole: copyBar(latest), bar, since: moment, path: [], along: [], ticks: [], k: 0, at: 0 };
     return true;
   }
 }
