@@ -1,10 +1,14 @@
 /** Texts that people typed. */
 import { Refusal } from './refusal';
 
+/** Such as a space of no width: a text of nothing else would be published as a blank. */
+const UNSEEN = /[\s\p{Cc}\p{Cf}]/gu;
+
 /** Trimmed, and refused when it is too short or too long. */
 export function textWithin(typed: string | null | undefined, shortest: number, longest: number, of = 'text'): string {
   const text = (typed ?? '').trim();
-  if (text.length < shortest) throw new Refusal(400, 'text_required', `The ${of} is too short`);
+  if (text.length < shortest || (shortest > 0 && !text.replace(UNSEEN, '')))
+    throw new Refusal(400, 'text_required', `The ${of} is too short`);
   if (text.length > longest) throw new Refusal(400, `${of}_too_long`, `The ${of} is too long`);
   return text;
 }

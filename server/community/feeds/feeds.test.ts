@@ -138,6 +138,7 @@ test('what may not be written is refused by its code', async () => {
     [await server.post('/voice/ideas', { text: 'Hello' }), 'unauthorized'],
     [await anna.write('Hello', { title: 'News', source: 'https://a.example' }, 'news'), 'forbidden'],
     [await anna.write(' a '), 'text_required'],
+    [await anna.write('\u200b\u2060\u200b'), 'text_required'],
     [await anna.write('a'.repeat(2001), {}, 'ideas'), 'text_too_long'],
     [await anna.write('Hello', { title: 'a'.repeat(121) }), 'title_too_long'],
     [await anna.write('See WWW.a.example'), 'links_new_account'],
