@@ -37,6 +37,7 @@ export async function agree(job: Job, { rev, at, size, obj, hash }: Revision, bu
     sent: [],
     legacy: false,
     unrelated: false,
+    placing: null,
     error: null,
     errorCode: null,
     conflict: null,

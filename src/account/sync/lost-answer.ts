@@ -7,10 +7,7 @@ import { agree, type Revision } from './agreement';
 import { factsOf } from './errors';
 import type { Job } from './session';
 import type { Sent } from './state';
-import { download } from './transfer';
-
-/** The server keeps only its last few revisions. */
-const NOT_KEPT = new Set<unknown>(['conflict', 'not_found']);
+import { download, keptRevision } from './transfer';
 
 /** The latest copy still names the last upload of each device that it grew out of. */
 async function byMark(job: Job, sent: readonly Sent[]): Promise<Revision | null> {
@@ -23,15 +20,15 @@ async function byMark(job: Job, sent: readonly Sent[]): Promise<Revision | null>
 }
 
 async function takenUpload(job: Job, sent: readonly Sent[], over: number): Promise<Revision | null> {
+  let next: Revision | null;
   try {
-    const next = await job.wait(download(job.session.ports, over + 1));
-    return sent.some(({ hash }) => hash === next.hash) ? next : null;
+    next = await job.wait(keptRevision(job.session.ports, over + 1));
   } catch (error) {
-    const { code } = factsOf(error);
-    if (code === 'decrypt') return null;
-    if (!NOT_KEPT.has(code)) throw error;
-    return byMark(job, sent);
+    if (factsOf(error).code === 'decrypt') return null;
+    throw error;
   }
+  if (!next) return byMark(job, sent);
+  return sent.some(({ hash }) => hash === next.hash) ? next : null;
 }
 
 /** `rev` is where the account stands now. */

@@ -6,7 +6,7 @@ import { agree, markConflict, onDisk } from './agreement';
 import { type Diary, firstStep, withCopy } from './decide';
 import type { Prints } from './local-side';
 import { findLostAnswer } from './lost-answer';
-import { appWroteSince, replaceQuietly } from './replace';
+import { appWroteSince, finishReplacing, replaceQuietly } from './replace';
 import type { Job } from './session';
 import { metaOf } from './state';
 import { download, type Downloaded, fillUnread, noticeLostList, uploadStep } from './transfer';
@@ -37,7 +37,7 @@ async function become(job: Job, copy: Copy, remote: Downloaded, before: Prints):
   const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
   if (hash === before.hash) await onDisk(job);
   else {
-    const outcome = await replaceQuietly(job, copy, remote, before);
+    const outcome = await replaceQuietly(job, copy, hash, remote, before);
     if (outcome === 'again') return outcome;
     if (outcome === 'busy') {
       session.update({ newer: metaOf(remote) });
@@ -66,6 +66,7 @@ async function follow(job: Job): Promise<Outcome> {
 
 async function round(job: Job, settle: () => void): Promise<Outcome> {
   const { session } = job;
+  await finishReplacing(job);
   const account = metaOf(await job.wait(session.ports.server.latest()));
   await findLostAnswer(job, account.rev);
   if (account.rev > 0 && !job.state.conflict) await fillUnread(job);

@@ -16,6 +16,17 @@ export interface Sent {
   mark: string;
 }
 
+/** A copy on its way into the diary's place. After a kill the device holds one or the other. */
+export interface Placing {
+  /** The account's revision that the copy holds all of. */
+  rev: number;
+  /** The fingerprint of the diary before, and what was true of it. */
+  over: string;
+  before: Pick<SyncState, 'unrelated' | 'newer' | 'sent'>;
+  /** The copy's fingerprint; null once the diary was found to be that copy, whatever is written into it since. */
+  hash: string | null;
+}
+
 export interface SyncState extends Partial<Meta> {
   protocol?: number;
   /** The fingerprint of the agreed copy. */
@@ -40,6 +51,7 @@ export interface SyncState extends Partial<Meta> {
   initialized?: boolean;
   /** The diary didn't grow out of the agreed copy: what it lacks wasn't deleted, so nothing moves until the person chooses. */
   unrelated?: boolean;
+  placing?: Placing | null;
   sent?: Sent[];
   /** This device's name in the marks of uploads, and the marks that the agreed copy carries. */
   tag?: string;

@@ -136,16 +136,34 @@ test('nothing is agreed that the diary’s file lacks: a restart would delete it
 describe('a replacement that doesn’t reach its agreement', () => {
   beforeEach(() => addThere('c'));
 
-  test.each([true, false])('is never merged over the older base (it had waited for calm: %s)', async (waited) => {
-    here.world.calm = false;
-    if (waited) await here.check();
-    here.world.calm = true;
+  test.each([
+    [false, false],
+    [true, false],
+    [false, true],
+  ])(
+    'is never merged over the older base (it had waited for calm: %s, written into since: %s)',
+    async (waited, written) => {
+      here.world.calm = false;
+      if (waited) await here.check();
+      here.world.calm = true;
+      here.during.placed = () => here.restart();
+      await here.check();
+      there.remove('c');
+      await addThere('d');
+      if (written) here.add('e');
+      await here.check();
+      expect([counts(account.copy).ops, here.sync.status().conflict?.rev]).toEqual([4, written ? 3 : undefined]);
+      expect(here.ops).toEqual(written ? ['a', 'b', 'c', 'e', 'z'] : there.ops);
+    },
+  );
+
+  test('goes on where it stood, also with entries of both sides', async () => {
+    here.add('e');
     here.during.placed = () => here.restart();
     await here.check();
-    there.remove('c');
     await addThere('d');
     await here.check();
-    expect([counts(account.copy).ops, here.sync.status().conflict?.rev]).toEqual([4, 3]);
+    expect([here.ops, here.sync.status().conflict]).toEqual([['a', 'b', 'c', 'd', 'e', 'z'], null]);
   });
 
   test.each(['placing', 'placed'] as const)('asks nothing when nothing else has changed (killed: %s)', async (step) => {

@@ -83,8 +83,8 @@ export class Synchroniser {
     if (!this.ports.account.identity()) return;
     session.endJobs();
     session.base.drop();
-    if (session.state.rev) session.update({ unrelated: true, sent: [] });
-    else session.update({ dirty: false, sent: [] });
+    if (session.state.rev) session.update({ unrelated: true, sent: [], placing: null });
+    else session.update({ dirty: false, sent: [], placing: null });
   }
 
   /** The account has announced a revision. It may mend what the passes rest from. */
@@ -123,8 +123,8 @@ export class Synchroniser {
   private async sendOrMerge(job: Job, options: UploadOptions): Promise<Uploaded | undefined> {
     const plain = !options.resolve && !options.force;
     try {
-      // What became of an unanswered upload is found out before another one goes.
-      if (!plain || !job.state.sent?.length) return await uploadStep(job, options);
+      // What became of an unanswered upload or a replacement cut short is found out before another upload goes.
+      if (!plain || !(job.state.sent?.length || job.state.placing)) return await uploadStep(job, options);
     } catch (error) {
       const refused = factsOf(error).code === 'conflict' && !(error instanceof CloudError);
       if (!plain || !refused || !(await mayMerge(job))) throw error;

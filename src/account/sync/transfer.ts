@@ -50,6 +50,19 @@ export async function download({ account, server }: Ports, rev?: number): Promis
   return { ...meta, obj, hash: fingerprint(obj), data: answer.data };
 }
 
+/** The server keeps only its last few revisions. */
+const NOT_KEPT = new Set<unknown>(['conflict', 'not_found']);
+
+/** Null for one that the server no longer keeps. */
+export async function keptRevision(ports: Ports, rev: number): Promise<Downloaded | null> {
+  try {
+    return await download(ports, rev);
+  } catch (error) {
+    if (NOT_KEPT.has(factsOf(error).code)) return null;
+    throw error;
+  }
+}
+
 /** Before the diary is compared or sent: portfolios whose files can't be read are taken from the agreed copy. */
 export async function fillUnread(job: Job): Promise<void> {
   const { local, base, ports } = job.session;
