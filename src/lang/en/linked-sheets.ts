@@ -67,7 +67,7 @@ export default {
   'Похоже на ключ {ex}': 'Looks like a key from {ex}',
   'Не похоже на ключ OKX или Binance': 'Doesn’t look like an OKX or Binance key',
   'Сайт OKX': 'OKX site',
-  'Вставьте ключ — биржа определится сама': 'Paste the key — the exchange is detected automatically',
+  'Вставьте ключ — биржа определится сама': 'Paste the key to detect the exchange',
   'только для OKX': 'OKX only',
   'Кодовая фраза (Passphrase)': 'API passphrase (Passphrase)',
   'Не удалось определить биржу по ключу. Выберите её вверху вручную.':
