@@ -19,6 +19,8 @@ export interface HostFacts {
 export interface Overlay {
   close(): void;
   widget?: { live?(view: LiveView): void };
+  /** It lies over every sheet, as pictures do. */
+  viewer?: boolean;
 }
 
 /** How long the splash stays, in milliseconds; a special build may shorten it. */

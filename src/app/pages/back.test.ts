@@ -62,6 +62,20 @@ test('what lies on top closes first, down to the page', async () => {
   expect(onBack()).toBe(false);
 });
 
+test('a picture closes before the sheet from which it was opened, also beside a chart', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div class="chart-fs"></div>');
+  sheet('thread');
+  state.overlay = {
+    viewer: true,
+    close() {
+      state.overlay = null;
+      closed.push('picture');
+    },
+  };
+  expect([onBack(), onBack()]).toEqual([true, true]);
+  expect(closed).toEqual(['picture', 'thread']);
+});
+
 test('under the lock only its own sheets close', () => {
   QZ.lock = { isLocked: () => true } as typeof QZ.lock;
   state.view = 'assets';

@@ -31,7 +31,7 @@ export function onBack(): boolean {
     return true;
   }
   if (state.overlay) {
-    if (!sheetOver('chart') || !ui.closeTopSheet()) state.overlay.close();
+    if (state.overlay.viewer || !sheetOver('chart') || !ui.closeTopSheet()) state.overlay.close();
     return true;
   }
   if (ui.closeTopSheet()) return true;
