@@ -256,4 +256,11 @@ test('the panel follows the chart’s coin, outlasts the page, and publishes an 
   await page.click('[data-vpall]');
   await expect.poll(own).toEqual(['Разбор', 'Про биткоин', 'Про эфир']);
   expect(await page.evaluate(() => QZ.store.loadAux('qz-vpanel'))).toEqual({ tab: 'community', all: true });
+
+  // For whoever comes after her the posts are somebody else's.
+  const asked = page.waitForResponse(/voice\/community/);
+  await page.evaluate(() => QZ.server.signOut());
+  await asked;
+  await page.locator('.v-panel .v-post', { hasText: 'Разбор' }).locator('[data-vmenu]').click();
+  await sheet(page).getByText('Пожаловаться').waitFor();
 });

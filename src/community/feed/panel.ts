@@ -3,6 +3,7 @@ import type { Picture } from '../../account/outbox/outbox';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
@@ -52,6 +53,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   const mounted = new AbortController();
   let list: FeedList | null = null;
   let drawnFor: string | undefined;
+  let reader = server.user()?.id;
 
   const coinNow = (): ReturnType<typeof coinWords> => coinWords(options.coin?.());
 
@@ -102,6 +104,12 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   });
   host.classList.add('v-panel');
   host.addEventListener('click', onClick, { signal: mounted.signal });
+  // Which posts and reactions are one's own depends on who asks.
+  const unlisten = QZ.on('server:account', () => {
+    if (reader === server.user()?.id) return;
+    reader = server.user()?.id;
+    draw();
+  });
   void server.features();
   draw();
 
@@ -113,6 +121,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     },
     destroy() {
       mounted.abort();
+      unlisten();
       list?.destroy();
       host.classList.remove('v-panel');
       host.replaceChildren();
