@@ -27,6 +27,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await page.unroute(NODES);
   await press(page, 'Подключить');
   await connected(page);
+  expect(await page.evaluate(() => QZ.api.link()?.n)).toBe(1);
 
   const read = await ops();
   expect(read.map(({ asset }) => asset)).toEqual(expect.arrayContaining(['ETH', 'BNB', 'POL']));

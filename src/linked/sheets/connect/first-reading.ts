@@ -21,7 +21,8 @@ export async function makePortfolio({ name, after }: NewLinked, of: ApiLink, don
   const id = pf.create(name, { api: { ...of, created: Date.now() } });
   if (id === null) return false;
   after?.(id);
-  if (await store.written()) ui.toast(done, 'ok');
+  // The first reading doesn't wait for the disk: the portfolio's own sync would begin before it.
+  void store.written().then((written) => written && ui.toast(done, 'ok'));
   return true;
 }
 
