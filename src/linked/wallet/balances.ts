@@ -1,5 +1,5 @@
 import { hold } from '../link/coins';
-import { numberOf } from '../link/fields';
+import { numberOf, textOf } from '../link/fields';
 import type { Snapshot } from '../link/types';
 
 /** A wrapped coin is priced as the one that it wraps. */
@@ -8,6 +8,11 @@ export type Balance = readonly [code: string, units: number, pricedAs?: string |
 /** What a network's reader finds; the rest of a snapshot is the same for all. */
 export interface Found extends Partial<Pick<Snapshot, 'moves' | 'commit'>> {
   balances: readonly Balance[];
+}
+
+/** An answer without the coin's figure doesn't say that there is nothing. */
+export function isFigure(value: unknown): boolean {
+  return /^\d/.test(textOf(value)) && Number.isFinite(Number(value));
 }
 
 /** From the smallest unit, written in decimal or after "0x". Fifteen digits are enough for a balance. */

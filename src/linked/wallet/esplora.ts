@@ -4,7 +4,7 @@ import { sum } from '../../foundation/lists';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 import { numberOf, type Row, rowsOf, textOf } from '../link/fields';
 import type { AccountMove } from '../link/types';
-import type { Found } from './balances';
+import { type Found, isFigure } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const COIN = 1e8;
@@ -62,7 +62,7 @@ export async function utxoSnap(
   const { path, stats } = await anyOf(nodes.of(id), async (node) => {
     const asked = `${node}/address/${address}`;
     const told = recordOr(await nodes.get(asked))['chain_stats'];
-    if (!isRecord(told)) throw nodeError('');
+    if (!isRecord(told) || !isFigure(told['funded_txo_sum']) || !isFigure(told['spent_txo_sum'])) throw nodeError('');
     return { path: asked, stats: told };
   });
   const count = numberOf(stats['tx_count']);

@@ -1,6 +1,6 @@
 import { recordOr } from '../../foundation/untrusted';
 import { rowsOf, textOf } from '../link/fields';
-import { type Balance, type Found, unitsOf } from './balances';
+import { type Balance, type Found, isFigure, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const DECIMALS = 9;
@@ -17,11 +17,11 @@ const SOL_MINTS = new Map([
 ]);
 
 /** The `value` of a call's result. */
-function rpc1(nodes: Nodes, method: string, params: unknown[]): Promise<unknown> {
+function rpc1(nodes: Nodes, method: string, params: unknown[], isSound: (value: unknown) => boolean): Promise<unknown> {
   return anyOf(nodes.of('sol'), async (node) => {
     const { result, error } = recordOr(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
     const { value } = recordOr(result);
-    if (error || value == null) throw nodeError('Solana', recordOr(error)['message']);
+    if (error || !isSound(value)) throw nodeError('Solana', recordOr(error)['message']);
     return value;
   });
 }
@@ -29,12 +29,13 @@ function rpc1(nodes: Nodes, method: string, params: unknown[]): Promise<unknown>
 export async function solSnap(nodes: Nodes, address: string): Promise<Found> {
   const commitment = 'confirmed';
   const [coin, accounts] = await Promise.all([
-    rpc1(nodes, 'getBalance', [address, { commitment }]),
-    rpc1(nodes, 'getTokenAccountsByOwner', [
-      address,
-      { programId: TOKEN_PROGRAM },
-      { encoding: 'jsonParsed', commitment },
-    ]),
+    rpc1(nodes, 'getBalance', [address, { commitment }], isFigure),
+    rpc1(
+      nodes,
+      'getTokenAccountsByOwner',
+      [address, { programId: TOKEN_PROGRAM }, { encoding: 'jsonParsed', commitment }],
+      Array.isArray,
+    ),
   ]);
   const tokens = rowsOf(accounts).flatMap((row): Balance[] => {
     const { mint, tokenAmount } = ['account', 'data', 'parsed', 'info'].reduce(

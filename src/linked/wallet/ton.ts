@@ -2,7 +2,7 @@ import type { ApiLink } from '../../diary/types';
 import { recordOr } from '../../foundation/untrusted';
 import { totals } from '../link/coins';
 import { numbersOf, rowsOf, textOf } from '../link/fields';
-import { type Balance, type Found, unitsOf } from './balances';
+import { type Balance, type Found, isFigure, unitsOf } from './balances';
 import { anyOf, nodeError, type Nodes } from './nodes';
 
 const DECIMALS = 9;
@@ -16,13 +16,13 @@ const JETTONS = new Map([
 function coin(nodes: Nodes, address: string): Promise<unknown> {
   const primary = anyOf(nodes.of('ton'), async (node) => {
     const { balance } = recordOr(await nodes.get(`${node}/v2/accounts/${address}`));
-    if (balance == null) throw nodeError('TON');
+    if (!isFigure(balance)) throw nodeError('TON');
     return balance;
   });
   return primary.catch(() =>
     anyOf(nodes.of('tonReserve'), async (node) => {
       const { ok, result, error } = recordOr(await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`));
-      if (ok !== true) throw nodeError('TON', error);
+      if (ok !== true || !isFigure(result)) throw nodeError('TON', error);
       return result;
     }),
   );

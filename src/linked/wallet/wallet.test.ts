@@ -125,3 +125,15 @@ test('Tron counts what is staked, Solana and TON only tokens that are known', as
   const reserve = nodes((url) => (url.includes('address=0%3A') ? { ok: true, result: '2000000000' } : down()));
   expect(await unitsOf(link, reserve)).toEqual({ TON: 2, USDT: 7 });
 });
+
+test.each([
+  ['btc', BTC, { chain_stats: {} }],
+  ['ton', TON, { ok: true, balance: '', balances: [] }],
+  ['sol', SOL, { result: { value: {} } }],
+])('an answer of %s without a figure is no balance of zero', async (chain, addr, answer) => {
+  const reading = unitsOf(
+    { ex: 'wallet', chain, addr },
+    nodes(() => answer),
+  );
+  await expect(reading).rejects.toThrow('Некорректный ответ сервера');
+});
