@@ -9,7 +9,7 @@ import { inPage } from '../page';
 
 declare const QZ: Required<Namespace>;
 
-const SCREENS = ['overview', 'portfolio', 'analytics'];
+const SCREENS = ['overview', 'portfolio', 'assets', 'operations', 'analytics'];
 const RUNS = 25;
 /** In one go: a single one is too short to measure. */
 const TICKS = 15;
