@@ -103,7 +103,10 @@ let pages: Page[] = [];
 // With motion off every mood is there at once, and with the quotes paused no figure moves between measure and picture.
 beforeAll(async () => {
   const opening = WINDOWS.map(async (size) => {
-    const page = await open({ ...size, reducedMotion: true, city: true }, (end) => closers.push(end));
+    // An exchange refuses candles of a date as old as the page's.
+    const page = await open({ ...size, reducedMotion: true, city: true, expected: /candlesticks/ }, (end) =>
+      closers.push(end),
+    );
     await invest(page);
     await page.waitForFunction(() => QZ.app.online);
     await page.evaluate(() => void (QZ.app.paused = true));
