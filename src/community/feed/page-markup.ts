@@ -49,17 +49,18 @@ export function filterRow(filter: string): Markup {
   return ui.chips(choices, filter, 'vnf', 'v-filter');
 }
 
-function whyEmpty(feed: Feed, filter: string | null): string {
+/** The admins write the news, so nobody can say when the next one comes. */
+function whyEmpty(feed: Feed, filter: string | null): string | null {
   if (feed !== 'news') return T('Станьте первым — напишите пост.');
-  return filter === 'important'
-    ? T(
-        'Важных новостей пока нет. Важные — о регуляторах, ставках, ETF, крупных деньгах и взломах, а также подтверждённые несколькими изданиями.',
-      )
-    : T('Сервер собирает новости каждые 10 минут — загляните чуть позже.');
+  if (filter !== 'important') return null;
+  return T(
+    'Важных новостей пока нет. Важные — о регуляторах, ставках, ETF, крупных деньгах и взломах, а также подтверждённые несколькими изданиями.',
+  );
 }
 
 export function emptyFeed(feed: Feed, filter: string | null): Markup {
-  return emptyHtml(feed, T('Пока пусто'), html`<p>${whyEmpty(feed, filter)}</p>`);
+  const why = whyEmpty(feed, filter);
+  return emptyHtml(feed, T('Пока пусто'), why && html`<p>${why}</p>`);
 }
 
 function ideaOffer(): Markup {

@@ -69,8 +69,6 @@ export default {
   'Станьте первым — напишите пост.': 'Be the first — write a post.',
   'Важных новостей пока нет. Важные — о регуляторах, ставках, ETF, крупных деньгах и взломах, а также подтверждённые несколькими изданиями.':
     'No important news yet. Important news is about regulators, rates, ETFs, big money and hacks, or is confirmed by several outlets.',
-  'Сервер собирает новости каждые 10 минут — загляните чуть позже.':
-    'The server gathers news every 10 minutes — check back a little later.',
   'Напишите её уже сейчас: она сохранится на устройстве и уйдёт разработчику, как только подключится сервер.':
     'Write it now: it stays on the device and goes to the developer as soon as the server is connected.',
   'Есть идея для приложения?': 'Have an idea for the app?',
