@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { mergeSettings } from '../../account/merge/settings';
 import { engine } from '../../diary/engine';
 import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
 import { dropIndex } from './drop-index';
@@ -87,6 +88,16 @@ test('full lists refuse, and an unknown mark clears the mark', () => {
 test('reading stores nothing', () => {
   engine.set(engine.newDb());
   expect([listed(), has(coin('A')), settings()['watchlist']]).toEqual(['Избранное:', false, undefined]);
+});
+
+test('the first favourites of two devices meet in one group', () => {
+  const devices = ['A', 'B'].map((base) => {
+    engine.set(engine.newDb());
+    add(null, coin(base));
+    return { watchlist: settings()['watchlist'] };
+  });
+  Object.assign(settings(), mergeSettings({}, devices[0], devices[1]));
+  expect(listed()).toBe('Избранное:AB');
 });
 
 test('what another tab added in place is shown, and outlives the next change here', () => {

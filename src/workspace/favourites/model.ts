@@ -81,8 +81,11 @@ function freeId(stored: unknown, taken: Set<string>): string {
   return id;
 }
 
+/** The same on every device, so that the first favourites of two of them meet in one group. */
+const FIRST_GROUP = { id: 'first' };
+
 export function clean(stored: unknown): Favourites {
-  const listed: unknown[] = isRecord(stored) && Array.isArray(stored['groups']) ? stored['groups'] : [{}];
+  const listed: unknown[] = isRecord(stored) && Array.isArray(stored['groups']) ? stored['groups'] : [FIRST_GROUP];
   const [groupIds, itemIds, keys] = [new Set<string>(), new Set<string>(), new Set<string>()];
   const favourite = (entry: unknown): Favourite[] => {
     if (!isRecord(entry) || keys.size >= MAX_ITEMS) return [];
