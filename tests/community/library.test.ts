@@ -26,13 +26,17 @@ async function resize(page: Page, width: number): Promise<void> {
   await page.waitForFunction((view) => !view?.isConnected, old);
 }
 
-test('an admin writes an article with a picture and a video; a guest reads it, and again without a connection', async () => {
+async function withAdmin() {
   const mail = randomMail();
-  const conditions = { items: { 'feature:library': { show: { free: true } } } };
-  const place = await ownServer(conditions, { admins: [mail] });
+  const place = await ownServer({ items: { 'feature:library': { show: { free: true } } } }, { admins: [mail] });
   const { token, user, key } = await newAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
   const admin = await open({ ...look, width: 1100, storage: { 'qz-aux-qz-account': { token, user, key } } });
+  return { look, admin };
+}
+
+test('an admin writes an article with a picture and a video; a guest reads it, and again without a connection', async () => {
+  const { look, admin } = await withAdmin();
   const text = admin.locator('[name=body]');
 
   await admin.click('[data-libnew]');
@@ -101,4 +105,52 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
       return guest.locator('.lib-card .title').allInnerTexts();
     })
     .toEqual(['Тест', 'Тест']);
+});
+
+test('what an admin writes outlasts a reload, the way back, another tab and a lost session until it is saved', async () => {
+  const { admin } = await withAdmin();
+  const text = admin.locator('[name=body]');
+  await admin.click('[data-libnew]');
+  await admin.fill('[name=title]', 'Комиссии');
+  await text.fill('Первый текст');
+  await admin.reload();
+  expect([await admin.inputValue('[name=title]'), await text.inputValue()]).toEqual(['Комиссии', 'Первый текст']);
+
+  // A mark that replaces the whole text can be undone.
+  await text.press('Control+a');
+  await admin.click('[data-libmark=hr]');
+  expect(await text.inputValue()).toBe('\n\n---\n\n');
+  await text.press('Control+z');
+  expect(await text.inputValue()).toBe('Первый текст');
+
+  await admin.evaluate(() => QZ.onBack());
+  await admin.click('[data-libnew]');
+  expect(await text.inputValue()).toBe('Первый текст');
+
+  // The other tab finds the text too, and begins another article instead.
+  const second = await admin.context().newPage();
+  await second.goto(admin.url().replace(/#.*/, '#library'));
+  await second.click('[data-libnew]');
+  await second.click('[data-librevert]');
+  await second.click('.confirm-sheet .danger');
+  await expect.poll(() => second.inputValue('[name=title]')).toBe('');
+  await second.fill('[name=body]', 'Второй текст');
+  await admin.reload();
+  await second.reload();
+  expect([await text.inputValue(), await second.inputValue('[name=body]')]).toEqual(['Первый текст', 'Второй текст']);
+  await second.close();
+
+  // Signed out, the page turns back to the list; the same person finds the text again.
+  const account = await admin.evaluate(() => localStorage.getItem('qz-aux-qz-account') ?? '');
+  await admin.evaluate(() => QZ.server.signOut());
+  await resize(admin, 900);
+  await admin.waitForSelector('.lib-list');
+  await admin.evaluate((session) => localStorage.setItem('qz-aux-qz-account', session), account);
+  await admin.reload();
+  await admin.click('[data-libnew]');
+  expect(await text.inputValue()).toBe('Первый текст');
+  await admin.click('[data-libsave]');
+  await admin.waitForSelector('.lib-article');
+  await admin.click('[data-libedit]');
+  expect([await text.inputValue(), await admin.locator('[data-librevert]').count()]).toEqual(['Первый текст', 0]);
 });

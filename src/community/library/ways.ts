@@ -19,9 +19,12 @@ export function open(id: string): void {
   go('lib-read', { dir: 1 });
 }
 
+export function blank(): Draft {
+  return { title: '', summary: '', body: '', tags: [], cover: null, status: 'draft', pinned: false };
+}
+
 export function editor(article?: LibraryArticle | null): void {
-  const blank: Draft = { title: '', summary: '', body: '', tags: [], cover: null, status: 'draft', pinned: false };
-  chosen.edit = { ...blank, ...structuredClone(article) };
+  chosen.edit = { ...blank(), ...structuredClone(article) };
   go('lib-edit', { dir: 1 });
 }
 

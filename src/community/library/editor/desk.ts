@@ -51,6 +51,7 @@ export class Desk {
 
   change(edit: () => unknown, told?: string): void {
     edit();
+    this.script.unsaved.keep();
     this.draw();
     if (told) ui.toast(told, 'ok');
   }
@@ -58,15 +59,16 @@ export class Desk {
   mark(key: string): void {
     const mark = MARKS.find((one) => one.key === key);
     if (!mark || !this.area) return;
-    this.area.setRangeText(mark.write(this.script.selected), ...this.script.selection, 'end');
-    this.script.type('body', this.area.value);
     this.area.focus();
+    this.area.setSelectionRange(...this.script.selection);
+    // As if it were typed: then the browser can undo it, and give back a text that the mark replaced.
+    document.execCommand('insertText', false, mark.write(this.script.selected));
   }
 
   /** Also after a failure there may be more to show: the attachments that did arrive. */
   async upload(adding: Promise<string | null>): Promise<void> {
     try {
-      const told = await adding;
+      const told = await adding.finally(() => this.script.unsaved.keep());
       if (!told || !this.here()) return;
       ui.toast(told, 'ok');
     } catch (error) {

@@ -70,7 +70,20 @@ function attachments(article: Draft): Part {
     <div class="lib-tiles">${images.map((attachment) => tile(attachment, article))}</div></section>`;
 }
 
-export function form({ article, tab }: Manuscript): Markup {
+/** The way back to what the server has, and what is lost by it. */
+export function revertWords({ id }: Draft): [way: string, what: string] {
+  return [
+    id ? T('Вернуть сохранённое') : T('Очистить'),
+    T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.'),
+  ];
+}
+
+function unsavedNote(article: Draft): Markup {
+  const [way, what] = revertWords(article);
+  return html`<section class="card lib-unsaved">${icon('edit')}<p>${what}</p><button type="button" class="btn sm" data-librevert>${way}</button></section>`;
+}
+
+export function form({ article, tab, unsaved }: Manuscript): Markup {
   const tabs = [
     ['text', T('Текст')],
     ['view', T('Просмотр')],
@@ -82,7 +95,7 @@ export function form({ article, tab }: Manuscript): Markup {
           button('libsave', T('Сохранить черновик'), 'check'),
           button('libpublish', T('Опубликовать'), 'send', 'primary'),
         ];
-  return html`<div class="win lib-page lib-editor">${facts(article)}
+  return html`<div class="win lib-page lib-editor">${unsaved.found && unsavedNote(article)}${facts(article)}
     <section class="card lib-form"><div>${ui.seg(tabs, tab, 'libtab')}</div>${tab === 'text' ? writing() : preview(article)}</section>
     ${attachments(article)}<section class="card lib-acts">${saving}</section></div>`;
 }

@@ -4,20 +4,26 @@ import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import { inserted, type Piece } from '../../markdown/writing';
 import type { ArticleFields, LibraryAttachment } from '../../rules/articles';
-import { save } from '../client';
+import { get, save } from '../client';
 import { underOverlay } from '../pieces';
-import type { Draft } from '../ways';
+import { blank, type Draft } from '../ways';
+import { typedFields, Unsaved } from './unsaved';
 
 export class Manuscript {
   tab: 'text' | 'view' = 'text';
   /** The selected stretch of the text; at first, its end. */
   selection: readonly [from: number, to: number];
   /** As typed: the record's list knows nothing of a comma that waits for its tag. */
-  typedTags: string;
+  typedTags = '';
+  readonly unsaved: Unsaved;
 
-  constructor(readonly article: Draft) {
+  constructor(
+    readonly article: Draft,
+    here: () => boolean,
+  ) {
     // A text area counts a line break as one character.
     article.body = article.body.replace(/\r\n?/g, '\n');
+    this.unsaved = new Unsaved(article, here);
     this.selection = [article.body.length, article.body.length];
     this.typedTags = article.tags.join(', ');
   }
@@ -62,11 +68,21 @@ export class Manuscript {
   }
 
   private async send(extra?: Partial<ArticleFields>): Promise<string> {
-    const { id, title, summary, body, tags, pinned, cover } = this.article;
-    const fields = { title, summary, body, tags, pinned: Boolean(pinned), cover: cover || null, ...extra };
-    const saved = await underOverlay(() => save(id, fields));
+    const { article } = this;
+    const saved = await underOverlay(() => save(article.id, { ...typedFields(article), ...extra }));
     // The text stays as typed: the caret is a place in it.
-    return Object.assign(this.article, saved, { body: this.article.body }).id;
+    Object.assign(article, saved, { body: article.body });
+    this.unsaved.settle();
+    return saved.id;
+  }
+
+  /** Back to what the server has. */
+  async revert(): Promise<void> {
+    const { id } = this.article;
+    const saved = id ? await underOverlay(() => get(id)) : blank();
+    Object.assign(this.article, saved);
+    this.typedTags = saved.tags.join(', ');
+    this.unsaved.settle();
   }
 
   /** The article's id; null when it wasn't saved, which the writer has been told. */

@@ -1,5 +1,6 @@
 /** The page on which an admin writes an article. What is typed goes into the manuscript at once. */
 import { isAdmin } from '../../../account/client/record';
+import { tellFailure } from '../../../account/client/tell-failure';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import { type Presses, pressesOf } from '../../../foundation/ui/presses';
@@ -9,8 +10,10 @@ import { visited } from '../visit';
 import { chosen, turnBack } from '../ways';
 import { addPictures, addVideo } from './attachments';
 import { Desk, type Field } from './desk';
+import { revertWords } from './form';
 import { linkSheet } from './link-sheet';
 import { Manuscript } from './manuscript';
+import { leftOpen } from './unsaved';
 
 function presses(desk: Desk): Presses {
   const { script, here } = desk;
@@ -32,7 +35,15 @@ function presses(desk: Desk): Presses {
     if (sure) await desk.finish(T('Статья опубликована'), { status: 'published' });
   }
 
+  async function revert(): Promise<void> {
+    const [way, what] = revertWords(article);
+    if (!(await ui.confirm(way, what, way, true))) return;
+    await script.revert();
+    desk.draw();
+  }
+
   return {
+    librevert: () => revert().catch(tellFailure),
     libtab: (tab) => desk.change(() => (script.tab = tab === 'view' ? 'view' : 'text')),
     libmark: (key) => desk.mark(key),
     liblink: () => linkSheet(script.selected, (link) => desk.change(() => script.replace(link))),
@@ -43,7 +54,10 @@ function presses(desk: Desk): Presses {
     libtotext: (id) => desk.change(() => intoText(id), T('Вставлено в текст')),
     libtocover: (id) =>
       desk.change(() => (article.cover = attachment(id)?.url ?? null), T('Обложка выбрана — сохраните статью')),
-    libpin: (_, toggle) => (article.pinned = ui.flip(toggle)),
+    libpin(_, toggle) {
+      article.pinned = ui.flip(toggle);
+      script.unsaved.keep();
+    },
     libsave: () => desk.finish(T('Сохранено')),
     libpublish: publish,
   };
@@ -51,7 +65,7 @@ function presses(desk: Desk): Presses {
 
 function begin(here: () => boolean): (host: HTMLElement) => void {
   if (!chosen.edit) return () => {};
-  const script = new Manuscript(chosen.edit);
+  const script = new Manuscript(chosen.edit, here);
   const desk = new Desk(script, here);
   const onPress = pressesOf(presses(desk));
   const { id, status } = script.article;
@@ -62,7 +76,10 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
       'sub',
       status === 'published' ? T('Опубликована — изменения увидят сразу') : T('Черновик — видят только админы'),
     );
-    host.addEventListener('input', ({ target }) => script.type((target as Field).name, (target as Field).value));
+    host.addEventListener('input', ({ target }) => {
+      script.type((target as Field).name, (target as Field).value);
+      script.unsaved.keep();
+    });
     host.addEventListener('click', (event) => {
       // A link of the preview leads nowhere.
       if ((event.target as Element).closest('a')) event.preventDefault();
@@ -75,6 +92,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
 }
 
 function barred(): boolean {
+  if (isAdmin()) chosen.edit ??= leftOpen();
   const refused = !chosen.edit || !isAdmin();
   if (refused) turnBack();
   return refused;
