@@ -11,8 +11,10 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   const page = await atDesk();
   await page.locator('#side-quotes button', { hasText: 'Nikkei' }).click();
   await page.getByRole('button', { name: 'Добавить актив' }).waitFor();
-  await page.evaluate(() => QZ.forms.assetDetail?.('BTC'));
+  // The portfolio's bitcoin, whichever exchange its chart came from.
+  await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'BTC-USDT', name: 'BTC' } }));
   await page.locator('.term-side .asset-body').waitFor();
+  await page.evaluate(() => QZ.forms.assetDetail?.('BTC'));
   await button(page, 'Четыре графика').click();
   await page.locator('[data-wtf]').nth(1).click();
   await page.getByRole('option', { name: '15м' }).click();

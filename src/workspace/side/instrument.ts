@@ -58,6 +58,12 @@ function drawQuote({ host, life, close }: Place, meta: Meta): void {
   });
 }
 
+/** A coin that the portfolio holds shows as that asset, from whichever exchange its chart came. */
+function ownMeta(meta: Meta): Meta {
+  const held = meta.asset ?? assetForInst(meta.inst);
+  return (held && metaOf({ a: held.id })) ?? meta;
+}
+
 function draw(place: Place, meta: Meta, { cat }: Cell): void {
   const { host, life, again, close } = place;
   if (!meta.asset) return drawQuote(place, meta);
@@ -70,8 +76,9 @@ function draw(place: Place, meta: Meta, { cat }: Cell): void {
 export const assetMode: StartMode = (host, charts, owner) => {
   let shown: { life: Life; meta: Meta } | null = null;
   const again = (): void => {
-    const { meta, cell } = charts.active();
     if (owner.ended) return;
+    const { meta: charted, cell } = charts.active();
+    const meta = ownMeta(charted);
     const top = meta.key === shown?.meta.key ? host.scrollTop : 0;
     shown?.life.end();
     shown = { life: owner.child(), meta };
@@ -93,10 +100,8 @@ async function drawListings(place: HTMLElement | null, { src, sym }: Meta['marke
   if (answer && !life.ended) ui.html(place, marketListingHtml(market, answer));
 }
 
-/** A coin that the portfolio holds shows as that asset, from whichever exchange its chart came. */
 export function showInfo(owner: Life, shown: { cell: Cell; meta: Meta }): void {
-  const held = shown.meta.asset ?? assetForInst(shown.meta.inst);
-  const meta = (held && metaOf({ a: held.id })) ?? shown.meta;
+  const meta = ownMeta(shown.meta);
   const { sheet, life } = ownedSheet(owner, { title: T('Информация об инструменте') });
   const close = (): void => sheet.close();
   const again = (): void => {
