@@ -109,7 +109,8 @@ it.each<[exchange: 'bitget' | 'bingx', Timeframe, count: number]>([
 });
 
 it('tells a coin that nobody lists from a market that is away', async () => {
-  await expect(ex.klinesRange('aggregate:NOSUCHUSDT', '1h', NOW - DAY)).rejects.toMatchObject({ code: 'bad_symbol' });
+  const refusal = { code: 'bad_symbol', message: 'Нет доступных сопоставимых котировок' };
+  await expect(ex.klinesRange('aggregate:NOSUCHUSDT', '1h', NOW - DAY)).rejects.toMatchObject(refusal);
 });
 
 it('has the trades of MEXC, which come without ids, to the millisecond', async () => {

@@ -62,6 +62,11 @@ async function backgroundCandles(pair: string, tf: string, range: Range, length:
   return deviceCandles(pair, tf, range, { quiet: true });
 }
 
+/** The server tells it in English, and a chart shows it to the person. */
+function inPersonsWords(refusal: unknown): unknown {
+  return Object.assign(new Error(T('Нет доступных сопоставимых котировок')), { code: codeOf(refusal) });
+}
+
 /** The server gets a head start, then the exchanges are asked too. The first success wins. */
 function racedCandles(pair: string, tf: string, range: Range, length: number, onFirst?: DrawFirst): Promise<Candles> {
   return new Promise((answer, fail) => {
@@ -85,7 +90,7 @@ function racedCandles(pair: string, tf: string, range: Range, length: number, on
     const headStart = setTimeout(askDevice, HEAD_START_MS);
     serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
       if (!isBusy(error) && !isAboutPair(error)) restServer(error);
-      lose(error);
+      lose(isAboutPair(error) ? inPersonsWords(error) : error);
       askDevice();
     });
   });
