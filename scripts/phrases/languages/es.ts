@@ -56,5 +56,6 @@ export const es: Language = {
   exceptions: {
     // The second half of a headline whose “¡” opens in the first.
     endMark: ['on the exchange!'],
+    translated: ['take profit'],
   },
 };

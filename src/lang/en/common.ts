@@ -61,7 +61,7 @@ export default {
   Далее: 'Next',
   Поиск: 'Search',
   Повторить: 'Retry',
-  Нет: 'No',
+  Нет: 'None',
   Сегодня: 'Today',
   Вчера: 'Yesterday',
   Купить: 'Buy',
