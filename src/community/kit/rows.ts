@@ -1,7 +1,7 @@
 /** The rows of a server's answer. A server newer or older than this app may send what no screen here can draw. */
 import { isRecord, listOr } from '../../foundation/untrusted';
 
-const TEXTS = new Set(['title', 'text']);
+const TEXTS = new Set(['title', 'text', 'summary', 'body']);
 const LISTS = new Set(['symbols', 'images', 'sources', 'my', 'tags']);
 
 function field(name: string, value: unknown): unknown {

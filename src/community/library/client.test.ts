@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { get, list, remove } from './client';
+import { get, list, remove, save } from './client';
 import { keptArticle, keptList } from './copy';
 import { video } from './video';
 
@@ -41,6 +41,22 @@ test('the 31st article drops the one kept earliest, however it is named and howe
 test.each(['"text"', '[]', '{"list":{},"items":{"a":null}}'])('the file %s is an empty copy', (file) => {
   files.set('qz-lib', file);
   expect([keptList(), keptArticle('a')]).toEqual([null, null]);
+});
+
+test('what no page could draw is neither shown nor kept', async () => {
+  for (const answer of [null, [], {}, { id: 7 }]) {
+    ask.mockResolvedValue(answer);
+    await expect(get('a')).rejects.toThrow('Некорректный ответ');
+    await expect(save('a', {})).rejects.toThrow('Некорректный ответ');
+  }
+  const damaged = { id: 'a', status: 'published', body: 7, tags: 'x' };
+  ask.mockResolvedValueOnce(damaged).mockResolvedValueOnce({ items: [null, damaged], tags: 7 });
+  expect([await get('a'), keptArticle('a')]).toEqual([
+    { id: 'a', status: 'published' },
+    { id: 'a', status: 'published' },
+  ]);
+  await list();
+  expect(keptList()).toMatchObject({ items: [{ id: 'a', status: 'published' }], tags: [] });
 });
 
 test('an article that the server no longer has counts as deleted; one that it refuses to delete stays', async () => {

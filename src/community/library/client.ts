@@ -1,8 +1,10 @@
 /** The library's paths on the server. Anybody reads; the server lets only admins write. */
 import { authed, request, withQuery } from '../../account/client/requests';
-import { codeOf } from '../../account/failure';
+import { codeOf, senseless } from '../../account/failure';
+import { isRecord, listOr, textOr } from '../../foundation/untrusted';
+import { rowsOf } from '../kit/rows';
 import type { FittedPicture } from '../people/jpeg';
-import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryPage } from '../rules/articles';
+import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard, LibraryPage } from '../rules/articles';
 import { forgetArticle, keepArticle, keepList } from './copy';
 
 const READING = { timeout: 15_000 };
@@ -21,20 +23,29 @@ export function pathOf(id: string): string {
 
 export async function list({ tag, drafts, cursor }: ListOptions = {}): Promise<LibraryPage> {
   const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
-  const page = await request<LibraryPage>('GET', path, null, READING);
+  const answer = await request<LibraryPage>('GET', path, null, READING);
+  if (!isRecord(answer)) throw senseless();
+  const page = { ...answer, items: rowsOf<LibraryCard>(answer.items), tags: listOr(answer.tags).map(textOr) };
   if (!tag && !drafts && !cursor) keepList(page);
   return page;
 }
 
+/** Nothing may be built on an answer that lacks its record. */
+export function recordIn<Row extends { id: string }>(answer: unknown): Row {
+  const [record] = rowsOf<Row>([answer]);
+  if (!record) throw senseless();
+  return record;
+}
+
 export async function get(id: string): Promise<LibraryArticle> {
-  const article = await request<LibraryArticle>('GET', pathOf(id), null, READING);
+  const article = recordIn<LibraryArticle>(await request('GET', pathOf(id), null, READING));
   if (article.status === 'published') keepArticle(article);
   return article;
 }
 
 /** Without an id it makes a new article; else only the given fields change. */
-export function save(id: string | null | undefined, fields: Partial<ArticleFields>): Promise<LibraryArticle> {
-  return authed('POST', id ? pathOf(id) : '/library', fields, { timeout: 30_000 });
+export async function save(id: string | null | undefined, fields: Partial<ArticleFields>): Promise<LibraryArticle> {
+  return recordIn(await authed('POST', id ? pathOf(id) : '/library', fields, { timeout: 30_000 }));
 }
 
 export async function remove(id: string): Promise<void> {
@@ -50,6 +61,6 @@ export function task(id: string, action: TaskAction, note?: string): Promise<{ a
   return authed('POST', `${pathOf(id)}/task`, { action, note: note ?? '' });
 }
 
-export function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
-  return authed('POST', `${pathOf(id)}/media`, { image }, { timeout: 90_000 });
+export async function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
+  return recordIn(await authed('POST', `${pathOf(id)}/media`, { image }, { timeout: 90_000 }));
 }

@@ -1,6 +1,7 @@
 /** What the device keeps of the library, so that it opens without a connection. */
 import { loadAux, saveAux } from '../../foundation/storage/aux-records';
-import { isRecord } from '../../foundation/untrusted';
+import { recordOr } from '../../foundation/untrusted';
+import { rowsOf } from '../kit/rows';
 import type { LibraryArticle, LibraryCard, LibraryPage } from '../rules/articles';
 
 const FILE = 'qz-lib';
@@ -28,11 +29,11 @@ interface Stored {
 
 function read(): Copy {
   const { list, items, order } = loadAux<Stored>(FILE) ?? {};
-  const place = (id: string): number => (Array.isArray(order) ? order.indexOf(id) : 0);
-  const articles = Object.entries(isRecord(items) ? items : {}).filter(([, article]) => isRecord(article));
+  const place = ({ id }: LibraryArticle): number => (Array.isArray(order) ? order.indexOf(id) : 0);
+  const articles = rowsOf<LibraryArticle>(Object.values(recordOr(items)));
   return {
-    list: list && Array.isArray(list.items) && Array.isArray(list.tags) ? list : null,
-    articles: new Map(articles.toSorted(([a], [b]) => place(a) - place(b))),
+    list: list && Array.isArray(list.items) && Array.isArray(list.tags) ? { ...list, items: rowsOf(list.items) } : null,
+    articles: new Map(articles.toSorted((a, b) => place(a) - place(b)).map((article) => [article.id, article])),
   };
 }
 

@@ -4,6 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
+import { textOr } from '../../foundation/untrusted';
 import { util } from '../../foundation/util';
 import { emptyState, waitingState } from '../../foundation/ui/empty';
 import { pic } from '../markdown/addresses';
@@ -19,9 +20,9 @@ export function cover(address: string | null): Markup | null {
 }
 
 export function meta({ author, at, minutes, views = 0 }: LibraryCard): Markup {
-  const day = at && html`<span>${util.fmtDate(at.slice(0, 10))}</span>`;
+  const day = textOr(at).slice(0, 10);
   const read = views > 0 && html`<span>${icon('eye')}${util.num(views, 0)}</span>`;
-  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
+  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${util.fmtDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
 }
 
 export function topLine(status: LibraryCard['status'], tags: readonly string[], pinned = false): Markup | null {

@@ -5,7 +5,7 @@ import { bytesToBase64 } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/untrusted';
 import type { LibraryAttachment } from '../rules/articles';
-import { pathOf } from './client';
+import { pathOf, recordIn } from './client';
 
 const PART_BYTES = 3 * 1024 * 1024;
 const TRIES = 3;
@@ -66,5 +66,5 @@ export async function video(
       throw new Error(T('Не получилось загрузить видео'));
     at = got;
   }
-  return authed('POST', `${path}/done`, {}, { timeout: 60_000 });
+  return recordIn(await authed('POST', `${path}/done`, {}, { timeout: 60_000 }));
 }
