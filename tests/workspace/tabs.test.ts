@@ -7,8 +7,13 @@ import { atDesk, button, candlesShown, charts, restart, tabTitles, told, writesO
 
 declare const QZ: Required<Namespace>;
 
+const DOGE = { src: 'okx', sym: 'DOGE-USDT', name: 'DOGE' };
+
 test('a person opens instruments, lays them out, takes a picture, and finds the tabs again after a restart', async () => {
-  const page = await atDesk();
+  const page = await atDesk({ storage: { 'qz-aux-qz-term': { tabs: [{ cells: [{ q: DOGE }] }] } } });
+  // What was left open is followed from the start, also when nothing else in the app asks for its price.
+  await page.locator('.wtab', { hasText: /DOGE.*%/ }).waitFor();
+  await button(page, 'Закрыть вкладку').click();
   await page.locator('#side-quotes button', { hasText: 'Nikkei' }).click();
   await page.getByRole('button', { name: 'Добавить актив' }).waitFor();
   // The portfolio's bitcoin, whichever exchange its chart came from.

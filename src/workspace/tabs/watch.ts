@@ -5,12 +5,16 @@ import { state } from '../../app/state';
 import { ex } from '../../market/ex';
 import type { Market } from './meta';
 
-/** The markets that the price loops poll for one tab. */
+/** The markets that the price loops poll for the row of tabs, or for the tab on screen. */
 export class Watch {
   private releases: (() => void)[] = [];
+  private watched = '';
 
   /** The new ones are taken before the old ones are let go: what stays is never without a watcher. */
   set(markets: readonly Market[]): void {
+    const wanted = JSON.stringify(markets);
+    if (wanted === this.watched) return;
+    this.watched = wanted;
     const old = this.releases;
     this.releases = markets.map(({ src, sym }) =>
       src === 'tv' ? watchMarket(sym, 'tv') : watchMarket(ex.marketKey(src, sym)),

@@ -10,6 +10,7 @@ import { Figure } from '../kit/figure';
 import { type Meta, meta, priceOf } from '../tabs/meta';
 import { workspace } from '../tabs/state';
 import type { Tab } from '../tabs/types';
+import { Watch } from '../tabs/watch';
 import './strip.css';
 
 interface StripHooks {
@@ -40,6 +41,8 @@ function tabList(tabs: readonly Tab[]): Markup {
 
 export class Strip {
   readonly element = ui.el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
+  /** A change that nobody follows would still stand there tomorrow, as if it were that day's. */
+  private readonly watch = new Watch();
   private readonly changes = new Map<Element, () => void>();
   /** Tabs that are scrolled away don't follow a tick. */
   private readonly away = new WeakSet<Element>();
@@ -77,6 +80,7 @@ export class Strip {
     this.sight.disconnect();
     this.changes.clear();
     for (const [i, place] of ui.$$('[data-wch] small', element).entries()) this.follow(place, metas[i]);
+    this.watch.set(metas.flatMap((shown) => shown?.market ?? []));
     updateNet();
     this.bringIntoView();
   }
