@@ -39,7 +39,7 @@ function source(asset: Asset): string {
   if (!key) return T(asset.cat);
   const market = ex.parse(key);
   const change = app.quotes[key]?.ch24;
-  const day = change != null && `${T('24ч')}\u00a0${util.pct(change)}`;
+  const day = change != null && `${T('24ч')} ${util.pct(change)}`.replaceAll(' ', '\u00a0');
   return [ex.name(market.ex), market.sym, day].filter(Boolean).join(' · ');
 }
 
