@@ -1,7 +1,7 @@
 /** The bot on history: what its trades would have made of a deposit. */
 import type { Candle } from '../../../market/types';
 import { type Terms, termsOf } from './terms';
-import { entriesOf, liquidationPrice, type Trip, tripsOf } from './trips';
+import { entriesOf, liquidationPrice, pricesOf, type Trip, tripsOf } from './trips';
 import type { BotSettings, Liquidated, TestFigures, TestResult, TestTrade } from './types';
 
 /** Dollars; with no more than this nothing is opened. */
@@ -71,7 +71,7 @@ export function backtest(
   const timeOf = (index: number): number => pts[index]?.t ?? 0;
   const trades: TestTrade[] = [];
   const equity: TestResult['equity'] = [[timeOf(0), terms.deposit]];
-  const trips = tripsOf(pts, entriesOf(pts.length, liq, settings), terms);
+  const trips = tripsOf(pricesOf(pts), entriesOf(pts.length, liq, settings), terms);
   const figures = settle(trips, terms, ({ d, i0, i1, entry }, trade, after) => {
     trades.push({ side: d > 0 ? 'buy' : 'sell', i0, t0: timeOf(i0), entry, i1, t1: timeOf(i1), ...trade });
     equity.push([timeOf(i1), after]);

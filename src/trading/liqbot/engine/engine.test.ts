@@ -49,6 +49,7 @@ describe('a test on history', () => {
     ['an open beyond the stop', [QUIET, [95, 100, 95, 100]], {}, 'sl', -100],
     ['an open beyond the liquidation costs the margin and no more', [QUIET, [70, 70, 70, 70]], {}, 'liq', -200],
     ['an open beyond the take profit comes before the fall', [QUIET, [105, 105, 90, 90]], {}, 'tp', 100],
+    ['and so does an open right at it', [QUIET, [103, 103, 90, 90]], {}, 'tp', 60],
     ['a stop beyond the liquidation is never reached', [[100, 100, 80, 100]], { sl: 15 }, 'liq', -200],
     ['the entry candle counts for the time', [QUIET, [100, 101, 100, 101], QUIET], { bars: 2 }, 'time', 20],
     ['no time limit means sixty candles', [QUIET, [100, 101, 100, 101]], { bars: 0 }, 'end', 20],

@@ -1,5 +1,5 @@
 /** The levels of risk, and the strategies that each one tries. */
-import { quantile } from './signal';
+import { quantiles } from './signal';
 import type { BotSettings, Liquidated, Risk, Strategy } from './types';
 
 interface Level extends Record<'lev' | 'size' | 'sl' | 'tp' | 'bars', readonly number[]> {
@@ -52,7 +52,7 @@ export type Base = Partial<BotSettings> & { dirFixed?: boolean };
 /** In the order that settles ties. */
 export function grid(liq: readonly Liquidated[], risk: string, base: Base = {}): Strategy[] {
   const level = RISK[riskOf(risk)];
-  const thresholds = new Set(level.q.map((q) => quantile(liq, q)).filter((thr) => thr > 0));
+  const thresholds = new Set(quantiles(liq, level.q).filter((thr) => thr > 0));
   const directions = base.dirFixed ? [base.dir ?? 'both'] : (['both', 'long', 'short'] as const);
   const entries: Strategy[] = [];
   for (const thr of thresholds)

@@ -4,8 +4,8 @@ import { pause } from '../../../foundation/time/waiting';
 import type { Candle } from '../../../market/types';
 import { backtest, settle } from './backtest';
 import { type Base, grid, RISK, riskOf } from './grid';
-import { termsOf } from './terms';
-import { entriesOf, type Entry, stopsFirst, type Trip, tripsOf } from './trips';
+import { type Terms, termsOf } from './terms';
+import { entriesOf, type Entry, pricesOf, stopsFirst, type Trip, tripsOf } from './trips';
 import type { Liquidated, Strategy, TestFigures, TestResult } from './types';
 
 const SLICE_MS = 30;
@@ -23,24 +23,25 @@ export interface Picked {
 type Progress = (done: number, total: number) => void;
 type Tried = TestFigures & { strategy: Strategy };
 
-/** Neighbours in the grid share their signals, and most of them their exits: each is found once. */
-function tester(pts: readonly Candle[], liq: readonly Liquidated[], base: Base): (strategy: Strategy) => TestFigures {
-  let rule = '';
-  let entries: Entry[] = [];
-  const known = new Map<string, Trip[]>();
-  return (strategy) => {
+interface Group {
+  /** The signals that open its positions. */
+  rule: string;
+  members: { strategy: Strategy; terms: Terms }[];
+}
+
+/** Strategies whose positions open and close at the same candles: only their sizes differ. */
+function alike(strategies: readonly Strategy[], base: Base): Iterable<Group> {
+  const groups = new Map<string, Group>();
+  for (const strategy of strategies) {
     const { thr, dir, logic, sl, tp, bars, lev } = strategy;
-    if (rule !== `${thr} ${dir} ${logic}`) {
-      rule = `${thr} ${dir} ${logic}`;
-      entries = entriesOf(pts.length, liq, strategy);
-      known.clear();
-    }
     const terms = termsOf({ ...base, ...strategy });
-    const exits = `${stopsFirst(terms) ? sl : `${lev}×`} ${tp} ${bars}`;
-    const trips = known.get(exits) ?? tripsOf(pts, entries, terms);
-    known.set(exits, trips);
-    return settle(trips, terms);
-  };
+    const rule = `${thr} ${dir} ${logic}`;
+    const name = `${rule} ${stopsFirst(terms) ? sl : `${lev}×`} ${tp} ${bars}`;
+    const group = groups.get(name) ?? { rule, members: [] };
+    group.members.push({ strategy, terms });
+    groups.set(name, group);
+  }
+  return groups.values();
 }
 
 const earnsMore = (a: Tried, b: Tried): boolean => a.ret > b.ret || (a.ret === b.ret && a.pf > b.pf);
@@ -56,20 +57,30 @@ function* search(
   const risk = riskOf(level);
   const strategies = grid(liq, risk, base);
   const minTrades = clamp(Math.floor(pts.length / 400), 3, 10);
-  const test = tester(pts, liq, base);
+  const prices = pricesOf(pts);
+  const tested = new Map<Strategy, TestFigures>();
+  let signals = { rule: '', entries: [] as Entry[] };
+  for (const { rule, members } of alike(strategies, base)) {
+    let trips: Trip[] | null = null;
+    for (const { strategy, terms } of members) {
+      if (signals.rule !== rule) signals = { rule, entries: entriesOf(pts.length, liq, strategy) };
+      trips ??= tripsOf(prices, signals.entries, terms);
+      tested.set(strategy, settle(trips, terms));
+      yield [tested.size, strategies.length];
+    }
+  }
+
   let best: Tried | null = null;
   let calmest: Tried | null = null;
   let fits = 0;
-  for (const [index, strategy] of strategies.entries()) {
-    const tried = { ...test(strategy), strategy };
-    if (tried.n >= minTrades) {
-      if (!calmest || fallsLess(tried, calmest)) calmest = tried;
-      if (tried.maxDd <= RISK[risk].maxDd) {
-        fits++;
-        if (!best || earnsMore(tried, best)) best = tried;
-      }
-    }
-    yield [index + 1, strategies.length];
+  for (const strategy of strategies) {
+    const figures = tested.get(strategy);
+    if (!figures || figures.n < minTrades) continue;
+    const tried = { ...figures, strategy };
+    if (!calmest || fallsLess(tried, calmest)) calmest = tried;
+    if (tried.maxDd > RISK[risk].maxDd) continue;
+    fits++;
+    if (!best || earnsMore(tried, best)) best = tried;
   }
   const winner = best ?? calmest;
   const cfg = winner && { ...base, ...winner.strategy, risk };

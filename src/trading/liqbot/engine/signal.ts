@@ -11,10 +11,18 @@ export function signal(liquidated: Liquidated | undefined, { thr = 0, dir, logic
   return buys ? 'buy' : 'sell';
 }
 
-/** The size that this share of the candles with liquidations stay under; 0 when none has any. */
+/** For each share, the size that so much of the candles with liquidations stay under; 0 when none has any. */
+export function quantiles(liq: readonly Liquidated[], shares: readonly number[]): number[] {
+  const all = new Float64Array(liq.length);
+  let count = 0;
+  for (const one of liq) {
+    const usd = one ? Math.max(one.l, one.s) : 0;
+    if (usd > 0) all[count++] = usd;
+  }
+  const sizes = all.subarray(0, count).toSorted();
+  return shares.map((q) => sizes[Math.min(count - 1, Math.floor(q * count))] ?? 0);
+}
+
 export function quantile(liq: readonly Liquidated[], q: number): number {
-  const sizes = Float64Array.from(liq, (one) => (one ? Math.max(one.l, one.s) : 0))
-    .filter((usd) => usd > 0)
-    .toSorted();
-  return sizes[Math.min(sizes.length - 1, Math.floor(q * sizes.length))] ?? 0;
+  return quantiles(liq, [q])[0] ?? 0;
 }

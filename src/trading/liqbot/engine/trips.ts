@@ -23,6 +23,18 @@ export interface Trip extends Entry {
   gapped: boolean;
 }
 
+/** The candles' prices side by side: a pick walks over them hundreds of times. */
+export type Prices = Record<'o' | 'h' | 'l' | 'c', Float64Array>;
+
+export function pricesOf(pts: readonly Candle[]): Prices {
+  const column = (price: keyof Prices): Float64Array => {
+    const values = new Float64Array(pts.length);
+    for (const [index, candle] of pts.entries()) values[index] = candle[price];
+    return values;
+  };
+  return { o: column('o'), h: column('h'), l: column('l'), c: column('c') };
+}
+
 export function liquidationPrice(entry: number, d: Direction, leverage: number): number {
   return entry * (1 - d / leverage + d * MMR);
 }
@@ -42,44 +54,44 @@ export function entriesOf(count: number, liq: readonly Liquidated[], rule: Parti
 }
 
 /** A candle's open comes first; of what it reaches later, the loss counts before the gain. */
-function follow(pts: readonly Candle[], { i0, d }: Entry, terms: Terms, stopped: boolean): Trip {
-  const first = pts[i0] as Candle;
-  const entry = first.o > 0 ? first.o : first.c;
+function follow({ o, h, l, c }: Prices, { i0, d }: Entry, terms: Terms, stopped: boolean): Trip {
+  const entry = o[i0] || (c[i0] as number);
   const guard = stopped ? entry * (1 - d * terms.stop) : liquidationPrice(entry, d, terms.leverage);
   const target = terms.take > 0 ? entry * (1 + d * terms.take) : d * Infinity;
-  const [floor, ceiling] = d > 0 ? [guard, target] : [target, guard];
+  const floor = d > 0 ? guard : target;
+  const ceiling = d > 0 ? target : guard;
   const due = i0 + terms.bars - 1;
-  const last = Math.min(due, pts.length - 1);
+  const last = Math.min(due, o.length - 1);
 
   let i1 = i0;
-  let bar = first;
-  while (i1 < last && bar.l > floor && bar.h < ceiling) bar = pts[++i1] as Candle;
+  while (i1 < last && (l[i1] as number) > floor && (h[i1] as number) < ceiling) i1++;
 
-  const open = i1 > i0 && bar.o > 0 ? bar.o : entry;
-  const trip: Trip = { i0, d, entry, i1, exit: bar.c, why: i1 === due ? 'time' : 'end', gapped: false };
-  const guarded = d > 0 ? bar.l <= guard : bar.h >= guard;
-  if (d * open > d * target) {
-    trip.exit = open;
-    trip.why = 'tp';
-  } else if (guarded) {
-    trip.gapped = stopped && d * open < d * guard;
-    trip.exit = trip.gapped ? open : guard;
-    trip.why = stopped ? 'sl' : 'liq';
-  } else if (d > 0 ? bar.h >= target : bar.l <= target) {
-    trip.exit = target;
-    trip.why = 'tp';
+  const open = (i1 > i0 && o[i1]) || entry;
+  let exit = c[i1] as number;
+  let why: Reason = i1 === due ? 'time' : 'end';
+  let gapped = false;
+  if (d * open >= d * target) {
+    exit = open;
+    why = 'tp';
+  } else if (d > 0 ? (l[i1] as number) <= guard : (h[i1] as number) >= guard) {
+    gapped = stopped && d * open < d * guard;
+    exit = gapped ? open : guard;
+    why = stopped ? 'sl' : 'liq';
+  } else if (d > 0 ? (h[i1] as number) >= target : (l[i1] as number) <= target) {
+    exit = target;
+    why = 'tp';
   }
-  return trip;
+  return { i0, d, entry, i1, exit, why, gapped };
 }
 
 /** One position at a time: the signals that come while it is open are passed over. */
-export function tripsOf(pts: readonly Candle[], entries: readonly Entry[], terms: Terms): Trip[] {
+export function tripsOf(prices: Prices, entries: readonly Entry[], terms: Terms): Trip[] {
   const stopped = stopsFirst(terms);
   const trips: Trip[] = [];
   let heldThrough = -1;
   for (const entry of entries) {
     if (entry.i0 <= heldThrough) continue;
-    const trip = follow(pts, entry, terms, stopped);
+    const trip = follow(prices, entry, terms, stopped);
     trips.push(trip);
     heldThrough = trip.i1;
   }
