@@ -91,3 +91,32 @@ test('at a desk an asset’s value stands clear of its price', async () => {
   });
   expect(gap).toBeGreaterThanOrEqual(15);
 });
+
+test.each([1440, 390])(
+  'at %i px an asset far down the list has its price of now when it is scrolled to',
+  async (width) => {
+    const page = await withCoins({ width, height: 700 });
+    await page.evaluate(() => {
+      const { app, engine } = QZ;
+      for (let i = 0; i < 60; i++) {
+        const { id } = engine.addAsset({ ticker: `C${i}`, sym: '', source: 'aggregate', cat: 'Крипта' });
+        engine.addOp({ d: QZ.util.today(), type: 'deposit', asset: id, qty: 100 - i, price: 1 });
+        app.prices[id] = { p: 1 };
+      }
+      app.refreshLive();
+      app.go('assets');
+    });
+    const last = page.locator('[data-asset="C59"]');
+    await expect.poll(() => last.textContent()).toContain('41,00');
+    // What is far has told so by then.
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done, 100))));
+    await page.evaluate(() => {
+      for (const price of Object.values(QZ.app.prices)) if (price) price.p *= 2;
+      QZ.app.refreshLive();
+    });
+    expect(await page.locator('[data-asset="C0"]').textContent()).toContain('200,00');
+    expect(await last.textContent()).toContain('41,00');
+    await last.scrollIntoViewIfNeeded();
+    await expect.poll(() => last.textContent()).toContain('82,00');
+  },
+);

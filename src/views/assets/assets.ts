@@ -16,10 +16,12 @@ import { shownSign } from '../../foundation/text/numbers';
 import { util } from '../../foundation/util';
 import { emptyState } from '../../foundation/ui/empty';
 import { byCategory, matching } from './find';
+import { RowsInSight } from './rows-in-sight';
 import { sortByFigures } from './sort';
 import './assets.css';
 
 let shown: HTMLElement | null = null;
+let sight: RowsInSight | null = null;
 /** Stays while the app runs: who comes back finds the same search. */
 let query = '';
 
@@ -62,6 +64,7 @@ function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string
       <b class="num">${vc.money(worth, live)}</b><span class="num">${util.pct(total ? worth / total : 0, 1, false)}</span></span>`,
     })),
     live,
+    sight?.row,
   );
 }
 
@@ -70,7 +73,7 @@ function list(all: readonly AssetRow[], live: LiveView): Markup {
   const rows = query ? matching(all, query) : all;
   if (rows.length === 0) return nothing(T('Ничего не найдено'));
   if (sort?.group) return groups(rows, all, sort.dir, live);
-  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all));
+  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all), sight?.row);
 }
 
 function update(live: LiveView): void {
@@ -82,15 +85,20 @@ function update(live: LiveView): void {
   if (ui.renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
   const rows = vc.assetRowsSorted(live);
   ui.renew(ui.$('#as-head', shown), head(rows, live));
-  ui.renew(place, list(rows, live));
+  if (ui.renew(place, list(rows, live))) sight?.watch(place);
   const staking = QZ.staking?.cardHtml();
   if (staking) ui.renew(ui.$('#as-staking', shown), staking);
   // The next frame lays the page out anyway.
   requestAnimationFrame(() => shown && ui.fitAll(shown));
 }
 
-function refresh(): void {
+function follow(): void {
   if (app.live) update(app.live);
+}
+
+function refresh(): void {
+  sight?.forget();
+  follow();
 }
 
 function press({ target }: Event): void {
@@ -110,6 +118,7 @@ function press({ target }: Event): void {
 views['assets'] = {
   render(host) {
     shown = host;
+    sight = new RowsInSight(follow);
     ui.html(host, layout());
     host.addEventListener('click', press);
     ui.$<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
@@ -129,5 +138,7 @@ views['assets'] = {
   redraw: refresh,
   destroy() {
     shown = null;
+    sight?.destroy();
+    sight = null;
   },
 };

@@ -80,6 +80,10 @@ function lengthOf(sums: readonly number[], live: LiveView): string {
   return largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
 }
 
+/** Says again what a row said, or has it written anew. */
+export type RowWriter = (id: string, write: () => Markup) => Markup;
+export const writeRow: RowWriter = (_, write) => write();
+
 /** Assets that belong together, under a head of their own. */
 export interface AssetGroup {
   head: Markup;
@@ -91,6 +95,7 @@ export function assetTable(
   live: LiveView,
   limit?: number | null,
   totals?: AssetTotals | null,
+  written = writeRow,
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
   const length = lengthOf([...shown.map(({ v }) => v), totals?.v ?? 0], live);
@@ -98,18 +103,18 @@ export function assetTable(
     totals &&
     html`<tfoot><tr>
     <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length}">${heads()}<tbody>${shown.map((row) => line(row, live))}</tbody>${foot}</table>`;
+  return html`<table class="tbl as-tbl ${length}">${heads()}<tbody>${shown.map((row) => written(row.id, () => line(row, live)))}</tbody>${foot}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */
-export function groupedTable(groups: readonly AssetGroup[], live: LiveView): Markup {
+export function groupedTable(groups: readonly AssetGroup[], live: LiveView, written = writeRow): Markup {
   const length = lengthOf(
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
   );
   const bodies = groups.map(
     ({ head: name, rows }) =>
-      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live))}</tbody>`,
+      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => written(row.id, () => line(row, live)))}</tbody>`,
   );
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }
