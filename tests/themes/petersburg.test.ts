@@ -8,6 +8,7 @@ import { invest } from './skins';
 declare const QZ: Required<Namespace>;
 
 const PHONE = { width: 390, height: 700, city: true, reducedMotion: true };
+const stateOf = (page: Page): Promise<Record<string, unknown>> => page.evaluate(() => QZ.spb.state());
 const fetched = (page: Page): Promise<string> =>
   page.evaluate(() =>
     performance
@@ -47,8 +48,40 @@ test('each tab has its wallpaper until a person picks one for all; the drawn cit
   await page.click('[data-th-pick=storm]');
   await page.evaluate(() => QZ.app.go('overview'));
   await page.waitForSelector('#kpi-total[data-tag="ДЕРЖИСЬ"]');
-  expect(await page.evaluate(() => QZ.spb.state())).toMatchObject({ wall: 'yard', drops: 0, cur: { cloud: 1 } });
+  expect(await stateOf(page)).toMatchObject({ wall: 'yard', drops: 0, cur: { cloud: 1 } });
   expect(await fetched(page)).not.toMatch(/\/city-/);
+});
+
+test('no spire runs through the title, and the ship is fetched when the sails turn scarlet', async () => {
+  const page = await open({ city: true, reducedMotion: true });
+  await invest(page);
+  await page.evaluate(() => {
+    Object.assign(QZ.spb.cfg(), { src: 'fixed', fixed: 'sun', time: 'day' });
+    QZ.spb.apply();
+    QZ.app.go('settings');
+  });
+  await page.waitForFunction(() => {
+    const state: Record<string, unknown> = QZ.spb.state();
+    return /"alt":28.*pictures$/.test(String(state['sceneKey']));
+  });
+  expect(await fetched(page)).not.toMatch(/ship-/);
+  // A sky is smooth: the sharpest step between two pixels side by side is an edge of something that stands in it.
+  const edge = await page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>('#spb-back');
+    const title = document.querySelector('.brand-txt')?.getBoundingClientRect();
+    if (!canvas || !title) throw new Error('no scene behind a title');
+    const [width, height] = [Math.round(title.width), Math.round(title.height)];
+    const pixels = canvas.getContext('2d')?.getImageData(title.x, title.y, width, height).data ?? [];
+    return Math.max(
+      ...[...pixels].map((value, at) => (at % (4 * width) < 4 ? 0 : Math.abs(value - (pixels[at - 4] ?? 0)))),
+    );
+  });
+  expect(edge).toBeLessThan(12);
+
+  const ship = page.waitForResponse(/ship-day/);
+  await page.evaluate(() => (Object.assign(QZ.spb.cfg(), { fixed: 'gold' }), QZ.spb.apply()));
+  await ship;
+  expect(await stateOf(page)).toMatchObject({ ship: true });
 });
 
 test('with every picture refused, each wallpaper is drawn and lives', async () => {

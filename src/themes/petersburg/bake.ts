@@ -7,9 +7,10 @@ import { reflect } from './life/water';
 import type { Order } from './order';
 import { horizonOf, paintBackdrop } from './pictured/backdrop';
 import { cutCanal } from './pictured/canal';
-import { LIGHT_VEIL, paintCity } from './pictured/city';
+import { lightVeil, paintCity } from './pictured/city';
 import { cam3 } from './pictured/fit';
 import { placeLeaves } from './pictured/leaves';
+import { coverSpires } from './pictured/mist';
 import type { Scene } from './scene';
 import type { DrawnCity } from './seam';
 import { drawnCity, leafLight, needs, sourceOf } from './supply';
@@ -34,8 +35,9 @@ function bakeDrawn(order: Order, back: Surface, painter: DrawnCity): Scene {
   const view = painter.drawView(pen, order);
   pen.restore();
   const scene: Scene = { ...order, back, horizon: view.horizon, drawn: { ...view, painter } };
+  coverSpires(pen, order, view.horizon);
   if (order.light) {
-    pen.fillStyle = rgba(...LIGHT_VEIL);
+    pen.fillStyle = rgba(...lightVeil(order.lit));
     pen.fillRect(0, 0, order.width, order.height);
   }
   if (hasWater(order.wall) && !order.ripples) reflect({ pen, scene, cur: order.weather, t: 0 });

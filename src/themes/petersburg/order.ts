@@ -10,12 +10,14 @@ export interface Order extends Setting {
   solar: number;
   /** Which of the two daytime pictures. */
   variant: 'day' | 'dull';
+  /** Where the page's title ends. */
+  head: number;
   light: boolean;
   /** A drawn river ripples in every frame, so its reflection isn't baked. */
   ripples: boolean;
 }
 
-type Given = Pick<Order, 'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples'>;
+type Given = Pick<Order, 'wall' | 'width' | 'height' | 'lines' | 'small' | 'graffiti' | 'light' | 'ripples' | 'head'>;
 
 const toStep = (value: number, steps: number): number => Math.round(value * steps) / steps;
 

@@ -43,11 +43,14 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
   screen.canvas.id = 'spb-back';
   const [world, roads] = [createWorld(Math.random), createRoads(Math.random)];
   const wallpaper = createWallpaper(stage, screen);
-  const compose = createComposer(world, roads);
+  const compose = createComposer(world, roads, stage.kick);
   const openText = createOpenText(stage);
-  const hero = followHero(wallpaper.refresh);
+  const hero = followHero(() => {
+    hurry();
+    stage.kick();
+  });
   let targets = target('clouds');
-  let [bakes, readAt, progress, gone] = [0, 0, 0, false];
+  let [bakes, readAt, progress, head, gone] = [0, 0, 0, 0, false];
   let splash: ReturnType<typeof createSplash> | undefined;
   let cancelPreload: (() => void) | undefined;
   let cancelStill: (() => void) | undefined;
@@ -63,7 +66,7 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
   function order(time = outlook.time()): Order {
     const { width, height, light } = stage;
     const wall = outlook.wall();
-    const own = { graffiti: wall === 'yard' && cue.cfg().graffiti, ripples: power() >= 1.5, small: false };
+    const own = { graffiti: wall === 'yard' && cue.cfg().graffiti, ripples: power() >= 1.5, small: false, head };
     return orderOf({ ...own, wall, width, height, light, lines: linesOf(height, hero.bottom()) }, time, world.cur);
   }
 
@@ -102,6 +105,7 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
   function hurry(): void {
     wallpaper.oven.hurry();
     readAt = 0;
+    head = Math.round(document.querySelector('#view')?.getBoundingClientRect().top ?? 0);
   }
 
   stage.loop(

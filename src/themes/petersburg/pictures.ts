@@ -7,12 +7,22 @@ export type Wall = 'neva' | 'bridge' | 'palace' | 'spas' | 'nevsky' | 'yard';
 export type PixelBox = readonly [x0: number, y0: number, x1: number, y1: number];
 
 export interface WallCameras extends Record<Wall, PictureCamera> {
+  /** The ship is a picture of its own, seen through this part of the river's. */
+  neva: PictureCamera & { ship: PixelBox };
   /** The two moving leaves are pictures of their own; these are their places in the bridge's. */
   bridge: PictureCamera & { leaves: { leaf1: PixelBox; leaf2: PixelBox } };
 }
 
 export const SPB3D: WallCameras = {
-  neva: { eye: [0, 6, 0], tgt: [0, 9, -300], view: [-1.3, -0.42, 1.3, 0.5], f: 800, w: 2080, h: 736 },
+  neva: {
+    eye: [0, 6, 0],
+    tgt: [0, 9, -300],
+    view: [-1.3, -0.42, 1.3, 0.5],
+    f: 800,
+    w: 2080,
+    h: 736,
+    ship: [918, 196, 1198, 392],
+  },
   bridge: {
     eye: [0, 16, 30],
     tgt: [0, 13, -300],

@@ -16,11 +16,16 @@ export const drawnCity = (): DrawnCity | null => drawn;
 /** The leaves never blend two lights. */
 export const leafLight = ({ lit, variant }: Light): string => (lit > 0.5 ? 'night' : variant);
 
+/** The pictures of one thing that lie over each other in this light, and how opaque each is. */
+export function inLight(name: string, { lit, variant }: Omit<Light, 'wall'>): [picture: string, alpha: number][] {
+  const night: [string, number] = [`${name}-night`, lit < 0.98 ? lit : 1];
+  return [...(lit < 0.98 ? [[`${name}-${variant}`, 1] as [string, number]] : []), ...(lit > 0.02 ? [night] : [])];
+}
+
 export function needs(light: Light): string[] {
-  const { wall, lit, variant } = light;
+  const { wall } = light;
   return [
-    ...(lit < 0.98 ? [`${wall}-${variant}`] : []),
-    ...(lit > 0.02 ? [`${wall}-night`] : []),
+    ...inLight(wall, light).map(([picture]) => picture),
     ...(wall === 'bridge' ? [1, 2].map((leaf) => `bridge-leaf${leaf}-${leafLight(light)}`) : []),
   ];
 }

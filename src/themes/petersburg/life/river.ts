@@ -1,13 +1,16 @@
 /** On the Neva: the ship with scarlet sails, the river tram, and the torches of the Rostral columns. */
 import { clamp } from '../../../foundation/helpers';
-import { downward } from '../../scene/colours';
+import { downward, mix, rgb } from '../../scene/colours';
 import { glow, type Pen, placed, rgba } from '../../sky/brush';
 import { TORCHES } from '../pictured/anchors';
+import type { createShip } from '../pictured/ship';
 import type { Frame, Scene } from '../scene';
 import { block, polygon, polyline } from './strokes';
 import type { World } from './world';
 
 const SCARLET = '#F0302E';
+/** Metres in a unit of the drawn ship. */
+const SHIP_UNIT = 0.42;
 const CABIN_LIGHT = '255, 212, 140';
 /** The mast's x, the top, the height and the half-width. */
 const SAILS = [
@@ -19,14 +22,15 @@ const SAILS = [
 
 const mirrored = (alpha: number): string => rgba('240, 48, 46', alpha);
 
-function paintShip(pen: Pen, t: number): void {
+function paintShip(pen: Pen, t: number, lit: number): void {
+  const inLight = (colour: string): string => rgb(mix(colour, '#0b0f18', 0.55 * lit));
   block(pen, downward(pen, 10, 40, [0, mirrored(0.3)], [1, mirrored(0)]), -24, 10, 48, 30);
-  polygon(pen, '#1d1512', -34, 0, 34, 0, 26, 9, -26, 9);
+  polygon(pen, inLight('#1d1512'), -34, 0, 34, 0, 26, 9, -26, 9);
   polyline(pen, '#2a1e17', 1.6, -10, 0, -10, -52);
   polyline(pen, '#2a1e17', 1.6, 12, 0, 12, -46);
   for (const [mast, top, high, half] of SAILS) {
     const cloth = pen.createLinearGradient(mast - half, 0, mast + half, 0);
-    for (const [at, colour] of ['#9E1418', SCARLET, '#B21A1C'].entries()) cloth.addColorStop(at / 2, colour);
+    for (const [at, colour] of ['#9E1418', SCARLET, '#B21A1C'].entries()) cloth.addColorStop(at / 2, inLight(colour));
     pen.beginPath();
     pen.moveTo(mast - half, top);
     pen.quadraticCurveTo(mast, top + 0.15 * high + 1.5 * Math.sin(2 * t), mast + half, top);
@@ -35,7 +39,7 @@ function paintShip(pen: Pen, t: number): void {
     pen.fillStyle = cloth;
     pen.fill();
   }
-  polygon(pen, SCARLET, 34, -2, 52, -2, 34, -26);
+  polygon(pen, inLight(SCARLET), 34, -2, 52, -2, 34, -26);
 }
 
 function paintTram(pen: Pen, lit: number): void {
@@ -54,7 +58,7 @@ function paintTram(pen: Pen, lit: number): void {
 function shipLine({ pictured, wall, width, horizon }: Scene): [y: number, scale: number] {
   if (!pictured) return [horizon + 11, clamp(width / 420, 0.7, 1.4)];
   const [, y, perMetre] = pictured.cam.P([0, 0, wall === 'bridge' ? -150 : -120]);
-  return [y, clamp(0.42 * perMetre, 0.5, 2.2)];
+  return [y, clamp(SHIP_UNIT * perMetre, 0.5, 2.2)];
 }
 
 function tramLine({ pictured, wall, width, height, horizon }: Scene, lane: number): [y: number, scale: number] {
@@ -63,10 +67,13 @@ function tramLine({ pictured, wall, width, height, horizon }: Scene, lane: numbe
   return [y, clamp(0.3 * perMetre, 0.4, 2.4)];
 }
 
-export function drawBoats({ pen, scene, t }: Frame, { ship, tram }: World): void {
+export function drawBoats(frame: Frame, { ship, tram }: World, drawShip: ReturnType<typeof createShip>): void {
+  const { pen, scene, t } = frame;
   if (ship) {
-    const [y, scale] = shipLine(scene);
-    placed(pen, ship.x, y + 1.3 * Math.sin(1.4 * t), 0, () => paintShip(pen, t), scale, scale);
+    const [line, scale] = shipLine(scene);
+    const y = line + 1.3 * Math.sin(1.4 * t);
+    if (!drawShip(frame, ship.x, y, scale / SHIP_UNIT))
+      placed(pen, ship.x, y, 0, () => paintShip(pen, t, scene.lit), scale, scale);
   }
   if (tram) {
     const [y, scale] = tramLine(scene, tram.lane);

@@ -1,15 +1,51 @@
-/** The sun follows the mood, not the hour: a good day has it at night too. The hour only says where it stands. */
+/** The light of a good day follows the mood, not the hour: at night it is the moon's. */
 import { clamp } from '../../../foundation/helpers';
-import { glow, shining, stopped } from '../../sky/brush';
+import { disc, glow, type Pen, rgba, shining, stopped } from '../../sky/brush';
 import type { Frame, Scene } from '../scene';
+import { nightAt } from '../sky';
+import { onTheNeva } from '../walls';
 import { polygon } from './strokes';
 
 const FAINTEST = 0.03;
+export const MOONLIGHT = '196, 212, 240';
+/** The moon's dark patches. */
+const SEAS = [
+  [-4, -4, 4.5],
+  [3, -5, 3],
+  [4, 3, 3.5],
+  [-5, 4, 2.5],
+] as const;
+
+/** From 0, a day or a white night, to 1. */
+export const moonlit = ({ alt, white }: Scene): number => (white ? 0 : nightAt(alt));
 
 function sunAt({ wall, width, horizon, solar, alt, drawn }: Scene): [x: number, y: number] {
   if (wall === 'yard') return [0.62 * width, drawn ? 0.35 * horizon : Math.max(18, 0.42 * horizon)];
   const sunk = clamp((12 - Math.max(0, alt)) / 14, 0, 1);
   return [width * clamp(0.18 + ((solar - 6) / 14) * 0.7, 0.12, 0.88), horizon * (0.18 + 0.5 * sunk)];
+}
+
+function paintMoon(pen: Pen, x: number, y: number, shine: number): void {
+  glow(pen, x, y, 0, 210, [
+    [0, MOONLIGHT, 0.3 * shine],
+    [0.25, MOONLIGHT, 0.1 * shine],
+    [1, MOONLIGHT, 0],
+  ]);
+  glow(pen, x, y, 0, 15, [
+    [0, '250, 247, 236', shine],
+    [0.9, '232, 232, 226', shine],
+    [1, '232, 232, 226', 0],
+  ]);
+  pen.fillStyle = rgba('150, 158, 176', 0.3 * shine);
+  for (const [aside, down, radius] of SEAS) disc(pen, x + aside, y + down, radius);
+}
+
+/** In the open sky between the figures and the roofs; on a phone the mood's tag has the right half of it. */
+export function moonAt(scene: Scene): [x: number, y: number] {
+  const { wall, width, horizon } = scene;
+  if (wall === 'yard') return sunAt(scene);
+  const [x, high] = width < 600 ? [0.27, 0.3] : [0.75, 0.2];
+  return [x * width, (onTheNeva(wall) ? 0.76 : high) * horizon];
 }
 
 /** Its glow fills the window, which is too much for every frame: it is baked. */
@@ -18,19 +54,24 @@ export function paintSun(scene: Scene): void {
   const { sun } = weather;
   if (sun <= FAINTEST) return;
   const [x, y] = sunAt(scene);
+  const moon = moonlit(scene);
+  const day = sun * (1 - moon);
   glow(back.ctx, x, y, 0, 0.7 * Math.max(width, height), [
-    [0, '255, 226, 150', 0.5 * sun],
-    [0.2, '255, 190, 110', 0.16 * sun],
+    [0, '255, 226, 150', 0.5 * day],
+    [0.2, '255, 190, 110', 0.16 * day],
     [1, '255, 170, 90', 0],
   ]);
   glow(back.ctx, x, y, 0, 34, [
-    [0, '255, 246, 214', 0.95 * sun],
-    [0.45, '255, 214, 120', 0.6 * sun],
+    [0, '255, 246, 214', 0.95 * day],
+    [0.45, '255, 214, 120', 0.6 * day],
     [1, '255, 180, 80', 0],
   ]);
+  if (moon > 0) paintMoon(back.ctx, ...moonAt(scene), moon * sun);
 }
 
-export function drawRays({ pen, scene, cur: { sun }, t }: Frame): void {
+/** The moon throws none. */
+export function drawRays({ pen, scene, cur, t }: Frame): void {
+  const sun = cur.sun * (1 - moonlit(scene));
   if (sun <= FAINTEST || scene.weather.sun <= FAINTEST) return;
   const [x, y] = sunAt(scene);
   const length = Math.hypot(scene.width, scene.height);

@@ -4,6 +4,7 @@ import { picture, rgba } from '../../sky/brush';
 import { drawLeaves } from '../pictured/leaves';
 import type { Frame } from '../scene';
 import type { DrawnView } from '../seam';
+import { MOONLIGHT, moonAt, moonlit } from './sun';
 import { block, polygon, polyline, scattered, waveline } from './strokes';
 
 /** The floodlit spires and the dome, in the skyline's units. */
@@ -68,9 +69,24 @@ function drawLampPaths({ pen, scene: { lit }, t }: Frame, { bridge, posts = [] }
   }
 }
 
-function drawGlitter({ pen, scene: { width, height, horizon }, cur, t }: Frame): void {
+/** The moon's path on the water: it widens toward the viewer. */
+function drawMoonPath({ pen, scene, cur, t }: Frame): void {
   const random = scattered(Math.floor(3 * t));
-  pen.fillStyle = rgba('255, 236, 190', 0.5 * cur.sun);
+  const [middle] = moonAt(scene);
+  const depth = 0.75 * (scene.height - scene.horizon);
+  for (let speck = 0; speck < 260; speck++) {
+    const near = random() ** 1.4;
+    const [aside, wide] = [random() + random() - 1, 3 + 16 * near * random()];
+    const x = middle + aside * (16 + 0.16 * depth * near) - wide / 2;
+    pen.fillStyle = rgba(MOONLIGHT, 0.7 * cur.sun * moonlit(scene) * (1 - near) * (1 - Math.abs(aside)));
+    pen.fillRect(x, scene.horizon + 4 + near * depth, wide, 1 + near);
+  }
+}
+
+function drawGlitter({ pen, scene, cur, t }: Frame): void {
+  const { width, height, horizon } = scene;
+  const random = scattered(Math.floor(3 * t));
+  pen.fillStyle = rgba('255, 236, 190', 0.5 * cur.sun * (1 - moonlit(scene)));
   for (let speck = 0; speck < 40; speck++)
     pen.fillRect(random() * width, horizon + 6 + (random() * (height - horizon)) / 2, 3, 1);
 }
@@ -93,5 +109,7 @@ export function drawWater(frame: Frame, up: number): void {
     drawLampPaths(frame, drawn);
   }
   if (drawn) drawBridge(frame, up);
-  if (cur.sun > 0.2 && scene.wall !== 'spas') drawGlitter(frame);
+  if (cur.sun <= 0.2 || scene.wall === 'spas') return;
+  if (moonlit(scene) < 1) drawGlitter(frame);
+  if (moonlit(scene) > 0) drawMoonPath(frame);
 }

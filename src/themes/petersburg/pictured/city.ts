@@ -4,13 +4,18 @@ import type { Picture, Pictures } from '../../scene/album';
 import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../sky/brush';
 import type { Order } from '../order';
 import type { Wall } from '../pictures';
+import { inLight } from '../supply';
 import { LAMP_HEADS } from './anchors';
 import type { Camera } from './fit';
 import { sprayTags } from './graffiti';
+import { endSpires } from './mist';
 
+/** Where a picture goes. */
+type Spread = Pick<Camera['img'], 'x' | 'y' | 'w' | 'h'>;
 type Tint = readonly [rgb: string, alpha: number];
 
-export const LIGHT_VEIL: Tint = ['239, 232, 216', 0.38];
+/** Of the light look. It lifts at night, or the city would stand chalky under a black sky. */
+export const lightVeil = (lit: number): Tint => ['239, 232, 216', 0.38 * (1 - 0.8 * lit)];
 
 /** The height of the ground that the lamps light. */
 const GROUND: Partial<Record<Wall, number>> = { yard: 0, nevsky: 0.15, palace: 0, spas: 2.6 };
@@ -18,10 +23,10 @@ const POOL_METRES = 7;
 /** The avenue ends before the Admiralty; lamps beyond would shine through it. */
 const LAST_LAMP = -418;
 
-export function layPicture(pen: Pen, { img }: Camera, picture: Picture | null, alpha = 1): void {
+export function layPicture(pen: Pen, { x, y, w, h }: Spread, picture: Picture | null, alpha = 1): void {
   if (!picture) return;
   pen.globalAlpha = alpha;
-  pen.drawImage(picture, img.x, img.y, img.w, img.h);
+  pen.drawImage(picture, x, y, w, h);
   pen.globalAlpha = 1;
 }
 
@@ -32,8 +37,7 @@ function tints({ alt, light, lit, weather: { dark, gold, sun } }: Order): Tint[]
     gold > 0.05 ? ['255, 190, 90', 0.12 * gold] : ['255, 214, 150', 0.06 * sun],
     ['18, 26, 40', 0.42 * dark],
   ];
-  // The veil lifts at night, or the city would stand chalky under a black sky.
-  if (light) all.push([LIGHT_VEIL[0], LIGHT_VEIL[1] * (1 - 0.8 * lit)]);
+  if (light) all.push(lightVeil(lit));
   return all.filter(([, alpha]) => alpha > 0);
 }
 
@@ -66,17 +70,20 @@ function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera
   }
 }
 
-export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Pictures): void {
-  const { wall, lit, variant, width, height, weather } = order;
-  if (lit < 0.98) layPicture(pen, cam, pictures.get(`${wall}-${variant}`));
-  if (lit > 0.02) layPicture(pen, cam, pictures.get(`${wall}-night`), lit < 0.98 ? lit : 1);
-
+/** One thing in the light of the hour and the weather, on a surface that holds nothing else. */
+export function paintInLight(pen: Pen, name: string, order: Order, place: Spread, pictures: Pictures): void {
+  for (const [picture, alpha] of inLight(name, order)) layPicture(pen, place, pictures.get(picture), alpha);
   pen.globalCompositeOperation = 'source-atop';
   for (const tint of tints(order)) {
     pen.fillStyle = rgba(...tint);
-    pen.fillRect(0, 0, width + 1, height + 1);
+    pen.fillRect(0, 0, order.width + 1, order.height + 1);
   }
   pen.globalCompositeOperation = 'source-over';
+}
+
+export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Pictures): void {
+  const { wall, lit, width, height, weather } = order;
+  paintInLight(pen, wall, order, cam.img, pictures);
 
   const sunshine = Math.max(weather.sun, weather.gold) * (1 - lit);
   if (wall === 'yard' && sunshine > 0 && lit < 0.6) {
@@ -95,4 +102,5 @@ export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Picture
   }
   if (wall === 'yard' && order.graffiti) sprayTags(pen, cam, lit);
   if (lit > 0.05) shining(pen, order.light, () => lightLamps(pen, order, cam));
+  endSpires(pen, order);
 }

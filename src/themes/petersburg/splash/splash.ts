@@ -46,8 +46,8 @@ function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>, pictures:
   const cam = cam3('bridge', width, height, Math.round(0.62 * height));
   paintNight(back, cam.P(FAR_BANK)[1]);
   if (source === 'none') return null;
-  layPicture(pen, cam, pictures.get('bridge-dull'));
-  layPicture(pen, cam, pictures.get('bridge-night'), 0.62);
+  layPicture(pen, cam.img, pictures.get('bridge-dull'));
+  layPicture(pen, cam.img, pictures.get('bridge-night'), 0.62);
   block(pen, 'rgba(120, 110, 170, 0.12)', 0, 0, width, height);
   shining(pen, false, () => {
     for (const [x, y, perMetre] of LAMP_HEADS.bridge.map(cam.P)) {

@@ -1,0 +1,16 @@
+import { scarletBrig } from '../landmarks/ship';
+import { SHIP_LIES } from '../../../src/themes/petersburg/pictured/anchors';
+import { neva } from './neva';
+import type { View } from './view';
+
+/** The brig by itself, its bow a little toward the viewer. The app sails it, and mirrors it in the river. */
+export const ship: View = {
+  ...neva,
+  ripples: undefined,
+  sun: [-0.65, 0.5, 0.65],
+  rays: 32,
+  build: (site) => {
+    const [x, y, z] = SHIP_LIES;
+    site.at({ x, y, z, turn: -16 }, () => scarletBrig(site));
+  },
+};

@@ -1,0 +1,33 @@
+/** The river's spires end in mist under the page's title: they would run through its letters. */
+import { downward } from '../../scene/colours';
+import { type Pen, picture } from '../../sky/brush';
+import type { Order } from '../order';
+import { onTheNeva } from '../walls';
+import { paintSky } from './backdrop';
+
+/** In pixels: how far below the title they begin to fade. */
+const DEPTH = 44;
+
+function drawMist(pen: Pen, { width, head }: Order, mode: GlobalCompositeOperation): void {
+  pen.globalCompositeOperation = mode;
+  pen.fillStyle = downward(pen, head, head + DEPTH, [0, '#000'], [1, 'transparent']);
+  pen.fillRect(0, 0, width + 1, head + DEPTH);
+  pen.globalCompositeOperation = 'source-over';
+}
+
+const reachesTitle = ({ wall, head }: Order): boolean => onTheNeva(wall) && head > 0;
+
+/** On a city's own layer, which then lets the sky through. */
+export function endSpires(pen: Pen, order: Order): void {
+  if (reachesTitle(order)) drawMist(pen, order, 'destination-out');
+}
+
+/** A drawn city is one with its sky, and gets more of it laid over its spires. */
+export function coverSpires(pen: Pen, order: Order, horizon: number): void {
+  if (!reachesTitle(order)) return;
+  const sky = picture(order.width, order.head + DEPTH, (brush) => {
+    paintSky(brush, order, order.sky, horizon);
+    drawMist(brush, order, 'destination-in');
+  });
+  pen.drawImage(sky, 0, 0);
+}
