@@ -204,7 +204,10 @@ describe('a run', () => {
     const running = run(settings, THRESHOLDS.pp);
     settings.capital = 50;
     settings.cats.length = 0;
+    const pageAnswers = vi.fn<() => void>();
+    setTimeout(pageAnswers);
     const { result, sweep } = await running;
+    expect(pageAnswers).toHaveBeenCalled();
     expect(result).toMatchObject({
       sim: { capital: 10_000, equity: { length: 101 } },
       btc: null,

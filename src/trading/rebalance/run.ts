@@ -3,6 +3,7 @@ import { deepCopy } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { fmtDate } from '../../foundation/time/date-text';
 import { DAY } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
 import { type Period, period } from './period';
 import { prices } from './prices';
 import { simulate, takingPart } from './simulate';
@@ -66,12 +67,18 @@ function bitcoinAlone(closes: ReadonlyMap<Step, number>, steps: readonly Step[],
   });
 }
 
-function sweepRows(thresholds: readonly number[], tried: (threshold: number) => Simulation): Sweep['rows'] {
-  const rows = thresholds.map((thr) => {
+/** Between two thresholds the page may answer. */
+async function sweepRows(
+  thresholds: readonly number[],
+  tried: (threshold: number) => Simulation,
+): Promise<Sweep['rows']> {
+  const rows: Sweep['rows'] = [];
+  for (const thr of thresholds) {
+    await pause();
     const sim = tried(thr);
     const figures = stats(sim.equity);
-    return { thr, ret: figures?.ret ?? 0, dd: figures?.maxDd ?? 0, n: laterTrades(sim).length, best: false };
-  });
+    rows.push({ thr, ret: figures?.ret ?? 0, dd: figures?.maxDd ?? 0, n: laterTrades(sim).length, best: false });
+  }
   const [best] = rows.toSorted((a, b) => b.ret - a.ret);
   if (best) best.best = true;
   return rows;
@@ -106,6 +113,6 @@ export async function run(settings: RebalanceSettings, thresholds?: readonly num
   const note = noteOf(px, symbols, span, dayOf(first));
   const result = { sim, s, h, b: btc && stats(btc), btc, from: momentOf(first), to: momentOf(last), tf, note };
   if (!thresholds) return { result };
-  const rows = sweepRows(thresholds, (threshold) => simulate({ ...strategy, threshold }, px, steps));
+  const rows = await sweepRows(thresholds, (threshold) => simulate({ ...strategy, threshold }, px, steps));
   return { result, sweep: { rows, hold: h } };
 }
