@@ -122,6 +122,15 @@ describe('on history', () => {
     await expect(liqbot.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
+  it('takes no single liquidations for all of them when their sums fail', async () => {
+    const { server } = QZ;
+    vi.spyOn(server as NonNullable<typeof server>, 'request').mockImplementation(async (_, path) => {
+      if (path.startsWith('/liq/bars')) throw new Error('busy');
+      return { items: [], last: 0, more: false };
+    });
+    await expect(liqbot.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
+  });
+
   it('a pick stores settings that give the result shown', async () => {
     recorded = barsOf('1h').map(({ t }, i) => ({ t, side: i % 2 ? 'long' : 'short', usd: 1000.7 + ((i * 37) % 101) }));
     await bot.auto();

@@ -78,18 +78,18 @@ export async function candles(
   return served.length >= FEWEST_BARS ? served : market.range(own, tf, from, endOf(align(to - 1, tf), tf));
 }
 
-/** `since`: from when the server has recorded; infinite while it has nothing. */
+/** `since`: from when the server has recorded, infinite while it has nothing. Without it a calm can't be told from a gap. */
 async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
   const ms = lengthOf(tf);
   const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), endOf(pts.at(-1)?.t ?? 0, tf)) + 1];
   const wish = { min: 0, tf: Math.min(ms, DAY), scope };
   const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: wish });
   if (series?.state !== 'partial') throw new Error(T('Нет данных о ликвидациях для этой монеты'));
-  if (!series.archiveComplete) throw new Error(T('Нет данных'));
+  if (!series.archiveComplete || series.since === undefined) throw new Error(T('Нет данных'));
   const liq = chartEvents
     .dots(series, pts, ms)
     .map((dots) => dots && { l: dots.long?.usd ?? 0, s: dots.short?.usd ?? 0 });
-  return { liq, source: series.source, since: series.since === null ? Infinity : (series.since ?? 0) };
+  return { liq, source: series.source, since: series.since ?? Infinity };
 }
 
 /** Only the time whose liquidations are known: before that, quiet candles would pass for a calm market. */
