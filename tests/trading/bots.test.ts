@@ -53,3 +53,24 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await press('К реальному времени');
   await expect.poll(async () => (await replay()).last).toBeGreaterThan(Date.now() - 600_000);
 });
+
+test('on a phone a coin of the list opens its chart, and the simulator leaves the choice of the bar free', async () => {
+  const page = await open({ width: 390, path: '#bot' });
+  const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).last().click();
+  const top = [{ sym: '1000PEPE', n: 3, long: 1e6, short: 0, usd: 1e6 }];
+  await page.route('**/liq/summary*', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, json: { ...(await response.json()), top } });
+  });
+  await press('Ликвидации');
+  await page.click('[data-coin="1000PEPE"]');
+  await press('Симулятор');
+  await press('Запустить в симуляторе');
+  await press('Случайный бар');
+  const traded = () =>
+    page.evaluate(() => {
+      const widget = QZ.liqbot.panels()[0]?.widget;
+      return widget?.replay && widget.paperKey();
+    });
+  await expect.poll(traded).toBe('aggregate:PEPEUSDT');
+});

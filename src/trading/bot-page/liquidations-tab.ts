@@ -10,6 +10,7 @@ import { ui } from '../../foundation/ui';
 import { util } from '../../foundation/util';
 import { serverOn } from '../../market/asking/own-server';
 import { liq } from '../../market/liq';
+import { baseOf } from '../../market/liquidations/texts';
 import type { Summary } from '../../market/liquidations/types';
 import { absent, card, noConnection } from '../../views/markets/kit/pieces';
 import { onPress, type Visit } from '../../views/markets/kit/visit';
@@ -75,7 +76,8 @@ export function liqTab(visit: Visit, root: HTMLElement): void {
       save();
       draw();
     },
-    coin: (coin) => openLiq(coin, timeframe()),
+    // A contract of "1000PEPE" belongs to the chart of PEPE.
+    coin: (coin) => openLiq(baseOf(coin), timeframe()),
     open: () => (typed() ? openLiq(typed(), timeframe()) : ui.toast(T('Введите монету'), 'err')),
   });
   root.addEventListener('keydown', ({ key, target }) => {

@@ -120,11 +120,17 @@ export class Panel {
     ui.$(this.bot.err ? '.lb-state' : brings, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   }
 
+  /** The replay's first bar is picked on the chart, which a sheet covers. */
+  private async startSim(): Promise<void> {
+    await this.bot.startSim();
+    if (this.bot.sim) this.sheet?.close();
+  }
+
   private act(action: string): void {
     const { bot } = this;
     if (action === 'run') void this.start(() => bot.run(), FIGURES);
     else if (action === 'auto') void this.start(() => bot.auto(), FIGURES);
-    else if (action === 'sim') void this.start(() => bot.startSim());
+    else if (action === 'sim') void this.start(() => this.startSim());
     else if (action === 'live') void this.start(() => bot.startLive());
     else if (action === 'all' && bot.res) allTrades(bot.res);
     else if (action === 'clear') bot.show(null);
