@@ -153,4 +153,16 @@ test('what an admin writes outlasts a reload, the way back, another tab and a lo
   await admin.waitForSelector('.lib-article');
   await admin.click('[data-libedit]');
   expect([await text.inputValue(), await admin.locator('[data-librevert]').count()]).toEqual(['Первый текст', 0]);
+
+  // Meanwhile another admin saved the same article: nobody's text goes without a question.
+  const saved = () => admin.evaluate(async () => (await QZ.lib.get(QZ.lib.cur ?? '')).body);
+  await admin.evaluate(() => QZ.lib.save(QZ.lib.cur, { body: 'Чужой текст' }));
+  await text.fill('Третий текст');
+  await admin.click('[data-libsave]');
+  await admin.locator('.confirm-sheet .btn:not(.danger)').click();
+  expect([await saved(), await text.inputValue()]).toEqual(['Чужой текст', 'Третий текст']);
+  await admin.click('[data-libsave]');
+  await admin.click('.confirm-sheet .danger');
+  await admin.waitForSelector('.lib-article');
+  expect(await saved()).toBe('Третий текст');
 });

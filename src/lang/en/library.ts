@@ -78,6 +78,8 @@ export default {
   'Напишите текст статьи': 'Write the article’s text',
   'Сначала напишите заголовок и текст — статья сохранится черновиком, и вложения прикрепятся к ней':
     'Write a title and some text first — the article will be saved as a draft, and the files attached to it',
+  'Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.':
+    'While you were writing, the article changed on the server. If you save now, only your text will remain.',
   'Сохранить черновик': 'Save draft',
   Сохранено: 'Saved',
   'Опубликовать статью?': 'Publish the article?',

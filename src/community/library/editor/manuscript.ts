@@ -21,8 +21,7 @@ export class Manuscript {
     readonly article: Draft,
     here: () => boolean,
   ) {
-    // A text area counts a line break as one character.
-    article.body = article.body.replace(/\r\n?/g, '\n');
+    Object.assign(article, typedFields(article));
     this.unsaved = new Unsaved(article, here);
     this.selection = [article.body.length, article.body.length];
     this.typedTags = article.tags.join(', ');
@@ -69,6 +68,7 @@ export class Manuscript {
 
   private async send(extra?: Partial<ArticleFields>): Promise<string> {
     const { article } = this;
+    this.unsaved.sending();
     const saved = await underOverlay(() => save(article.id, { ...typedFields(article), ...extra }));
     // The text stays as typed: the caret is a place in it.
     Object.assign(article, saved, { body: article.body });
@@ -80,17 +80,25 @@ export class Manuscript {
   async revert(): Promise<void> {
     const { id } = this.article;
     const saved = id ? await underOverlay(() => get(id)) : blank();
-    Object.assign(this.article, saved);
+    Object.assign(this.article, saved, typedFields(saved));
     this.typedTags = saved.tags.join(', ');
     this.unsaved.settle();
   }
 
-  /** The article's id; null when it wasn't saved, which the writer has been told. */
+  /** Another tab or another admin may have saved the article meanwhile, and the server keeps no older text. */
+  private async mayReplace(): Promise<boolean> {
+    const { id } = this.article;
+    if (!id || this.unsaved.follows(await underOverlay(() => get(id)))) return true;
+    const text = T('Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.');
+    return ui.confirm(T('Статья'), text, T('Сохранить'), true);
+  }
+
+  /** The article's id; null when it wasn't saved, which the writer knows. */
   async save(extra?: Partial<ArticleFields>): Promise<string | null> {
     const lack = this.lack();
     try {
-      if (!lack) return await this.send(extra);
-      ui.toast(lack, 'err');
+      if (lack) ui.toast(lack, 'err');
+      else if (await this.mayReplace()) return await this.send(extra);
     } catch (error) {
       tellFailure(error);
     }

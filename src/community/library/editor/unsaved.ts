@@ -4,7 +4,7 @@ import { uid } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 import { loadAux, saveAux } from '../../../foundation/storage/aux-records';
 import { isRecord, listOr, recordOr } from '../../../foundation/untrusted';
-import { blank, type Draft } from '../ways';
+import type { Draft } from '../ways';
 
 const FILE = 'qz-lib-edit';
 const MOST = 10;
@@ -13,14 +13,21 @@ interface Left {
   key: string;
   writer: string | undefined;
   article: Draft;
+  /** What the server had when the writing began, in one text. */
+  saved: string;
 }
 
+/** A text area counts a line break as one character. */
 export function typedFields({ title, summary, body, tags, pinned, cover }: Draft) {
-  return { title, summary, body, tags, pinned, cover };
+  return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
+}
+
+function textOf(article: Draft): string {
+  return JSON.stringify(typedFields(article));
 }
 
 function isWhole(one: unknown): one is Left {
-  if (!isRecord(one) || !isRecord(one['article'])) return false;
+  if (!isRecord(one) || !isRecord(one['article']) || typeof one['saved'] !== 'string') return false;
   const { title, summary, body, tags } = one['article'];
   return [title, summary, body].every((text) => typeof text === 'string') && Array.isArray(tags);
 }
@@ -43,7 +50,7 @@ function keyOfTab(): unknown {
 /** The article that was being written here when the page was loaded anew; what was typed is still to be taken. */
 export function leftOpen(): Draft | null {
   const found = ofThisPerson().find(({ key }) => key === keyOfTab());
-  return found ? { ...found.article, ...typedFields(blank()) } : null;
+  return found ? { ...found.article, ...(JSON.parse(found.saved) as Draft) } : null;
 }
 
 export class Unsaved {
@@ -51,6 +58,7 @@ export class Unsaved {
   private readonly key = uid();
   private readonly writer = user()?.id;
   private saved: string;
+  private sent = '';
   /** The article shows what was typed another time. */
   found = false;
 
@@ -58,12 +66,13 @@ export class Unsaved {
     private readonly article: Draft,
     here: () => boolean,
   ) {
-    this.saved = this.print();
+    this.saved = textOf(article);
     const same = ofThisPerson().filter((one) => one.article.id === article.id);
     const left = same.find(({ key }) => key === keyOfTab()) ?? same.at(-1);
     if (left) {
       Object.assign(article, typedFields(left.article));
-      this.found = this.print() !== this.saved;
+      this.found = textOf(article) !== this.saved;
+      if (this.found) this.saved = left.saved;
       this.keep(left.key);
     }
     const unlisten = QZ.on('aux:changed', (name) => {
@@ -72,24 +81,29 @@ export class Unsaved {
     });
   }
 
-  private print(): string {
-    return JSON.stringify(typedFields(this.article));
-  }
-
   /** Written at once, in place of what it was taken from. */
   keep(from = this.key): void {
-    const { key, writer, article } = this;
+    const { key, writer, article, saved } = this;
     const all = read();
     const others = all.filter((one) => one.key !== key && one.key !== from);
-    const changed = this.print() !== this.saved;
+    const changed = textOf(article) !== saved;
     if (changed && keyOfTab() !== key) history.replaceState({ ...history.state, [FILE]: key }, '');
     if (changed || others.length < all.length)
-      saveAux(FILE, [...others, ...(changed ? [{ key, writer, article }] : [])].slice(-MOST));
+      saveAux(FILE, [...others, ...(changed ? [{ key, writer, article, saved }] : [])].slice(-MOST));
+  }
+
+  sending(): void {
+    this.sent = textOf(this.article);
+  }
+
+  /** Whether the server still has what the writing began with, or got it from here: that answer may have been lost. */
+  follows(now: Draft): boolean {
+    return [this.saved, this.sent].includes(textOf(now));
   }
 
   /** The article is now as the server has it. */
   settle(): void {
-    this.saved = this.print();
+    this.saved = textOf(this.article);
     this.found = false;
     this.keep();
   }
