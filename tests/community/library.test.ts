@@ -31,7 +31,8 @@ async function withAdmin() {
   const place = await ownServer({ items: { 'feature:library': { show: { free: true } } } }, { admins: [mail] });
   const { token, user, key } = await newAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
-  const admin = await open({ ...look, width: 1100, storage: { 'qz-aux-qz-account': { token, user, key } } });
+  const storage = { 'qz-aux-qz-account': { token, user, key } };
+  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_/ });
   return { look, admin };
 }
 
@@ -107,7 +108,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
     .toEqual(['Тест', 'Тест']);
 });
 
-test('what an admin writes outlasts a reload, the way back, another tab and a lost session until it is saved', async () => {
+test('what an admin writes outlasts a reload, the way back, other tabs, a lost session and a lost answer', async () => {
   const { admin } = await withAdmin();
   const text = admin.locator('[name=body]');
   await admin.click('[data-libnew]');
@@ -149,10 +150,24 @@ test('what an admin writes outlasts a reload, the way back, another tab and a lo
   await admin.reload();
   await admin.click('[data-libnew]');
   expect(await text.inputValue()).toBe('Первый текст');
+
+  // The answer to the first save is lost, and the writer goes on: there is still one article.
+  await admin.route(
+    '**/v1/library',
+    async (route) => {
+      await route.fetch();
+      await route.abort('connectionreset');
+    },
+    { times: 1 },
+  );
+  await admin.click('[data-libsave]');
+  await admin.locator('.toast').first().waitFor();
+  await text.fill('Больше текста');
   await admin.click('[data-libsave]');
   await admin.waitForSelector('.lib-article');
+  expect(await admin.evaluate(async () => (await QZ.lib.list({ drafts: true })).items?.length)).toBe(1);
   await admin.click('[data-libedit]');
-  expect([await text.inputValue(), await admin.locator('[data-librevert]').count()]).toEqual(['Первый текст', 0]);
+  expect([await text.inputValue(), await admin.locator('[data-librevert]').count()]).toEqual(['Больше текста', 0]);
 
   // Meanwhile another admin saved the same article: nobody's text goes without a question.
   const saved = () => admin.evaluate(async () => (await QZ.lib.get(QZ.lib.cur ?? '')).body);

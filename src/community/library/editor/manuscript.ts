@@ -1,9 +1,11 @@
 /** An article under the editor's hand: its record, where the writer stands in it, and its way to the server. */
+import { unanswered } from '../../../account/client/requests';
 import { tellFailure } from '../../../account/client/tell-failure';
+import type { ServerError } from '../../../account/failure';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import { inserted, type Piece } from '../../markdown/writing';
-import type { ArticleFields, LibraryAttachment } from '../../rules/articles';
+import type { ArticleFields, LibraryArticle, LibraryAttachment } from '../../rules/articles';
 import { get, save } from '../client';
 import { underOverlay } from '../pieces';
 import { blank, type Draft } from '../ways';
@@ -16,6 +18,7 @@ export class Manuscript {
   /** As typed: the record's list knows nothing of a comma that waits for its tag. */
   typedTags = '';
   readonly unsaved: Unsaved;
+  private unheard: Partial<ArticleFields> | null = null;
 
   constructor(
     readonly article: Draft,
@@ -66,10 +69,26 @@ export class Manuscript {
     return this.article.body.trim() ? null : T('Напишите текст статьи');
   }
 
+  /** A writer whose first save got no answer types on: what was sent then, sent again, gives the article that it made. */
+  private async store(fields: Partial<ArticleFields>): Promise<LibraryArticle> {
+    const { article } = this;
+    if (article.id) return save(article.id, fields);
+    const first = (this.unheard ??= fields);
+    try {
+      const made = await save(null, first);
+      this.unheard = null;
+      article.id = made.id;
+      return first === fields ? made : await save(made.id, fields);
+    } catch (error) {
+      if (!unanswered(error as ServerError)) this.unheard = null;
+      throw error;
+    }
+  }
+
   private async send(extra?: Partial<ArticleFields>): Promise<string> {
     const { article } = this;
     this.unsaved.sending();
-    const saved = await underOverlay(() => save(article.id, { ...typedFields(article), ...extra }));
+    const saved = await underOverlay(() => this.store({ ...typedFields(article), ...extra }));
     // The text stays as typed: the caret is a place in it.
     Object.assign(article, saved, { body: article.body });
     this.unsaved.settle();
