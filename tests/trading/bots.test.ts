@@ -18,8 +18,15 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await type('Капитал, $', '5000');
   await press('90 дней');
   await press('Подобрать порог');
+
+  // The answers of a run that was overtaken come last, and change nothing.
+  await page.route(/v1\/candles/, (route) => void setTimeout(() => route.continue(), 1000), { times: 4 });
+  await page.click('[data-thr="20"]');
   await page.click('[data-thr="1"]');
   await page.waitForSelector('.bot-result canvas');
+  await page.waitForTimeout(1500);
+  const count = await page.locator('[data-thr="1"] .num').last().innerText();
+  expect(await page.locator('.bot-result .mk-cells').innerText()).toContain(`Сделок\n${count}\n`);
   expect(await page.evaluate(() => QZ.bot.conf())).toMatchObject({ capital: 5000, threshold: 1 });
   await press('% от цели');
   expect(await page.locator('.bot-sweep').count()).toBe(0);
