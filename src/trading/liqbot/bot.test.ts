@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
-import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
@@ -240,6 +240,19 @@ describe('live', () => {
     widget.replayAt(NOW - 5 * HOUR);
     await settle(5000);
     expect([demo.mode(), demo.d.fills[0]]).toMatchObject(['cross', { side: 'sell', price: 200 }]);
+  });
+
+  it("doesn't wait for the liquidations of a share, nor of seconds", async () => {
+    set({ tf: '' });
+    widget.setTf('1s');
+    await bot.startLive();
+    expect([bot.err, bot.live]).toEqual(['Бот работает на свечах от 1 минуты', null]);
+    const inst = candles.instrument('tv', 'NASDAQ:AAPL');
+    const share = new AssetChart(document.createElement('div'), { inst, tf: '1h' });
+    const waiting = liqbot.open(share)?.bot;
+    await waiting?.startLive();
+    expect([waiting?.err, waiting?.live]).toEqual(['Нет данных о ликвидациях для этой монеты', null]);
+    share.destroy();
   });
 
   it('says that the server has nothing, and stops with its chart', async () => {

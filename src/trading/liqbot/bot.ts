@@ -5,7 +5,9 @@ import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
+import { isTradingView } from '../../market/archive/instruments';
 import { serverOn } from '../../market/asking/own-server';
+import { lengthOf } from '../../market/bars/timeframes';
 import { backtest } from './engine/backtest';
 import { optimize } from './engine/pick';
 import { quantile } from './engine/signal';
@@ -20,6 +22,13 @@ const HISTORY_LASTS = 5 * MINUTE;
 const LOG_LENGTH = 30;
 
 export type Shown = TestResult & Pick<BotHistory, 'from' | 'to' | 'tf'>;
+
+/** Why the live bot would wait in vain on this chart. */
+function obstacleOf({ source, state }: AssetChart): string {
+  if (!serverOn()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
+  if (isTradingView(source.own)) return T('Нет данных о ликвидациях для этой монеты');
+  return lengthOf(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
+}
 
 export class Bot implements Reporter {
   res: Shown | null = null;
@@ -150,8 +159,8 @@ export class Bot implements Reporter {
   }
 
   async startLive(): Promise<void> {
-    if (!serverOn())
-      return this.refuse(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'));
+    const obstacle = obstacleOf(this.widget);
+    if (obstacle) return this.refuse(obstacle);
     this.err = '';
     if (settings().thr > 0) return this.goLive();
     await this.work((loaded) => {
