@@ -1,6 +1,18 @@
+import { longAgo } from '../src/foundation/time/age';
+
+/** Without a moment while it is on its way. */
+interface Held<T> {
+  at?: number;
+  value: Promise<T>;
+}
+
+function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
+  return at === undefined || !longAgo(at, maxAge);
+}
+
 /** Answers that may be given again for a moment. Whoever asks while one is on its way waits for the same. */
 export class Recent<T> {
-  private readonly held = new Map<string, { at: number; value: Promise<T> }>();
+  private readonly held = new Map<string, Held<T>>();
 
   constructor(
     private readonly keepMs: number,
@@ -11,8 +23,8 @@ export class Recent<T> {
 
   get(key: string, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key);
-    if (found && Date.now() - found.at < maxAge) return found.value;
-    const entry = { at: Infinity, value: make() };
+    if (found && isFresh(found, maxAge)) return found.value;
+    const entry: Held<T> = { value: make() };
     this.held.delete(key);
     this.held.set(key, entry);
     entry.value.then(
@@ -31,9 +43,8 @@ export class Recent<T> {
   }
 
   private trim(): void {
-    const now = Date.now();
-    for (const [key, { at }] of this.held) {
-      if (this.held.size <= this.most && now - at < this.keepMs) return;
+    for (const [key, held] of this.held) {
+      if (this.held.size <= this.most && isFresh(held, this.keepMs)) return;
       this.held.delete(key);
     }
   }

@@ -1,0 +1,18 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { HOUR } from '../src/foundation/time/durations';
+import { Recent } from './recent';
+
+test('an answer is given again for a moment, not until a clock that was put back has caught up', async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 1) });
+  onTestFinished(() => void vi.useRealTimers());
+  const prices = new Recent<number>(1000, 10);
+  let price = 0;
+  const ask = (): Promise<number> => prices.get('BTCUSDT', async () => ++price);
+
+  expect(await Promise.all([ask(), ask()])).toEqual([1, 1]);
+  expect(await ask()).toBe(1);
+  vi.setSystemTime(Date.now() - HOUR);
+  expect(await ask()).toBe(2);
+  vi.setSystemTime(Date.now() + 1000);
+  expect(await ask()).toBe(3);
+});
