@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mergeSettings } from '../../account/merge/settings';
 import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
 import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
 import { dropIndex } from './drop-index';
 import { figuresOf } from './figures';
@@ -85,9 +86,13 @@ test('full lists refuse, and an unknown mark clears the mark', () => {
   expect(marks).toEqual(['red', null]);
 });
 
-test('reading stores nothing', () => {
+test('reading stores nothing, so the first group is still named in the language of the moment', () => {
+  onTestFinished(() => void i18n.set('ru'));
   engine.set(engine.newDb());
   expect([listed(), has(coin('A')), settings()['watchlist']]).toEqual(['Избранное:', false, undefined]);
+  i18n.add('en', { Избранное: 'Favorites' });
+  i18n.set('en');
+  expect(listed()).toBe('Favorites:');
 });
 
 test('the first favourites of two devices meet in one group', () => {

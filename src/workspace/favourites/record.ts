@@ -2,6 +2,7 @@
 import { inOrder } from '../../app/attempt';
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
 import type { QuoteItem } from '../../market/types';
 import { clean, type Favourite, type Favourites, type Group, key, quote } from './model';
 
@@ -13,6 +14,8 @@ interface Known {
   /** The stored value that the model stands for, and what it said then. */
   from: unknown;
   said: string | undefined;
+  /** The first group is named in the language of the moment until it is stored. */
+  wording: string;
 }
 
 let known: Known | null = null;
@@ -29,11 +32,12 @@ function knownAs(model: Favourites): Known {
     byKey: new Map(items.map((item) => [key(item.q), item])),
     from: stored(),
     said: JSON.stringify(stored()),
+    wording: i18n.wording,
   };
 }
 
 function current(): Known {
-  if (!known || known.from !== stored()) known = knownAs(clean(stored()));
+  if (!known || known.from !== stored() || known.wording !== i18n.wording) known = knownAs(clean(stored()));
   return known;
 }
 
