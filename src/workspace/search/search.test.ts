@@ -89,6 +89,7 @@ test.each<[Partial<Search>, string[]]>([
   ],
   [{ category: 'commodity' }, ['Токены на биржах: XAUT, SLVon, CPERon, PPLTon']],
   [{ category: 'stock', pairs: [] }, ['Токены акций: Биржи сейчас не дали список токенов']],
+  [{ text: 'zzz', category: 'crypto', pairs: [] }, ['Криптобиржи: Биржи сейчас не дали список токенов']],
   [{ text: 'qq', pairs: null, tv: 'busy' }, ['Криптобиржи: Загрузка…', 'TradingView: Поиск на TradingView…']],
   [{ text: 'qq', tv: { failure: 'нет связи' } }, ['TradingView: нет связи']],
   [{ text: 'qq', tv: TV }, ['TradingView: I · X, F1! · X']],

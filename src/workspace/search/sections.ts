@@ -89,7 +89,10 @@ function offered({ category, pairs }: Search): Section[] {
 /** `shown`: the portfolio's rows above, whose pairs aren't offered a second time. */
 function onExchanges({ category, pairs }: Search, query: string, shown: ReadonlySet<string>): Section {
   const title = T('Криптобиржи');
-  if (!pairs) return category === 'index' || category === 'futures' ? { rows: [] } : note(T('Загрузка…'), title);
+  if (!pairs?.length) {
+    if (category === 'index' || category === 'futures') return { rows: [] };
+    return note(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
+  }
   const matches = ({ base, sought }: Pair): boolean =>
     base.startsWith(query) || sought.name.startsWith(query) || sought.sub.includes(query);
   const rank = ({ base }: Pair): number => (base === query ? 0 : base.length);
