@@ -76,7 +76,8 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
     .poll(() => page.clock.runFor(1000).then(() => state(page)), { timeout: 20_000 })
     .toMatchObject({ celebrate: true, confetti: 70 });
   await setPower(page, 'off');
-  await setChange(page, 0);
+  // What rounds to zero is shown as zero.
+  await setChange(page, -0.00001);
   expect((await picture(page)) === atRest, 'the still picture is the stadium at rest').toBe(true);
 
   await setPower(page, 'normal');
@@ -108,8 +109,13 @@ test('with every picture refused the match is played on grass, and nothing is ba
     await page.evaluate((kind) => QZ.fb[kind](), play);
     await page.clock.runFor(4000);
   }
-  const grass = await page.$eval('#fb-back', (canvas: HTMLCanvasElement) => [
-    ...(canvas.getContext('2d')?.getImageData(5, 590, 1, 1).data ?? []),
-  ]);
-  expect([grass, await bakes(page), asked.length]).toEqual([[0x2a, 0x6e, 0x33, 255], settled, 3]);
+  const [left = [], right = []] = await page.$eval('#fb-back', (canvas: HTMLCanvasElement) =>
+    [5, 995].map((x) => [...(canvas.getContext('2d')?.getImageData(x, 0, 1, 600).data ?? [])]),
+  );
+  expect([left.slice(-4), await bakes(page), asked.length]).toEqual([[0x2a, 0x6e, 0x33, 255], settled, 3]);
+  // The boards reach from edge to edge, though the camera sees them aslant.
+  for (const column of [left, right])
+    expect(column.filter((red, at) => at % 4 === 0 && red < 8 && (column[at + 1] ?? 99) < 12).length).toBeGreaterThan(
+      5,
+    );
 });

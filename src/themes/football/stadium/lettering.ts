@@ -18,11 +18,12 @@ const SMALLEST = 4;
 
 /** Sets a centred type no larger than `size` in which the text fits into `width`, and answers its size. */
 export function fitFont(pen: Pen, text: string, weight: number, size: number, width: number): number {
-  const fontOf = (px: number): string => `${weight} ${px}px ${SANS}`;
-  Object.assign(pen, { font: fontOf(size), textAlign: 'center', textBaseline: 'middle' });
+  // Letters of a few pixels run into each other without some air.
+  const look = (px: number) => ({ font: `${weight} ${px}px ${SANS}`, letterSpacing: `${0.05 * px}px` });
+  Object.assign(pen, look(size), { textAlign: 'center', textBaseline: 'middle' });
   const taken = pen.measureText(text).width;
   if (taken <= width) return size;
   const fitted = Math.max(SMALLEST, (size * width) / taken);
-  pen.font = fontOf(fitted);
+  Object.assign(pen, look(fitted));
   return fitted;
 }

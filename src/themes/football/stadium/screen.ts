@@ -1,6 +1,6 @@
 /** The big screen over the stand: the portfolio's change for the day, or the goal. */
 import { T } from '../../../foundation/i18n';
-import { pct } from '../../../foundation/text/numbers';
+import { pct, shownSign } from '../../../foundation/text/numbers';
 import { downward } from '../../scene/colours';
 import { type Pen, placed } from '../../sky/brush';
 import { type Camera, project } from '../camera';
@@ -39,8 +39,12 @@ export function screenRect(camera: Camera, ratio: number): Rect {
 
 export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret ?? 0));
 
-function inkOf({ ret, shout }: Showing): string {
-  if (!shout) return (ret ?? 0) < 0 ? RED : '#5BEA9A';
+/** As the figure is written: what rounds to zero is no fall. */
+const falls = (showing: Showing): boolean => !showing.shout && shownSign(screenText(showing)) < 0;
+
+function inkOf(showing: Showing): string {
+  const { shout } = showing;
+  if (!shout) return falls(showing) ? RED : '#5BEA9A';
   if (shout.conceded) return oddTurn(shout, 3) ? RED : '#FFFFFF';
   return oddTurn(shout, 4) ? '#FFE15A' : '#FFFFFF';
 }
@@ -67,11 +71,11 @@ function writeConceded(pen: Pen, { w, h }: Rect, words: string): Layout['lines']
 
 function writeMain(pen: Pen, rect: Rect, showing: Showing): Layout['lines'] {
   const { w, h } = rect;
-  const { ret, crash, shout } = showing;
+  const { crash, shout } = showing;
   pen.fillStyle = inkOf(showing);
   if (shout?.conceded) return writeConceded(pen, rect, screenText(showing));
   const carded = crash && !shout;
-  const text = `${!carded && !shout && (ret ?? 0) < 0 ? '▼ ' : ''}${screenText(showing)}`;
+  const text = `${!carded && falls(showing) ? '▼ ' : ''}${screenText(showing)}`;
   fitFont(pen, text, 800, Math.max(8, (shout ? 0.52 : 0.46) * h), (carded ? 0.64 : 0.9) * w);
   pen.fillText(text, (carded ? 0.62 : 0.5) * w, 0.64 * h);
   pen.fillStyle = '#E8202E';
