@@ -23,6 +23,8 @@ const [CX, CY] = [PAD + R, HERO + 44];
 const RIGHT = W - PAD;
 const PANEL_TOP = HERO + 104;
 const RH = 58;
+/** Between the signs of a figure: a surface has no tabular ones, and the gap between thousands would close after a 1. */
+const AIR = 0.6;
 
 export function cardHeight(rows: number): number {
   return PANEL_TOP + rows * RH + 12 + 36;
@@ -56,34 +58,35 @@ export function ring(g: Surface, { data, words, th, metal, font }: Face): void {
   write(g, words.letters, CX, CY + 9, { family: font, weight: 800, size, fit: 64, color: '#fff', align: 'center' });
 }
 
-/** Answers how wide it is. */
-function result(g: Surface, { data, words, tone, font }: Face): number {
-  const look = { family: font, weight: 800, color: tone, fit: 290 } as const;
+/** Answers how wide the figure is, and the pill under it. */
+function result(g: Surface, { data, words, tone, font }: Face): [figure: number, pill: number] {
+  const look = { family: font, weight: 800, color: tone, fit: 290, spacing: AIR } as const;
   const [size, baseline] = data.show.pnl ? [38, CY + 4] : [40, CY + 14];
   const width = write(g, words.figure, RIGHT, baseline, { ...look, size, align: 'right' });
-  if (!words.pill) return width;
+  if (!words.pill) return [width, 0];
   const small: Lettering = { ...look, size: 19, align: 'center' };
   const pill = widthOf(g, words.pill, small) + 26;
   rr(g, RIGHT - pill, CY + 16, pill, 30, 15);
   fill(g, hexA(tone, 0.14));
   stroke(g, hexA(tone, 0.4), 1.2);
   write(g, words.pill, RIGHT - pill / 2, CY + 38, small);
-  return Math.max(width, pill);
+  return [width, pill];
 }
 
-/** The result takes the width that it needs; the name gives way. */
+/** The result takes the width that it needs; what names the asset gives way, each line to what stands beside it. */
 export function headline(g: Surface, face: Face): void {
   const { data, words, th, font, display } = face;
   const left = CX + R + 24;
-  const fit = RIGHT - left - (words.res ? result(g, face) + 22 : 0);
+  const [figure, pill] = words.res ? result(g, face) : [0, 0];
+  const beside = (width: number): number => RIGHT - left - (width && width + 22);
   write(g, data.ticker, left, CY + (words.under ? 4 : 16), {
     family: display,
     weight: 800,
     size: 44,
-    fit,
+    fit: beside(Math.max(figure, pill)),
     color: th.text,
   });
-  write(g, words.under, left, CY + 38, { family: font, weight: 600, size: 21, fit, color: th.text2 });
+  write(g, words.under, left, CY + 38, { family: font, weight: 600, size: 21, fit: beside(pill), color: th.text2 });
 }
 
 export function panel(g: Surface, { words: { rows }, th, font }: Face): void {
@@ -96,6 +99,7 @@ export function panel(g: Surface, { words: { rows }, th, font }: Face): void {
     if (i > 0) box(g, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
     const taken = write(g, label, PAD + 24, top + 37, { family: font, weight: 500, size: 21, color: th.muted });
     const fit = width - taken - 70;
-    write(g, value, RIGHT - 24, top + 37, { family: font, weight: 700, size: 24, fit, color: th.text, align: 'right' });
+    const look = { family: font, weight: 700, size: 24, fit, color: th.text, spacing: AIR } as const;
+    write(g, value, RIGHT - 24, top + 37, { ...look, align: 'right' });
   }
 }
