@@ -16,8 +16,8 @@ import { intro, page } from './frame';
 import { chartData, resHtml, sweepHtml } from './result-card';
 import { readField, stratHtml, wrongSum } from './strategy-card';
 
-/** It outlives the page, unlike a sweep. `all`: every trade is listed. */
-let last: { result: Outcome['result']; all: boolean } | null = null;
+/** It outlives the page, unlike a sweep. `page`: of the list of all trades; null while only the latest are listed. */
+let last: { result: Outcome['result']; page: number | null } | null = null;
 
 export class CategoriesTab {
   private busy = '';
@@ -47,7 +47,7 @@ export class CategoriesTab {
       'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
     );
     const strategy = html`<div class="win">${intro('bot', T('Торговый бот'), about)}${stratHtml(cfg, this.busy !== '')}</div>`;
-    const result = html`<div class="win">${resHtml(last?.result ?? null, this.busy, last?.all ?? false)}</div>`;
+    const result = html`<div class="win">${resHtml(last?.result ?? null, this.busy, last?.page ?? null)}</div>`;
     const sweep = this.sweep && html`<div class="win">${sweepHtml(this.sweep, cfg)}</div>`;
     drawForm(
       this.root,
@@ -89,12 +89,17 @@ export class CategoriesTab {
 
     const { result, sweep } = await run(cfg, sweeping ? THRESHOLDS[mode] : undefined);
     if (this.visit.over || mine !== this.newestRun) return;
-    last = { result, all: false };
+    last = { result, page: null };
     this.busy = '';
     if (sweep && conf().mode === mode) this.sweep = sweep;
     this.draw();
     const news = ui.$(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
     news?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
+  }
+
+  private turnTo(page: number | null): void {
+    if (last) last.page = page;
+    this.draw();
   }
 
   private editAssets(index: number): void {
@@ -124,9 +129,10 @@ export class CategoriesTab {
         this.set({ threshold });
         void this.run();
       },
-      all: () => {
-        if (last) last.all = !last.all;
-        this.draw();
+      all: () => this.turnTo(last?.page == null ? 0 : null),
+      trades: (page) => {
+        this.turnTo(Number(page));
+        ui.$('.bot-trade', this.root)?.scrollIntoView({ block: 'center' });
       },
     };
   }

@@ -1,5 +1,6 @@
 /** What a run of the rebalancing bot found, and what other thresholds would have. */
 import type { ChartData, Value } from '../../charts/model/types';
+import { pagerHtml } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
@@ -12,6 +13,8 @@ import { TF } from '../rebalance/timeframes';
 import type { Series, Strategy } from '../rebalance/types';
 
 const TRADES_SHOWN = 15;
+/** A year of hourly checks makes thousands. */
+const TRADES_A_PAGE = 100;
 const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
 const whole = (dollars: number): string => util.money(dollars, 'USD', { dec: 0 });
@@ -65,22 +68,28 @@ function rival(name: string, of: Figures | null): Part {
   );
 }
 
-function tradesHtml(result: RunResult, all: boolean): Markup {
+/** Without a page only the latest. */
+function tradesHtml(result: RunResult, page: number | null): Markup {
   const trades = laterTrades(result.sim).toReversed();
   if (trades.length === 0)
     return html`<p class="bot-note">${T('Порог ни разу не превышен — бот только купил в начале.')}</p>`;
-  const rows = (all ? trades : trades.slice(0, TRADES_SHOWN)).map(({ side, sym, cat, t, price, usd }) => {
-    const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${tickerOf(sym)}`;
-    const details = [T(cat), when(result, t), util.usd(price)].join(' · ');
-    return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${whole(usd)}</b></div>`;
-  });
-  const label = all ? T('Свернуть') : T('Все сделки ({n})', { n: trades.length });
+  const from = (page ?? 0) * TRADES_A_PAGE;
+  const rows = trades
+    .slice(from, from + (page === null ? TRADES_SHOWN : TRADES_A_PAGE))
+    .map(({ side, sym, cat, t, price, usd }) => {
+      const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${tickerOf(sym)}`;
+      const details = [T(cat), when(result, t), util.usd(price)].join(' · ');
+      return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${whole(usd)}</b></div>`;
+    });
+  const pages = Math.ceil(trades.length / TRADES_A_PAGE);
+  const pager = page !== null && pagerHtml(page, pages, trades.length, TRADES_A_PAGE, 'trades');
+  const label = page === null ? T('Все сделки ({n})', { n: trades.length }) : T('Свернуть');
   const more =
     trades.length > TRADES_SHOWN && html`<button type="button" class="btn sm bot-more" data-all>${label}</button>`;
-  return html`<div class="rows">${rows}</div>${more}`;
+  return html`<div class="rows">${rows}</div>${pager}${more}`;
 }
 
-export function resHtml(result: Outcome['result'] | null, busy: string, all: boolean): Markup {
+export function resHtml(result: Outcome['result'] | null, busy: string, page: number | null): Markup {
   const title = T('Результат');
   if (busy) return card(title, null, absent(busy));
   if (!result)
@@ -100,7 +109,7 @@ export function resHtml(result: Outcome['result'] | null, busy: string, all: boo
     html`<div class="bot-chart"><div class="chart"></div></div>`,
     note,
   ];
-  return html`${card(title, span, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, all))}`;
+  return html`${card(title, span, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, page))}`;
 }
 
 const line = (name: string, ret: number, dd: number, n: number): Markup =>

@@ -1,4 +1,5 @@
 /** The sheet with every trade of a test. */
+import { pagerHtml } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -9,6 +10,8 @@ import { onPress } from '../../../views/markets/kit/visit';
 import type { TestResult, TestTrade } from '../engine/types';
 import { dollars } from '../orders';
 import { momentText, REASONS, sideName } from './results';
+
+const A_PAGE = 100;
 
 const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => boolean])[] = [
   ['Все', () => true],
@@ -29,19 +32,20 @@ function entry(trade: TestTrade, number: number, after: number | undefined): Mar
 }
 
 export function allTrades({ trades, equity }: TestResult): void {
-  let [filter, newestFirst] = [0, true];
+  let [filter, newestFirst, page] = [0, true, 0];
   const { body } = ui.sheet({ title: `${T('Сделки бота')} · ${trades.length}`, cls: 'lb-all', body: html`` });
   const draw = (): void => {
     const filters = FILTERS.map(
       ([label, holds], index) => [index, `${T(label)} · ${trades.filter(holds).length}`] as const,
     );
-    const listed = trades.flatMap((trade, i) =>
-      FILTERS[filter]?.[1](trade) ? [entry(trade, i + 1, equity[i + 1]?.[1])] : [],
-    );
+    const found = [...trades.entries()].filter(([, trade]) => FILTERS[filter]?.[1](trade));
+    const listed = (newestFirst ? found.toReversed() : found)
+      .slice(page * A_PAGE, (page + 1) * A_PAGE)
+      .map(([i, trade]) => entry(trade, i + 1, equity[i + 1]?.[1]));
     const order = newestFirst ? [icon('sortDesc'), T('Сначала новые')] : [icon('sortAsc'), T('Сначала старые')];
     const list =
       listed.length > 0
-        ? html`<ul>${newestFirst ? listed.toReversed() : listed}</ul>`
+        ? html`<ul>${listed}</ul>${pagerHtml(page, Math.ceil(found.length / A_PAGE), found.length, A_PAGE)}`
         : html`<p class="bot-note">${T('Таких сделок нет')}</p>`;
     ui.html(
       body,
@@ -50,12 +54,17 @@ export function allTrades({ trades, equity }: TestResult): void {
   };
   onPress(body, {
     filter: (index) => {
-      filter = Number(index);
+      [filter, page] = [Number(index), 0];
       draw();
     },
     order: () => {
-      newestFirst = !newestFirst;
+      [newestFirst, page] = [!newestFirst, 0];
       draw();
+    },
+    page: (to) => {
+      page = Number(to);
+      draw();
+      body.scrollTo(0, 0);
     },
   });
   draw();

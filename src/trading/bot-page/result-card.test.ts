@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { addDays } from '../../foundation/time/days';
+import type { RunResult } from '../rebalance/run';
+import { weighted } from '../rebalance/settings';
+import { simulate } from '../rebalance/simulate';
+import { stats } from '../rebalance/stats';
+import { momentOf } from '../rebalance/steps';
+import { resHtml } from './result-card';
+
+test.each([
+  [null, 15],
+  [0, 100],
+  [2, 49],
+])('of 249 trades page %s lists %i', (page, listed) => {
+  const steps = Array.from({ length: 250 }, (_, i) => addDays('2026-01-01', i));
+  const cats = [{ name: 'A', target: 0.5, assets: [weighted('A', 1)] }];
+  const sim = simulate(
+    { cats, threshold: 5, mode: 'pp', freq: 'D', fee: 0, capital: 1000 },
+    {
+      AUSDT: steps.map((day, i) => [momentOf(day), i % 2 ? 20 : 10]),
+    },
+    steps,
+  );
+  const figures = stats(sim.equity);
+  const result = { sim, s: figures, h: figures, b: null, btc: null, from: 0, to: 0, tf: '1D', note: '' } as RunResult;
+  expect(
+    resHtml(result, '', page)
+      .toString()
+      .match(/bot-trade/g),
+  ).toHaveLength(listed);
+});
