@@ -17,7 +17,7 @@ import type { Wall } from './pictures';
 import { createSplash } from './splash/splash';
 import { preload } from './supply';
 import type { CityTime } from './time';
-import { createRoads, stepAvenue, stepStreet } from './traffic/roads';
+import { clearForeground, createRoads, stepAvenue, stepStreet } from './traffic/roads';
 import { avenueReport } from './traffic/report';
 import { createWallpaper, SHARPEST } from './wallpaper';
 
@@ -134,6 +134,8 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
       hurry();
       step(0, now);
       calm(world);
+      const cam = wallpaper.scene()?.pictured?.cam;
+      if (cam) clearForeground(roads, { cam, height: stage.height });
       draw(now);
       splash?.draw(1);
       cancelStill?.();

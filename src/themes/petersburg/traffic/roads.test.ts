@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { seeded } from '../../scene/seeded';
 import { cam3 } from '../pictured/fit';
 import { outlineOf, roofOf } from './models';
-import { createRoads, fadeAt, stepAvenue, stepStreet } from './roads';
+import { clearForeground, createRoads, fadeAt, stepAvenue, stepStreet } from './roads';
 
 const sight = { cam: cam3('nevsky', 1440, 900, 360), height: 900 };
 
@@ -24,6 +24,19 @@ test('for ten minutes vehicles come from out of sight, never drive through each 
   expect([popped, roads.avenue.length]).toEqual([0, 16]);
   expect(closest).toBeGreaterThan(9);
   expect(Math.min(...roads.avenue.map(({ id }) => id))).toBeGreaterThan(100);
+});
+
+test('a still street shows no vehicle that the window cuts', () => {
+  let [shown, cut] = [0, 0];
+  for (let seed = 1; seed <= 20; seed++) {
+    const roads = createRoads(seeded(seed));
+    stepAvenue(roads, sight, 0, 0);
+    clearForeground(roads, sight);
+    const visible = roads.avenue.filter(({ wait }) => !wait);
+    shown += visible.length;
+    cut += visible.filter(({ x, z }) => sight.cam.P([x, 0, z + 2])[1] > sight.height).length;
+  }
+  expect([shown > 40, cut]).toEqual([true, 0]);
 });
 
 test('what passes under the camera is cut at the near plane', () => {

@@ -107,6 +107,11 @@ export function stepAvenue(roads: Roads, sight: Sight, power: number, dt: number
   }
 }
 
+/** For a still picture: a vehicle that the window's lower edge cuts waits out of sight. */
+export function clearForeground({ avenue }: Roads, { cam, height }: Sight): void {
+  for (const car of avenue) car.wait ||= cam.P([car.x, 0, car.z + modelOf(car).halfLength])[1] > height;
+}
+
 /** Slowly, since the arch shows only a short stretch of the street. */
 export function stepStreet(roads: Roads, power: number, dt: number): void {
   const { random, street } = roads;
