@@ -32,7 +32,7 @@ async function withAdmin() {
   const { token, user, key } = await newAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
   const storage = { 'qz-aux-qz-account': { token, user, key } };
-  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_/ });
+  const admin = await open({ ...look, width: 1100, storage, expected: /ERR_| 40[14] / });
   return { look, admin };
 }
 
@@ -108,7 +108,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
     .toEqual(['Тест', 'Тест']);
 });
 
-test('what an admin writes outlasts a reload, the way back, other tabs, a lost session and a lost answer', async () => {
+test('what an admin writes outlasts a reload, the way back, other tabs and a lost session', async () => {
   const { admin } = await withAdmin();
   const text = admin.locator('[name=body]');
   await admin.click('[data-libnew]');
@@ -150,7 +150,14 @@ test('what an admin writes outlasts a reload, the way back, other tabs, a lost s
   await admin.reload();
   await admin.click('[data-libnew]');
   expect(await text.inputValue()).toBe('Первый текст');
+});
 
+test('a save makes one article, replaces nobody’s text without a question and says that the session has ended', async () => {
+  const { admin } = await withAdmin();
+  const text = admin.locator('[name=body]');
+  await admin.click('[data-libnew]');
+  await admin.fill('[name=title]', 'Комиссии');
+  await text.fill('Первый текст');
   // The answer to the first save is lost, and the writer goes on: there is still one article.
   await admin.route(
     '**/v1/library',
@@ -180,4 +187,16 @@ test('what an admin writes outlasts a reload, the way back, other tabs, a lost s
   await admin.click('.confirm-sheet .danger');
   await admin.waitForSelector('.lib-article');
   expect(await saved()).toBe('Третий текст');
+
+  // The server has ended the session: the save says that, and not that the draft is gone.
+  await admin.click('[data-libedit]');
+  await text.fill('Последний текст');
+  await admin.evaluate(async () => {
+    const { token } = JSON.parse(localStorage.getItem('qz-aux-qz-account') ?? '');
+    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' };
+    await fetch('/v1/auth/signout', { method: 'POST', headers, body: '{}' });
+  });
+  await admin.click('[data-libsave]');
+  await admin.waitForFunction(() => !QZ.server.signedIn());
+  expect(await text.inputValue()).toBe('Последний текст');
 });

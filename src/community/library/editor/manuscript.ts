@@ -1,7 +1,7 @@
 /** An article under the editor's hand: its record, where the writer stands in it, and its way to the server. */
 import { unanswered } from '../../../account/client/requests';
 import { tellFailure } from '../../../account/client/tell-failure';
-import type { ServerError } from '../../../account/failure';
+import { codeOf, type ServerError } from '../../../account/failure';
 import { T } from '../../../foundation/i18n';
 import { ui } from '../../../foundation/ui';
 import { inserted, type Piece } from '../../markdown/writing';
@@ -10,6 +10,12 @@ import { get, save } from '../client';
 import { underOverlay } from '../pieces';
 import { blank, type Draft } from '../ways';
 import { typedFields, Unsaved } from './unsaved';
+
+/** A draft isn't there for somebody whose session has ended: the save itself will say what is wrong. */
+function orGone(error: unknown): null {
+  if (codeOf(error) === 'not_found') return null;
+  throw error;
+}
 
 export class Manuscript {
   tab: 'text' | 'view' = 'text';
@@ -107,7 +113,8 @@ export class Manuscript {
   /** Another tab or another admin may have saved the article meanwhile, and the server keeps no older text. */
   private async mayReplace(): Promise<boolean> {
     const { id } = this.article;
-    if (!id || this.unsaved.follows(await underOverlay(() => get(id)))) return true;
+    const now = id ? await underOverlay(() => get(id)).catch(orGone) : null;
+    if (!now || this.unsaved.follows(now)) return true;
     const text = T('Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.');
     return ui.confirm(T('Статья'), text, T('Сохранить'), true);
   }
