@@ -44,7 +44,9 @@ test('a start in Russian fetches no language; one that failed is asked for again
 
 test('a start tells of a new season in the chosen language, and its lock follows a language that comes late', async () => {
   const page = await open({ skin: 'winter', reducedMotion: true });
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
+    // The server's first answer notes the season as seen.
+    await QZ.cond.fetch(true);
     QZ.app.setLanguage('en');
     Object.assign(QZ.engine.get()?.settings ?? {}, { seasonSeen: 'autumn' });
     return QZ.app.afterDataChange();
