@@ -53,6 +53,10 @@ export function leftOpen(): Draft | null {
   return found ? { ...found.article, ...(JSON.parse(found.saved) as Draft) } : null;
 }
 
+/** Another tab may take a text for its own while it is still being written here. */
+let putBack = (): void => {};
+QZ.on('aux:changed', (name) => name === FILE && putBack());
+
 export class Unsaved {
   /** Its own: another tab that writes the same goes on under the key that it has. */
   private readonly key = uid();
@@ -75,10 +79,9 @@ export class Unsaved {
       if (this.found) this.saved = left.saved;
       this.keep(left.key);
     }
-    const unlisten = QZ.on('aux:changed', (name) => {
-      if (!here()) unlisten();
-      else if (name === FILE && !read().some(({ key }) => key === this.key)) this.keep();
-    });
+    putBack = () => {
+      if (here() && !read().some(({ key }) => key === this.key)) this.keep();
+    };
   }
 
   /** Written at once, in place of what it was taken from. */
