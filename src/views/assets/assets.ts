@@ -64,7 +64,7 @@ function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string
       <b class="num">${vc.money(worth, live)}</b><span class="num">${util.pct(total ? worth / total : 0, 1, false)}</span></span>`,
     })),
     live,
-    sight?.row,
+    sight?.later,
   );
 }
 
@@ -73,7 +73,7 @@ function list(all: readonly AssetRow[], live: LiveView): Markup {
   const rows = query ? matching(all, query) : all;
   if (rows.length === 0) return nothing(T('Ничего не найдено'));
   if (sort?.group) return groups(rows, all, sort.dir, live);
-  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all), sight?.row);
+  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all), sight?.later);
 }
 
 function update(live: LiveView): void {
@@ -85,20 +85,16 @@ function update(live: LiveView): void {
   if (ui.renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
   const rows = vc.assetRowsSorted(live);
   ui.renew(ui.$('#as-head', shown), head(rows, live));
-  if (ui.renew(place, list(rows, live))) sight?.watch(place);
+  ui.renew(place, list(rows, live));
+  sight?.draw(place);
   const staking = QZ.staking?.cardHtml();
   if (staking) ui.renew(ui.$('#as-staking', shown), staking);
   // The next frame lays the page out anyway.
   requestAnimationFrame(() => shown && ui.fitAll(shown));
 }
 
-function follow(): void {
-  if (app.live) update(app.live);
-}
-
 function refresh(): void {
-  sight?.forget();
-  follow();
+  if (app.live) update(app.live);
 }
 
 function press({ target }: Event): void {
@@ -118,7 +114,7 @@ function press({ target }: Event): void {
 views['assets'] = {
   render(host) {
     shown = host;
-    sight = new RowsInSight(follow);
+    sight = new RowsInSight();
     ui.html(host, layout());
     host.addEventListener('click', press);
     ui.$<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {

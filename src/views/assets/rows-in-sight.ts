@@ -1,43 +1,40 @@
 import type { Markup } from '../../foundation/text/markup';
 import { ui } from '../../foundation/ui';
 
-/** Every price of a long list moves with every tick: rows far out of sight keep what they say until they come near. */
+/**
+ * Every figure of a long list moves with every tick. Each row is written by itself, so that one which changes its place
+ * costs no other, and only while it is in sight; the others catch up as they come into it.
+ */
 export class RowsInSight {
-  private readonly written = new Map<string, Markup>();
-  private readonly far = new Set<string>();
-  private readonly observer: IntersectionObserver;
+  private readonly latest = new Map<string, () => Markup>();
+  private readonly rows = new WeakMap<Element, { inSight: boolean }>();
+  private readonly observer = new IntersectionObserver((entries) => {
+    for (const { target, isIntersecting } of entries) {
+      this.rows.set(target, { inSight: isIntersecting });
+      if (isIntersecting) this.fill(target);
+    }
+  });
 
-  constructor(comeNear: () => void) {
-    const note = (entries: IntersectionObserverEntry[]): void => {
-      let near = false;
-      for (const { target, isIntersecting } of entries) {
-        const id = (target as HTMLElement).dataset['asset'] ?? '';
-        if (isIntersecting) near = this.far.delete(id) || near;
-        else if (target.isConnected) this.far.add(id);
-      }
-      if (near) comeNear();
-    };
-    this.observer = new IntersectionObserver(note, { rootMargin: '50% 0px' });
-  }
-
-  row = (id: string, write: () => Markup): Markup => {
-    const kept = this.far.has(id) ? this.written.get(id) : undefined;
-    const markup = kept ?? write();
-    this.written.set(id, markup);
-    return markup;
+  /** For the list's markup: its rows stay empty until `draw`. */
+  readonly later = (id: string, write: () => Markup): null => {
+    this.latest.set(id, write);
+    return null;
   };
 
-  /** After each drawing: some rows may be new. */
-  watch(list: Element): void {
-    for (const row of ui.$$('[data-asset]', list)) this.observer.observe(row);
-  }
-
-  /** More has changed than the prices. */
-  forget(): void {
-    this.written.clear();
+  draw(list: Element): void {
+    for (const row of ui.$$('[data-asset]', list)) {
+      const known = this.rows.get(row);
+      if (!known) this.observer.observe(row);
+      if (!known || known.inSight) this.fill(row);
+    }
   }
 
   destroy(): void {
     this.observer.disconnect();
+  }
+
+  private fill(row: Element): void {
+    const write = this.latest.get((row as HTMLElement).dataset['asset'] ?? '');
+    if (write) ui.renew(row, write());
   }
 }

@@ -3,11 +3,11 @@ import type { LiveView } from '../../../diary/types';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { wide } from '../../wide';
 import { assetListItem } from './rows';
-import { type AssetGroup, assetTable, type AssetTotals, groupedTable, type RowWriter, writeRow } from './table';
+import { type AssetGroup, assetTable, type AssetTotals, groupedTable, type RowWriter, atOnce } from './table';
 import './groups.css';
 
-function listItems(rows: readonly AssetRow[], live: LiveView, written: RowWriter): Markup[] {
-  return rows.map((row) => written(row.id, () => assetListItem(row, live)));
+function listItems(rows: readonly AssetRow[], live: LiveView, inside: RowWriter): Markup[] {
+  return rows.map((row) => assetListItem(row, live, inside));
 }
 
 /** A table on a computer, a list on a phone (`phoneRows`, when it shows others). Only the one that is seen is built. */
@@ -17,15 +17,15 @@ export function assetsBlock(
   phoneRows?: readonly AssetRow[] | null,
   limit?: number | null,
   totals?: AssetTotals | null,
-  written = writeRow,
+  inside = atOnce,
 ): Markup {
-  if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, written)}</div>`;
-  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, written)}</div>`;
+  if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, inside)}</div>`;
+  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, inside)}</div>`;
 }
 
 /** The same with a head over each group. */
-export function groupedBlock(groups: readonly AssetGroup[], live: LiveView, written = writeRow): Markup {
-  if (wide()) return html`<div class="only-wide">${groupedTable(groups, live, written)}</div>`;
-  const lists = groups.map(({ head, rows }) => html`<div class="grp-h">${head}</div>${listItems(rows, live, written)}`);
+export function groupedBlock(groups: readonly AssetGroup[], live: LiveView, inside = atOnce): Markup {
+  if (wide()) return html`<div class="only-wide">${groupedTable(groups, live, inside)}</div>`;
+  const lists = groups.map(({ head, rows }) => html`<div class="grp-h">${head}</div>${listItems(rows, live, inside)}`);
   return html`<div class="only-narrow rows">${lists}</div>`;
 }

@@ -6,6 +6,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { util } from '../../../foundation/util';
 import { gainText, isQuoted, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
 import { currentSort } from './sort';
+import { atOnce } from './table';
 import { money, price } from '../money-shown';
 import { moneyPill, pctPill } from '../pills';
 
@@ -23,11 +24,15 @@ function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   }
 }
 
-export function assetListItem(row: AssetRow, live: LiveView): Markup {
+function item(row: AssetRow, live: LiveView): Markup {
   const [small, pill] = change(row, live);
   const unquoted = !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`;
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${ruleLength(row.share)}">${coin(row.asset)}
+  return html`${coin(row.asset)}
     <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${unquoted}${stakedBadge(row.id)}</span>
       <span class="row-s ell">${util.fmtQtyShort(row.q)} × ${price(row.p, live, true)}</span></span>
-    <span class="row-r"><b class="num" data-fit="11">${money(row.v, live)}</b><small class="num">${small}</small> ${pill}</span></button>`;
+    <span class="row-r"><b class="num" data-fit="11">${money(row.v, live)}</b><small class="num">${small}</small> ${pill}</span>`;
+}
+
+export function assetListItem(row: AssetRow, live: LiveView, inside = atOnce): Markup {
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${ruleLength(row.share)}">${inside(row.id, () => item(row, live))}</button>`;
 }

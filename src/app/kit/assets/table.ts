@@ -60,7 +60,7 @@ function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Ma
   return html`${texts.map((text) => html`<td class="${util.signClass(shownSign(text))}">${text}</td>`)}`;
 }
 
-function line(row: AssetRow, live: LiveView): Markup {
+function cells(row: AssetRow, live: LiveView): Markup {
   const ticker = tickerOf(row);
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
@@ -68,10 +68,13 @@ function line(row: AssetRow, live: LiveView): Markup {
   const underTicker =
     (named || unquoted) &&
     html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`;
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">
-    <td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker}</span></span></td>
+  return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker}</span></span></td>
     <td class="q">${util.fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
-    ${changes(row, live)}<td class="s">${shareText(row.share)}</td></tr>`;
+    ${changes(row, live)}<td class="s">${shareText(row.share)}</td>`;
+}
+
+function line(row: AssetRow, live: LiveView, inside: RowWriter): Markup {
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${ruleLength(row.share)}">${inside(row.id, () => cells(row, live))}</tr>`;
 }
 
 /** Long sums leave tickers no room: where it is tight, the style sheet gives up the share, then the quantity too. */
@@ -80,9 +83,9 @@ function lengthOf(sums: readonly number[], live: LiveView): string {
   return largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
 }
 
-/** Says again what a row said, or has it written anew. */
-export type RowWriter = (id: string, write: () => Markup) => Markup;
-export const writeRow: RowWriter = (_, write) => write();
+/** Writes what stands in an asset's row, or puts it off. */
+export type RowWriter = (id: string, write: () => Markup) => Markup | null;
+export const atOnce: RowWriter = (_, write) => write();
 
 /** Assets that belong together, under a head of their own. */
 export interface AssetGroup {
@@ -95,7 +98,7 @@ export function assetTable(
   live: LiveView,
   limit?: number | null,
   totals?: AssetTotals | null,
-  written = writeRow,
+  inside = atOnce,
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
   const length = lengthOf([...shown.map(({ v }) => v), totals?.v ?? 0], live);
@@ -103,18 +106,18 @@ export function assetTable(
     totals &&
     html`<tfoot><tr>
     <td>${T('Итог')}</td><td class="q"></td><td class="v">${money(totals.v, live)}</td><td></td>${changes(totals, live)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length}">${heads()}<tbody>${shown.map((row) => written(row.id, () => line(row, live)))}</tbody>${foot}</table>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, inside))}</tbody>${foot}</table>`;
 }
 
 /** One table for all groups keeps their columns in line. */
-export function groupedTable(groups: readonly AssetGroup[], live: LiveView, written = writeRow): Markup {
+export function groupedTable(groups: readonly AssetGroup[], live: LiveView, inside = atOnce): Markup {
   const length = lengthOf(
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
   );
   const bodies = groups.map(
     ({ head: name, rows }) =>
-      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => written(row.id, () => line(row, live)))}</tbody>`,
+      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live, inside))}</tbody>`,
   );
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }
