@@ -113,3 +113,24 @@ it('the Windows program copies a card and saves it where the person says', async
   await press(page, 'Сохранить');
   expect(await page.getByText('Карточка сохранена').innerText()).toMatch(/: C:.*-1430\.png$/);
 });
+
+it('an empty logo gives way to the next source', async () => {
+  const page = await holding({});
+  const logos = ['', '<path d="M0 0h9v9H0z"/>'];
+  await page.route(
+    (url) => !url.href.startsWith(new URL(page.url()).origin),
+    (route) =>
+      route.request().resourceType() === 'fetch'
+        ? route.fulfill({
+            contentType: 'image/svg+xml',
+            headers: { 'access-control-allow-origin': '*' },
+            body: `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${logos.shift()}</svg>`,
+          })
+        : route.fallback(),
+  );
+  const logo = await page.evaluate(async (id) => {
+    const data = QZ.forms.tradeCardData?.(id);
+    return data && (await QZ.forms.tradeCardCoin?.(data))?.src.split(',')[1];
+  }, sold.id);
+  expect(atob(logo ?? '')).toContain('<path');
+});

@@ -84,6 +84,22 @@ export async function tradeCardLocal(data: TradeCardData): Promise<CardPictures>
   }
 }
 
+/**
+ * Some sources answer with an empty picture for a coin that they don't know. One that can't be read back would keep the
+ * whole card from being saved.
+ */
+function isUsable(picture: HTMLImageElement): boolean {
+  const side = 16;
+  const canvas = Object.assign(document.createElement('canvas'), { width: side, height: side });
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  try {
+    pen?.drawImage(picture, 0, 0, side, side);
+    return pen?.getImageData(0, 0, side, side).data.some((value) => value > 0) ?? false;
+  } catch {
+    return false;
+  }
+}
+
 /** The first of the asset's logos that comes. */
 export async function tradeCardCoin(data: TradeCardData): Promise<Picture> {
   const urls = coinUrls(data);
@@ -91,7 +107,7 @@ export async function tradeCardCoin(data: TradeCardData): Promise<Picture> {
     for (const url of urls) {
       const source = await remoteData(url);
       const picture = source && (await loadImg(source));
-      if (picture) return picture;
+      if (picture && isUsable(picture)) return picture;
     }
     return null;
   });

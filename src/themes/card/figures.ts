@@ -30,10 +30,13 @@ export function cardHeight(rows: number): number {
   return PANEL_TOP + rows * RH + 12 + 36;
 }
 
-/** Over the letters in the ring. A picture that can't be painted leaves them. */
-export function coinInto(g: Surface, picture: CanvasImageSource, cx = CX, cy = CY, radius = R): void {
+/** Fills the ring, over its letters. A picture that can't be painted leaves them. */
+export function coinInto(g: Surface, picture: HTMLImageElement, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
-  const paint = (): void => g.drawImage(picture, cx - r, cy - r, 2 * r, 2 * r);
+  const { naturalWidth, naturalHeight } = picture;
+  const scale = (2 * r) / Math.min(naturalWidth, naturalHeight);
+  const [w, h] = [naturalWidth * scale, naturalHeight * scale];
+  const paint = (): void => g.drawImage(picture, cx - w / 2, cy - h / 2, w, h);
   try {
     apart(g, () => {
       oval(g, cx, cy, r);
