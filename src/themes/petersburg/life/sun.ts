@@ -3,7 +3,7 @@ import { clamp } from '../../../foundation/helpers';
 import { disc, glow, type Pen, rgba, shining, stopped } from '../../sky/brush';
 import type { Frame, Scene } from '../scene';
 import { nightAt } from '../sky';
-import { onTheNeva } from '../walls';
+import { hasWater, onTheNeva } from '../walls';
 import { polygon } from './strokes';
 
 const FAINTEST = 0.03;
@@ -44,8 +44,8 @@ function paintMoon(pen: Pen, x: number, y: number, shine: number): void {
 export function moonAt(scene: Scene): [x: number, y: number] {
   const { wall, width, horizon } = scene;
   if (wall === 'yard') return sunAt(scene);
-  const [x, high] = width < 600 ? [0.27, 0.3] : [0.75, 0.2];
-  return [x * width, (onTheNeva(wall) ? 0.76 : high) * horizon];
+  if (width < 600) return [0.27 * width, (onTheNeva(wall) ? 0.76 : 0.3) * horizon];
+  return [0.75 * width, (wall === 'neva' ? 0.76 : wall === 'bridge' ? 0.5 : 0.2) * horizon];
 }
 
 /** Its glow fills the window, which is too much for every frame: it is baked. */
@@ -69,18 +69,21 @@ export function paintSun(scene: Scene): void {
   if (moon > 0) paintMoon(back.ctx, ...moonAt(scene), moon * sun);
 }
 
-/** The moon throws none. */
+/** The moon throws none, and over open water they soon end: there they would look like searchlights. */
 export function drawRays({ pen, scene, cur, t }: Frame): void {
   const sun = cur.sun * (1 - moonlit(scene));
   if (sun <= FAINTEST || scene.weather.sun <= FAINTEST) return;
   const [x, y] = sunAt(scene);
-  const length = Math.hypot(scene.width, scene.height);
+  const { wall, width, height, horizon } = scene;
+  const length = Math.hypot(width, height);
+  const shore = horizon + 0.25 * (height - horizon);
   const toward = (angle: number): [number, number] => [x + length * Math.cos(angle), y + length * Math.sin(angle)];
   shining(pen, scene.light, () => {
     for (let beam = 0; beam < 6; beam++) {
       const angle = 0.55 * Math.PI + 0.16 * beam + 0.02 * Math.sin(0.12 * t + beam);
       const half = 0.025 + 0.012 * Math.sin(2.3 * beam);
-      const light = stopped(pen.createLinearGradient(x, y, ...toward(angle)), [
+      const end = hasWater(wall) ? ([x, shore] as const) : toward(angle);
+      const light = stopped(pen.createLinearGradient(x, y, ...end), [
         [0, '255, 215, 140', 0.13 * sun * (0.6 + 0.4 * Math.sin(0.4 * t + beam))],
         [1, '255, 200, 120', 0],
       ]);
