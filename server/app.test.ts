@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { HOUR } from '../src/foundation/time/durations';
 import { createServer } from './app';
 import { settingsFrom } from './settings';
 
@@ -79,6 +80,8 @@ test('an address that keeps asking too often still gets its share of every secon
   expect((await app.inject('/v1/fx/banks')).json()).toMatchObject({ code: 'too_many' });
   expect((await app.inject({ url: '/v1/fx/banks', remoteAddress: '10.0.0.2' })).statusCode).toBe(200);
   expect((await app.inject('/v1/health')).statusCode).toBe(200);
+  vi.setSystemTime(Date.now() - HOUR);
+  expect((await app.inject('/v1/fx/banks')).statusCode).toBe(200);
 });
 
 test('the owner’s conditions reach the devices, and a maintenance closes the rest', async () => {

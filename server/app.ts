@@ -7,6 +7,7 @@ import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { networkOf } from './requests/caller';
+import { Windows } from './requests/windows';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { openToEveryPage } from './requests/cors';
@@ -87,6 +88,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
         await shared.register(rateLimit, {
           max: 2 * settings.marketRate,
           timeWindow: 2000,
+          store: Windows,
           // Its own key fails on a caller who has hung up, and so has no address.
           keyGenerator: ({ ip }) => networkOf(ip),
         });

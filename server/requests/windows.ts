@@ -1,0 +1,27 @@
+import type { FastifyRateLimitStore } from '@fastify/rate-limit';
+import { longAgo } from '../../src/foundation/time/age';
+
+/** Counts the requests of each caller. The plugin's own store shuts everybody out until a clock that was put back has caught up. */
+export class Windows implements FastifyRateLimitStore {
+  /** The oldest first. */
+  private readonly open = new Map<string, { began: number; count: number }>();
+
+  incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], spanMs: number): void {
+    for (const [other, { began }] of this.open) {
+      if (!longAgo(began, spanMs)) break;
+      this.open.delete(other);
+    }
+    const known = this.open.get(caller);
+    const window = known && !longAgo(known.began, spanMs) ? known : { began: Date.now(), count: 0 };
+    if (window !== known) {
+      this.open.delete(caller);
+      this.open.set(caller, window);
+    }
+    window.count += 1;
+    done(null, { current: window.count, ttl: window.began + spanMs - Date.now() });
+  }
+
+  child(): Windows {
+    return new Windows();
+  }
+}
