@@ -1,5 +1,6 @@
 /** The charts workspace in a browser, on the simulated market. */
 import { buffer } from 'node:stream/consumers';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import type { ThemeFace } from '../../src/themes/stage/theme';
@@ -57,6 +58,21 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   expect([await charts(page), await page.locator('#view').isVisible()]).toEqual([[], true]);
 });
 
+/** Takes a picture of the active chart. */
+function pictureTitle(page: Page): Promise<string | undefined> {
+  return page.evaluate(async () => {
+    const written: string[] = [];
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (text, ...place) {
+      written.push(text);
+      fillText.call(this, text, ...place);
+    };
+    await QZ.term.snapshot();
+    CanvasRenderingContext2D.prototype.fillText = fillText;
+    return written.find((text) => text.startsWith('BTC · '));
+  });
+}
+
 test('a replay and the demo account run under the charts and outlive what another tab does to the diary', async () => {
   const page = await atDesk();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
@@ -74,6 +90,7 @@ test('a replay and the demo account run under the charts and outlive what anothe
   await page.locator('.term-cell canvas').first().click();
   await page.locator('.term-trade.sim').waitFor();
   expect(await page.locator('.tc-price').allTextContents()).toEqual(['', expect.stringContaining('$')]);
+  expect(await pictureTitle(page)).toBe('BTC · 4ч');
   const replaying = await page.evaluateHandle(() => QZ.term.activeWidget());
   const other = await page.context().newPage();
   await other.goto(page.url());

@@ -30,7 +30,9 @@ function withHeader({ widget, meta }: ShownCell): HTMLCanvasElement {
   pen.fillRect(0, 0, canvas.width, pen.canvas.height);
   pen.textBaseline = 'middle';
 
-  const title = `${meta.title} · ${tfLabel(widget.state.tf)} · ${priceOf(meta).text}`;
+  // Today's price is none of those that a replay shows.
+  const price = widget.replay ? [] : [priceOf(meta).text];
+  const title = [meta.title, tfLabel(widget.state.tf), ...price].join(' · ');
   Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px ${SANS}`, textAlign: 'left' });
   pen.fillText(title, px(12), header / 2, canvas.width - 2 * px(12));
 
