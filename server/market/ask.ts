@@ -1,3 +1,4 @@
+import { resting } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
 import type { Ask } from '../../src/market/exchanges/adapters/adapter';
 import { withTimeLimit } from '../time-limit';
@@ -19,7 +20,7 @@ export function askOver(source: Source): Ask {
   const restUntil = new Map<string, number>();
   return async (url, timeoutMs) => {
     const { host } = new URL(url);
-    if ((restUntil.get(host) ?? 0) > Date.now()) throw new Error(`${host} failed a moment ago`);
+    if (resting(restUntil.get(host), REFUSED_REST_MS)) throw new Error(`${host} failed a moment ago`);
     const rest = (ms: number) => restUntil.set(host, Date.now() + ms);
     let answer: SourceAnswer;
     try {
