@@ -130,7 +130,8 @@ it('an empty logo gives way to the next source', async () => {
   );
   const logo = await page.evaluate(async (id) => {
     const data = QZ.forms.tradeCardData?.(id);
-    return data && (await QZ.forms.tradeCardCoin?.(data))?.src.split(',')[1];
+    const coin = data && (await QZ.forms.tradeCardCoin?.(data));
+    return coin instanceof HTMLImageElement ? coin.src.split(',')[1] : '';
   }, sold.id);
   expect(atob(logo ?? '')).toContain('<path');
 });

@@ -2,23 +2,22 @@
 import { skin } from '../../app/look/skins';
 import { engine } from '../../diary/engine';
 import { logos } from '../../foundation/logos';
+import { decodeAside, type Picture } from '../../foundation/pictures/decode-aside';
 import { QZ } from '../../foundation/qz';
 import type { TradeCardData } from './data';
 import { remoteData, svgData } from './remote-data';
 
-type Picture = HTMLImageElement | null;
-
 export interface CardPictures {
   /** The app's logo in the colours of the skin. */
-  logo?: Picture;
-  scene?: Picture;
+  logo?: Picture | null;
+  scene?: Picture | null;
   /** The asset's own logo. */
-  coin?: Picture;
+  coin?: Picture | null;
 }
 
-const picCache = new Map<string, { load: Promise<Picture>; picture: Picture }>();
+const picCache = new Map<string, { load: Promise<Picture | null>; picture: Picture | null }>();
 
-export function loadImg(source: string, image = new Image()): Promise<Picture> {
+export function loadImg(source: string, image = new Image()): Promise<HTMLImageElement | null> {
   image.src = source;
   return image.decode().then(
     () => image,
@@ -26,11 +25,17 @@ export function loadImg(source: string, image = new Image()): Promise<Picture> {
   );
 }
 
+/** A scene is large: decoded in the drawing, it would hold up the sheet that is just opening. */
+async function loadScene(source: string): Promise<Picture | null> {
+  const image = await loadImg(source);
+  return image && ((await decodeAside(image)) ?? image);
+}
+
 /** A failure isn't kept: the next card tries again. */
-function cachedPic(key: string, loader: () => Promise<Picture>): Promise<Picture> {
+function cachedPic(key: string, loader: () => Promise<Picture | null>): Promise<Picture | null> {
   const known = picCache.get(key);
   if (known) return known.load;
-  const load: Promise<Picture> = loader().then((picture) => {
+  const load: Promise<Picture | null> = loader().then((picture) => {
     if (picture) picCache.set(key, { load, picture });
     else picCache.delete(key);
     return picture;
@@ -75,7 +80,7 @@ export async function tradeCardLocal(data: TradeCardData): Promise<CardPictures>
     const source = sceneSrc(data);
     const [logo, scene] = await Promise.all([
       cachedPic(logoKey(), () => loadImg(logoSrc())),
-      source === null ? null : cachedPic(sceneKey(source), () => loadImg(source)),
+      source === null ? null : cachedPic(sceneKey(source), () => loadScene(source)),
       QZ.card?.loadFonts(data),
     ]);
     return { logo, scene };
@@ -101,7 +106,7 @@ function isUsable(picture: HTMLImageElement): boolean {
 }
 
 /** The first of the asset's logos that comes. */
-export async function tradeCardCoin(data: TradeCardData): Promise<Picture> {
+export async function tradeCardCoin(data: TradeCardData): Promise<Picture | null> {
   const urls = coinUrls(data);
   return cachedPic(coinKey(urls), async () => {
     for (const url of urls) {

@@ -3,6 +3,7 @@ import type { TradeCardData } from '../../forms/trade-card/data';
 import type { CardPictures } from '../../forms/trade-card/pictures';
 import { cardWords } from '../../forms/trade-card/words';
 import { hexA } from '../../foundation/pictures/colors';
+import type { Picture } from '../../foundation/pictures/decode-aside';
 import {
   apart,
   band,
@@ -45,7 +46,7 @@ function ifPossible(g: Surface, work: () => void): void {
   }
 }
 
-function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: HTMLImageElement | null): void {
+function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: Picture | null): void {
   ifPossible(g, () => {
     rr(g, 0, 0, W, HERO, 0);
     g.clip();
@@ -80,7 +81,7 @@ function badge(g: Surface, { data, words, font }: Face): void {
   write(g, words.kind, PAD + 36, 66, look);
 }
 
-function appLogo(g: Surface, of: CardSkin, logo: HTMLImageElement): void {
+function appLogo(g: Surface, of: CardSkin, logo: Picture): void {
   const [w, h, top] = of === 'wallst' ? [70, 89, 14] : [82, 82, 20];
   ifPossible(g, () => {
     g.shadowOffsetY = 4;
@@ -117,6 +118,6 @@ export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = 
 }
 
 /** A logo that came after the drawing: nothing else is painted again. */
-export function drawCoin(canvas: HTMLCanvasElement, picture: HTMLImageElement): void {
+export function drawCoin(canvas: HTMLCanvasElement, picture: Picture): void {
   coinInto(surfaceOf(canvas), picture);
 }

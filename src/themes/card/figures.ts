@@ -2,6 +2,7 @@
 import type { TradeCardData } from '../../forms/trade-card/data';
 import type { CardWords } from '../../forms/trade-card/words';
 import { hexA } from '../../foundation/pictures/colors';
+import type { Picture } from '../../foundation/pictures/decode-aside';
 import { apart, box, disc, fade, fill, grad, HERO, oval, PAD, rr, shining, stroke, type Surface, W } from './brush';
 import { type Lettering, widthOf, write } from './lettering';
 import type { Colors } from './look';
@@ -31,11 +32,11 @@ export function cardHeight(rows: number): number {
 }
 
 /** Fills the ring, over its letters. A picture that can't be painted leaves them. */
-export function coinInto(g: Surface, picture: HTMLImageElement, cx = CX, cy = CY, radius = R): void {
+export function coinInto(g: Surface, picture: Picture, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
-  const { naturalWidth, naturalHeight } = picture;
-  const scale = (2 * r) / Math.min(naturalWidth, naturalHeight);
-  const [w, h] = [naturalWidth * scale, naturalHeight * scale];
+  const { width, height } = picture;
+  const scale = (2 * r) / Math.min(width, height);
+  const [w, h] = [width * scale, height * scale];
   const paint = (): void => g.drawImage(picture, cx - w / 2, cy - h / 2, w, h);
   try {
     apart(g, () => {

@@ -2,11 +2,12 @@
  * A scene's pictures, each fetched once in the page's life. They stay image elements: the browser drops their decoded
  * pixels when it needs the room, which it can't do for a bitmap or a canvas.
  */
+import type { Picture } from '../../foundation/pictures/decode-aside';
 import { wantsHd } from './hd';
 
-export type Standing = 'ready' | 'loading' | 'failed';
+export type { Picture };
 
-export type Picture = HTMLImageElement | ImageBitmap;
+export type Standing = 'ready' | 'loading' | 'failed';
 
 /** What a bake draws from. */
 export interface Pictures {

@@ -1,8 +1,8 @@
 /**
- * The pictures of one scene, decoded off the main thread. An image element is decoded when it is first drawn, whatever
- * `decode()` has promised, and a large one holds the page up for half a second. A bitmap's pixels stay until it is
- * closed, so only those of the scene on screen are held, and a bake draws them at once and keeps none.
+ * The pictures of one scene, decoded off the main thread. A bitmap's pixels stay until it is closed, so only those of
+ * the scene on screen are held, and a bake draws them at once and keeps none.
  */
+import { decodeAside } from '../../foundation/pictures/decode-aside';
 import type { Album, Pictures } from './album';
 
 export interface Prints extends Pictures {
@@ -16,19 +16,6 @@ interface Print {
   bitmap: ImageBitmap | null;
 }
 
-/** The file has just come, so the cache has it. If it hasn't, the scene doesn't wait long for the network. */
-const REREAD_MS = 5000;
-
-/** Null where the page can't read its own files, as in a folder: the element is drawn then. */
-async function decode({ src }: HTMLImageElement): Promise<ImageBitmap | null> {
-  try {
-    const file = await fetch(src, { cache: 'force-cache', signal: AbortSignal.timeout(REREAD_MS) });
-    return await createImageBitmap(await file.blob());
-  } catch {
-    return null;
-  }
-}
-
 /** `arrived` hears when the last of the held pictures can be drawn or has failed. */
 export function createPrints(album: Album, arrived: () => void): Prints {
   const held = new Map<string, Print>();
@@ -39,7 +26,7 @@ export function createPrints(album: Album, arrived: () => void): Prints {
     held.set(name, print);
     await album.settled([name]);
     const image = album.get(name);
-    const bitmap = image && wanted() ? await decode(image) : null;
+    const bitmap = image && wanted() ? await decodeAside(image) : null;
     if (!wanted()) return bitmap?.close();
     Object.assign(print, { settled: true, bitmap });
     if ([...held.values()].every(({ settled }) => settled)) arrived();

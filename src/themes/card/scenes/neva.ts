@@ -1,5 +1,6 @@
 /** The Neva's embankment: in the sun, or under high water. */
 import { hexA } from '../../../foundation/pictures/colors';
+import type { Picture } from '../../../foundation/pictures/decode-aside';
 import {
   apart,
   band,
@@ -27,7 +28,7 @@ function sky(g: Surface, stops: readonly Stop[]): void {
   box(g, grad(g, 0, 0, 0, BANK, stops), 0, 0, W, BANK + 2);
 }
 
-function city(g: Surface, img: HTMLImageElement): void {
+function city(g: Surface, img: Picture): void {
   place(g, img, -360, 17, 0.7);
 }
 
@@ -43,7 +44,7 @@ const sunshine: Scene = (g, { img, rnd }) => {
   if (img) city(g, img);
 };
 
-function greyCity(g: Surface, img: HTMLImageElement): void {
+function greyCity(g: Surface, img: Picture): void {
   const filters = typeof g.filter === 'string';
   apart(g, () => {
     if (filters) g.filter = 'saturate(0.35) brightness(0.74) contrast(0.95)';

@@ -1,5 +1,6 @@
 /** A front page of the thirties: the golden age, or the crash. */
 import { i18n, T } from '../../../foundation/i18n';
+import type { Picture } from '../../../foundation/pictures/decode-aside';
 import { face } from '../../../foundation/text/faces';
 import { inCapitals } from '../../../foundation/text/letter-case';
 import { placed } from '../../sky/brush';
@@ -37,10 +38,10 @@ function rays(g: Surface): void {
     placed(g, 560, 120, Math.PI * (i / 35 - 1), () => box(g, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
 }
 
-function engraving(g: Surface, img: HTMLImageElement, good: boolean): void {
+function engraving(g: Surface, img: Picture, good: boolean): void {
   const [x, y, width] = good ? [470, 26, 190] : [290, 96, 430];
   try {
-    place(g, img, x, y, width / img.naturalWidth);
+    place(g, img, x, y, width / img.width);
   } catch {
     // The page is whole with its type alone.
   }

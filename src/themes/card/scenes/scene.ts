@@ -1,4 +1,5 @@
 import type { ShownResult, TradeCardData } from '../../../forms/trade-card/data';
+import type { Picture } from '../../../foundation/pictures/decode-aside';
 import type { Random, Surface } from '../brush';
 import type { Colors } from '../look';
 
@@ -8,7 +9,7 @@ export interface SceneInput {
   /** The result in few signs, ready to be written. */
   score: string;
   /** Every scene is whole without its picture too. */
-  img: HTMLImageElement | null;
+  img: Picture | null;
   rnd: Random;
   th: Colors;
   c: TradeCardData;
@@ -18,6 +19,6 @@ export interface SceneInput {
 /** Paints the top of a card, to which the surface is clipped. */
 export type Scene = (g: Surface, input: SceneInput) => void;
 
-export function place(g: Surface, img: HTMLImageElement, x: number, y: number, scale: number): void {
-  g.drawImage(img, x, y, img.naturalWidth * scale, img.naturalHeight * scale);
+export function place(g: Surface, img: Picture, x: number, y: number, scale: number): void {
+  g.drawImage(img, x, y, img.width * scale, img.height * scale);
 }

@@ -1,4 +1,5 @@
 /** A New Year's night under a garland, or a blizzard under icicles. */
+import type { Picture } from '../../../foundation/pictures/decode-aside';
 import { hexA } from '../../../foundation/pictures/colors';
 import {
   addedLight,
@@ -98,9 +99,9 @@ function blizzard(g: Surface, rnd: Random): void {
   snowFlakes(g, rnd, 260, 1.6);
 }
 
-function cover(g: Surface, img: HTMLImageElement): void {
-  const scale = Math.max(W / img.naturalWidth, HERO / img.naturalHeight);
-  place(g, img, (W - img.naturalWidth * scale) / 2, (HERO - img.naturalHeight * scale) / 2, scale);
+function cover(g: Surface, img: Picture): void {
+  const scale = Math.max(W / img.width, HERO / img.height);
+  place(g, img, (W - img.width * scale) / 2, (HERO - img.height * scale) / 2, scale);
 }
 
 export const winter: Scene = (g, { good, img, rnd }) => {
