@@ -5,14 +5,14 @@ import { bridge, bridgeLeaf } from './views/bridge';
 import { neva } from './views/neva';
 import { nevsky } from './views/nevsky';
 import { palace } from './views/palace';
-import { ship } from './views/ship';
+import { ship, tram } from './views/ship';
 import { spas } from './views/spas';
 import type { View } from './views/view';
 import { yard } from './views/yard';
 
 export interface Subject {
   name: string;
-  /** Absent for a leaf and the ship. */
+  /** Absent for a leaf and what sails. */
   wall?: Wall;
   view: View;
   camera: PictureCamera;
@@ -39,6 +39,7 @@ const { leaf1, leaf2 } = SPB3D.bridge.leaves;
 export const SUBJECTS: readonly Subject[] = [
   whole('neva', neva, 85),
   { name: 'ship', view: ship, camera: cropped(SPB3D.neva, SPB3D.neva.ship), quality: 90 },
+  { name: 'tram', view: tram, camera: cropped(SPB3D.neva, SPB3D.neva.tram), quality: 90 },
   whole('bridge', bridge, 80),
   { name: 'bridge-leaf1', view: bridgeLeaf(-1), camera: cropped(SPB3D.bridge, leaf1), quality: 92 },
   { name: 'bridge-leaf2', view: bridgeLeaf(1), camera: cropped(SPB3D.bridge, leaf2), quality: 92 },

@@ -1,5 +1,6 @@
+import { riverBoat } from '../landmarks/river-boat';
 import { scarletBrig } from '../landmarks/ship';
-import { SHIP_LIES } from '../../../src/themes/petersburg/pictured/anchors';
+import { SHIP_LIES, TRAM_LIES } from '../../../src/themes/petersburg/pictured/anchors';
 import { neva } from './neva';
 import type { View } from './view';
 
@@ -12,5 +13,13 @@ export const ship: View = {
   build: (site) => {
     const [x, y, z] = SHIP_LIES;
     site.at({ x, y, z, turn: -16 }, () => scarletBrig(site));
+  },
+};
+
+export const tram: View = {
+  ...ship,
+  build: (site) => {
+    const [x, y, z] = TRAM_LIES;
+    site.at({ x, y, z, turn: -6 }, () => riverBoat(site));
   },
 };

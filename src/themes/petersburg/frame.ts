@@ -10,8 +10,8 @@ import { drawRays } from './life/sun';
 import { drawWater } from './life/water';
 import type { World } from './life/world';
 import { drawCanal } from './pictured/canal';
-import { createShip } from './pictured/ship';
 import { drawStreetFlood } from './pictured/street-flood';
+import { createVessel, type Vessels } from './pictured/vessel';
 import { drawYard } from './pictured/yard';
 import { type Frame, lay, type Pictured, type Scene } from './scene';
 import { drawAvenue, drawStreet } from './traffic/draw';
@@ -21,13 +21,13 @@ import { hasWater, onTheNeva } from './walls';
 /** `arrived` hears of a picture that a frame has missed. */
 export function createComposer(world: World, roads: Roads, arrived: () => void) {
   const drawClouds = createClouds();
-  const drawShip = createShip(arrived);
+  const vessels: Vessels = { ship: createVessel('ship', arrived), tram: createVessel('tram', arrived) };
 
   function drawPictured(frame: Frame, { cam, city, canal }: Pictured, flowing: boolean): void {
     const { wall } = frame.scene;
     drawLightning(frame, world);
     drawSparks(frame, world.sparks);
-    if (wall === 'bridge') drawBoats(frame, world, drawShip);
+    if (wall === 'bridge') drawBoats(frame, world, vessels);
     if (canal) drawCanal(frame, canal, flowing);
     lay(frame.pen, city);
     drawRays(frame);
@@ -47,7 +47,7 @@ export function createComposer(world: World, roads: Roads, arrived: () => void) 
     if (pictured) drawPictured(frame, pictured, flowing);
     if (drawn) drawGround(frame, drawn, world);
     if (hasWater(wall)) drawWater(frame, world.bridge ?? 0);
-    if (wall === 'neva' || (wall === 'bridge' && drawn)) drawBoats(frame, world, drawShip);
+    if (wall === 'neva' || (wall === 'bridge' && drawn)) drawBoats(frame, world, vessels);
     if (onTheNeva(wall)) drawTorches(frame);
     drawFog(frame);
     drawSmoke(frame, world.smoke);

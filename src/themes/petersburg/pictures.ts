@@ -7,8 +7,8 @@ export type Wall = 'neva' | 'bridge' | 'palace' | 'spas' | 'nevsky' | 'yard';
 export type PixelBox = readonly [x0: number, y0: number, x1: number, y1: number];
 
 export interface WallCameras extends Record<Wall, PictureCamera> {
-  /** The ship is a picture of its own, seen through this part of the river's. */
-  neva: PictureCamera & { ship: PixelBox };
+  /** The ship and the river tram are pictures of their own, seen through these parts of the river's. */
+  neva: PictureCamera & { ship: PixelBox; tram: PixelBox };
   /** The two moving leaves are pictures of their own; these are their places in the bridge's. */
   bridge: PictureCamera & { leaves: { leaf1: PixelBox; leaf2: PixelBox } };
 }
@@ -22,6 +22,7 @@ export const SPB3D: WallCameras = {
     w: 2080,
     h: 736,
     ship: [918, 196, 1198, 392],
+    tram: [940, 338, 1140, 404],
   },
   bridge: {
     eye: [0, 16, 30],

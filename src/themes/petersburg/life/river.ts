@@ -3,14 +3,15 @@ import { clamp } from '../../../foundation/helpers';
 import { downward, mix, rgb } from '../../scene/colours';
 import { glow, type Pen, placed, rgba } from '../../sky/brush';
 import { TORCHES } from '../pictured/anchors';
-import type { createShip } from '../pictured/ship';
+import type { Vessels } from '../pictured/vessel';
 import type { Frame, Scene } from '../scene';
 import { block, polygon, polyline } from './strokes';
 import type { World } from './world';
 
 const SCARLET = '#F0302E';
-/** Metres in a unit of the drawn ship. */
+/** Metres in a unit of the drawn ones. */
 const SHIP_UNIT = 0.42;
+const TRAM_UNIT = 0.3;
 const CABIN_LIGHT = '255, 212, 140';
 /** The mast's x, the top, the height and the half-width. */
 const SAILS = [
@@ -42,10 +43,13 @@ function paintShip(pen: Pen, t: number, lit: number): void {
   polygon(pen, inLight(SCARLET), 34, -2, 52, -2, 34, -26);
 }
 
+function paintWake(pen: Pen, lit: number): void {
+  const foam = rgba('230, 236, 240', 0.35 - 0.2 * lit);
+  polyline(pen, foam, 1, -26, 0, -70, 5);
+  polyline(pen, foam, 1, -26, 1, -64, -3);
+}
+
 function paintTram(pen: Pen, lit: number): void {
-  const wake = 'rgba(230, 236, 240, 0.35)';
-  polyline(pen, wake, 1, -26, 0, -70, 5);
-  polyline(pen, wake, 1, -26, 1, -64, -3);
   if (lit > 0.2) block(pen, rgba(CABIN_LIGHT, 0.18 * lit), -18, 1, 34, 10);
   polygon(pen, '#e8e6df', -26, 0, 24, 0, 30, -5, -28, -5);
   block(pen, '#20314a', -26, -2, 54, 2);
@@ -54,6 +58,8 @@ function paintTram(pen: Pen, lit: number): void {
   pen.fillStyle = lit > 0.2 ? rgba(CABIN_LIGHT, 0.6 + 0.4 * lit) : '#5a7088';
   for (let window = 0; window < 6; window++) pen.fillRect(5 * window - 16, -10.5, 3, 3);
 }
+
+const scaled = (pen: Pen, scale: number, paint: () => void): void => placed(pen, 0, 0, 0, paint, scale, scale);
 
 function shipLine({ pictured, wall, width, horizon }: Scene): [y: number, scale: number] {
   if (!pictured) return [horizon + 11, clamp(width / 420, 0.7, 1.4)];
@@ -64,21 +70,24 @@ function shipLine({ pictured, wall, width, horizon }: Scene): [y: number, scale:
 function tramLine({ pictured, wall, width, height, horizon }: Scene, lane: number): [y: number, scale: number] {
   if (!pictured) return [horizon + 14 + 0.18 * (height - horizon) * lane, clamp(width / 420, 0.7, 1.3)];
   const [, y, perMetre] = pictured.cam.P([0, 0, wall === 'bridge' ? -110 - 70 * lane : -40 - 120 * lane]);
-  return [y, clamp(0.3 * perMetre, 0.4, 2.4)];
+  return [y, clamp(TRAM_UNIT * perMetre, 0.4, 2.4)];
 }
 
-export function drawBoats(frame: Frame, { ship, tram }: World, drawShip: ReturnType<typeof createShip>): void {
+export function drawBoats(frame: Frame, { ship, tram }: World, vessels: Vessels): void {
   const { pen, scene, t } = frame;
   if (ship) {
-    const [line, scale] = shipLine(scene);
-    const y = line + 1.3 * Math.sin(1.4 * t);
-    if (!drawShip(frame, ship.x, y, scale / SHIP_UNIT))
-      placed(pen, ship.x, y, 0, () => paintShip(pen, t, scene.lit), scale, scale);
+    const [y, scale] = shipLine(scene);
+    placed(pen, ship.x, y + 1.3 * Math.sin(1.4 * t), 0, () => {
+      if (!vessels.ship(frame, scale / SHIP_UNIT)) scaled(pen, scale, () => paintShip(pen, t, scene.lit));
+    });
   }
   if (tram) {
     const [y, scale] = tramLine(scene, tram.lane);
-    const bob = 1.1 * Math.sin(1.8 * t + 0.02 * tram.x);
-    placed(pen, tram.x, y + bob, 0, () => paintTram(pen, scene.lit), scale * tram.direction, scale);
+    const sail = (): void => {
+      scaled(pen, scale, () => paintWake(pen, scene.lit));
+      if (!vessels.tram(frame, scale / TRAM_UNIT)) scaled(pen, scale, () => paintTram(pen, scene.lit));
+    };
+    placed(pen, tram.x, y + 1.1 * Math.sin(1.8 * t + 0.02 * tram.x), 0, sail, tram.direction);
   }
 }
 

@@ -38,8 +38,9 @@ export const TORCHES = [
 
 export const GUN: Point = [-262, 10, -322];
 export const FAR_BANK: Point = [0, 0, -200];
-/** Where the ship with scarlet sails was photographed. */
+/** Where the ship with scarlet sails and the river tram were photographed. */
 export const SHIP_LIES: Point = [0, 0, -120];
+export const TRAM_LIES: Point = [0, 0, -90];
 /** The angel of the Peter and Paul Cathedral. */
 export const SPIRE: Point = [-150, 126, -370];
 

@@ -1,0 +1,69 @@
+/** What sails was photographed like its city: it lies in the light of the hour, and the river mirrors it. */
+import { pixelOf } from '../../scene/projection';
+import type { Pen } from '../../sky/brush';
+import { createSurface } from '../../stage/surfaces';
+import { SPB3D } from '../pictures';
+import type { Frame, Scene } from '../scene';
+import { album, inLight } from '../supply';
+import { SHIP_LIES, TRAM_LIES } from './anchors';
+import { paintInLight } from './city';
+
+const SHARPEST = 1.5;
+const LIES = { ship: SHIP_LIES, tram: TRAM_LIES };
+const BAND = 3;
+/** The share of its height that the reflection shows. */
+const MIRRORED = 0.8;
+
+/** `arrived` hears when it can be seen. */
+export function createVessel(name: keyof typeof LIES, arrived: () => void) {
+  const [left, top, right, bottom] = SPB3D.neva[name];
+  // The keel's middle in the river's picture, and the pixels of a metre there.
+  const [keel, water, metre] = pixelOf(SPB3D.neva, LIES[name]);
+  const sprite = createSurface(0, 0, SHARPEST);
+  let painted: { scene: Scene; scale: number } | undefined;
+  let awaited = '';
+
+  function paint(scene: Scene, scale: number): void {
+    if (painted?.scene === scene && painted.scale === scale) return;
+    painted = { scene, scale };
+    const place = { x: 0, y: 0, w: (right - left) * scale, h: (bottom - top) * scale };
+    sprite.resize(place.w, place.h);
+    paintInLight(sprite.ctx, name, scene, place, album);
+  }
+
+  function mirror(pen: Pen, waterline: number, t: number): void {
+    const { canvas, ratio, width } = sprite;
+    const depth = MIRRORED * waterline;
+    for (let y = 0; y + BAND < depth; y += BAND) {
+      const shift = Math.sin(0.5 * y + 1.6 * t) * (0.5 + 0.03 * y);
+      const row = (waterline - y - BAND) * ratio;
+      pen.globalAlpha = 0.5 * (1 - y / depth);
+      pen.drawImage(canvas, 0, row, canvas.width, BAND * ratio, shift, waterline + y, width, BAND);
+    }
+    pen.globalAlpha = 1;
+  }
+
+  /** Around the middle of its waterline, its bow to the right. Answers false when it has to be drawn without pictures. */
+  return function drawVessel({ pen, scene, t }: Frame, perMetre: number): boolean {
+    if (!scene.pictured) return false;
+    const names = inLight(name, scene).map(([picture]) => picture);
+    const standing = album.standing(names);
+    if (standing === 'failed') return false;
+    if (standing === 'loading') {
+      if (awaited !== names.join()) void album.settled(names).then(arrived);
+      awaited = names.join();
+      return true;
+    }
+    const scale = perMetre / metre;
+    paint(scene, scale);
+    const waterline = (water - top) * scale;
+    pen.save();
+    pen.translate((left - keel) * scale, -waterline);
+    mirror(pen, waterline, t);
+    pen.drawImage(sprite.canvas, 0, 0, sprite.width, sprite.height);
+    pen.restore();
+    return true;
+  };
+}
+
+export type Vessels = Record<keyof typeof LIES, ReturnType<typeof createVessel>>;
