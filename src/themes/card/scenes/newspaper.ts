@@ -4,7 +4,7 @@ import type { Picture } from '../../../foundation/pictures/decode-aside';
 import { face } from '../../../foundation/text/faces';
 import { inCapitals } from '../../../foundation/text/letter-case';
 import { placed } from '../../sky/brush';
-import { band, box, HERO, type Random, rr, stroke, type Surface } from '../brush';
+import { band, box, fill, HERO, type Random, rr, stroke, type Surface } from '../brush';
 import { type Lettering, write } from '../lettering';
 import { place, type Scene } from './scene';
 
@@ -71,6 +71,8 @@ function headlineBlock(g: Surface, good: boolean): void {
 function stamp(g: Surface, text: string): void {
   placed(g, 610, 128, 0.2, () => {
     rr(g, -70, -24, 140, 48, 0);
+    // So that it can be read over the engraving.
+    fill(g, 'rgba(237,227,204,.65)');
     stroke(g, 'rgba(140,42,30,.75)', 3);
     rr(g, -64, -18, 128, 36, 0);
     stroke(g, 'rgba(140,42,30,.75)', 1.2);
