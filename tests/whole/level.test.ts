@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
 import { deviceOf, member } from '../community/feed-steps';
-import { countTimers, heapOf, repeated, running } from '../running';
+import { countTimers, objectsOf, repeated, running } from '../running';
 import { ownServer } from '../settings/steps';
 import { moveIn } from './lived-in';
 
@@ -25,7 +25,8 @@ async function wander(page: Page, pages: readonly string[], ticks: number): Prom
       pages[tick % pages.length] ?? '',
     );
     await page.clock.fastForward(POLL_SEC * 1000);
-    await page.waitForFunction((then) => QZ.app.lastOk !== then, before);
+    // A tick that plans its next one only after the jump takes that pause in real time.
+    await page.waitForFunction((then) => QZ.app.lastOk !== then, before, { timeout: 3 * POLL_SEC * 1000 });
   }
   await page.evaluate(() => QZ.app.go('overview'));
 }
@@ -57,17 +58,16 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     // Each page is shown five times and more; one helper may well serve two or three loops.
     return { ...listeners, repeatedTimers: repeated(timers, 4) };
   };
-  const held = async () => ({ heap: await heapOf(session), ...(await session.send('Memory.getDOMCounters')) });
+  const held = async () => ({ bytes: await objectsOf(session), ...(await session.send('Memory.getDOMCounters')) });
 
-  // What a page sets up at its first visit stays.
-  await wander(page, pages, pages.length);
+  // What a page sets up at its first visits stays.
+  await wander(page, pages, 2 * pages.length);
   const [before, heldBefore] = [await alive(), await held()];
   await wander(page, pages, TICKS_AN_HOUR);
 
   await expect.poll(alive).toEqual({ ...before, repeatedTimers: [] });
-  const { heap, nodes } = await held();
-  // Compiled code and the market's new bars come to about a megabyte and a half.
-  expect(heap - heldBefore.heap).toBeLessThan(4_000_000);
+  const { bytes, nodes } = await held();
+  expect(bytes - heldBefore.bytes).toBeLessThan(2_000_000);
   expect(nodes - heldBefore.nodes).toBeLessThan(1000);
   expect(await page.evaluate(() => QZ.server.signedIn())).toBe(true);
 });
