@@ -228,6 +228,7 @@ test('a post outlasts the session in which it was begun', async () => {
   await signInAgain(page, anna);
   await press(page, 'Опубликовать');
   await card(page, 'Долгая мысль').waitFor();
+  expect(await page.locator('.v-post', { hasText: 'Долгая мысль' }).count()).toBe(1);
 });
 
 test('the panel follows the chart’s coin, outlasts the page, and publishes an article with the chart', async () => {
