@@ -8,47 +8,60 @@ import type { Account, Accounts } from './records';
 const SPAN_MS = 15 * MINUTE;
 const LOCKED = { status: 429, code: 'locked' };
 
+/** What a wrong password counts for. */
+type Counts = readonly (readonly [Tally, string])[];
+
 export class Guesses {
   private readonly perDoor = new Tally(10, SPAN_MS, LOCKED);
-  private readonly perAddress: Tally;
+  /** From everywhere. So many that no single stranger can shut an account's owner out. */
+  private readonly perMailbox = new Tally(100, SPAN_MS, LOCKED);
+  private readonly perNetwork: Tally;
 
   constructor(
     private readonly accounts: Accounts,
     unlimited: boolean,
   ) {
-    this.perAddress = new Tally(unlimited ? Infinity : 30, SPAN_MS, LOCKED);
+    this.perNetwork = new Tally(unlimited ? Infinity : 30, SPAN_MS, LOCKED);
   }
 
   /**
    * A mailbox without an account is locked like any other. A device that the account knows is counted by itself,
-   * so strangers can't lock its owner out.
+   * so that even many strangers together can't lock its owner out.
    */
-  signIn(mail: string, authKey: string, caller: Caller, knownDevice: string | null): Account {
+  signIn(mail: string, authKey: string, { ip }: Caller, knownDevice: string | null): Account {
     const account = this.accounts.byMail(mail);
-    const door = knownDevice ? `device:${knownDevice}` : `mail:${mail}`;
-    if (!knownDevice) this.perAddress.check(networkOf(caller.ip));
-    if (this.tryAt(door, caller, account, authKey) && account) return account;
+    const network = networkOf(ip);
+    const counts: Counts = knownDevice
+      ? [[this.perDoor, `device:${knownDevice}`]]
+      : [
+          [this.perNetwork, network],
+          [this.perMailbox, mail],
+          [this.perDoor, `mail:${mail} ${network}`],
+        ];
+    if (this.isRight(counts, account, authKey) && account) return account;
     throw new Refusal(403, 'bad_login', 'The address or the password is wrong');
   }
 
   /** Before a signed-in person changes something that matters. */
-  confirm(account: Account, authKey: string, caller: Caller): void {
-    this.perAddress.check(networkOf(caller.ip));
-    if (this.tryAt(`account:${account.id}`, caller, account, authKey)) return;
-    throw new Refusal(403, 'bad_password', 'The password is wrong');
+  confirm(account: Account, authKey: string, { ip }: Caller): void {
+    const counts: Counts = [
+      [this.perNetwork, networkOf(ip)],
+      [this.perDoor, `account:${account.id}`],
+    ];
+    if (!this.isRight(counts, account, authKey)) throw new Refusal(403, 'bad_password', 'The password is wrong');
   }
 
   /** A new password makes the earlier guesses worthless. */
-  forget(account: Account): void {
-    this.perDoor.forget(`mail:${account.mail}`);
-    this.perDoor.forget(`account:${account.id}`);
+  forget({ id, mail }: Account, { ip }: Caller): void {
+    this.perMailbox.forget(mail);
+    this.perDoor.forget(`mail:${mail} ${networkOf(ip)}`);
+    this.perDoor.forget(`account:${id}`);
   }
 
-  private tryAt(door: string, { ip }: Caller, account: Account | undefined, authKey: string): boolean {
-    this.perDoor.check(door);
+  private isRight(counts: Counts, account: Account | undefined, authKey: string): boolean {
+    for (const [tally, key] of counts) tally.check(key);
     if (account && this.accounts.hasPassword(account.id, authKey)) return true;
-    this.perDoor.add(door);
-    this.perAddress.add(networkOf(ip));
+    for (const [tally, key] of counts) tally.add(key);
     return false;
   }
 }

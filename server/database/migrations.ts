@@ -337,4 +337,15 @@ export const MIGRATIONS: readonly string[] = [
    DROP INDEX answers_to_reply;
    ALTER TABLE records DROP COLUMN reply_to;
    ALTER TABLE records RENAME COLUMN answered TO reply_to;`,
+
+  // 10: a letter's code is made of this seed and the server's key, so that a later letter can bring the same code.
+  `DROP TABLE letter_codes;
+   CREATE TABLE letter_codes (
+     mail TEXT NOT NULL,
+     purpose TEXT NOT NULL,
+     seed TEXT NOT NULL,
+     at INTEGER NOT NULL,
+     note TEXT,
+     PRIMARY KEY (mail, purpose)
+   ) STRICT, WITHOUT ROWID;`,
 ];

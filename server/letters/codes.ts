@@ -1,9 +1,11 @@
 /** Six digits by letter, which prove that somebody reads a mailbox. */
+import { setTimeout as sleep } from 'node:timers/promises';
+import { longAgo } from '../../src/foundation/time/age';
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 import { type Caller, networkOf } from '../requests/caller';
 import type { Prepared } from '../database/prepared';
 import { Refusal } from '../requests/refusal';
-import { randomDigits, same, type ServerKey } from '../secrets';
+import { randomText, same, type ServerKey } from '../secrets';
 import { Tally } from '../requests/tally';
 import type { Words } from './letter';
 import type { Post } from './post';
@@ -11,7 +13,7 @@ import { codeLetter, type Purpose } from './texts';
 
 const LIFE_MS = 10 * MINUTE;
 const AGAIN_MS = MINUTE;
-const TRIES = 5;
+const TRIED_OUT = { status: 403, code: 'too_many_attempts' };
 
 /** What a code is for. An address has one live code for each purpose. */
 export interface Claim {
@@ -22,9 +24,8 @@ export interface Claim {
 }
 
 interface Row {
-  hash: string;
+  seed: string;
   at: number;
-  tries: number;
   note: string | null;
 }
 
@@ -32,14 +33,23 @@ function mailboxOf({ mail, purpose }: Claim): string {
   return `${purpose}:${mail}`;
 }
 
+/**
+ * Anybody may ask for a letter to anybody, and guess. So a stranger's letters and guesses are counted apart from those
+ * of the mailbox's owner, and a letter that a stranger asks for leaves the code of the one before good.
+ */
 export class LetterCodes {
   /** By purpose, so that a stranger who asks for resets can't use up the letters of a sign-in. */
   private readonly perMailbox: Tally;
-  /** Fewer than a mailbox may get: a stranger who asks for them all would shut its owner out until tomorrow. */
-  private readonly perAsker: Tally;
-  private readonly perSender: Tally;
+  private readonly perMailboxAndNetwork: Tally;
+  private readonly perNetwork: Tally;
+  /** Letters that tell a stranger of nothing but somebody's mistake. */
+  private readonly vain: { perMailbox: Tally; perNetwork: Tally };
+  private readonly triesAtMailbox = new Tally(50, HOUR, TRIED_OUT);
+  private readonly triesOfNetwork = new Tally(5, LIFE_MS, TRIED_OUT);
   /** The mailboxes, by purpose, to which a letter is on its way. */
   private readonly sending = new Set<string>();
+  /** How long the last letter was on its way. */
+  private tookMs = 0;
 
   constructor(
     private readonly sql: Prepared,
@@ -47,9 +57,11 @@ export class LetterCodes {
     private readonly post: Post,
     unlimited: boolean,
   ) {
-    this.perMailbox = new Tally(unlimited ? Infinity : 10, DAY / 2);
-    this.perAsker = new Tally(unlimited ? Infinity : 7, DAY / 2);
-    this.perSender = new Tally(unlimited ? Infinity : 30, HOUR);
+    const most = (letters: number) => (unlimited ? Infinity : letters);
+    this.perMailbox = new Tally(most(20), DAY / 2);
+    this.perMailboxAndNetwork = new Tally(most(7), DAY / 2);
+    this.perNetwork = new Tally(most(30), HOUR);
+    this.vain = { perMailbox: new Tally(1, DAY), perNetwork: new Tally(most(3), DAY) };
   }
 
   /** Seconds until the next letter may go; 0 when it may now. */
@@ -60,40 +72,51 @@ export class LetterCodes {
   }
 
   /**
-   * A code counts only once its letter has gone: else every letter that fails would bring fresh guesses, and no limit
-   * would see them. Until then the earlier code stays good. With `instead`, the code is kept but told to nobody.
+   * A new code counts only once its letter has gone: else every letter that fails would bring fresh guesses, and no
+   * limit would see them. With `nobody`, the words for an address that has nothing to use the code for, it is kept but
+   * told to no one.
    */
-  async send(claim: Claim, caller: Caller, instead?: Words): Promise<void> {
+  async send(claim: Claim, { ip, language }: Caller, nobody?: Words): Promise<void> {
     const retryAfter = this.wait(claim);
     if (retryAfter) {
       const sent = this.live(claim) !== undefined;
       throw new Refusal(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
     }
-    const [mailbox, network] = [mailboxOf(claim), networkOf(caller.ip)];
+    const [mailbox, network] = [mailboxOf(claim), networkOf(ip)];
     const asker = `${network} ${mailbox}`;
     this.perMailbox.check(mailbox);
-    this.perAsker.check(asker);
-    this.perSender.take(network);
+    this.perMailboxAndNetwork.check(asker);
+    this.perNetwork.take(network);
 
-    const code = randomDigits(6);
+    const known = this.live(claim);
+    const seed = known?.seed ?? randomText();
     this.sending.add(mailbox);
     try {
-      await this.post.send(claim.mail, instead ?? codeLetter(caller.language, claim.purpose, code));
+      if (nobody) await this.tellNobody(claim.mail, network, nobody);
+      else await this.carry(claim.mail, codeLetter(language, claim.purpose, this.codeOf(claim, seed)));
     } finally {
       this.sending.delete(mailbox);
     }
     this.perMailbox.add(mailbox);
-    this.perAsker.add(asker);
-    this.keep(claim, { hash: this.hashOf(claim, code), at: Date.now(), tries: 0, note: null });
+    this.perMailboxAndNetwork.add(asker);
+    this.triesOfNetwork.forget(asker);
+    const { mail, purpose } = claim;
+    // Changes nothing when the code was used meanwhile.
+    if (known) this.sql('UPDATE letter_codes SET at = ? WHERE mail = ? AND purpose = ?').run(Date.now(), mail, purpose);
+    else this.sql('REPLACE INTO letter_codes VALUES (?, ?, ?, ?, NULL)').run(mail, purpose, seed, Date.now());
   }
 
   /** Refuses a wrong code, and leaves a right one good for the next step. Gives what was noted with it. */
-  check(claim: Claim, code: string): string | null {
+  check(claim: Claim, code: string, { ip }: Caller): string | null {
     const row = this.live(claim);
     if (!row) throw new Refusal(403, 'expired', 'The code is no longer valid');
-    if (row.tries >= TRIES) throw new Refusal(403, 'too_many_attempts', 'Ask for a new code');
-    if (same(row.hash, this.hashOf(claim, code.replace(/\D/g, '')))) return row.note;
-    this.keep(claim, { ...row, tries: row.tries + 1 });
+    const mailbox = mailboxOf(claim);
+    const guesser = `${networkOf(ip)} ${mailbox}`;
+    this.triesOfNetwork.check(guesser);
+    this.triesAtMailbox.check(mailbox);
+    if (same(this.codeOf(claim, row.seed), code.replace(/\D/g, ''))) return row.note;
+    this.triesOfNetwork.add(guesser);
+    this.triesAtMailbox.add(mailbox);
     throw new Refusal(403, 'wrong_code', 'The code is wrong');
   }
 
@@ -107,24 +130,37 @@ export class LetterCodes {
   }
 
   sweep(): void {
-    this.sql('DELETE FROM letter_codes WHERE at <= ?').run(Date.now() - LIFE_MS);
+    const now = Date.now();
+    this.sql('DELETE FROM letter_codes WHERE at NOT BETWEEN ? AND ?').run(now - LIFE_MS, now + LIFE_MS);
+  }
+
+  /** One such letter a day explains a mistake; more would pester somebody who has nothing to do with this server. */
+  private async tellNobody(mail: string, network: string, words: Words): Promise<void> {
+    const { perMailbox, perNetwork } = this.vain;
+    // As long as a letter takes: a quick answer would tell that the address has no account.
+    if (perMailbox.isFull(mail) || perNetwork.isFull(network)) return sleep(this.tookMs);
+    await this.carry(mail, words);
+    perMailbox.add(mail);
+    perNetwork.add(network);
+  }
+
+  private async carry(mail: string, words: Words): Promise<void> {
+    const began = performance.now();
+    await this.post.send(mail, words);
+    this.tookMs = performance.now() - began;
   }
 
   private live({ mail, purpose }: Claim): Row | undefined {
-    return this.sql<Row>(
-      'SELECT hash, at, tries, note FROM letter_codes WHERE mail = ? AND purpose = ? AND at > ?',
-    ).get(mail, purpose, Date.now() - LIFE_MS);
-  }
-
-  private keep({ mail, purpose }: Claim, row: Row): void {
-    this.sql('REPLACE INTO letter_codes VALUES (@mail, @purpose, @hash, @at, @tries, @note)').run({
-      ...row,
+    const row = this.sql<Row>('SELECT seed, at, note FROM letter_codes WHERE mail = ? AND purpose = ?').get(
       mail,
       purpose,
-    });
+    );
+    return longAgo(row?.at, LIFE_MS) ? undefined : row;
   }
 
-  private hashOf({ mail, purpose, account = '' }: Claim, code: string): string {
-    return this.key.sign('letter', mail, purpose, account, code);
+  /** The database holds the seed alone, and without the server's key that tells nothing. */
+  private codeOf({ mail, purpose, account = '' }: Claim, seed: string): string {
+    const signed = Buffer.from(this.key.sign('letter', mail, purpose, account, seed), 'base64url');
+    return String(signed.readUIntBE(0, 6) % 1e6).padStart(6, '0');
   }
 }

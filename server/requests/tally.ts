@@ -12,17 +12,22 @@ export class Tally {
     private readonly refusal = { status: 429, code: 'too_soon' },
   ) {}
 
+  /** Whether the key has had its share. */
+  isFull(key: string): boolean {
+    return this.recent(key).length >= this.most;
+  }
+
   /** Refuses once the key has had its share, and tells how long to wait. */
   check(key: string): void {
-    const counted = this.recent(key);
-    if (counted.length < this.most) return;
-    const retryAfter = Math.ceil(((counted[0] ?? 0) + this.spanMs - Date.now()) / SECOND);
+    if (!this.isFull(key)) return;
+    const retryAfter = Math.ceil(((this.recent(key)[0] ?? 0) + this.spanMs - Date.now()) / SECOND);
     throw new Refusal(this.refusal.status, this.refusal.code, 'Not so often', { retryAfter });
   }
 
-  add(key: string): void {
+  /** `weight`: as many as it counts for. */
+  add(key: string, weight = 1): void {
     if (this.most === Infinity) return;
-    const counted = [...this.recent(key), Date.now()];
+    const counted = this.recent(key).concat(Array<number>(weight).fill(Date.now()));
     this.moments.delete(key);
     this.moments.set(key, counted);
     for (const oldest of this.moments.keys()) {
@@ -31,9 +36,9 @@ export class Tally {
     }
   }
 
-  take(key: string): void {
+  take(key: string, weight?: number): void {
     this.check(key);
-    this.add(key);
+    this.add(key, weight);
   }
 
   forget(key: string): void {

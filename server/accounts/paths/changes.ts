@@ -36,7 +36,7 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
         accounts.setPassword(account.id, newPassword(request.body));
         sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
       })();
-      guesses.forget(account);
+      guesses.forget(account, callerOf(request));
       leaveNoTrace(db);
       return {};
     });
@@ -45,7 +45,7 @@ export function changes(office: Office): FastifyPluginAsyncTypebox {
     api.post('/account/mail', sent({ ...PASSWORD, email: Mail, code: Word }), async (request) => {
       const { account } = confirmed(request);
       const claim = { mail: mailbox(request.body.email), purpose: 'change', account: account.id } as const;
-      codes.check(claim, request.body.code);
+      codes.check(claim, request.body.code, callerOf(request));
       db.transaction(() => {
         accounts.setMail(account.id, claim.mail);
         codes.spend(claim);

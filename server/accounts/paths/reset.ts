@@ -1,6 +1,8 @@
 /** A new password by a letter's code: the device fetches the data key, wraps it anew and sends that back. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import type { FastifyRequest } from 'fastify';
 import { Maybe, sent } from '../../requests/body';
+import { callerOf } from '../../requests/caller';
 import { leaveNoTrace } from '../../database/prepared';
 import { Refusal } from '../../requests/refusal';
 import { admit } from '../admit';
@@ -15,17 +17,18 @@ const [KEY_GIVEN, NO_KEY_GIVEN] = ['key', 'no key'];
 export function reset(office: Office): FastifyPluginAsyncTypebox {
   const { db, accounts, sessions, codes, guesses, authenticators, copies } = office;
 
-  function proved({ email, code, totp }: { email: string; code: string; totp?: string | null }) {
+  function proved(request: FastifyRequest<{ Body: { email: string; code: string; totp?: string | null } }>) {
+    const { email, code, totp } = request.body;
     const claim = { mail: mailbox(email), purpose: 'reset' } as const;
-    const noted = codes.check(claim, code);
+    const noted = codes.check(claim, code, callerOf(request));
     const account = accounts.byMail(claim.mail);
     if (!account) throw new Refusal(403, 'expired', 'The code is no longer valid');
     return { claim, noted, account, spendTotp: authenticators.pass(account.id, totp) };
   }
 
   return async (api) => {
-    api.post('/auth/reset/key', sent(PROOF), async ({ body }) => {
-      const { claim, account, spendTotp } = proved(body);
+    api.post('/auth/reset/key', sent(PROOF), async (request) => {
+      const { claim, account, spendTotp } = proved(request);
       if (!spendTotp) return { totpRequired: true };
       const dataKey = accounts.dataKey(account.id);
       codes.note(claim, dataKey ? KEY_GIVEN : NO_KEY_GIVEN);
@@ -34,7 +37,7 @@ export function reset(office: Office): FastifyPluginAsyncTypebox {
 
     api.post('/auth/reset', sent({ ...PROOF, ...NEW_PASSWORD, device: Maybe(Word) }), async (request) => {
       const { body } = request;
-      const { claim, noted, account, spendTotp } = proved(body);
+      const { claim, noted, account, spendTotp } = proved(request);
       if (!spendTotp) return { totpRequired: true };
       if (noted === null) throw new Refusal(400, 'bad_key', 'Ask for the data key first');
       if (noted === KEY_GIVEN && accounts.dataKey(account.id) === null) return { e2eLoss: true };
@@ -51,7 +54,7 @@ export function reset(office: Office): FastifyPluginAsyncTypebox {
         sessions.endAll(account.id);
         return admit(office, request, account, { via: 'reset', device: body.device, proved: true });
       })();
-      guesses.forget(account);
+      guesses.forget(account, callerOf(request));
       leaveNoTrace(db);
       return answer;
     });

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { DAY, MINUTE } from '../../../src/foundation/time/durations';
+import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import { randomKeys } from '../../../tests/accounts';
 import { letters } from '../../../tests/letters';
 import { stepOf } from '../authenticators';
-import { authenticator, later, signingIn, testServer } from '../fixture';
+import { authenticator, later, newPasswordFields, signingIn, testServer } from '../fixture';
 
 const MAIL = 'ida@mail.example';
 const wrong = (code: string) => String((Number(code) + 1) % 1e6).padStart(6, '0');
@@ -75,13 +75,19 @@ test('a letter’s code outlives a hasty repeat, but not five guesses or ten min
   expect((await signIn(server.code(MAIL))).code).toBe('expired');
 });
 
-test('strangers lock an account for new devices only, and their own address for all accounts', async () => {
+test('strangers lock an account for new devices only, and only many together; each locks their own network', async () => {
   const server = await testServer();
   const [ida, other] = [await server.newAccount(MAIL), await server.newAccount()];
   const guess = (email: string, from: string) =>
     server.as(undefined, from).post('/auth/login', { email, ...randomKeys() });
-  for (let i = 0; i < 10; i++) await guess(MAIL, `10.0.0.${i}`);
   const newDevice = () => server.post('/auth/login', { ...signingIn(ida), deviceKey: other.deviceKey });
+  const codes: string[] = [];
+  for (let i = 0; i < 100; i++) {
+    if (i === 99) expect(await newDevice()).toMatchObject({ codeRequired: true });
+    codes.push((await guess(MAIL, `10.0.0.${Math.floor(i / 10)}`)).code);
+  }
+  expect(codes).toEqual(Array(100).fill('bad_login'));
+  expect((await guess(MAIL, '10.0.0.0')).code).toBe('locked');
   const locked = await newDevice();
   expect(locked).toMatchObject({ status: 429, code: 'locked' });
   expect(await server.post('/auth/login', signingIn(ida))).toHaveProperty('token');
@@ -90,6 +96,45 @@ test('strangers lock an account for new devices only, and their own address for 
 
   for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, '10.1.1.1');
   expect((await guess('next@mail.example', '10.1.1.1')).code).toBe('locked');
+});
+
+test('a stranger’s guesses and letters leave the owner’s code for a new password as it was', async () => {
+  const server = await testServer();
+  const { user, key } = await server.newAccount(MAIL);
+  const stranger = server.as(undefined, '10.0.0.1');
+  const ask = { email: user.mail, purpose: 'reset' };
+  later(0);
+  await server.post('/auth/mail/code', ask);
+  const proof = { email: MAIL, code: server.code(MAIL) };
+  const guesses = [];
+  for (let i = 0; i < 6; i++) {
+    guesses.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
+  }
+  expect(guesses).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
+  expect((await server.post('/auth/reset/key', proof)).dataKey).toBe(key);
+  later(MINUTE);
+  expect((await stranger.post('/auth/mail/code', ask)).status).toBe(200);
+  expect(await server.post('/auth/reset', { ...proof, ...newPasswordFields() })).toHaveProperty('token');
+});
+
+test('a server whose clock was put back sends letters at once', async () => {
+  const server = await testServer();
+  const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
+  later(2 * HOUR);
+  expect((await ask()).status).toBe(200);
+  later(-2 * HOUR);
+  expect((await ask()).status).toBe(200);
+});
+
+test('a stranger to the server is told once that somebody mistook their address, and never pestered', async () => {
+  const server = await testServer();
+  const [known, ask] = [await server.newAccount(), (email: string) => ({ email, purpose: 'reset' })];
+  for (const mail of [MAIL, MAIL, 'a@mail.example', 'b@mail.example', 'c@mail.example', known.user.mail]) {
+    later(MINUTE);
+    expect((await server.post('/auth/mail/code', ask(mail))).status).toBe(200);
+  }
+  const told = letters(server.dataDir).filter(({ subject }) => subject === 'Jovimar' || subject.includes('password'));
+  expect(told.flatMap(({ to }) => to)).toEqual([MAIL, 'a@mail.example', 'b@mail.example', known.user.mail]);
 });
 
 test('behind its proxy a guesser gets no new allowance by a forged header or another address of their network', async () => {
@@ -105,9 +150,9 @@ test('behind its proxy a guesser gets no new allowance by a forged header or ano
 });
 
 test.each([
-  ['many strangers', 12, 10, 429],
-  // Else ten requests would keep the owner from a new password for half a day.
-  ['one stranger', 1, 7, 200],
+  ['many strangers', 22, 20, 429],
+  // Else the owner couldn't ask for a new password for half a day.
+  ['two strangers', 2, 14, 200],
 ])('%s can’t flood a mailbox, nor use up the letters of a sign-in', async (_, strangers, most, ownersReset) => {
   const server = await testServer();
   const { authKey } = await server.newAccount(MAIL);
@@ -116,7 +161,7 @@ test.each([
     return (await server.as(undefined, from).post('/auth/mail/code', { email: MAIL, purpose: 'reset' })).status;
   };
   const statuses = [];
-  for (let i = 0; i < 12; i++) statuses.push(await reset(`10.0.0.${i % strangers}`));
+  for (let i = 0; i < 22; i++) statuses.push(await reset(`10.0.0.${i % strangers}`));
   expect(statuses.lastIndexOf(200)).toBe(most - 1);
   expect(await reset()).toBe(ownersReset);
   expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });

@@ -56,7 +56,7 @@ export function signIn(office: Office): FastifyPluginAsyncTypebox {
         if (!retryAfter) await codes.send(claim, caller);
         return { codeRequired: true, email: masked(mail), ...(retryAfter > 0 && { retryAfter }) };
       }
-      if (!known) codes.check(claim, body.code ?? '');
+      if (!known) codes.check(claim, body.code ?? '', caller);
 
       const spendTotp = authenticators.pass(account.id, body.totp);
       if (!spendTotp) return { totpRequired: true };

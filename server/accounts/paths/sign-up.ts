@@ -26,7 +26,7 @@ export function signUp(office: Office): FastifyPluginAsyncTypebox {
       once(request.body, () => {
         const { body } = request;
         const claim = { mail: mailbox(body.email), purpose: 'register' } as const;
-        codes.check(claim, body.code);
+        codes.check(claim, body.code, callerOf(request));
         return db.transaction(() => {
           const account = accounts.create(claim.mail, body, body.dataKey);
           codes.spend(claim);

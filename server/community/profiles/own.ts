@@ -50,7 +50,7 @@ export function ownProfile(desk: Desk): FastifyPluginAsyncTypebox {
       const claim = { mail: account.mail, purpose: 'nick', account: account.id } as const;
       if (change.renamed_at) {
         if (!code) return askForCode(desk, claim, request);
-        codes.check(claim, code);
+        codes.check(claim, code, callerOf(request));
       }
       const hadDeposit = profiles.of(account.id).deposit_usd !== null;
       profiles.change(account.id, change);
