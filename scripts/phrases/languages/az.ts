@@ -37,5 +37,7 @@ export const az: Language = {
     Quotes: 'Kotirovkalar',
     Password: 'Parol',
     Settings: 'Ayarlar',
+    Bullish: 'Yüksəliş gözləntisi',
+    Bearish: 'Eniş gözləntisi',
   },
 };

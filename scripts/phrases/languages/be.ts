@@ -6,6 +6,7 @@ export const be: Language = {
   quotes: '«»',
   apostrophes: '’',
   inflectsNames: true,
+  never: [[/жыв(?:ыя|ых) (?:цэн|каціроў)/i, 'live is у рэальным часе']],
   glossary: {
     Portfolio: 'Партфель',
     Assets: 'Актывы',
@@ -39,6 +40,7 @@ export const be: Language = {
     Exchange: 'Біржа',
     Account: 'Акаўнт',
     Voice: 'Голас',
+    Equity: 'Капітал',
   },
   exceptions: {
     // Belarusian spells these as Russian does.

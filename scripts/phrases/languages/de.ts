@@ -2,9 +2,12 @@ import type { Language } from './language';
 
 /** German. */
 export const de: Language = {
-  letter: /[äöüß]/i,
+  letter: /[äöüßø]/i,
   quotes: '„“',
   capitals: 'nouns',
+  never: [
+    [/Währungsfonds|Umtausch|Wechselstube|Historie|Mittlerer/, 'another word is settled for this: see the glossary'],
+  ],
   glossary: {
     Portfolio: 'Portfolio',
     Asset: 'Asset',
@@ -25,7 +28,7 @@ export const de: Language = {
     'Choose a theme': 'Design wählen',
     Account: 'Konto',
     'Latest copy': 'Neueste Kopie',
-    'Own rate': 'Eigener Kurs',
+    'Custom rate': 'Eigener Kurs',
     Wallet: 'Wallet',
     Key: 'Schlüssel',
     Password: 'Passwort',
@@ -45,10 +48,10 @@ export const de: Language = {
     Value: 'Wert',
     Amount: 'Betrag',
     Quantity: 'Menge',
-    Conversion: 'Umtausch',
+    Conversion: 'Tausch',
     Reallocation: 'Umschichtung',
     Adjustment: 'Korrektur',
-    'Currency fund': 'Währungsfonds',
+    'Currency fund': 'Barreserve',
     'Combined portfolio': 'Sammelportfolio',
     Payouts: 'Ausschüttungen',
     Backup: 'Backup',
@@ -56,5 +59,10 @@ export const de: Language = {
     'Paper trading': 'Demohandel',
     Timeframe: 'Intervall',
     Voice: 'Stimme',
+    'Profit for the period': 'Ergebnis im Zeitraum',
+    'Portfolio size': 'Portfoliogröße',
+    'Average purchase price': 'Ø Kaufpreis',
+    'Bank of Russia': 'Russische Zentralbank',
+    History: 'Verlauf',
   },
 };

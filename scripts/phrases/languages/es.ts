@@ -5,7 +5,11 @@ export const es: Language = {
   letter: /[áéíóúüñº]/i,
   quotes: '«»',
   ends: { '?': /¿.*\?$/, '!': /¡.*!$/ },
-  never: [[/(?<!\p{L})usted(?!\p{L})/iu, 'the reader is addressed as tú']],
+  never: [
+    [/(?<!\p{L})usted(?!\p{L})/iu, 'the reader is addressed as tú'],
+    [/fondo de divisas/i, 'the cash category is the Reserva de efectivo'],
+    [/(?<!«)Voz./, 'the community is «Voz» within a sentence'],
+  ],
   glossary: {
     Portfolio: 'Cartera',
     Asset: 'Activo',
@@ -46,12 +50,16 @@ export const es: Language = {
     Quantity: 'Cantidad',
     Share: 'Peso',
     Currency: 'Divisa',
-    'Currency fund': 'Fondo de divisas',
+    'Currency fund': 'Reserva de efectivo',
     Quotes: 'Cotizaciones',
     Timeframe: 'Intervalo',
     Backup: 'Copia de seguridad',
     'Paper trading': 'Trading demo',
     Voice: 'Voz',
+    'Profit for the period': 'Ganancia del periodo',
+    'Portfolio size': 'Valor de la cartera',
+    Equity: 'Patrimonio neto',
+    Triggered: 'Activada',
   },
   exceptions: {
     // The second half of a headline whose “¡” opens in the first.

@@ -39,5 +39,6 @@ export const hy: Language = {
     Notifications: 'Ծանուցումներ',
     Save: 'Պահպանել',
     Delete: 'Ջնջել',
+    Whale: 'Կետաձուկ',
   },
 };

@@ -5,6 +5,10 @@ export const it: Language = {
   letter: /[àèéìòù]/i,
   quotes: '«»',
   apostrophes: '’',
+  never: [
+    [/fondo valutario/i, 'the cash category is the Riserva di liquidità'],
+    [/\bmonet[ae]\b(?! elettronica)/i, 'a coin is a crypto'],
+  ],
   glossary: {
     Portfolios: 'Portafogli',
     'Combined portfolio': 'Portafoglio complessivo',
@@ -37,10 +41,13 @@ export const it: Language = {
     Conversion: 'Conversione',
     Adjustment: 'Rettifica',
     Revaluation: 'Rivalutazione',
-    'Currency fund': 'Fondo valutario',
+    'Currency fund': 'Riserva di liquidità',
     'Paper trading': 'Trading demo',
     Drawing: 'Disegno',
     Cancel: 'Annulla',
+    'Profit for the period': 'Risultato nel periodo',
+    'Portfolio size': 'Valore del portafoglio',
+    Coin: 'Crypto',
   },
   exceptions: { translated: ['take profit'] },
 };

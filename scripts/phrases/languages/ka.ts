@@ -39,5 +39,7 @@ export const ka: Language = {
     Voice: 'ხმა',
     'Currency fund': 'სავალუტო ფონდი',
     'Paper trading': 'დემოვაჭრობა',
+    Drawdown: 'ვარდნა',
+    Important: 'მნიშვნელოვანი',
   },
 };

@@ -5,6 +5,7 @@ export const kk: Language = {
   letter: /[а-яёәғқңөұүһі]/i,
   quotes: '«»',
   inflectsNames: true,
+  never: [[/тікелей баға/i, 'live prices are нақты уақыттағы бағалар']],
   glossary: {
     Portfolio: 'Портфель',
     Assets: 'Активтер',
@@ -50,6 +51,8 @@ export const kk: Language = {
     'Paper trading': 'Демо-сауда',
     Theme: 'Тақырып',
     Mood: 'Көңіл күй',
+    Equity: 'Капитал',
+    Sideways: 'Бүйірлік қозғалыс',
   },
   exceptions: { translated: ['S&P/TSX · Canada'] },
 };

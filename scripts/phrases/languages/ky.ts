@@ -5,6 +5,7 @@ export const ky: Language = {
   letter: /[а-яёңөү]/i,
   quotes: '«»',
   inflectsNames: true,
+  never: [[/чегер(?!ег)|жандуу (?:баа|котир)/i, 'to credit is эсепке түшүрүү, and live is реалдуу убакыттагы']],
   glossary: {
     Portfolio: 'Портфель',
     Assets: 'Активдер',
@@ -38,6 +39,9 @@ export const ky: Language = {
     Drawing: 'Чийме',
     Password: 'Сырсөз',
     'Sharp move': 'Кескин кыймыл',
+    Credit: 'Эсепке түшүрүү',
+    Equity: 'Капитал',
+    Leverage: 'Кредиттик ийин',
   },
   exceptions: {
     translated: ['S&P/ASX 200 · Australia', 'S&P/TSX · Canada'],

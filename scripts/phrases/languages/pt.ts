@@ -4,6 +4,7 @@ import type { Language } from './language';
 export const pt: Language = {
   letter: /[áàâãçéêíóôõúº]/i,
   quotes: '«»',
+  never: [[/negócio|fundo de divisas/i, 'a trade is a transação, and the cash category the Reserva de liquidez']],
   glossary: {
     Portfolios: 'Carteiras',
     assets: 'ativos',
@@ -27,7 +28,7 @@ export const pt: Language = {
     Inflow: 'Entradas',
     Fee: 'Comissão',
     Exchange: 'Corretora',
-    'Currency fund': 'Fundo de divisas',
+    'Currency fund': 'Reserva de liquidez',
     Quotes: 'Cotações',
     Alert: 'Alerta',
     Backup: 'Cópia de segurança',
@@ -35,6 +36,11 @@ export const pt: Language = {
     Voice: 'Voz',
     bn: 'mM',
     tn: 'biliões',
+    'Profit for the period': 'Ganho no período',
+    'Portfolio size': 'Valor da carteira',
+    Trade: 'Transação',
+    Coin: 'Criptomoeda',
+    Equity: 'Capital próprio',
   },
   exceptions: {
     capital: ['mn', 'mn USD'],

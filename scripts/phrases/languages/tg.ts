@@ -36,8 +36,12 @@ export const tg: Language = {
     Liquidations: 'Барҳамдиҳиҳо',
     Backup: 'Нусхаи эҳтиётӣ',
     Password: 'Парол',
+    Equity: 'Сармоя',
+    Credit: 'Ворид мешавад',
+    Debit: 'Хориҷ мешавад',
   },
   exceptions: {
+    signs: ['The cross.'],
     // Tajik spells these countries as Russian does.
     translated: ['S&P/ASX 200 · Australia', 'S&P/TSX · Canada'],
   },

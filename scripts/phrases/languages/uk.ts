@@ -6,6 +6,7 @@ export const uk: Language = {
   quotes: '«»',
   apostrophes: '’',
   inflectsNames: true,
+  never: [[/жив(?:і|их|ими) (?:цін|котир)/i, 'live is в реальному часі']],
   glossary: {
     Portfolio: 'Портфель',
     Assets: 'Активи',

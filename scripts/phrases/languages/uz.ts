@@ -40,5 +40,8 @@ export const uz: Language = {
     Backup: 'Zaxira nusxa',
     Staking: 'Steyking',
     'Search settings': 'Sozlamalar boʻyicha qidiruv',
+    Overview: 'Umumiy',
+    Invested: 'Investitsiya qilingan',
+    Leverage: 'Kredit yelkasi',
   },
 };

@@ -8,7 +8,10 @@ export const zh: Language = {
   capitals: 'none',
   ownSigns: '$·…',
   ends: { '.': /。$/, '?': /？$/, '!': /！$/, ':': /：$/ },
-  never: [[/\p{sc=Han}[,;:?!]/u, 'needs full-width punctuation']],
+  never: [
+    [/\p{sc=Han}[,;:?!]/u, 'needs full-width punctuation'],
+    [/附言|板块/u, 'a comment is 说明, and a section 栏目'],
+  ],
   glossary: {
     Voice: '声音',
     Markets: '市场',
@@ -89,6 +92,9 @@ export const zh: Language = {
     Quotes: '行情',
     Drawing: '绘图',
     Backup: '备份',
+    Operations: '交易记录',
+    Operation: '记录',
+    'Portfolio size': '组合规模',
   },
   exceptions: {
     length: [

@@ -85,8 +85,8 @@ export default {
     'Off, with nothing in the notification shade. While the app is closed, alerts are checked every few minutes, and while the phone sleeps as often as Android allows (up to 15 minutes apart). The server checks crypto prices too, so nothing that triggers is lost.',
   'Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.':
     'A notification when the price of any asset in the portfolio moves sharply within 1 hour or 24 hours.',
-  'За 1 час': 'In 1 hour',
-  'За 24 часа': 'In 24 hours',
+  'За 1 час': 'Within 1 hour',
+  'За 24 часа': 'Within 24 hours',
   'Сейчас: {n} активов · рост и падение': 'Assets watched now: {n} · rises and falls',
   'Рынок штормит': 'Stormy market',
   'Оповещение, когда портфель вырос или просел на 2% за час. Порог и окно можно поменять.':
@@ -106,12 +106,12 @@ export default {
   Падение: 'Fall',
   'Порог, %': 'Threshold, %',
   Сейчас: 'Now',
-  'За {w}: рост / падение': 'In {w}: rise / fall',
+  'За {w}: рост / падение': 'Within {w}: rise / fall',
   'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.':
     'Triggers when, within the chosen time, the value rises from its low or falls from its high by the threshold or more.',
   'Курс берётся тот же, что для портфеля в рублях (сейчас — {s}). Когда приложение закрыто, курс BestChange проверяется раз в час.':
     'The rate is the one used for the portfolio in rubles (now: {s}). While the app is closed, the BestChange rate is checked once an hour.',
-  'свой курс — он не меняется': 'your own rate — it doesn’t change',
+  'свой курс — он не меняется': 'your custom rate — it doesn’t change',
   'Когда приложение закрыто, оно держит связь с сервером и проверяет цены криптовалют сразу, а индексы — раз в 5 минут.':
     'While closed, the app stays connected to the server and checks crypto prices at once, and indices every 5 minutes.',
   'Когда приложение закрыто, оно проверяется каждые несколько минут (когда телефон спит — реже) — и за пропущенное время тоже.':

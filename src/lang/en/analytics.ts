@@ -26,7 +26,7 @@ export default {
   'Накопленная доходность и BTC': 'Cumulative return vs BTC',
   'Курс валюты: продажа и покупка': 'Exchange rate: sell and buy',
   'Деньги, которые пришли в портфель извне: пополнения и покупки за внешние средства. Выводы — со знаком минус. К доходу от криптовалют это отношения не имеет.':
-    'Money that came into the portfolio from outside: deposits and purchases paid with external funds. Withdrawals count with a minus sign. It has nothing to do with income from crypto.',
+    'Money that came into the portfolio from outside: deposits and purchases paid with external funds. Withdrawals count with a minus sign. It has nothing to do with the profit from crypto.',
   'Столбики.': 'Bars.',
   'Итог за неделю, месяц, квартал или год: выше нуля — внесли больше, чем вывели.':
     'The total of a week, month, quarter or year: above zero, you put in more than you took out.',
@@ -69,20 +69,20 @@ export default {
   'Нет активов с котировкой': 'No assets with a quote',
   'Изменение цен активов': 'Asset price changes',
   'Доход портфеля за каждый день, неделю, месяц, квартал или год — столбики выше нуля означают рост, ниже — падение. Пополнения и выводы в доход не входят.':
-    'The portfolio’s income for each day, week, month, quarter or year: bars above zero are gains, bars below are losses. Deposits and withdrawals are not income.',
+    'The portfolio’s profit for each day, week, month, quarter or year: bars above zero are gains, bars below are losses. Deposits and withdrawals are not profit.',
   'Таймфрейм.': 'Timeframe.',
   'День — доход каждого дня. Неделя, месяц, квартал и год — сумма доходов за этот отрезок; в списке под графиком рядом с суммой — доходность в процентах (TWR, без влияния пополнений).':
-    'Day shows the income of each day. Week, month, quarter and year add up the income of that span; in the list under the chart, the return in percent stands beside the amount (TWR, unaffected by deposits).',
+    'Day shows the profit of each day. Week, month, quarter and year add up the profit of that span; in the list under the chart, the return in percent stands beside the amount (TWR, unaffected by deposits).',
   'Период.': 'Period.',
   'Кнопки над графиком задают период этой карточки. Над графиком — доход и доходность за весь период; пока вы держите палец на столбике — за него.':
-    'The buttons above the chart set the period of this card. Above the chart are the income and the return of the whole period; while you hold a finger on a bar, those of the bar.',
+    'The buttons above the chart set the period of this card. Above the chart are the profit and the return of the whole period; while you hold a finger on a bar, those of the bar.',
   'Валюта.': 'Currency.',
   'Нажмите на сумму над графиком, чтобы сменить валюту.': 'Tap the amount above the chart to change the currency.',
   'Два пальца.': 'Two fingers.',
   'Зажмите график двумя пальцами — увидите изменение между ними.':
     'Hold the chart with two fingers to see the change between them.',
   'Дней роста / падения: {a} / {b}': 'Days up / down: {a} / {b}',
-  'Доход за период': 'Income for the period',
+  'Доход за период': 'Profit for the period',
   'Пополнения, сделанные рублями: сколько рублей внесено (с комиссией), сколько монет и долларов получено и по какому курсу.':
     'Deposits made in rubles: how many rubles you paid (including fees), how many coins and dollars you received, and at what rate.',
   'Средний курс покупки.': 'Average purchase rate.',
@@ -111,7 +111,7 @@ export default {
   'Доходность (TWR).': 'Return (TWR).',
   'Результат вложений за период без влияния пополнений и выводов: доходности дней перемножаются.':
     'How the investments did over the period, unaffected by deposits and withdrawals: the daily returns are compounded.',
-  'Доход за период.': 'Income for the period.',
+  'Доход за период.': 'Profit for the period.',
   'Изменение стоимости минус пополнения и плюс выводы — сколько заработал (или потерял) сам портфель.':
     'The change in value minus deposits plus withdrawals — what the portfolio itself earned (or lost).',
   'Пополнения − выводы.': 'Deposits − withdrawals.',
@@ -142,9 +142,9 @@ export default {
   'Сбросить порядок': 'Reset order',
   Фильтр: 'Filter',
   Перетащить: 'Drag',
-  вручную: 'by hand',
+  вручную: 'manually',
   'Разница между итогом Excel и суммой активов': 'The difference between the Excel total and the sum of the assets',
-  'Изменение стоимости минус доход за день': 'The change in value minus the day’s income',
+  'Изменение стоимости минус доход за день': 'The change in value minus the day’s profit',
   'было {v}': 'was {v}',
   изменено: 'edited',
   'Итого за период': 'Total for the period',

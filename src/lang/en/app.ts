@@ -25,7 +25,7 @@ export default {
   'Индекс доллара DXY': 'US Dollar Index DXY',
   'USD / RUB · ЦБ РФ': 'USD / RUB · Bank of Russia',
   'ЦБ РФ на {d}': 'Bank of Russia, {d}',
-  'свой курс': 'own rate',
+  'свой курс': 'custom rate',
   'Что это?': 'What’s this?',
   Понятно: 'Got it',
   'Доллар США · ЦБ РФ': 'US dollar · Bank of Russia',
@@ -81,13 +81,13 @@ export default {
   'Валюта и курс': 'Currency and rate',
   'Валюты отображения и их курсы': 'Display currencies and their rates',
   'Котировки и связь': 'Quotes and connection',
-  'Частота, маршрут, свечи': 'Frequency, route, candles',
+  'Частота, маршрут, свечи': 'Frequency, source, candles',
   'Название, категории, активы': 'Name, categories, assets',
   Безопасность: 'Security',
   'Код, отпечаток, аутентификатор, сеансы': 'PIN, fingerprint, authenticator, sessions',
   'О приложении': 'About',
   'Версия, обновления, поддержка': 'Version, updates, support',
-  'Кастомные темы': 'Custom themes',
+  'Кастомные темы': 'Special themes',
   'Оформление, настроение и анимация': 'Look, mood and animation',
   'Новости, сообщество и идеи': 'News, community and ideas',
   'Макроэкономика и данные рынка': 'Macroeconomics and market data',
@@ -96,7 +96,7 @@ export default {
   'Индекс страха и жадности': 'Fear & Greed Index',
   'Настроение рынка от 0 до 100': 'Market sentiment from 0 to 100',
   'Сложность сети Bitcoin': 'Bitcoin network difficulty',
-  'Майнинг: сложность, хешрейт, прогноз': 'Mining: difficulty, hashrate, forecast',
+  'Майнинг: сложность, хешрейт, прогноз': 'Mining: difficulty, hash rate, forecast',
   'Притоки в спотовые фонды США': 'Inflows to US spot funds',
   'Притоки в спотовые Bitcoin-ETF': 'Inflows to spot Bitcoin ETFs',
   Ликвидации: 'Liquidations',
@@ -148,11 +148,11 @@ export default {
     'The “{n}” theme is unavailable right now — “Standard” is on',
   'Тема «{n}» снова с вами': 'The “{n}” theme is back with you',
   'Включена петербургская тема. Другие — Настройки → Кастомные темы':
-    'The Petersburg theme is on. For others: Settings → Custom themes',
+    'The Petersburg theme is on. For others: Settings → Special themes',
   'Новое: тема «Футбол» и быки с медведями в 3D — Настройки → Кастомные темы':
-    'New: the “Football” theme, and bulls and bears in 3D — Settings → Custom themes',
+    'New: the “Football” theme, and bulls and bears in 3D — Settings → Special themes',
   'Новое: тема «Уолл-стрит 1930» — газета тридцатых годов. Настройки → Кастомные темы':
-    'New: the “Wall Street 1930” theme — a newspaper of the thirties. Settings → Custom themes',
+    'New: the “Wall Street 1930” theme — a newspaper of the thirties. Settings → Special themes',
 
   'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам':
     'Your data from Excel is loaded: {a} — {b}. Today is calculated online from live quotes',
@@ -161,9 +161,9 @@ export default {
 
   'Как считается доходность': 'How the return is calculated',
   'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.':
-    'The return on investment is the income of the period divided by the capital at work in it: the value at the start plus deposits minus withdrawals, weighted by how many days they were in the portfolio. It always has the same sign as the income in money.',
+    'The return on investment is the profit of the period divided by the capital at work in it: the value at the start plus deposits minus withdrawals, weighted by how many days they were in the portfolio. It always has the same sign as the profit in money.',
   'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.':
-    'TWR is the return of the assets themselves: the days of the period are multiplied with each other, whenever the money came in. Funds count this way to compare managers. TWR can be below zero while the income is positive: the portfolio fell while it was small and rose once deposits had made it larger.',
+    'TWR is the return of the assets themselves: the days of the period are multiplied with each other, whenever the money came in. Funds count this way to compare managers. TWR can be below zero while the profit is positive: the portfolio fell while it was small and rose once deposits had made it larger.',
   'Другие валюты — в «Настройки» → «Валюта и курс»': 'Other currencies: “Settings” → “Currency and rate”',
 
   Стоимость: 'Value',
@@ -221,7 +221,7 @@ export default {
   'Активов нет': 'No assets',
   'Перераспределено {v}': 'Reallocated {v}',
   'Новая стоимость {v}': 'New value {v}',
-  'разница — доход': 'difference is income',
+  'разница — доход': 'difference is profit',
   'Новое количество {q}': 'New quantity {q}',
   '{n} дн.': '{n} d',
   досрочно: 'early',

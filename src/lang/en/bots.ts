@@ -43,7 +43,7 @@ export default {
     'No strategy was found on this history: too few signals. Choose a longer period.',
   'Симулятор недоступен': 'The simulator is unavailable',
   'Выберите бар на графике — с него начнётся симулятор, бот торгует сам':
-    'Pick a bar on the chart — the simulator starts there and the bot trades by itself',
+    'Pick a bar on the chart — the simulator starts there and the bot trades automatically',
   'Тест на истории': 'Backtest',
   'Прогон по истории графика за выбранный период: сделки появятся на графике.':
     'A run over the chart’s history for the chosen period: the trades appear on the chart.',
@@ -65,7 +65,7 @@ export default {
   'Макс. просадка уровня — {d}': 'The level’s max drawdown is {d}',
   Подобрать: 'Optimize',
   'Автоподбор стратегии': 'Strategy optimizer',
-  'Позиция от депозита': 'Position, share of deposit',
+  'Позиция от депозита': 'Position, share of balance',
   'Сигнал: ликвидаций в свече от': 'Signal: minimum liquidations per candle',
   'Выход через, свечей': 'Exit after, candles',
   'Остановить бота': 'Stop the bot',
@@ -91,7 +91,7 @@ export default {
   Убыточные: 'Losing',
   'Вход · {t}': 'Entry · {t}',
   'Выход · {t}': 'Exit · {t}',
-  'Депозит после': 'Deposit after',
+  'Депозит после': 'Balance after',
   'Сделки бота': 'Bot trades',
   'Сначала новые': 'Newest first',
   'Сначала старые': 'Oldest first',
@@ -170,7 +170,7 @@ export default {
   'Добавьте активы в категории с целью больше нуля': 'Add assets to the categories with a target above zero',
   'Загружаю историю цен: {n}': 'Loading price history: {n}',
   'Бот входит в позицию, когда индикатор ликвидаций даёт сигнал: в свече ликвидировано много лонгов или шортов. Выберите монету — откроется её график с ботом: проверьте его на истории, в симуляторе торговли или в демотрейдинге. Плечо, направление, стоп-лосс, тейк-профит и депозит задаются вручную, а «Подобрать» найдёт настройки под защитный, нейтральный или агрессивный риск.':
-    'The bot enters a position when the liquidations indicator gives a signal: many longs or shorts were liquidated within one candle. Choose a coin to open its chart with the bot, then try it on history, in the trading simulator or in paper trading. Leverage, direction, stop loss, take profit and deposit are set by hand, and “Optimize” finds settings for a defensive, neutral or aggressive risk.',
+    'The bot enters a position when the liquidations indicator gives a signal: many longs or shorts were liquidated within one candle. Choose a coin to open its chart with the bot, then try it on history, in the trading simulator or in paper trading. Leverage, direction, stop loss, take profit and balance are set manually, and “Optimize” finds settings for a defensive, neutral or aggressive risk.',
   'Монета, например BTC': 'Coin, e.g. BTC',
   'Больше всего ликвидаций за 24 часа': 'Most liquidations in 24 hours',
   'Введите монету': 'Enter a coin',

@@ -23,7 +23,7 @@ export default {
   'Без аккаунта данные хранятся только на этом устройстве.':
     'Without an account, your data is kept only on this device.',
   'При смене телефона или переустановке приложения восстановить их можно только из файла резервной копии. Сохраните его в надёжное место: облако, почту, компьютер.':
-    'If you change your phone or reinstall the app, only a backup file can bring it back. Keep that file somewhere safe: in the cloud, your email or on a computer.',
+    'If you change your device or reinstall the app, only a backup file can bring it back. Keep that file somewhere safe: in the cloud, your email or on another device.',
   Экспорт: 'Export',
   Импорт: 'Import',
   'Резервная копия': 'Backup',

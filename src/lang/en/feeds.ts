@@ -49,7 +49,7 @@ export default {
   'Новость без источника не публикуется: под ней будет кнопка «Открыть источник».':
     'News isn’t published without a source: it gets an “Open the source” button.',
   'Пост увидят все. Суммы и состав вашего портфеля сами не публикуются — только то, что вы напишете. Ссылки — не больше трёх; первый час после регистрации — без ссылок.':
-    'Everyone will see the post. Your portfolio’s amounts and holdings are never published by themselves — only what you write. Up to three links; none in the first hour after signing up.',
+    'Everyone will see the post. Your portfolio’s amounts and holdings are never published automatically — only what you write. Up to three links; none in the first hour after signing up.',
   Тикеры: 'Tickers',
   'через запятую, например BTC, ETH': 'separated by commas, e.g. BTC, ETH',
   Заголовок: 'Title',

@@ -22,6 +22,6 @@ export default {
     'How many assets are up for the day and how many are down, as a match score',
   'Время матча': 'Match time',
   'Днём — дневной матч, вечером и ночью — под прожекторами, по часам вашего телефона.':
-    'A day match by day, and floodlights in the evening and at night, by your phone’s clock.',
+    'A day match by day, and floodlights in the evening and at night, by your device’s clock.',
   'В светлой теме — дневной матч.': 'The light theme has a day match.',
 };

@@ -17,7 +17,7 @@ export default {
   'Сумма, $': 'Amount, $',
   Комиссия: 'Fee',
   'Источник средств': 'Source of funds',
-  'Куда зачислить': 'Where to credit',
+  'Куда зачислить': 'Credit to',
   'Списать {t} ({b})': 'Pay with {t} ({b})',
   'Зачислить в {t} ({b})': 'Credit to {t} ({b})',
   'Внешние средства (пополнение портфеля)': 'External funds (portfolio deposit)',
@@ -37,10 +37,10 @@ export default {
   Получено: 'Received',
   Потеряно: 'Lost',
   'для учёта': 'for the records',
-  'Внешнее пополнение не считается доходом.': 'An external deposit does not count as income.',
+  'Внешнее пополнение не считается доходом.': 'An external deposit does not count as profit.',
   'Вывод из портфеля не считается убытком.': 'A withdrawal does not count as a loss.',
   'Стейкинг, проценты, дивиденды: количество увеличится, сумма войдёт в доходность.':
-    'Staking, interest, dividends: the quantity grows, the amount counts in the return.',
+    'Staking, interest, dividends: the quantity grows, the amount counts toward the return.',
   'Комиссия, ликвидация, убыток бота, потеря на бирже: количество уменьшится, сумма войдёт в доходность со знаком минус (это не вывод).':
     'A fee, a liquidation, a bot’s loss, a loss on an exchange: the quantity shrinks, the amount lowers the return (this is not a withdrawal).',
   'Сумма, {s}': 'Amount, {s}',
@@ -65,21 +65,21 @@ export default {
 
   'Фактическое количество': 'Actual quantity',
   'Фактическое количество в «{c}»': 'Actual quantity in “{c}”',
-  'Учитывать в доходности': 'Count in the return',
+  'Учитывать в доходности': 'Count toward the return',
   'Разница войдёт в доход или убыток дня и в среднюю цену покупки.':
-    'The difference counts in the day’s income or loss and in the average purchase price.',
+    'The difference counts toward the day’s profit or loss and the average purchase price.',
   'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».':
     'The difference counts as a deposit or a withdrawal at the market price and goes to “Inflow”.',
   'Новая стоимость, $': 'New value, $',
-  'Разница — это доход': 'The difference is income',
+  'Разница — это доход': 'The difference is profit',
   'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.':
-    'The difference changes the USDT of this category and counts in the day’s return. When off, it is taken from the “Currency fund” or returned to it.',
+    'The difference changes the USDT of this category and counts toward the day’s return. When off, it is taken from the “Currency fund” or returned to it.',
   'Откуда разница': 'Where the difference comes from',
   Внешние: 'External',
   'Разница взята из «Валютного фонда» или возвращена в него, итог портфеля не меняется.':
     'The difference was taken from the “Currency fund” or returned to it, the portfolio total does not change.',
   'Разница войдёт в доходность дня как прибыль или убыток.':
-    'The difference counts in the day’s return as a profit or a loss.',
+    'The difference counts toward the day’s return as a profit or a loss.',
   'Разница считается пополнением или выводом и не влияет на доходность.':
     'The difference counts as a deposit or a withdrawal and does not affect the return.',
   'Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.':
@@ -99,7 +99,7 @@ export default {
   'Последняя известная цена': 'Last known price',
   'Есть в «{c}»': 'Held in “{c}”',
   Изменение: 'Change',
-  'Войдёт в доходность дня': 'Counts in the day’s return',
+  'Войдёт в доходность дня': 'Counts toward the day’s return',
   'Будет взято из «{f}»': 'Will be taken from “{f}”',
   'Спишется из «{c}»': 'Debited from “{c}”',
   'Зачислится в «{c}»': 'Credited to “{c}”',
@@ -172,10 +172,10 @@ export default {
   'Например: EUR, рубль, юань': 'For example: EUR, ruble, yuan',
   'Загрузка инструментов…': 'Loading instruments…',
   'Не удалось загрузить инструменты. Символ можно ввести вручную.':
-    'Couldn’t load the instruments. You can enter the symbol by hand.',
+    'Couldn’t load the instruments. You can enter the symbol manually.',
   'Поиск на TradingView…': 'Searching on TradingView…',
   'TradingView недоступен: {e}. Символ можно ввести вручную.':
-    'TradingView is unavailable: {e}. You can enter the symbol by hand.',
+    'TradingView is unavailable: {e}. You can enter the symbol manually.',
   'уже в портфеле': 'already in the portfolio',
   'встроенный стейблкоин': 'built-in stablecoin',
   'Токен акции': 'Stock token',

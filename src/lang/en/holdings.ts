@@ -16,7 +16,7 @@ export default {
   'Удалить операцию': 'Delete operation',
   'Операций по активу нет': 'No operations on this asset',
   'Показать все ({n})': 'Show all ({n})',
-  своя: 'own',
+  своя: 'custom',
   задать: 'set',
   Вложено: 'Invested',
   'Учёт с': 'Tracked since',
@@ -107,7 +107,7 @@ export default {
   'Убрать {t} из «{c}»': 'Take {t} out of “{c}”',
   'В норме': 'On plan',
   'Докупить {v}': 'Buy {v} more',
-  'Сократить на {v}': 'Cut by {v}',
+  'Сократить на {v}': 'Sell {v}',
   'Убрать из категории': 'Remove from the category',
   'в плане {p}%': '{p}% planned',
   'добавить через карандаш': 'add with the pencil',
@@ -125,7 +125,7 @@ export default {
     'The category’s name, color and composition: which assets it holds, and how many. “Add an asset” adds one of the portfolio’s, or a new one from an exchange or TradingView.',
   'Разница в составе.': 'A difference in composition.',
   'Если после правки состава стоимость категории изменилась, разница берётся из «Валютного фонда» (итог не меняется), засчитывается доходом или считается пополнением / выводом — это выбирается там же.':
-    'If an edit changes the category’s value, the difference is taken from the “Currency fund” (the total stays the same), counted as income, or counted as a deposit / withdrawal — this is chosen in the same place.',
+    'If an edit changes the category’s value, the difference is taken from the “Currency fund” (the total stays the same), counted as profit, or counted as a deposit / withdrawal — this is chosen in the same place.',
   'Крестик.': 'The cross.',
   'Убирает актив из категории: его можно вернуть в свою категорию (итог не меняется) или списать из портфеля как вывод. Отменить — удалить операцию в «Операциях».':
     'Takes the asset out of the category: it can go back to its own category (the total stays the same) or be written off as a withdrawal. To undo it, delete the operation under “Operations”.',
@@ -141,10 +141,10 @@ export default {
     'The shares of the assets inside one category — ETH, SOL, BNB and XMR inside “Altcoins”, for example: how much each takes now and how much it should by the plan.',
   'От чего считается.': 'What it counts from.',
   'От плана категории в «Стратегии накопления»: если «Альте» по плану положено 1 000 $, а ETH — 40% внутри неё, то цель ETH — 400 $. Поэтому сумма «Докупить» и «Сократить» по активам равна тому, что категории нужно докупить или сократить по плану. Если у категории нет доли в плане, база — её стоимость сейчас.':
-    'From the category’s plan under “Accumulation strategy”: if “Altcoins” is planned at $1,000 and ETH at 40% of it, the target for ETH is $400. So what the assets say to buy and to cut adds up to what the category has to buy or cut. A category without a share in the plan counts from its value now.',
+    'From the category’s plan under “Accumulation strategy”: if “Altcoins” is planned at $1,000 and ETH at 40% of it, the target for ETH is $400. So what the assets say to buy and to sell adds up to what the category has to buy or sell. A category without a share in the plan counts from its value now.',
   'Черта на полосе.': 'The mark on the bar.',
   'Сколько актива должно быть по плану, в том же масштабе, что и полоса: полоса не дошла до черты — докупить, ушла за неё — сократить. Если вся категория меньше плана, черты всех её активов стоят дальше полос.':
-    'How much of the asset is planned, on the same scale as the bar: if the bar falls short of the mark, buy; if it runs past it, cut. When the whole category is under its plan, the marks of all its assets stand beyond their bars.',
+    'How much of the asset is planned, on the same scale as the bar: if the bar falls short of the mark, buy; if it runs past it, sell. When the whole category is under its plan, the marks of all its assets stand beyond their bars.',
   'Свободно.': 'Free.',
   'Стейблкоины в категории, которым не задана доля, — её свободные деньги: они идут на докупку.':
     'Stablecoins in a category that have no share are its free money: they pay for the purchases.',

@@ -16,7 +16,7 @@ export default {
   'Поступлений без записи в истории: {n} — ключ не читает пополнения':
     'Inflows without a record in the history: {n} — the key can’t read deposits',
   'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.':
-    'The portfolio no longer updates from the account. Its assets and operations are kept; make it a regular portfolio to change them by hand.',
+    'The portfolio no longer updates from the account. Its assets and operations are kept; make it a regular portfolio to change them manually.',
   'Данные этого портфеля приходят с устройства, где подключён ключ (через облачную копию). Чтобы обновлять портфель и отсюда, подключите ключ и на этом устройстве.':
     'This portfolio’s data comes from the device where the key is connected (through the cloud copy). To update it from here too, connect the key on this device.',
   'Заменить ключ': 'Replace key',
@@ -131,19 +131,19 @@ export default {
   'Ключ удалён с этого устройства': 'Key deleted from this device',
   'Отключить кошелёк?': 'Disconnect the wallet?',
   'Портфель перестанет обновляться из блокчейна. Его активы и операции останутся, и их можно будет менять вручную.':
-    'The portfolio will stop updating from the blockchain. Its assets and operations stay, and you will be able to change them by hand.',
+    'The portfolio will stop updating from the blockchain. Its assets and operations stay, and you will be able to change them manually.',
   'Отключить API?': 'Disconnect the API?',
   'Портфель перестанет обновляться со счёта. Его активы и операции останутся, и их можно будет менять вручную. Ключ будет удалён с этого устройства, если он не нужен другим портфелям.':
-    'The portfolio will stop updating from the account. Its assets and operations stay, and you will be able to change them by hand. The key will be deleted from this device unless another portfolio needs it.',
+    'The portfolio will stop updating from the account. Its assets and operations stay, and you will be able to change them manually. The key will be deleted from this device unless another portfolio needs it.',
   'Теперь это обычный портфель': 'This is a regular portfolio now',
   'Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.':
-    'The portfolio updates from the {ex} account by itself: at startup, and every 5 minutes while the app is open.',
+    'The portfolio updates from the {ex} account automatically: at startup, and every 5 minutes while the app is open.',
   'Каждая транзакция адреса — пополнение или вывод в свой день, по цене закрытия того дня.':
     'Each transaction of the address is a deposit or a withdrawal on its own day, at that day’s closing price.',
   'Для этой сети приходит баланс: то, что было при подключении, — начальный остаток, а изменения после — пополнения и выводы.':
     'This network gives the balance: what was there when you connected is the opening balance, and later changes are deposits and withdrawals.',
   'Портфель обновляется из блокчейна сам: при запуске и каждые 5 минут, пока приложение открыто.':
-    'The portfolio updates from the blockchain by itself: at startup, and every 5 minutes while the app is open.',
+    'The portfolio updates from the blockchain automatically: at startup, and every 5 minutes while the app is open.',
   'Загрузить историю заново': 'Reload the history',
   'Удалить ключ с этого устройства': 'Delete the key from this device',
   'Сделать обычным портфелем': 'Make it a regular portfolio',
@@ -161,9 +161,9 @@ export default {
     'This operation belongs to the portfolio “{n}”, and can be changed or deleted there.',
   'Открыть «{n}»': 'Open “{n}”',
   'Операция пришла из блокчейна и не меняется вручную.':
-    'The operation came from the blockchain and can’t be changed by hand.',
+    'The operation came from the blockchain and can’t be changed manually.',
   'Операция пришла со счёта и не меняется вручную.':
-    'The operation came from the account and can’t be changed by hand.',
+    'The operation came from the account and can’t be changed manually.',
   'Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.':
     'You made this move between categories: it changes neither the portfolio’s value nor its return.',
   'Earn и стейкинг · {ex}': 'Earn and staking · {ex}',

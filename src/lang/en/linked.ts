@@ -4,9 +4,9 @@ export default {
   'Кошелёк {c}': '{c} wallet',
   'Брокер · Binance': 'Broker · Binance',
   'Это портфель кошелька {a}: активы и операции приходят из блокчейна сами. Добавить их вручную нельзя.':
-    'This is the portfolio of the wallet {a}: assets and operations come from the blockchain by themselves. They can’t be added by hand.',
+    'This is the portfolio of the wallet {a}: assets and operations come from the blockchain automatically. They can’t be added manually.',
   'Это API-портфель {ex}: активы и операции приходят со счёта сами. Добавить их вручную нельзя.':
-    'This is an API portfolio of {ex}: assets and operations come from the account by themselves. They can’t be added by hand.',
+    'This is an API portfolio of {ex}: assets and operations come from the account automatically. They can’t be added manually.',
   'Это не API-портфель': 'This is not an API portfolio',
   'Эта биржа пока не поддерживается': 'This exchange isn’t supported yet',
   'Эта сеть пока не поддерживается': 'This network isn’t supported yet',

@@ -21,7 +21,7 @@ export default {
   'Активы и операции вы добавляете сами': 'You add assets and operations yourself',
   'Через API биржи': 'Through an exchange’s API',
   'OKX и Binance (через брокера): счёт сам заполняет портфель, доступ только на чтение':
-    'OKX and Binance (through a broker): the account fills the portfolio by itself, access is read-only',
+    'OKX and Binance (through a broker): the account fills the portfolio automatically, access is read-only',
   'По адресу кошелька': 'By wallet address',
   'Bitcoin, Ethereum и сети EVM, Tron, Solana, TON, Litecoin: баланс из блокчейна, без ключей':
     'Bitcoin, Ethereum and EVM networks, Tron, Solana, TON, Litecoin: the balance from the blockchain, no keys',
@@ -47,7 +47,7 @@ export default {
   'Портфель удалён — открыт «{n}»': 'Portfolio deleted — “{n}” is open',
 
   'Складывает портфели: {n}': 'Adds up portfolios: {n}',
-  'собран {t}': 'put together {t}',
+  'собран {t}': 'added up {t}',
   'Общий портфель обновлён': 'Combined portfolio updated',
   'Ещё не обновлялся': 'Not updated yet',
   'В общем портфеле нет портфелей — добавьте их в «Состав».':

@@ -30,7 +30,7 @@ export default {
   Идеи: 'Ideas',
   'Фото и «о себе» скрыты после жалоб.': 'The photo and bio are hidden after reports.',
   'О себе': 'Bio',
-  'Размер депозита': 'Deposit size',
+  'Размер депозита': 'Portfolio size',
   'Добавить любимые монеты': 'Add favorite coins',
   'Любимые монеты': 'Favorite coins',
   'Пожаловаться на профиль': 'Report this profile',
@@ -108,7 +108,7 @@ export default {
   'сменить — раз в полгода, по коду из письма': 'change it every six months, with an email code',
   'его видят все; сменить потом — раз в полгода': 'public; can be changed every six months',
   'например, Ivan_Trader': 'for example, Ivan_Trader',
-  'Показывать депозит': 'Show deposit',
+  'Показывать депозит': 'Show the portfolio size',
   'Стоимость открытого портфеля видна в профиле. Обновляется, когда приложение открыто.':
     'The open portfolio’s value is shown on your profile. It updates while the app is open.',
   'Как инвестируете, что интересно, опыт…': 'How you invest, your interests, your experience…',

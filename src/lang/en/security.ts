@@ -73,7 +73,7 @@ export default {
   'Других сеансов нет — аккаунт открыт только на этом устройстве.':
     'No other sessions — the account is open on this device only.',
   'Устройство, которое столько времени не открывало приложение, выйдет из аккаунта само. О каждом входе по паролю или через Google, Яндекс ID, {p} приходит письмо на почту аккаунта.':
-    'A device that hasn’t opened the app for this long is signed out by itself. Every sign-in by password or with Google, Yandex ID or {p} is reported to the account’s email.',
+    'A device that hasn’t opened the app for this long is signed out automatically. Every sign-in by password or with Google, Yandex ID or {p} is reported to the account’s email.',
   'Завершать сеансы, неактивные': 'End sessions inactive for',
   'Список сеансов появится, когда обновится сервер приложения':
     'The list of sessions will come with an update of the app server',
@@ -104,7 +104,7 @@ export default {
   'Откроется Telegram с ботом поддержки Jovimar.': 'Telegram opens with the Jovimar support bot.',
   'Нажмите «Запустить» (Start), затем ✅ «Привязать» — бот привяжет этот Telegram к аккаунту.':
     'Press Start, then ✅ “Link” — the bot links this Telegram to your account.',
-  'Вернитесь сюда: привязка появится сама.': 'Come back here: the link will show up by itself.',
+  'Вернитесь сюда: привязка появится сама.': 'Come back here: the link will show up automatically.',
   'Жду подтверждения из Telegram…': 'Waiting for the confirmation from Telegram…',
   'Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.':
     'The link is valid for 10 minutes and works once. Don’t forward it to anyone.',
@@ -116,9 +116,9 @@ export default {
   'Установите приложение-аутентификатор: Google Authenticator, Яндекс Ключ, Microsoft Authenticator или другое.':
     'Install an authenticator app: Google Authenticator, Yandex Key, Microsoft Authenticator or another.',
   'Добавьте аккаунт: отсканируйте QR-код с другого устройства, нажмите «Открыть в аутентификаторе» на этом телефоне или введите ключ вручную.':
-    'Add the account: scan the QR code with another device, press “Open in the authenticator” on this phone, or enter the key by hand.',
+    'Add the account: scan the QR code with another device, press “Open in the authenticator” on this device, or enter the key manually.',
   'Добавьте аккаунт: отсканируйте QR-код телефоном или введите ключ вручную.':
-    'Add the account: scan the QR code with your phone or enter the key by hand.',
+    'Add the account: scan the QR code with your phone or enter the key manually.',
   'Введите 6 цифр, которые покажет приложение.': 'Enter the 6 digits that the app shows.',
   Ключ: 'Key',
   'Открыть в аутентификаторе': 'Open in the authenticator',

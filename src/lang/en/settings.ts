@@ -37,12 +37,12 @@ export default {
     'dollar ruble bitcoin tenge euro hryvnia usd rub btc usdt usdc currency country',
   'Курс валюты': 'Exchange rate',
   'курс доллара bestchange цб рф нацбанк свой курс обменник банк':
-    'dollar rate bestchange central bank national bank own rate exchanger',
+    'dollar rate bestchange central bank national bank own custom rate exchanger',
   'Частота обновления': 'Refresh rate',
   'секунды котировки цены': 'seconds quotes prices',
   'Не гасить экран': 'Keep the screen on',
   'экран подставка': 'screen stand awake',
-  'Маршрут котировок': 'Quote route',
+  'Маршрут котировок': 'Price source',
   'сервер напрямую авто vpn': 'server direct auto vpn',
   'Проверить соединение': 'Check the connection',
   'связь интернет': 'connection internet',
@@ -150,7 +150,7 @@ export default {
     'Each currency has its own daily change and its own return: they follow each day’s rate rather than repeat the dollar percentage.',
   'История.': 'History.',
   'История курса новой валюты загружается сама (для рубля — от Банка России, для остальных — от Yahoo Finance) и записывается в дневник.':
-    'A new currency’s rate history loads by itself (from the Bank of Russia for the ruble, from Yahoo Finance for the others) and is written into the diary.',
+    'A new currency’s rate history loads automatically (from the Bank of Russia for the ruble, from Yahoo Finance for the others) and is written into the diary.',
   'Зачем.': 'Why.',
   'Цены бирж — в USDT, поэтому портфель в валюте страны считается по выбранному курсу доллара. Курс каждого закрытого дня записывается в дневник, и история остаётся такой, какой была.':
     'Exchange prices are in USDT, so a portfolio in a national currency is calculated at the dollar rate you choose. Each closed day’s rate is written into the diary, so the history stays as it was.',
@@ -159,7 +159,7 @@ export default {
     'Today’s official rate of the country’s bank. If the bank doesn’t answer, the rate comes from Yahoo Finance.',
   'Лучший курс USDT (Tether BEP20) для выбранного банка среди обменников с большим числом отзывов. Доступен всем; портфель считается по курсу продажи USDT.':
     'The best USDT (Tether BEP20) rate for the chosen bank among exchangers with many reviews. Open to everyone; the portfolio is calculated at the rate for selling USDT.',
-  'Свой.': 'Own.',
+  'Свой.': 'Custom.',
   'Любой курс, который вы введёте сами.': 'Any rate that you enter yourself.',
   'Курс BestChange': 'BestChange rate',
   'Откуда курс.': 'Where it comes from.',
@@ -197,8 +197,8 @@ export default {
   Банк: 'Bank',
   'Ваш курс доллара, {s}': 'Your dollar rate, {s}',
   'Как столбец «Доллар · Продажа» в вашем Excel': 'Like the «Доллар · Продажа» column in your Excel',
-  Свой: 'Own',
-  'Свой курс': 'Own rate',
+  Свой: 'Custom',
+  'Свой курс': 'Custom rate',
 
   // The owner's notices
   'Серверы отключены для пользователей': 'The servers are off for users',
@@ -212,7 +212,7 @@ export default {
   'Команда Jovimar': 'The Jovimar team',
   Объявление: 'Announcement',
   'Дневник работает: портфель, активы и операции хранятся на телефоне, котировки приходят прямо с бирж. Аккаунт, «Ruzer» и копия данных вернутся, когда работы закончатся.':
-    'The diary works: your portfolio, assets and operations are kept on your phone, and quotes come straight from the exchanges. The account, Voice and the copy of your data will be back when the work is over.',
+    'The diary works: your portfolio, assets and operations are kept on your device, and quotes come straight from the exchanges. The account, Voice and the copy of your data will be back when the work is over.',
   'Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.':
     'This is what users see. You are an administrator: the account, Voice and the copy of your data work for you.',
   'Сервер Jovimar временно недоступен. Попробуйте позже.':
@@ -243,7 +243,7 @@ export default {
   'Ошибка, вопрос или идея': 'A bug, a question or an idea',
   'ждут отправки: {n}': 'waiting to be sent: {n}',
   'Сообщения уходят на сервер приложения. Если нет связи, они подождут на устройстве и уйдут сами.':
-    'Messages go to the app server. Without a connection they wait on the device and are sent by themselves.',
+    'Messages go to the app server. Without a connection they wait on the device and are sent automatically.',
   'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.':
     'Messages written now are kept on the device and are sent automatically once the server can be reached.',
   Сброс: 'Reset',
@@ -275,7 +275,7 @@ export default {
   // Portfolio
   'Сумма нескольких портфелей — только просмотр': 'The sum of several portfolios — view only',
   'Баланс из блокчейна, без ключей': 'Balance from the blockchain, no keys',
-  'Счёт заполняет портфель сам, только чтение': 'The account fills the portfolio by itself, read-only',
+  'Счёт заполняет портфель сам, только чтение': 'The account fills the portfolio automatically, read-only',
   'Открытый портфель': 'Open portfolio',
   'По текущим котировкам': 'At current quotes',
   'Обычный, через API биржи, по адресу кошелька или общий — из нескольких. ✎ — переименовать или удалить; переключаться можно и в меню.':
@@ -336,7 +336,7 @@ export default {
   'Разрешите установку из Jovimar и вернитесь в приложение': 'Allow installs from Jovimar and return to the app',
   МБ: 'MB',
   'Установщик скачается прямо в программу и запустится сам: Jovimar закроется и обновится, данные сохранятся.':
-    'The installer downloads right into the program and starts by itself: Jovimar will close and update, and your data will be kept.',
+    'The installer downloads right into the program and starts automatically: Jovimar will close and update, and your data will be kept.',
   'Скачается установщик. Запустите его — он обновит программу поверх этой версии, данные сохранятся.':
     'An installer will be downloaded. Run it — it updates the program over this version, and your data will be kept.',
   'Новая версия встанет поверх этой, данные сохранятся. Android попросит подтвердить установку; в первый раз — разрешить установку из Jovimar.':

@@ -12,9 +12,9 @@ export default {
   'Деньги для покупок в «{c}»': 'Cash for purchases in “{c}”',
   'Что у вас уже есть': 'What you already hold',
   'Добавьте активы с количеством и ценой покупки — с ними посчитается доход. Поиск по биржам и TradingView: крипта, акции, фонды, металлы. Можно пропустить и добавить потом.':
-    'Add assets with their quantity and purchase price, so that income can be calculated. Search the exchanges and TradingView: crypto, stocks, funds, metals. You can skip this and add them later.',
+    'Add assets with their quantity and purchase price, so that the profit can be calculated. Search the exchanges and TradingView: crypto, stocks, funds, metals. You can skip this and add them later.',
   'Внесётся как пополнение — это не доход. Покупки потом можно оплачивать из фонда.':
-    'It is entered as a deposit, not as income. Later you can pay for purchases from the fund.',
+    'It is entered as a deposit, not as profit. Later you can pay for purchases from the fund.',
   'для покупок': 'for purchases',
   'Разделите портфель на части — так проще держать план. Начните с шаблона или создайте свои. Валютный фонд — деньги для покупок, он есть всегда.':
     'Divide the portfolio into parts: it makes a plan easier to keep. Start from a template or make your own. The currency fund holds the money for purchases and is always there.',
@@ -96,7 +96,7 @@ export default {
   'Покупки, продажи, пополнения и выводы — все в одной сетке. Удерживайте плитку и перетащите её, чтобы поменять порядок. Карточку сделки можно сохранить прямо в галерею.':
     'Purchases, sales, deposits and withdrawals, all in one grid. Hold a tile and drag it to change the order. A trade card can be saved straight to the gallery.',
   'Категории, план распределения и отклонения: что докупить, что сократить.':
-    'Categories, the allocation plan and deviations: what to buy, what to trim.',
+    'Categories, the allocation plan and deviations: what to buy, what to sell.',
   'Доходность по дням и месяцам, сравнение с биткоином. У каждого графика свой период и таймфрейм, валюта меняется нажатием на сумму над графиком, воронка — фильтр. У карточек есть «?» с пояснением.':
     'Returns by day and month, compared with Bitcoin. Each chart has its own period and timeframe; tap the amount above it to switch the currency, or the funnel to filter. Cards have a “?” that explains them.',
   'Новости рынка, сообщество и идеи. Отвечайте на комментарии — ответ покажет, кому он. Нажмите на автора: откроется профиль с рейтингом, статьями и идеями.':

@@ -62,7 +62,7 @@ export default {
   'или по почте и паролю': 'or with email and password',
   'Подтвердите вход в браузере': 'Confirm the sign-in in your browser',
   'Открылась страница {p}: войдите там и разрешите доступ к почте. Вход в Jovimar завершится сам — или введите код, который покажет страница.':
-    'The {p} page has opened: sign in there and allow access to your email address. Jovimar will finish signing in by itself — or enter the code that the page shows.',
+    'The {p} page has opened: sign in there and allow access to your email address. Jovimar will finish signing in automatically — or enter the code that the page shows.',
   'Код со страницы': 'Code from the page',
   'Открыть страницу ещё раз': 'Open the page again',
   'Войти так можно в аккаунт, почта которого совпадает с почтой {p}.':
@@ -113,7 +113,7 @@ export default {
   'Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».':
     'Sign in to get your data back from the account and to post in Voice.',
   'Аккаунт — это ваша почта и пароль. В нём хранится зашифрованная копия всех данных дневника: после переустановки или на новом телефоне войдите — и всё вернётся. Он же нужен, чтобы писать в «Ruzer».':
-    'An account is your email and a password. It keeps an encrypted copy of your whole diary: sign in after a reinstall or on a new phone, and everything comes back. You also need it to post in Voice.',
+    'An account is your email and a password. It keeps an encrypted copy of your whole diary: sign in after a reinstall or on a new device, and everything comes back. You also need it to post in Voice.',
   'Регистрация временно недоступна: на сервере не настроена отправка писем.':
     'Signing up is unavailable for now: the server isn’t set up to send email.',
   'На почту придёт код подтверждения. Забудете пароль — восстановите его кодом из письма, данные останутся.':

@@ -38,11 +38,11 @@ export default {
   'Скрыта от пользователей': 'Hidden from users',
   Сезонная: 'Seasonal',
   'Тема «{n}» сейчас недоступна, поэтому включена «Стандартная». Когда тема вернётся, она включится сама.':
-    'The “{n}” theme is unavailable right now, so “Standard” is on. When the theme returns, it will switch on by itself.',
+    'The “{n}” theme is unavailable right now, so “Standard” is on. When the theme returns, it will switch on automatically.',
   'Тема меняет оформление всего приложения. Светлая и тёмная — в «Настройках».':
     'A theme changes the look of the whole app. Light and dark are in “Settings”.',
   'Сезонная тема меняется сама: весна, лето, осень и зима — по решению команды Jovimar.':
-    'The seasonal theme changes by itself: spring, summer, autumn and winter, as the Jovimar team decides.',
+    'The seasonal theme changes automatically: spring, summer, autumn and winter, as the Jovimar team decides.',
   'Время суток зафиксировано.': 'The time of day is fixed.',
   'Время суток': 'Time of day',
   'В системе отключены анимации — обои не двигаются': 'Animations are off in the system — the wallpaper stands still',
@@ -83,7 +83,7 @@ export default {
   Погода: 'Weather',
   'Солнце, тучи, дождь и гроза': 'Sun, clouds, rain and thunderstorms',
   'День, закат и ночь со звёздами и луной — по часам вашего телефона.':
-    'Day, sunset and a night with stars and the moon, by your phone’s clock.',
+    'Day, sunset and a night with stars and the moon, by your device’s clock.',
   'Снежинки падают и ложатся на панель вкладок; нажмите на снежинку — она растает':
     'Snowflakes fall and settle on the tab bar; tap one and it melts',
   'Солнце и луна, снегопад, обледенение и метель': 'Sun and moon, snowfall, ice and blizzards',
@@ -93,7 +93,7 @@ export default {
   'Санта-Клаус': 'Santa Claus',
   'Пролетает в санях с подарками на сильном росте': 'Flies past in a sleigh with gifts on a strong rise',
   'Короткий зимний день, розовый закат и ночь со звёздами и луной — по часам вашего телефона.':
-    'A short winter day, a pink sunset and a night with stars and the moon, by your phone’s clock.',
+    'A short winter day, a pink sunset and a night with stars and the moon, by your device’s clock.',
   'Лепестки сакуры': 'Sakura petals',
   'Лепестки летят по ветру; коснитесь экрана — подует ветер': 'Petals drift on the wind; touch the screen for a gust',
   'Солнечные блики': 'Sun glints',

@@ -1,7 +1,7 @@
 /** The main screens. */
 export default {
   'Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.':
-    'The portfolio is still empty. Set categories and a plan, add assets — from then on the app calculates the value, the income and the deviation from the plan by itself, from live quotes.',
+    'The portfolio is still empty. Set categories and a plan, add assets — from then on the app calculates the value, the profit and the deviation from the plan automatically, from live quotes.',
   'Категории и план': 'Categories and plan',
   'Настроить портфель': 'Set up the portfolio',
   'Добавить актив': 'Add an asset',
@@ -22,7 +22,7 @@ export default {
   'с начала месяца': 'month to date',
   'с начала года': 'year to date',
   'за всё время': 'all time',
-  'За 30 дней': 'In 30 days',
+  'За 30 дней': 'Last 30 days',
   Пусто: 'Empty',
   'Выбрать категорию': 'Choose category',
   'Карточка в «Обзоре»': 'Card on the “Overview”',
@@ -72,13 +72,13 @@ export default {
     'An asset is bought with stablecoins of its category (or of the “Currency fund”) or with money from outside; the money of a sale goes back there or is withdrawn.',
   'Пополнение и вывод.': 'Deposit and withdrawal.',
   'Деньги или монеты пришли извне либо ушли из портфеля. Это не доход и не убыток: доходность их не учитывает.':
-    'Money or coins came from outside or left the portfolio. That is neither income nor loss: the return doesn’t count them.',
+    'Money or coins came from outside or left the portfolio. That is neither profit nor loss: the return doesn’t count them.',
   'Конвертация.': 'Conversion.',
   'Один актив меняется на другой одной операцией, например BTC → USDT.':
     'One asset becomes another in one operation, for example BTC → USDT.',
   'Доход.': 'Income.',
   'Стейкинг, проценты, дивиденды, airdrop: количество растёт, сумма входит в доходность.':
-    'Staking, interest, dividends, an airdrop: the quantity grows and the sum counts in the return.',
+    'Staking, interest, dividends, an airdrop: the quantity grows and the sum counts toward the return.',
   'Корректировка и перераспределение.': 'Adjustment and reallocation.',
   'Корректировка задаёт фактическое количество актива в категории. Перераспределение переносит сумму из одной категории в другую.':
     'An adjustment sets the actual quantity of an asset in a category. A reallocation moves a sum from one category to another.',
