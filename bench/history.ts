@@ -1,7 +1,7 @@
 /** A long history: ten years of closed days, fifty assets, ten thousand operations of every common kind. */
 import { newDb } from '../src/diary/document/document';
 import type { DayRecord, Diary, Op } from '../src/diary/types';
-import { addDays, dayStartMs, diffDays, today } from '../src/foundation/time/days';
+import { addDays, dayStartMs, diffDays, dayNow } from '../src/foundation/time/days';
 import { DAY } from '../src/foundation/time/durations';
 
 const CATEGORIES = ['Крипта', 'Альта', 'Акции', 'Стейкинг', 'Прочее'];
@@ -64,7 +64,7 @@ export function longHistory(): Diary {
 
 /** The same history, closed up to yesterday. */
 export function upToNow(doc: Diary): Diary {
-  const by = diffDays(doc.days.at(-1)?.d ?? today(), today()) - 1;
+  const by = diffDays(doc.days.at(-1)?.d ?? dayNow(), dayNow()) - 1;
   for (const day of doc.days) day.d = addDays(day.d, by);
   for (const op of doc.ops) Object.assign(op, { d: addDays(op.d, by), t: op.t + by * DAY });
   return doc;

@@ -1,7 +1,6 @@
 import { engine } from '../../src/diary/engine';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
-import { util } from '../../src/foundation/util';
 import { Archive } from '../../src/market/archive/archive';
 import { is, marketKey } from '../../src/market/exchanges/exchanges';
 import type { HourRow } from '../../src/market/portfolio/hourly';
@@ -11,6 +10,7 @@ import type { CandleRow } from '../../src/market/types';
 import { Valuation } from '../../src/market/portfolio/valuation';
 import { longHistory } from '../history';
 import { measure } from '../measure';
+import { dayStartMs } from '../../src/foundation/time/days';
 
 function minutes(count: number, from: number): CandleRow[] {
   return Array.from({ length: count }, (_, i) => {
@@ -60,7 +60,7 @@ const doc = longHistory();
 for (const asset of doc.assets) if (asset.kind === 'market') asset.sym = `${asset.id}USDT`;
 QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;
 engine.set(doc);
-const lastDay = util.dayStartMs(doc.days.at(-1)?.d ?? '');
+const lastDay = dayStartMs(doc.days.at(-1)?.d ?? '');
 const from = lastDay - 365 * DAY;
 const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [
   from + i * HOUR,

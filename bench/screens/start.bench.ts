@@ -3,7 +3,7 @@ import type { BrowserContext, Page } from 'playwright-core';
 import type { Diary } from '../../src/diary/types';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, diffDays, today } from '../../src/foundation/time/days';
+import { addDays, diffDays, dayNow } from '../../src/foundation/time/days';
 import { DAY } from '../../src/foundation/time/durations';
 import { longHistory } from '../history';
 import { measured } from '../measure';
@@ -66,7 +66,7 @@ function fiveYears(): Diary {
   const doc = longHistory();
   const days = doc.days.slice(-1825);
   const first = days[0]?.d ?? '';
-  const by = diffDays(days.at(-1)?.d ?? first, today()) - 1;
+  const by = diffDays(days.at(-1)?.d ?? first, dayNow()) - 1;
   const ops = doc.ops.filter(({ d }) => d >= first).map((op) => ({ ...op, d: addDays(op.d, by), t: op.t + by * DAY }));
   // What a version does once is done.
   const seen = Object.fromEntries(

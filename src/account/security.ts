@@ -2,7 +2,6 @@
 import { settingColumns } from '../app/kit/setting-rows';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
-import { ui } from '../foundation/ui';
 import { answerTo, type Presses } from '../foundation/ui/presses';
 import { signedIn } from './client/record';
 import { lockCard, lockPresses } from './security/app-lock';
@@ -15,6 +14,7 @@ import { openHandle, tgCard, tgLink, tgs, tgUnlink } from './security/telegram';
 import { totpOff, totpOn } from './security/totp-sheets';
 import { accountSheet } from './sheets/sign-in';
 import './security/security.css';
+import { haptic } from '../foundation/ui/elements';
 
 const PRESSES: Presses = {
   ...lockPresses,
@@ -29,7 +29,7 @@ const PRESSES: Presses = {
   tgoff: tgUnlink,
   tgopen: () => openHandle(tgs.data?.bot),
   offopen(which) {
-    ui.haptic();
+    haptic();
     openHandle(officialHandle(which));
   },
   offcopy: copyProjectMail,

@@ -3,7 +3,6 @@ import { engine } from '../diary/engine';
 import { i18n } from '../foundation/i18n';
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
-import { ui } from '../foundation/ui';
 import { fitAnew } from '../foundation/ui/fitting';
 import { redrawAll } from './frame/redraw';
 import { refreshLive } from './live/refresh-live';
@@ -16,6 +15,8 @@ import { fitHeader, followWidth, go, rerender } from './pages/go';
 import { onPause, onResume } from './pause';
 import { state } from './state';
 import { views } from './views';
+import { sheetOpen } from '../foundation/ui/sheets/stack';
+import { $ } from '../foundation/ui/elements';
 
 /** Several calls soon after each other run it once, after the last. */
 function afterCalm(ms: number, run: () => void): () => void {
@@ -66,11 +67,11 @@ export function follow(): void {
 
   QZ.on('cond', followConditions);
   QZ.on('notice', () => {
-    if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner(ui.$('#ov-banner'));
+    if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
   });
   const showLogos = afterCalm(400, () => {
     if (typing()) showLogos();
-    else if (!ui.sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
+    else if (!sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
   });
   QZ.on('logos', showLogos);
   QZ.on('diary:followed', followDiary);

@@ -3,7 +3,6 @@ import { engine } from '../diary/engine';
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { store } from '../foundation/store';
-import { ui } from '../foundation/ui';
 import { candles } from '../market/candles';
 import { series } from '../market/series';
 import { attempt, inOrder } from './attempt';
@@ -12,6 +11,8 @@ import { loop } from './live/loop';
 import { refreshLive } from './live/refresh-live';
 import { applyTheme } from './look/theme';
 import { state } from './state';
+import { sheetOpen } from '../foundation/ui/sheets/stack';
+import { setHiddenWin } from '../foundation/ui/motion/frames';
 
 export function onPause(): void {
   inOrder('pause', [
@@ -25,7 +26,7 @@ export function onPause(): void {
   ]);
   if (native.desktop) {
     // The program goes on working in the tray; only the drawing stops.
-    ui.setHiddenWin(true);
+    setHiddenWin(true);
     return;
   }
   state.paused = true;
@@ -39,7 +40,7 @@ export function onPause(): void {
 
 function backFromTray(): void {
   inOrder('resume', [
-    () => ui.setHiddenWin(false),
+    () => setHiddenWin(false),
     refreshLive,
     () => loop.tick(true),
     () => QZ.cond?.onResume(),
@@ -74,5 +75,5 @@ export function onResume(): void {
 export function openAlerts(): void {
   QZ.alerts?.pullNative();
   updateBell();
-  if (!ui.sheetOpen()) QZ.forms?.alertsSheet?.('history');
+  if (!sheetOpen()) QZ.forms?.alertsSheet?.('history');
 }

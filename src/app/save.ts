@@ -1,6 +1,6 @@
 import { engine } from '../diary/engine';
 import { store } from '../foundation/store';
-import { ui } from '../foundation/ui';
+import { toast } from '../foundation/ui/toasts';
 
 /** The app has changed the diary by itself, or remembers how a screen is set: it is written a moment later. */
 export function save(): void {
@@ -18,6 +18,6 @@ export function save(): void {
 export async function saveChange(done?: string): Promise<boolean> {
   save();
   const written = await store.written();
-  if (written && done) ui.toast(done, 'ok');
+  if (written && done) toast(done, 'ok');
   return written;
 }

@@ -9,9 +9,17 @@ import { vc } from '../app/vc';
 import { i18n } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
 import { html, put } from '../foundation/text/markup';
-import { ui } from '../foundation/ui';
 import { pieces } from './pieces';
 import { openSample } from './samples';
+import { flip, seg, chips } from '../foundation/ui/choices';
+import { toast } from '../foundation/ui/toasts';
+import { langMenu } from '../foundation/ui/menus/language-menu';
+import { menu } from '../foundation/ui/menus/menus';
+import { loading } from '../foundation/ui/loading';
+import { askText, showAlert, askToConfirm } from '../foundation/ui/sheets/dialogs';
+import { openSheet } from '../foundation/ui/sheets/sheets';
+import { $ } from '../foundation/ui/elements';
+import { fitAll } from '../foundation/ui/fitting';
 
 const SKINS = [
   ['spb', 'Петербург'],
@@ -37,10 +45,10 @@ function draw(): void {
   put(
     view,
     html`<header class="k-head"><h1 class="title">Набор деталей</h1>
-    ${ui.chips(SKINS, skin, 'to-skin')}${ui.seg(THEMES, theme, 'to-theme')}</header>${pieces()}`,
+    ${chips(SKINS, skin, 'to-skin')}${seg(THEMES, theme, 'to-theme')}</header>${pieces()}`,
   );
-  ui.fitAll(view);
-  const assets = ui.$('#k-assets');
+  fitAll(view);
+  const assets = $('#k-assets');
   if (assets) vc.bindSort(assets, draw);
   vc.centerSort(assets);
   drawRing('#k-ring', { size: 150, thick: 20 });
@@ -48,44 +56,44 @@ function draw(): void {
 }
 
 function drawRing(host: string, options: Parameters<typeof vc.StructDonut>[1]): void {
-  const element = ui.$(host);
+  const element = $(host);
   if (element && state.live) vc.StructDonut(element, options).update(state.live);
 }
 
 const ACTIONS: Record<string, () => unknown> = {
   sheet: () =>
-    ui.sheet({
+    openSheet({
       title: 'Новая категория',
       body: html`<label class="field"><span class="field-l">Название</span><span class="in"><input></span></label>`,
       headActions: [
         {
           icon: 'info',
           label: 'Что это?',
-          onClick: () => ui.alert('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.'),
+          onClick: () => showAlert('Категория', 'Группа активов со своей долей в плане.\nУ каждой свой цвет.'),
         },
       ],
       buttons: [
         { text: 'Отмена', onClick: (sheet) => sheet.close() },
-        { text: 'Сохранить', cls: 'primary', icon: 'check', onClick: () => ui.toast('Укажите название', 'err') },
+        { text: 'Сохранить', cls: 'primary', icon: 'check', onClick: () => toast('Укажите название', 'err') },
       ],
     }),
   live: () =>
-    ui.sheet({
+    openSheet({
       title: 'Живое окно',
       body: html`<p class="sub">Фон за ним не темнеет.</p>`,
       live: true,
       cls: 'sheet-center',
     }),
   confirm: async () =>
-    ui.toast(String(await ui.confirm('Удалить операцию?', 'Покупка 4,2 SOL исчезнет из дневника.', 'Удалить', true))),
-  alert: () => ui.alert('Готово', 'Первая строка.\nВторая строка.'),
-  prompt: async () => ui.toast(String(await ui.prompt('Имя портфеля', 'Название', 'Основной'))),
-  ok: () => ui.toast('Операция добавлена — портфель пересчитан', 'ok'),
-  err: () => ui.toast('Нет котировки для этого актива', 'err'),
-  fired: () => ui.toast('BTC выше 95 000,00 $', 'alert'),
+    toast(String(await askToConfirm('Удалить операцию?', 'Покупка 4,2 SOL исчезнет из дневника.', 'Удалить', true))),
+  alert: () => showAlert('Готово', 'Первая строка.\nВторая строка.'),
+  prompt: async () => toast(String(await askText('Имя портфеля', 'Название', 'Основной'))),
+  ok: () => toast('Операция добавлена — портфель пересчитан', 'ok'),
+  err: () => toast('Нет котировки для этого актива', 'err'),
+  fired: () => toast('BTC выше 95 000,00 $', 'alert'),
   loading: () => {
-    ui.loading(true);
-    setTimeout(() => ui.loading(false), 1500);
+    loading(true);
+    setTimeout(() => loading(false), 1500);
   },
 };
 
@@ -105,7 +113,7 @@ document.addEventListener('click', ({ target }) => {
     draw();
   } else if (action) ACTIONS[action]?.();
   else if (uipick)
-    ui.menu(
+    menu(
       button,
       [
         ['d', 'День'],
@@ -114,10 +122,10 @@ document.addEventListener('click', ({ target }) => {
         ['y', 'Год'],
       ],
       value,
-      (chosen) => ui.toast(chosen),
+      (chosen) => toast(chosen),
     );
-  else if (langpick) ui.langMenu(button, 'ru', (code) => ui.toast(code));
-  else if (button.matches('.toggle')) ui.flip(button);
+  else if (langpick) langMenu(button, 'ru', (code) => toast(code));
+  else if (button.matches('.toggle')) flip(button);
   else if (button.matches('[data-choose]')) choose(button);
 });
 

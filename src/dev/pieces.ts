@@ -4,7 +4,7 @@ import { vc } from '../app/vc';
 import { icon } from '../foundation/icons';
 import { DRAWINGS } from '../foundation/pictures/icon-drawings';
 import { html, type Markup, type Part } from '../foundation/text/markup';
-import { ui } from '../foundation/ui';
+import { chips, langPick, pick, seg, toggle } from '../foundation/ui/choices';
 
 const PERIODS = [
   ['d', 'День'],
@@ -53,12 +53,12 @@ const buttons = card(
 );
 
 const setting = (title: string, text: string, on: boolean): Markup =>
-  html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${ui.toggle(on, 'flip', title)}</div>`;
+  html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${toggle(on, 'flip', title)}</div>`;
 
 const choices = card(
   'Выбор',
-  row(ui.seg(PERIODS, 'm', 'choose'), ui.pick('period', 'w', PERIODS), ui.langPick('ru', 'lang')),
-  ui.chips(
+  row(seg(PERIODS, 'm', 'choose'), pick('period', 'w', PERIODS), langPick('ru', 'lang')),
+  chips(
     [
       ['v', 'Стоимость'],
       ['dp', 'Изм. за день, %'],

@@ -5,7 +5,7 @@ import { newDb } from '../diary/document/document';
 import { momentOf } from '../diary/document/moments';
 import type { Asset, Diary, NewOp, Op, OpType } from '../diary/types';
 import { store } from '../foundation/store';
-import { util } from '../foundation/util';
+import { dayNow, addDays } from '../foundation/time/days';
 
 type Row = readonly [
   id: string,
@@ -67,7 +67,7 @@ const stablecoin = (id: string, name: string, color: string): Asset => ({
 
 let made = 0;
 function op(daysAgo: number, time: string, type: OpType, fields: Partial<NewOp>): Op {
-  const d = util.addDays(util.today(), -daysAgo);
+  const d = addDays(dayNow(), -daysAgo);
   return { id: `sample${++made}`, d, t: momentOf(d, time), time, type, ...fields };
 }
 
@@ -120,14 +120,14 @@ function build(count: number): Diary {
   doc.assets = [...rows.map(asset), stablecoin('USDT', 'Tether', '#26A17B'), stablecoin('USDC', 'USD Coin', '#2775CA')];
   doc.ops = [...bought, ...cash, ...everyType()];
   doc.stakes = [
-    { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: util.addDays(util.today(), -40), payout: 'D' },
+    { id: 's1', asset: 'BTC', qty: 0.12, apr: 4.5, term: 0, start: addDays(dayNow(), -40), payout: 'D' },
     {
       id: 's2',
       asset: 'USDT',
       qty: 1000,
       apr: 12,
       term: 30,
-      start: util.addDays(util.today(), -35),
+      start: addDays(dayNow(), -35),
       payout: 'N',
       every: 30,
       ex: 'bybit',

@@ -1,6 +1,5 @@
 /** The diary engine: the open document and every figure made from it. The work is in the files beside this one. */
 import { QZ } from '../foundation/qz';
-import { util } from '../foundation/util';
 import { catValue, catValues, moveInAlloc, throughCategory } from './ledger/allocation';
 import { applyOp } from './ledger/apply';
 import {
@@ -59,6 +58,7 @@ import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import { get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
 import { feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './ledger/operations';
 import type { Allocation, LedgerState, NewOp, Op } from './types';
+import { dayNow } from '../foundation/time/days';
 
 const prices = () => QZ.app?.prices ?? {};
 
@@ -73,12 +73,12 @@ function replay(): void {
 const journal = {
   replay,
   addOp(op: NewOp): Op {
-    const stored = putOp(openBook(), op, prices(), util.today());
+    const stored = putOp(openBook(), op, prices(), dayNow());
     replay();
     return stored;
   },
   updateOp(op: Op): void {
-    replaceOp(openBook(), op, prices(), util.today());
+    replaceOp(openBook(), op, prices(), dayNow());
     replay();
   },
   removeOp(id: string): void {

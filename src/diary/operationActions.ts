@@ -3,8 +3,8 @@
  * for all portfolios; whatever stands there, every shortcut is in exactly one group.
  */
 import { QZ } from '../foundation/qz';
-import { util } from '../foundation/util';
 import { get } from './opening/open';
+import { clamp, uid } from '../foundation/helpers';
 
 export interface ShortcutGroup {
   id: string;
@@ -85,7 +85,7 @@ function change(how: (all: ShortcutGroup[]) => boolean): boolean {
 }
 
 function create(name: string): string | null {
-  const id = `opg_${util.uid()}`;
+  const id = `opg_${uid()}`;
   const made = change((all) => {
     if (!trimmed(name) || all.length >= MOST_GROUPS) return false;
     return all.push({ id, name: trimmed(name), items: [] }) > 0;
@@ -130,7 +130,7 @@ function move(action: string, id: string, place?: number): boolean {
     if (!group || !IDS.includes(action)) return false;
     for (const one of all) one.items = one.items.filter((item) => item !== action);
     const end = group.items.length;
-    const at = place !== undefined && Number.isFinite(place) ? util.clamp(Math.floor(place), 0, end) : end;
+    const at = place !== undefined && Number.isFinite(place) ? clamp(Math.floor(place), 0, end) : end;
     group.items.splice(at, 0, action);
     return true;
   });

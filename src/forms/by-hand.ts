@@ -1,7 +1,7 @@
 import { engine } from '../diary/engine';
 import { sumpf } from '../diary/sumpf';
 import { QZ } from '../foundation/qz';
-import { ui } from '../foundation/ui';
+import { toast } from '../foundation/ui/toasts';
 
 const SHOWN_MS = 3400;
 const QUIET_MS = 3000;
@@ -28,7 +28,7 @@ export function refuseByHand(subject?: 'cats'): boolean {
   if (!isLocked() || (subject === 'cats' && isLinked())) return false;
   if (performance.now() - toldAt >= QUIET_MS) {
     toldAt = performance.now();
-    ui.toast(whyLocked(), 'err', SHOWN_MS);
+    toast(whyLocked(), 'err', SHOWN_MS);
   }
   return true;
 }

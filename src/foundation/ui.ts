@@ -1,6 +1,6 @@
 import { chips, flip, langGrid, langPick, pick, seg, toggle } from './ui/choices';
-import { alert, confirm, prompt } from './ui/sheets/dialogs';
-import { $, $$, el, finePointer, haptic, html, text } from './ui/elements';
+import { showAlert, askToConfirm, askText } from './ui/sheets/dialogs';
+import { $, $$, el, finePointer, haptic, setHtml, setText } from './ui/elements';
 import { fit, fitAll, fitList } from './ui/fitting';
 import { closePop, popDone, popGate, popSet } from './ui/menus/floating';
 import { animGate, frameCost, frameCostOf, hiddenWin, navigated, scrolling, setHiddenWin } from './ui/motion/frames';
@@ -15,7 +15,7 @@ import { watchSelects } from './ui/menus/selects';
 import { draggable } from './ui/sheets/drag';
 import { primaryOf, watchSheetKeys } from './ui/sheets/keys';
 import { closeTopSheet, sheetDims, sheetOpen } from './ui/sheets/stack';
-import { sheet } from './ui/sheets/sheets';
+import { openSheet } from './ui/sheets/sheets';
 import { skLive } from './ui/motion/shimmer';
 import { sparkTip, sparkTipHide } from './ui/tips/spark-tips';
 import { closeTimePop, timePop, watchTimeFields } from './ui/menus/time-picker';
@@ -31,21 +31,21 @@ export const ui = {
   $,
   $$,
   el,
-  html,
+  html: setHtml,
   renew,
-  text,
+  text: setText,
   haptic,
   finePointer,
-  sheet,
+  sheet: openSheet,
   sheetOpen,
   sheetDims,
   closeTopSheet,
   primaryOf,
   draggable,
   toast,
-  confirm,
-  alert,
-  prompt,
+  confirm: askToConfirm,
+  alert: showAlert,
+  prompt: askText,
   loading,
   popGate,
   popSet,

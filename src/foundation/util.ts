@@ -14,13 +14,13 @@ import {
   lastOfMonth,
   monthKey,
   parseIso,
-  today,
+  dayNow,
 } from './time/days';
 import { clamp, deepCopy, pad, reasonOf, round, signClass, uid } from './helpers';
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './text/markup';
-import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, money, usd } from './text/money';
+import { compact, CUR, curDec, curFirst, curSmall, curSym, cyrillic, moneyText, usdText } from './text/money';
 import {
   fmtPrice,
   fmtPriceShort,
@@ -53,7 +53,7 @@ export const util = {
   latin,
   cyrillic,
   isoDate,
-  today,
+  today: dayNow,
   parseIso,
   addDays,
   diffDays,
@@ -86,8 +86,8 @@ export const util = {
   curFirst,
   curSmall,
   curDec,
-  money,
-  usd,
+  money: moneyText,
+  usd: usdText,
   compact,
   utf8Encode,
   utf8Decode,

@@ -118,5 +118,5 @@ test('a new sign-in is told in one line, and a session that has ended already go
   ui.$('[data-signin="b"] [data-endsession]')?.click();
   ui.$('.danger', sheet())?.click();
   await pass(0);
-  expect([seen.mock.calls, toasts.mock.calls]).toEqual([[['a'], ['b']], []]);
+  expect([seen.mock.calls, toasts]).toEqual([[['a'], ['b']], []]);
 });

@@ -2,8 +2,9 @@
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
 import { html, type Markup } from '../foundation/text/markup';
-import { util } from '../foundation/util';
 import { cb } from '../market/rates/cb';
+import { curSym } from '../foundation/text/money';
+import { num } from '../foundation/text/numbers';
 
 /** The parts that are there, with dots between them. */
 export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
@@ -11,7 +12,7 @@ export function dotted(...parts: readonly (string | false | null | undefined)[])
 }
 
 export function rateText(code: string, rate: number | null | undefined): string {
-  return rate != null && rate > 0 ? `${util.num(rate, rate < 10 ? 4 : 2)}\u00a0${util.curSym(code)}` : '—';
+  return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(code)}` : '—';
 }
 
 export function sourceName(code: string, source: string): string {

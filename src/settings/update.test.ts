@@ -53,7 +53,7 @@ test('the server is asked every hour, also after the clock was put back, and a v
   vi.setSystemTime(NOON - HOUR);
   update.onResume();
   await pass(0);
-  expect([times('/app/latest'), toasts.mock.calls.length, store.get('update-notified.json')]).toEqual([4, 1, '9.2.0']);
+  expect([times('/app/latest'), toasts.length, store.get('update-notified.json')]).toEqual([4, 1, '9.2.0']);
   expect(calls('notifyKind')).toEqual([
     ['4205', 'Вышла Jovimar 9.2.0', 'Нажмите, чтобы скачать и установить', 'update'],
   ]);

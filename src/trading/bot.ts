@@ -2,7 +2,6 @@
 import { app } from '../app/app';
 import { QZ } from '../foundation/qz';
 import { html } from '../foundation/text/markup';
-import { ui } from '../foundation/ui';
 import { marketView, onPress } from '../views/markets/kit/visit';
 import { CategoriesTab } from './bot-page/categories-tab';
 import { locked, tab } from './bot-page/frame';
@@ -14,6 +13,7 @@ import { simulate } from './rebalance/simulate';
 import { stats } from './rebalance/stats';
 import { days, steps } from './rebalance/steps';
 import { TF } from './rebalance/timeframes';
+import { setHtml, el } from '../foundation/ui/elements';
 
 function allowed(): boolean {
   return Boolean(QZ.server?.isAdmin?.() || QZ.cond?.feature('bot').open);
@@ -36,9 +36,9 @@ export const bot = {
 QZ.bot = bot;
 
 marketView('bot', (visit) => {
-  const root = ui.el(html`<div></div>`);
+  const root = el(html`<div></div>`);
   visit.host.append(root);
-  if (!allowed()) return ui.html(root, locked());
+  if (!allowed()) return setHtml(root, locked());
   onPress(root, {
     bottab: (code) => {
       tab.choose(code);

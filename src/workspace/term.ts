@@ -8,7 +8,6 @@
 import type { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
-import { ui } from '../foundation/ui';
 import type { QuoteItem } from '../market/types';
 import { baseKind, commodityOf, tvKind } from './search/kinds';
 import { POPULAR } from './search/popular';
@@ -19,12 +18,14 @@ import { readQuote } from './tabs/stored';
 import type { OpenOptions, OpenRequest } from './tabs/types';
 import { snapshot as saveSnapshot } from './view/picture';
 import { Screen } from './view/screen';
+import { sheetOpen } from '../foundation/ui/sheets/stack';
+import { $ } from '../foundation/ui/elements';
 
 let screen: Screen | null = null;
 
 /** At the end of every drawing of the shell. */
 function mount(): void {
-  const main = ui.$('#app .main');
+  const main = $('#app .main');
   if (main && !switchedOff()) (screen ??= new Screen()).mount(main);
 }
 
@@ -40,7 +41,7 @@ function open(request: OpenRequest, how?: OpenOptions): boolean {
 
 /** False: the caller shows its sheet. What is chosen in a sheet stays one. */
 function takeOver(request: OpenRequest): boolean {
-  return enabled() && !ui.sheetOpen() && open(request);
+  return enabled() && !sheetOpen() && open(request);
 }
 
 function take(a: string, context?: { cat?: string | null }): boolean {

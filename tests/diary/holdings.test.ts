@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, today } from '../../src/foundation/time/days';
+import { addDays, dayNow } from '../../src/foundation/time/days';
 import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
@@ -14,7 +14,7 @@ const THIRD = 1 / 3;
 /** 1,000 USDT in the fund, a third of a bitcoin and two ether, each in its category. */
 async function portfolio(width: number): Promise<Page> {
   const page = await open({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
-  const day = addDays(today(), -1);
+  const day = addDays(dayNow(), -1);
   const doc = diary({
     ops: [
       op(day, 'deposit', { asset: 'USDT', qty: 1000 }),

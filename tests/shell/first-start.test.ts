@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { diary, op } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { addDays, today } from '../../src/foundation/time/days';
+import { addDays, dayNow } from '../../src/foundation/time/days';
 import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
@@ -121,7 +121,7 @@ it('a backup that is brought in at the entrance ends the set-up', async () => {
   const setup = page.locator('.setup');
   await press(setup, /^Импорт данных/);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(setup, /^Резервная копия/)]);
-  const copy = diary({ ops: [op(addDays(today(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
+  const copy = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
   await chooser.setFiles({
     name: 'copy.json',
     mimeType: 'application/json',

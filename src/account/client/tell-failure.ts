@@ -1,7 +1,7 @@
-import { ui } from '../../foundation/ui';
 import { errorText } from './error-text';
+import { toast } from '../../foundation/ui/toasts';
 
 /** Says why a request to the app's server failed. */
 export function tellFailure(error: unknown, ms?: number): void {
-  ui.toast(errorText(error), 'err', ms);
+  toast(errorText(error), 'err', ms);
 }

@@ -4,8 +4,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { type User, user } from '../client/record';
 import { sync } from '../cloud/channel';
 import { logout, type Security, security } from '../session/changes';
@@ -16,6 +14,13 @@ import { deleteAccountSheet } from '../sheets/deletion';
 import { cloudChoice } from './choice';
 import { cloudRecoveries, cloudRestore } from './kept-copies';
 import { stamp } from './words';
+import { toast } from '../../foundation/ui/toasts';
+import { loading } from '../../foundation/ui/loading';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { $, setText } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { isoAt } from '../../foundation/time/clock';
+import { fmtDate, relTime } from '../../foundation/time/date-text';
 
 type Me = AccountState | null | undefined;
 
@@ -28,7 +33,7 @@ function syncWords(me: Me): [text: string, tone?: 'muted' | 'neg'] {
   if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
   if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
   if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];
-  const since = savedAt ? util.relTime(savedAt) : me?.backup && stamp(me.backup.at);
+  const since = savedAt ? relTime(savedAt) : me?.backup && stamp(me.backup.at);
   if (!since) return [T('Синхронизация включена'), 'muted'];
   return [T('Синхронизировано {t}', { t: since }) + (savedAt && dirty ? ` · ${T('есть новые изменения')}` : '')];
 }
@@ -43,7 +48,7 @@ function profileRow(who: User): Markup {
   const photo = QZ.profile?.avatar(avatar, nick || mail, 44, glow);
   const name = nick ? QZ.profile?.nameHtml(nick, who) : mail;
   const joined = Date.parse(created ?? '');
-  const since = Number.isFinite(joined) && T('с {d}', { d: util.fmtDate(util.isoAt(joined)) });
+  const since = Number.isFinite(joined) && T('с {d}', { d: fmtDate(isoAt(joined)) });
   const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');
   const title = html`${name}${role === 'admin' && html` <span class="badge">${T('команда')}</span>`}`;
   return settingLink({ lead: photo, title, note }, action('profile'));
@@ -94,36 +99,36 @@ export function syncHelp(): void {
   const spareKey = T(
     'Копия шифруется на телефоне; запасной ключ к ней хранится на сервере, чтобы данные вернулись после сброса пароля по почте.',
   );
-  const { body } = ui.sheet({
+  const { body } = openSheet({
     title: T('Синхронизация'),
     body: html`<div class="form"><p class="sub">${what}</p><p class="sub">${user()?.mail ? spareKey : ownKey}</p></div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
   // In end-to-end mode a reset brings no data back, and nobody may rely on it.
-  const tell = ({ e2e }: Security): unknown => e2e && ui.text(ui.$('p:last-child', body), ownKey);
+  const tell = ({ e2e }: Security): unknown => e2e && setText($('p:last-child', body), ownKey);
   void security().then(tell, () => {});
 }
 
 function agreesToLeave(everywhere: boolean): Promise<boolean> {
   if (everywhere) {
     const text = T('Вход закончится везде, в том числе здесь. Данные на телефонах останутся.');
-    return ui.confirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true);
+    return askToConfirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true);
   }
   const text = T('Данные на этом телефоне останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.');
-  return ui.confirm(T('Выйти из аккаунта?'), text, T('Выйти'));
+  return askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
 }
 
 /** It ends signed out, whatever the server answers. The page redraws meanwhile, so the veil holds off a second press. */
 async function leave(everywhere: boolean, done: () => void): Promise<void> {
   if (!(await agreesToLeave(everywhere))) return;
-  ui.loading(true);
+  loading(true);
   const heard = await sync
     .flush()
     .then(() => logout(everywhere))
-    .finally(() => ui.loading(false));
-  if (!everywhere) ui.toast(T('Вы вышли из аккаунта'));
-  else if (heard) ui.toast(T('Вы вышли на всех устройствах'));
-  else ui.toast(T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался'), 'err', 6000);
+    .finally(() => loading(false));
+  if (!everywhere) toast(T('Вы вышли из аккаунта'));
+  else if (heard) toast(T('Вы вышли на всех устройствах'));
+  else toast(T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался'), 'err', 6000);
   afterAccount();
   done();
 }

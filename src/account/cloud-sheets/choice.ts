@@ -3,7 +3,6 @@ import { settingRow, settingSign } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { diaryNow } from '../cloud/backup-object';
 import { sync } from '../cloud/channel';
@@ -14,6 +13,9 @@ import { factsOf } from '../sync/errors';
 import { metaOf } from '../sync/state';
 import { download } from '../sync/transfer';
 import { entriesText, errorLine, stamp, waitLine } from './words';
+import { toast } from '../../foundation/ui/toasts';
+import { $$ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** What the person is looking at: the account's revision, and whether its copy can be taken. */
 interface Shown {
@@ -58,7 +60,7 @@ export function cloudChoice(): Sheet {
   const publish = () => void choose((rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
   let failed = false;
   const again = (answers: unknown): void => void (answers && failed && load());
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Какие данные оставить?'),
     body: waitLine(T('Загружаю копию из аккаунта…')),
     stack: true,
@@ -70,7 +72,7 @@ export function cloudChoice(): Sheet {
   });
 
   function offer(now: Shown | null): void {
-    for (const button of ui.$$<HTMLButtonElement>('button', sheet.foot)) {
+    for (const button of $$<HTMLButtonElement>('button', sheet.foot)) {
       button.disabled = !now || (button.id === 'cloud-take' && !now.usable);
     }
   }
@@ -99,10 +101,10 @@ export function cloudChoice(): Sheet {
       // Nothing comes back while another tab still leads.
       if (!(await act(shown.rev))) return offer(shown);
       sheet.close();
-      ui.toast(done, 'ok');
+      toast(done, 'ok');
     } catch (error) {
       if (sheet.closed) return;
-      ui.toast(cloudErrorText(error), 'err');
+      toast(cloudErrorText(error), 'err');
       if (['conflict', 'local_changed', 'not_found'].includes(factsOf(error).code ?? '')) await load();
       else offer(shown);
     }

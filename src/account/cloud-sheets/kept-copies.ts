@@ -5,7 +5,6 @@ import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { emptyState } from '../../foundation/ui/empty';
 import { type BackupMeta, backupVersions } from '../client/backup-paths';
@@ -14,10 +13,14 @@ import { cloudErrorText } from '../cloud/error-text';
 import { ports } from '../cloud/ports';
 import { type Recovery, recoveryList, recoveryObject } from '../sync/recovery';
 import { entriesText, errorLine, sizeText, stamp, waitLine } from './words';
+import { loading } from '../../foundation/ui/loading';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** A sheet whose rows come later; `press` is given the `data-copy` of a row. */
 function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
-  const sheet = ui.sheet({ title, body: waitLine(T('Загружаю список копий…')) });
+  const sheet = openSheet({ title, body: waitLine(T('Загружаю список копий…')) });
   void body.catch(errorLine).then((markup) => sheet.closed || put(sheet.body, markup));
   sheet.body.addEventListener('click', ({ target }) => {
     const copy = (target as Element).closest<HTMLElement>('[data-copy]')?.dataset['copy'];
@@ -33,14 +36,14 @@ function recoveryRow({ id, at, source, counts }: Recovery): Markup {
 }
 
 async function saveRecovery(id: string): Promise<void> {
-  const copy = await recoveryObject(ports, id).catch((error: unknown) => ui.toast(cloudErrorText(error), 'err'));
+  const copy = await recoveryObject(ports, id).catch((error: unknown) => toast(cloudErrorText(error), 'err'));
   if (!copy) return;
   try {
     const name = `Jovimar-recovery-${Date.now()}.json`;
     const { ok } = await store.saveFile(name, 'application/json', utf8Encode(JSON.stringify(copy)));
-    if (ok) ui.toast(T('Резервная копия сохранена'), 'ok');
+    if (ok) toast(T('Резервная копия сохранена'), 'ok');
   } catch (error) {
-    ui.toast(reasonOf(error), 'err');
+    toast(reasonOf(error), 'err');
   }
 }
 
@@ -69,16 +72,16 @@ function revisions(list: BackupMeta[]): Markup {
 
 async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
   const warning = T('Все данные на этом телефоне будут заменены копией из аккаунта.');
-  if (!(await ui.confirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
-  ui.loading(true);
+  if (!(await askToConfirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
+  loading(true);
   try {
     if (!(await sync.restore(rev ? Number(rev) : undefined))) return;
     sheet.close();
-    ui.toast(T('Данные восстановлены из аккаунта'), 'ok');
+    toast(T('Данные восстановлены из аккаунта'), 'ok');
   } catch (error) {
-    ui.toast(cloudErrorText(error), 'err');
+    toast(cloudErrorText(error), 'err');
   } finally {
-    ui.loading(false);
+    loading(false);
   }
 }
 

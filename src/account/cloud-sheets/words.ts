@@ -2,19 +2,21 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { cloudErrorText } from '../cloud/error-text';
 import type { Counts } from '../merge/copy';
+import { num } from '../../foundation/text/numbers';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const KB = 1024;
 const MB = KB * KB;
 
 export function stamp(ms: number | null | undefined): string {
-  return ms ? `${util.fmtDate(util.isoAt(ms))} ${util.fmtTime(ms, false)}` : '—';
+  return ms ? `${fmtDate(isoAt(ms))} ${fmtTime(ms, false)}` : '—';
 }
 
 export function sizeText(bytes: number): string {
-  return bytes > MB ? `${util.num(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
+  return bytes > MB ? `${num(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
 }
 
 export function entriesText({ days, ops }: Counts): string {

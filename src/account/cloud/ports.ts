@@ -7,7 +7,6 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { settled } from '../../foundation/storage/shelf';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { pullBackup, pushBackup } from '../client/backup-paths';
 import { account, saveAccount, signedIn, user } from '../client/record';
 import { failure, senseless } from '../failure';
@@ -19,6 +18,8 @@ import { stateOf } from '../sync/state';
 import { backupObject, diaryNow, unreadPortfolios } from './backup-object';
 import { cloudErrorText } from './error-text';
 import { hasLocalData } from './local-data';
+import { $ } from '../../foundation/ui/elements';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
 const LONGEST_BUSY = 4000;
 const build = globalThis as { QZ_CLOUD_DELAY_MS?: unknown; QZ_CLOUD_RETRY_MS?: unknown };
@@ -87,8 +88,8 @@ const clock: ClockPort = {
 function calm(): boolean {
   if (typeof document === 'undefined') return true;
   const typing = document.activeElement?.matches('input, textarea, select');
-  const dragging = QZ.opsDrag?.() ?? ui.$('.dragging');
-  return !(typing || dragging || ui.sheetOpen() || QZ.setup?.isOpen() || QZ.lock?.isLocked());
+  const dragging = QZ.opsDrag?.() ?? $('.dragging');
+  return !(typing || dragging || sheetOpen() || QZ.setup?.isOpen() || QZ.lock?.isLocked());
 }
 
 /** The session and the revision of the last choice that opened by itself: none does twice. */
@@ -98,7 +99,7 @@ function offerChoice(): void {
   const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
   const conflict = waiting();
   // Behind the splash nobody would see it.
-  if (!conflict || !calm() || ui.$('#splash')) return;
+  if (!conflict || !calm() || $('#splash')) return;
   const offer = `${accountPort.identity()} ${conflict.rev}`;
   if (offer === offered) return;
   offered = offer;

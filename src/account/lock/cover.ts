@@ -1,5 +1,6 @@
+import { $ } from '../../foundation/ui/elements';
+
 /** Under the lock screen nothing can be reached: not by a pointer, not by a key, not by a screen reader. */
-import { ui } from '../../foundation/ui';
 
 const ABOVE = '.lock-screen, .over-lock';
 /** What the lock's own sheets need of the page's handlers. */
@@ -11,7 +12,7 @@ let keyTaker: ((event: KeyboardEvent) => void) | null = null;
 function guard(event: Event): void {
   if (!keyTaker) return;
   if (event instanceof KeyboardEvent && event.type === 'keydown') {
-    if (SHEET_KEYS.has(event.key) && ui.$('.sheet.over-lock:not([inert])')) return;
+    if (SHEET_KEYS.has(event.key) && $('.sheet.over-lock:not([inert])')) return;
     keyTaker(event);
   }
   event.stopImmediatePropagation();

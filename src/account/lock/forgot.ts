@@ -3,7 +3,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
@@ -11,6 +10,9 @@ import { user } from '../client/record';
 import { isSession, login } from '../session/sign-in';
 import { totpField } from '../sheets/pieces';
 import { removePin } from './record';
+import { $, setHtml, $$ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
 
 function tellNoAccount(): void {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
@@ -20,7 +22,7 @@ function tellNoAccount(): void {
           'Остаётся очистить данные приложения: «Настройки» Android → «Приложения» → Jovimar → «Хранилище» → «Очистить данные». Записи дневника пропадут, если у вас нет резервной копии.',
         )
       : T('Остаётся удалить данные приложения и восстановить дневник из резервной копии.');
-  ui.sheet({
+  openSheet({
     title: T('Забыли код?'),
     overLock: true,
     body: html`<div class="form"><p class="sub">${why}</p><p class="sub">${wayOut}</p></div>`,
@@ -37,14 +39,14 @@ function resetForm(mail: string): Markup {
 }
 
 function askForAuthenticator(sheet: Sheet): void {
-  const place = ui.$('[data-totp]', sheet.body);
+  const place = $('[data-totp]', sheet.body);
   if (place && !place.firstChild) put(place, totpField());
-  ui.$('[data-totp] input', sheet.body)?.focus();
+  $('[data-totp] input', sheet.body)?.focus();
 }
 
 /** True when the PIN is gone, a text when something stands in the way, false when the person has more to type. */
 async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
-  const [password, totp] = ui.$$<HTMLInputElement>('input', sheet.body).map(({ value }) => value);
+  const [password, totp] = $$<HTMLInputElement>('input', sheet.body).map(({ value }) => value);
   if (!password) return false;
   const outcome = await login(mail, password, null, totp?.trim());
   if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
@@ -62,19 +64,19 @@ export function forgot(unlock: () => void): void {
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
     const outcome = await whileBusy(button, tryReset(sheet, mail)).catch(errorText);
     const trouble = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
-    ui.html(ui.$('[data-trouble]', sheet.body), html`${trouble}`);
+    setHtml($('[data-trouble]', sheet.body), html`${trouble}`);
     if (outcome !== true) return;
     sheet.close();
-    ui.toast(T('Код входа отключён — задайте новый в «Настройки» → «Безопасность»'), 'ok', 4500);
+    toast(T('Код входа отключён — задайте новый в «Настройки» → «Безопасность»'), 'ok', 4500);
     unlock();
   };
-  ui.sheet({
+  openSheet({
     title: T('Сбросить код'),
     overLock: true,
     body: resetForm(mail),
     buttons: [
       { text: T('Сбросить код'), cls: 'primary', icon: 'lock', onClick: (sheet, button) => void reset(sheet, button) },
     ],
-    onOpen: (sheet) => ui.$('input', sheet.body)?.focus(),
+    onOpen: (sheet) => $('input', sheet.body)?.focus(),
   });
 }

@@ -3,8 +3,8 @@ import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import './lock.css';
+import { $, haptic, setText, $$, el } from '../../foundation/ui/elements';
 
 export interface KeypadOptions {
   length: number;
@@ -35,7 +35,7 @@ export class Keypad {
     const dots = Array.from({ length: options.length }, () => html`<i></i>`);
     const finger = options.onFinger ? signKey('finger', 'finger') : html`<span></span>`;
     const keys = [[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey), finger, digitKey(0), signKey('Backspace', 'back')];
-    this.pad = ui.el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
+    this.pad = el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
       <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
     put(host, html``);
     host.append(this.pad);
@@ -48,8 +48,8 @@ export class Keypad {
 
   /** For a screen reader, in the language of now. */
   nameSigns(): void {
-    ui.$('[data-pin=finger]', this.pad)?.setAttribute('aria-label', T('Отпечаток пальца'));
-    ui.$('[data-pin=Backspace]', this.pad)?.setAttribute('aria-label', T('Стереть'));
+    $('[data-pin=finger]', this.pad)?.setAttribute('aria-label', T('Отпечаток пальца'));
+    $('[data-pin=Backspace]', this.pad)?.setAttribute('aria-label', T('Стереть'));
   }
 
   /** Digits and Backspace of a keyboard, unless they are typed into a field. Answers whether it took the key. */
@@ -67,7 +67,7 @@ export class Keypad {
     if (key === 'finger') return void (onFinger && onFinger());
     if (key === 'Backspace') return this.show(this.pin.slice(0, -1));
     if (this.pin.length === length) return;
-    ui.haptic();
+    haptic();
     this.show(this.pin + key);
     if (this.pin.length < length) return;
     this.busy = true;
@@ -85,7 +85,7 @@ export class Keypad {
 
   private show(pin: string): void {
     this.pin = pin;
-    ui.$$('.pin-dots i', this.pad).forEach((dot, place) => dot.classList.toggle('on', place < pin.length));
+    $$('.pin-dots i', this.pad).forEach((dot, place) => dot.classList.toggle('on', place < pin.length));
   }
 
   clear(): void {
@@ -94,14 +94,14 @@ export class Keypad {
 
   /** Every message of a keypad tells of something that went wrong. */
   say(text: string): void {
-    ui.text(ui.$('.pin-say', this.pad), text);
+    setText($('.pin-say', this.pad), text);
   }
 
   refuse(text: string): void {
     this.clear();
     this.say(text);
-    ui.haptic();
+    haptic();
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-    ui.$('.pin-dots', this.pad)?.animate({ translate: ['0', '-10px', '8px', '-6px', '3px', '0'] }, 320);
+    $('.pin-dots', this.pad)?.animate({ translate: ['0', '-10px', '8px', '-6px', '3px', '0'] }, 320);
   }
 }

@@ -1,11 +1,14 @@
 /** Setting, changing and removing the PIN. Wrong tries here start no wait: the app is open already. */
 import { T } from '../../foundation/i18n';
 import { html, type Part, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { askFinger, fingerOpens } from './finger';
 import { Keypad, type KeypadOptions } from './keypad';
 import { isTooSimple, on, pinLength, removePin, savePin, verify } from './record';
+import { $$ } from '../../foundation/ui/elements';
+import { seg } from '../../foundation/ui/choices';
+import { toast } from '../../foundation/ui/toasts';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 type Done = (() => void) | undefined;
 
@@ -23,7 +26,7 @@ class PinSheet {
       else if (this.keypad?.takes(event)) event.stopPropagation();
     };
     addEventListener('keydown', onKey, true);
-    this.sheet = ui.sheet({ title, cls: 'pin-sheet', onClose: () => removeEventListener('keydown', onKey, true) });
+    this.sheet = openSheet({ title, cls: 'pin-sheet', onClose: () => removeEventListener('keydown', onKey, true) });
   }
 
   private step(status: string, options: KeypadOptions, beside?: Part): void {
@@ -44,7 +47,7 @@ class PinSheet {
       ? T('Не удалось сохранить на устройстве — код остался прежним')
       : T('Не удалось сохранить на устройстве — код не включён');
     this.sheet.close();
-    ui.toast(written ? success : unchanged, written ? tone : 'err');
+    toast(written ? success : unchanged, written ? tone : 'err');
     if (written) this.done?.();
   }
 
@@ -58,7 +61,7 @@ class PinSheet {
   }
 
   askNew(success: string, length = 4): void {
-    const lengths = ui.seg(
+    const lengths = seg(
       [
         [4, T('4 цифры')],
         [6, T('6 цифр')],
@@ -69,7 +72,7 @@ class PinSheet {
     const onPin = (pin: string): void =>
       isTooSimple(pin) ? this.keypad?.refuse(T('Слишком простой код — выберите другой')) : this.askAgain(success, pin);
     this.step(T('Придумайте код из {n} цифр', { n: length }), { length, onPin }, lengths);
-    for (const button of ui.$$('[data-len]', this.sheet.body)) {
+    for (const button of $$('[data-len]', this.sheet.body)) {
       button.addEventListener('click', () => this.askNew(success, Number(button.dataset['len'])));
     }
   }

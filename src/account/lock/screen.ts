@@ -3,12 +3,14 @@ import { logo } from '../../app/look/logo';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { coverPage } from './cover';
 import { askFinger, fingerOpens } from './finger';
 import { forgot } from './forgot';
 import { Keypad } from './keypad';
 import { countWrongPin, forgetWrongPins, on, pinLength, verify, waitLeft } from './record';
+import { closeTopSheet } from '../../foundation/ui/sheets/stack';
+import { $, setText, el } from '../../foundation/ui/elements';
+import { closePop } from '../../foundation/ui/menus/floating';
 
 const FINGER_IN = 350;
 const FADE = 220;
@@ -17,10 +19,10 @@ let shown: LockScreen | null = null;
 
 class LockScreen {
   private readonly element =
-    ui.el(html`<div class="lock-screen" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="lock-title">
+    el(html`<div class="lock-screen" role="dialog" aria-modal="true" tabindex="-1" aria-labelledby="lock-title">
     ${logo('lock-logo')}<h1 class="title" id="lock-title"></h1><div class="lock-pad"></div>
     <button type="button" class="link"></button></div>`);
-  private readonly keypad = new Keypad(ui.$('.lock-pad', this.element) ?? this.element, {
+  private readonly keypad = new Keypad($('.lock-pad', this.element) ?? this.element, {
     length: pinLength(),
     onPin: (pin) => this.tryPin(pin),
     onFinger: fingerOpens() && (() => this.tryFinger()),
@@ -31,18 +33,18 @@ class LockScreen {
   private ticker: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    ui.closePop();
+    closePop();
     document.body.append(this.element);
     this.uncover = coverPage((event) => this.keypad.takes(event));
     this.element.focus();
-    ui.$('.link', this.element)?.addEventListener('click', () => forgot(() => this.unlock()));
+    $('.link', this.element)?.addEventListener('click', () => forgot(() => this.unlock()));
     this.write();
     if (fingerOpens()) setTimeout(() => void this.tryFinger(), FINGER_IN);
   }
 
   private write(): void {
-    ui.text(ui.$('.title', this.element), T('Введите код'));
-    ui.text(ui.$('.link', this.element), T('Забыли код?'));
+    setText($('.title', this.element), T('Введите код'));
+    setText($('.link', this.element), T('Забыли код?'));
     this.keypad.nameSigns();
     this.showWait();
   }
@@ -76,7 +78,7 @@ class LockScreen {
     forgetWrongPins();
     clearTimeout(this.ticker);
     this.leaveLanguage();
-    while (ui.$('.sheet.over-lock:not([inert])') && ui.closeTopSheet());
+    while ($('.sheet.over-lock:not([inert])') && closeTopSheet());
     this.uncover();
     this.element.inert = true;
     setTimeout(() => this.element.remove(), FADE);

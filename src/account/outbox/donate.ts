@@ -2,9 +2,10 @@
 import { T } from '../../foundation/i18n';
 import { coin as coinPicture, icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { copyOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { haptic } from '../../foundation/ui/elements';
 
 /** What a person compares before sending. */
 const ENDS = 6;
@@ -47,7 +48,7 @@ function addresses(): Part {
 }
 
 async function copyAddress({ coin, addr }: Donation): Promise<void> {
-  ui.haptic();
+  haptic();
   await copyOrShow(addr, T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }));
 }
 
@@ -56,7 +57,7 @@ export function donateSheet(): void {
     'Приложение бесплатное и без рекламы. Пожертвование поможет оплачивать сервер и развивать новости, «Ruzer» и новые биржи.',
   );
   const warnings = WARNINGS.map((text) => html`<li>${T(text)}</li>`);
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Пожертвование'),
     body: html`<div class="form">
       <div class="donate-note">${icon('heart')}<b>${T('Спасибо, что пользуетесь Jovimar')}</b><p>${why}</p></div>

@@ -5,10 +5,11 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import type { PickedFile } from '../../foundation/storage/files';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { MOST_PICTURES } from './messages';
 import type { Picture } from './outbox';
 import './pictures.css';
+import { loading } from '../../foundation/ui/loading';
+import { toast } from '../../foundation/ui/toasts';
 
 const LARGEST_FILE = 25 * 1024 * 1024;
 const LONGEST_SIDE = 1600;
@@ -17,16 +18,16 @@ const LONGEST_SIDE = 1600;
 export async function addPictures(pictures: Picture[], files: readonly PickedFile[], largestKb: number): Promise<void> {
   try {
     for (const { bytes } of files.slice(0, MOST_PICTURES - pictures.length)) {
-      ui.loading(true);
+      loading(true);
       if (bytes.length > LARGEST_FILE) throw new Error(T('Фото больше 25 МБ'));
       const picture = await QZ.profile?.fitJpeg(bytes, LONGEST_SIDE, largestKb).catch(() => null);
       if (!picture) throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
       if (pictures.length < MOST_PICTURES) pictures.push(picture);
     }
   } catch (error) {
-    ui.toast(reasonOf(error), 'err');
+    toast(reasonOf(error), 'err');
   } finally {
-    ui.loading(false);
+    loading(false);
   }
 }
 

@@ -6,7 +6,6 @@ import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
 import { put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { keepFocus } from '../../foundation/ui/focus';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -18,6 +17,9 @@ import { delivered, drop, type Message, queue } from './outbox';
 import { addPictures } from './pictures';
 import { type Draft, supportMarkup } from './support-markup';
 import './outbox.css';
+import { flip } from '../../foundation/ui/choices';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
 
 const LARGEST_KB = 700;
 const LONGEST_TITLE = 80;
@@ -35,7 +37,7 @@ async function askForBot(): Promise<boolean> {
 }
 
 async function pickPictures({ pictures }: Draft): Promise<void> {
-  const files = await store.openFiles('image/*', true).catch((error: unknown) => ui.toast(reasonOf(error), 'err'));
+  const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(reasonOf(error), 'err'));
   await addPictures(pictures, files ?? [], LARGEST_KB);
 }
 
@@ -47,22 +49,18 @@ function hand({ topic, text, contact, withFacts, pictures }: Draft): Promise<Mes
 }
 
 async function send(draft: Draft, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-  if (draft.text.trim().length < 3) return ui.toast(T('Напишите сообщение'), 'err');
+  if (draft.text.trim().length < 3) return toast(T('Напишите сообщение'), 'err');
   const message = await whileBusy(button, hand(draft)).catch(tellFailure);
   if (!message) return;
   sheet.close();
   const sent = await delivered(message);
-  ui.toast(
-    sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'),
-    'ok',
-    3600,
-  );
+  toast(sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'), 'ok', 3600);
   if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
 }
 
 export function supportForm(topic = 'question'): void {
   const draft: Draft = { topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
     body: supportMarkup(draft, bot),
     buttons: [
@@ -80,7 +78,7 @@ export function supportForm(topic = 'question'): void {
   async function press(button: HTMLElement): Promise<void> {
     const { topic: chosen, unpin, drop: waiting } = button.dataset;
     if ('bot' in button.dataset && bot) return openLink(botLink(bot));
-    if ('facts' in button.dataset) return void (draft.withFacts = ui.flip(button));
+    if ('facts' in button.dataset) return void (draft.withFacts = flip(button));
     if ('pick' in button.dataset) await pickPictures(draft);
     if (chosen) draft.topic = chosen;
     if (unpin) draft.pictures.splice(Number(unpin), 1);

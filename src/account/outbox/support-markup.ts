@@ -2,11 +2,11 @@
 import { inSense, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { enabled } from '../client/addresses';
 import { type Message, outbox, type Picture } from './outbox';
 import { pictureTiles } from './pictures';
+import { toggle, chips } from '../../foundation/ui/choices';
+import { relTime } from '../../foundation/time/date-text';
 
 export interface Draft {
   topic: string;
@@ -42,7 +42,7 @@ function botOffer(bot: string): Markup {
 function waitingRow({ id, kind, payload, createdAt }: Message): Markup {
   const topic = payload.topic ?? kind;
   return html`<li>${icon(topic === 'idea' ? 'bulb' : 'chat')}<span class="stretch"><b>${T(TOPICS.get(topic) ?? 'Сообщение')}</b>
-    <small>${String(payload.text).slice(0, PREVIEW)} · ${util.relTime(createdAt)}</small></span>
+    <small>${String(payload.text).slice(0, PREVIEW)} · ${relTime(createdAt)}</small></span>
     <button type="button" class="icon-btn" data-drop="${id}" aria-label="${T('Удалить')}">${icon('trash')}</button></li>`;
 }
 
@@ -62,10 +62,10 @@ export function supportMarkup({ topic, text, contact, withFacts, pictures }: Dra
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
   return html`<div class="form support">${bot && topic !== 'idea' && botOffer(bot)}
-    <div class="field">${label(T(inSense('Тема', 'Тема обращения')))}${ui.chips(topics, topic, 'topic')}</div>
+    <div class="field">${label(T(inSense('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
     <label class="field">${label(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${label(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
     <div class="field">${label(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>
-    <div class="set"><span><b>${facts}</b><small>${factsNote}</small></span>${ui.toggle(withFacts, 'facts', facts)}</div>
+    <div class="set"><span><b>${facts}</b><small>${factsNote}</small></span>${toggle(withFacts, 'facts', facts)}</div>
     ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waiting()}</div>`;
 }

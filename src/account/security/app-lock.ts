@@ -2,10 +2,12 @@
 import { settingBlock, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { lock } from '../lock';
 import { remark } from '../sheets/pieces';
 import { button, type Card, redrawCard, secRedraw } from './cards';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic } from '../../foundation/ui/elements';
+import { toggle, seg } from '../../foundation/ui/choices';
 
 const FINGER_NOTES = new Map([
   ['ok', 'Вместо кода — отпечаток пальца (или лицо, если телефон умеет)'],
@@ -18,8 +20,7 @@ function fingerRow(): Part {
   const title = T('Вход по отпечатку');
   const note = T(FINGER_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
   return (
-    status !== 'off' &&
-    settingRow({ key: 'bio', title, note }, status === 'ok' && ui.toggle(lock.bio(), 'secbio', title))
+    status !== 'off' && settingRow({ key: 'bio', title, note }, status === 'ok' && toggle(lock.bio(), 'secbio', title))
   );
 }
 
@@ -31,7 +32,7 @@ function delayBlock(): Part {
     T('Через сколько времени в фоне приложение снова спросит код. При запуске код спрашивается всегда.'),
   );
   return settingBlock(
-    html`<b class="sec-label">${T('Блокировать')}</b>${ui.seg(delays, lock.after(), 'secafter')}${note}`,
+    html`<b class="sec-label">${T('Блокировать')}</b>${seg(delays, lock.after(), 'secafter')}${note}`,
     'lockafter',
   );
 }
@@ -44,7 +45,7 @@ function rows(): Part {
     : T('Приложение откроется только после ввода кода из 4 или 6 цифр');
   const change = button(html`data-secchange`, 'edit', T('Сменить'), 'sm');
   return [
-    settingRow({ key: 'pin', title, note }, ui.toggle(on, 'secpin', title)),
+    settingRow({ key: 'pin', title, note }, toggle(on, 'secpin', title)),
     on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(), delayBlock()],
     settingBlock(
       remark(
@@ -60,14 +61,14 @@ export const lockCard: Card = { key: 'lock', title: 'Вход в приложе�
 
 export const lockPresses = {
   secpin(): void {
-    ui.haptic();
+    haptic();
     if (lock.on()) lock.disable(secRedraw);
     else lock.setup(secRedraw);
   },
   secchange: (): unknown => lock.change(secRedraw),
   async secbio(): Promise<void> {
     const wanted = !lock.bio();
-    if (!(await lock.setBio(wanted)) && wanted) ui.toast(T('Отпечаток не подтверждён'), 'err');
+    if (!(await lock.setBio(wanted)) && wanted) toast(T('Отпечаток не подтверждён'), 'err');
     secRedraw();
   },
   secafter(seconds: string): void {

@@ -5,10 +5,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { errorText } from '../client/error-text';
 import type { ServerError } from '../failure';
 import { waiting, warning } from '../sheets/pieces';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 export interface Card {
   key: string;
@@ -72,7 +73,7 @@ export function cardMarkup({ key, title, rows }: Card): Markup {
 }
 
 export function redrawCard({ key, rows }: Card): void {
-  ui.renew(ui.$(`[data-seccard="${key}"]`), html`${rows()}`);
+  renew($(`[data-seccard="${key}"]`), html`${rows()}`);
 }
 
 export function secRedraw(): void {

@@ -2,12 +2,12 @@
 import { settingBlock, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { enabled } from '../client/addresses';
 import { signedIn } from '../client/record';
 import { security } from '../session/changes';
 import { remark } from '../sheets/pieces';
 import { button, buttonRow, type Card, titled, Told } from './cards';
+import { toggle } from '../../foundation/ui/choices';
 
 function totpRows(): Part {
   const title = T('Аутентификатор');
@@ -46,7 +46,7 @@ function e2eRows(): Part {
         'Сервер хранит запасной ключ к копии (тоже зашифрованным), чтобы «Забыли пароль?» вернул и данные. Включите — и ключ будет только у вас: копию не прочитает никто, даже владелец сервера.',
       );
   return [
-    settingRow({ title: titled(title, on && T('включено')), note }, ui.toggle(on, 'sece2e', title)),
+    settingRow({ title: titled(title, on && T('включено')), note }, toggle(on, 'sece2e', title)),
     settingBlock(
       remark(T('Копия всегда шифруется на устройстве (AES-256-GCM) — на сервер она уходит уже зашифрованной.')),
     ),

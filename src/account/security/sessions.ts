@@ -3,7 +3,6 @@ import { settingBlock, settingRow, settingSign } from '../../app/kit/setting-row
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { tellFailure } from '../client/tell-failure';
 import { codeOf } from '../failure';
 import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
@@ -11,6 +10,9 @@ import { newSignIns, signInSeen } from '../session/recent';
 import { remark } from '../sheets/pieces';
 import { oauthName } from '../sheets/provider-list';
 import { button, type Card, dotted, titled, Told } from './cards';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { seg } from '../../foundation/ui/choices';
 
 const LIFETIMES = new Map([
   [7, '1 неделя'],
@@ -44,7 +46,7 @@ function rows(): Part {
   const others = list.some(({ current }) => !current)
     ? button(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
     : remark(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
-  const choice = ui.seg(
+  const choice = seg(
     ttls.map((days) => [days, ttlText(days)]),
     ttl,
     'sesttl',
@@ -74,10 +76,10 @@ export async function endOne(id: string): Promise<void> {
   const text = T(
     'Устройство выйдет из аккаунта; чтобы войти снова, ему понадобится код из письма. Если это были не вы, смените пароль.',
   );
-  if (!(await ui.confirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
+  if (!(await askToConfirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
   try {
     await endSession(id);
-    ui.toast(T('Сеанс завершён'), 'ok');
+    toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
     if (codeOf(error) !== 'no_session') return tellFailure(error);
     signInSeen(id);
@@ -89,9 +91,9 @@ export async function endOthers(): Promise<void> {
   const text = T(
     'Все остальные устройства выйдут из аккаунта; чтобы войти снова, им понадобится код из письма. Это устройство останется в аккаунте.',
   );
-  if (!(await ui.confirm(T('Завершить все другие сеансы?'), text, T('Завершить'), true))) return;
+  if (!(await askToConfirm(T('Завершить все другие сеансы?'), text, T('Завершить'), true))) return;
   await endOtherSessions().then(({ ended = 0 }) => {
-    ui.toast(T('Завершено сеансов: {n}', { n: ended }), 'ok');
+    toast(T('Завершено сеансов: {n}', { n: ended }), 'ok');
     return ses.load();
   }, tellFailure);
 }
@@ -103,7 +105,7 @@ export async function setTtl(days: number): Promise<void> {
   try {
     const { ended = 0 } = await setSessionTtl(days);
     const chosen = T('Неактивные сеансы завершатся через: {t}', { t: ttlText(days) });
-    ui.toast(dotted(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
+    toast(dotted(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
     if (ended > 0) await ses.load();
   } catch (error) {
     tellFailure(error);

@@ -4,13 +4,14 @@ import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { html, type Part } from '../../foundation/text/markup';
 import { pause } from '../../foundation/time/waiting';
-import { ui } from '../../foundation/ui';
 import { tellFailure } from '../client/tell-failure';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { Form } from '../sheets/form';
 import { lead, passwordField, remark, steps, waiting } from '../sheets/pieces';
 import { emptyPasswordProblem } from '../sheets/rules';
 import { button, buttonRow, type Card, dotted, titled, Told } from './cards';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 const POLL_MS = 2500;
 
@@ -53,9 +54,9 @@ export async function tgUnlink(): Promise<void> {
   const text = T(
     'Коды входа и уведомления о новых входах будут приходить только на почту. Привязать снова можно в любой момент.',
   );
-  if (!(await ui.confirm(T('Отвязать Telegram?'), text, T('Отвязать'), true))) return;
+  if (!(await askToConfirm(T('Отвязать Telegram?'), text, T('Отвязать'), true))) return;
   await telegramUnlink().then(() => {
-    ui.toast(T('Telegram отвязан'));
+    toast(T('Telegram отвязан'));
     return tgs.load();
   }, tellFailure);
 }
@@ -68,7 +69,7 @@ async function awaitLink({ sheet }: Form, seconds: number): Promise<void> {
     await tgs.load(true);
   } while (!tgs.data?.linked);
   sheet.close();
-  ui.toast(T('Telegram привязан: коды входа придут и туда'), 'ok', 3500);
+  toast(T('Telegram привязан: коды входа придут и туда'), 'ok', 3500);
 }
 
 function waitStep(): Part {

@@ -3,7 +3,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { html, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { copyText } from '../../foundation/ui/clipboard';
 import { qr } from '../qr';
 import { totpDisable, totpEnable, totpSetup } from '../session/protection';
@@ -12,6 +11,9 @@ import { digitsField, lead, passwordField, steps, totpField } from '../sheets/pi
 import { emptyPasswordProblem } from '../sheets/rules';
 import { button } from './cards';
 import { sec } from './protection';
+import { toast } from '../../foundation/ui/toasts';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { finePointer } from '../../foundation/ui/elements';
 
 const KEEP_THEM =
   'Сохраните резервные коды — каждый срабатывает один раз, если телефона с аутентификатором не будет под рукой. Больше их не покажем.';
@@ -60,7 +62,7 @@ function doneStep(codes: readonly string[]): Part {
 }
 
 async function copy(text: string, done: string, ms?: number): Promise<void> {
-  if (await copyText(text)) ui.toast(done, 'ok', ms);
+  if (await copyText(text)) toast(done, 'ok', ms);
 }
 
 export function totpOn(): Form {
@@ -70,7 +72,7 @@ export function totpOn(): Form {
   async function setUp(form: Form): Promise<void> {
     offer = await totpSetup(form.value('pw'));
     // A phone's keyboard would cover the picture.
-    if (ui.finePointer()) form.next();
+    if (finePointer()) form.next();
   }
 
   async function enable(form: Form): Promise<void> {
@@ -78,7 +80,7 @@ export function totpOn(): Form {
     codes = recovery;
     sec.change({ totp });
     // They are told only once, also to a person who closed the sheet meanwhile.
-    if (form.sheet.closed) void ui.alert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
+    if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
   }
 
   return new Form({
@@ -115,7 +117,7 @@ async function disable(form: Form): Promise<void> {
   const { totp } = await totpDisable(form.value('totp').trim());
   form.sheet.close();
   sec.change({ totp });
-  ui.toast(T('Аутентификатор отключён'));
+  toast(T('Аутентификатор отключён'));
 }
 
 export function totpOff(): Form {

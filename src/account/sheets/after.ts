@@ -2,10 +2,10 @@
 import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
 import type { Session } from '../session/install';
+import { toast } from '../../foundation/ui/toasts';
 
 export interface Sequel {
   /** Follows the sign-in, once the account's copy has come or gone, or has failed to. */
@@ -29,10 +29,10 @@ export function afterAccount(): void {
 function greet({ user, restored }: Session, kind: keyof typeof HEADS, name: string, copy?: string): void {
   const l = user.nick || user.mail || name;
   const head = T(HEADS[kind], { l });
-  if (copy === 'restored') ui.toast(T('Данные восстановлены из аккаунта {l}', { l }), 'ok', LONG_MS);
-  else if (copy === 'uploaded') ui.toast(`${head} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_MS);
-  else ui.toast(head, 'ok');
-  if (restored) setTimeout(() => ui.toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_MS), LONG_MS + 200);
+  if (copy === 'restored') toast(T('Данные восстановлены из аккаунта {l}', { l }), 'ok', LONG_MS);
+  else if (copy === 'uploaded') toast(`${head} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_MS);
+  else toast(head, 'ok');
+  if (restored) setTimeout(() => toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_MS), LONG_MS + 200);
 }
 
 /** Settles the cloud copy and tells what happened. `name` is said of an account without a nick and an address. */
@@ -49,7 +49,7 @@ export async function signedIn(
     copy = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
     greet(session, kind, name, copy);
   } catch (error) {
-    ui.toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
+    toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
   }
   sheet.close();
   afterAccount();

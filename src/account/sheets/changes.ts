@@ -1,7 +1,6 @@
 /** Another address and another password for the signed-in account. */
 import { T } from '../../foundation/i18n';
 import { html, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { user } from '../client/record';
 import { codeOf } from '../failure';
@@ -10,6 +9,7 @@ import { Form } from './form';
 import { askLetter } from './letter';
 import { aside, codeField, lead, mailField, newPasswordFields, passwordField, remark } from './pieces';
 import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem } from './rules';
+import { toast } from '../../foundation/ui/toasts';
 
 function addressStep(): Part {
   const mail = user()?.mail;
@@ -40,7 +40,7 @@ export function mailSheet(): Sheet {
         await form.run(async () => {
           await changeMail(mail, code, password);
           form.sheet.close();
-          ui.toast(T('Почта аккаунта: {m}', { m: mail }), 'ok');
+          toast(T('Почта аккаунта: {m}', { m: mail }), 'ok');
         });
     },
     clicks: {
@@ -77,7 +77,7 @@ export function changePasswordSheet(): Sheet {
       await form.run(async () => {
         await changePassword(current, next);
         form.sheet.close();
-        ui.toast(T('Пароль изменён'), 'ok');
+        toast(T('Пароль изменён'), 'ok');
       });
     },
   }).sheet;

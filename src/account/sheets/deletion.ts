@@ -1,7 +1,6 @@
 import { T } from '../../foundation/i18n';
 import type { Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { featuresNow } from '../client/features';
 import { deleteAccount } from '../session/changes';
@@ -9,6 +8,7 @@ import { afterAccount } from './after';
 import { Form } from './form';
 import { heading, lead, passwordField, steps } from './pieces';
 import { emptyPasswordProblem } from './rules';
+import { toast } from '../../foundation/ui/toasts';
 
 function course(days: number): Part {
   return [
@@ -29,8 +29,8 @@ async function remove(form: Form, done?: () => void): Promise<void> {
   form.sheet.close();
   done?.();
   const d = deleteAt && fmtDate(deleteAt.slice(0, 10));
-  if (d) ui.toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
-  else ui.toast(T('Аккаунт удалён'), 'ok');
+  if (d) toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
+  else toast(T('Аккаунт удалён'), 'ok');
   afterAccount();
 }
 

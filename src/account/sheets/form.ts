@@ -1,10 +1,12 @@
 /** A sheet with one main button that asks the server: what is typed outlives its steps, and a failure is one line in it. */
 import { html, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
 import { errorLine } from './pieces';
 import { resendTimer } from './resend';
+import { $$, $, setText } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 export interface FormOptions {
   title: string;
@@ -50,7 +52,7 @@ export class Form {
 
   constructor(private readonly options: FormOptions) {
     const { danger = false, enter = !danger, icon } = options.button ?? {};
-    this.sheet = ui.sheet({
+    this.sheet = openSheet({
       title: options.title,
       cls: 'au-sheet',
       buttons: [{ text: '', cls: danger ? 'danger' : 'primary', icon, onClick: () => this.press() }],
@@ -94,15 +96,15 @@ export class Form {
     const focused = this.fields().find((field) => field === document.activeElement)?.dataset['f'];
     for (const field of this.fields()) this.values.set(field.dataset['f'] ?? '', field.value);
     const parts = [options.body(this), error && errorLine(error), options.below?.()];
-    ui.renew(sheet.body, html`<div class="au-stack">${parts}</div>`);
+    renew(sheet.body, html`<div class="au-stack">${parts}</div>`);
     for (const field of this.fields()) {
       const value = this.values.get(field.dataset['f'] ?? '') ?? '';
       if (field.value !== value) field.value = value;
       field.readOnly = this.busy;
     }
     if (focused) this.field(focused)?.focus();
-    ui.text(ui.$('.btn-t', sheet.foot), options.label(this));
-    ui.$('.btn', sheet.foot)?.toggleAttribute('disabled', !this.ready());
+    setText($('.btn-t', sheet.foot), options.label(this));
+    $('.btn', sheet.foot)?.toggleAttribute('disabled', !this.ready());
   }
 
   /** Draws the step that has begun, with the focus in its first field or the one named. */
@@ -116,7 +118,7 @@ export class Form {
   refuses(problem: string): boolean {
     this.error = problem;
     this.draw();
-    if (problem) ui.$('.au-error', this.sheet.body)?.scrollIntoView({ block: 'nearest' });
+    if (problem) $('.au-error', this.sheet.body)?.scrollIntoView({ block: 'nearest' });
     return problem !== '';
   }
 
@@ -146,7 +148,7 @@ export class Form {
   }
 
   private fields(): HTMLInputElement[] {
-    return ui.$$('input[data-f]', this.sheet.body);
+    return $$('input[data-f]', this.sheet.body);
   }
 
   private field(name: string): HTMLInputElement | undefined {

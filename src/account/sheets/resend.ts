@@ -1,11 +1,11 @@
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
+import { $ } from '../../foundation/ui/elements';
 
 /** Counts down on the button that asks for another letter. Answers what stops it. */
 export function resendTimer(root: HTMLElement, seconds?: number): () => void {
   const end = performance.now() + (seconds || 60) * 1000;
   const tick = (): void => {
-    const button = ui.$<HTMLButtonElement>('[data-au="resend"]', root);
+    const button = $<HTMLButtonElement>('[data-au="resend"]', root);
     const n = Math.ceil((end - performance.now()) / 1000);
     if (!button || n <= 0) clearInterval(timer);
     if (!button) return;

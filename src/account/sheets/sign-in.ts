@@ -4,7 +4,6 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { features, oauthProviders, type Providers } from '../client/features';
 import { user } from '../client/record';
@@ -29,6 +28,9 @@ import { oauthSheet } from './provider';
 import { oauthButtons } from './provider-list';
 import { resetSheet } from './reset';
 import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './rules';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { seg } from '../../foundation/ui/choices';
 
 export interface AuthOptions extends Pick<Sequel, 'done'> {
   mode?: 'login' | 'register';
@@ -50,7 +52,7 @@ interface Entry extends AuthOptions {
 const mailOf = (form: Form): string => form.value('mail').trim();
 
 function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: Form): Part {
-  const tabs = ui.seg(
+  const tabs = seg(
     [
       ['login', T('Вход')],
       ['register', T('Регистрация')],
@@ -108,7 +110,7 @@ function wantsItBack({ deleteAt = '' }: Step): Promise<boolean> {
     'Этот аккаунт удалён и исчезнет навсегда {d}. Восстановить его со всеми данными, постами и профилем?',
     { d: fmtDate(deleteAt.slice(0, 10)) },
   );
-  return ui.confirm(T('Аккаунт удаляется'), text, T('Восстановить'));
+  return askToConfirm(T('Аккаунт удаляется'), text, T('Восстановить'));
 }
 
 function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAfter }: Step, resent: boolean): void {
@@ -118,7 +120,7 @@ function takeStep(entry: Entry, form: Form, { totpRequired, email = '', retryAft
   form.next(entry.step);
   if (totpRequired) return;
   form.countDown(retryAfter);
-  if (resent) ui.toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
+  if (resent) toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
 }
 
 async function signIn(entry: Entry, form: Form, code = '', totp = ''): Promise<void> {

@@ -2,7 +2,7 @@
 import type { Notice, Rule, RuleType } from '../../diary/document/alert-records';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
 import { isOfAnother, tickerOf } from '../rules/subjects';
 import { describe, fmtJump, jumpName, SUMMARY_TIME, windowLabel } from '../rules/texts';
@@ -13,7 +13,7 @@ type Condition = (rule: Rule, facts: Facts) => Notice | null;
 /** 103 ÷ 100 − 1 may come out a hair under 3 %. */
 const HAIR = 1e-9;
 
-const dollars = (usd: number | null): string => money(usd, 'USD');
+const dollars = (usd: number | null): string => moneyText(usd, 'USD');
 const income = ({ pnl }: LiveView): string => (Number(pnl) > 0 ? '+' : '') + dollars(pnl);
 const condition = (rule: Rule): string => T('Условие: {c}', { c: describe(rule) });
 

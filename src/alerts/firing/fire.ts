@@ -4,12 +4,12 @@ import type { Rule } from '../../diary/document/alert-records';
 import type { Ms } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { isoDate } from '../../foundation/time/days';
-import { ui } from '../../foundation/ui';
 import { levelOf } from '../rules/chart-of';
 import { hashOf } from '../rules/hash';
 import { markFired } from '../rules/my-moves';
 import { assetIdOf } from '../rules/subjects';
 import { addEntry } from './history';
+import { toast } from '../../foundation/ui/toasts';
 
 const TOAST_MS = 5000;
 
@@ -27,7 +27,7 @@ export function fire(rule: Rule, title: string, body: string): void {
   const about = { asset: assetIdOf(rule), key: (type === 'draw' && rule.key) || null, level: levelOf(rule) };
   addEntry({ alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
   notify(rule, title, body);
-  ui.toast(body ? `${title} · ${body}` : title, 'alert', TOAST_MS);
+  toast(body ? `${title} · ${body}` : title, 'alert', TOAST_MS);
   updateBell();
 }
 

@@ -2,7 +2,7 @@
 import { findDrawing } from '../../charts/drawings/store/store';
 import type { JumpTarget, Rule, RuleType } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
-import { money, usd } from '../../foundation/text/money';
+import { moneyText, usdText } from '../../foundation/text/money';
 import { fmtPrice, num } from '../../foundation/text/numbers';
 import { liq } from '../../market/liq';
 import type { QuoteItem } from '../../market/types';
@@ -43,7 +43,7 @@ export function jumpName(rule: Rule): string {
 
 /** A value of what a sharp-move rule watches. */
 export function fmtJump({ target }: Pick<Rule, 'target'>, value: number): string {
-  if (target === 'portfolio') return money(value, 'USD');
+  if (target === 'portfolio') return moneyText(value, 'USD');
   if (target === 'fx') return `${num(value, 2)} ₽`;
   return target === 'index' ? num(value, 2) : `${fmtPrice(value)} $`;
 }
@@ -78,14 +78,14 @@ function crossing(rule: Rule): string {
 
 const WORDS = new Map<string, { name(): string; text(rule: Rule): string }>(
   Object.entries({
-    price: { name: () => T('Цена актива'), text: (rule) => `${tickerOf(rule)} ${bound(rule)} ${usd(rule.value)}` },
+    price: { name: () => T('Цена актива'), text: (rule) => `${tickerOf(rule)} ${bound(rule)} ${usdText(rule.value)}` },
     assetDay: {
       name: () => T('Изменение актива за день'),
       text: (rule) => `${tickerOf(rule)} ${T('{p} за день', { p: change(rule) })}`,
     },
     value: {
       name: () => T('Стоимость портфеля'),
-      text: (rule) => `${T('Портфель')} ${bound(rule)} ${money(rule.value, 'USD')}`,
+      text: (rule) => `${T('Портфель')} ${bound(rule)} ${moneyText(rule.value, 'USD')}`,
     },
     pnlDay: {
       name: () => T('Изменение портфеля за день'),

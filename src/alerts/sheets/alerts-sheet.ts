@@ -1,10 +1,10 @@
 import { openAlert } from '../../charts/widgets/notes/lines';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { log, markRead } from '../firing/history';
 import { Board, type BoardOptions, type BoardTab } from './board';
 import { alertForm } from './rule-form';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 function alertsBoard(root: HTMLElement, options?: BoardOptions): Board {
   return new Board(root, options);
@@ -13,7 +13,7 @@ function alertsBoard(root: HTMLElement, options?: BoardOptions): Board {
 /** Opens on the history while that has news. Closed, all of it counts as read. */
 function alertsSheet(tab?: BoardTab): Sheet {
   const add = (): unknown => alertForm(null, board.draw);
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Оповещения'),
     cls: 'alerts-sheet',
     buttons: [{ text: T('Добавить оповещение'), cls: 'primary', icon: 'plus', onClick: add }],

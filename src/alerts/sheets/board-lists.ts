@@ -3,12 +3,13 @@ import type { LogEntry } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { emptyState } from '../../foundation/ui/empty';
 import { log } from '../firing/history';
 import { chartOf } from '../rules/chart-of';
 import { rules } from '../rules/list';
 import { entryCard, ruleCard } from './card';
+import { fmtDate } from '../../foundation/time/date-text';
+import { dayNow, isoDate } from '../../foundation/time/days';
 
 export function action(name: string, text: string, cls: string, sign?: string): Markup {
   return html`<button type="button" class="btn ${cls}" data-alert="${name}">${sign && icon(sign)}${text}</button>`;
@@ -32,7 +33,7 @@ export function rulesList(withAdd: boolean): Markup {
   return html`${on.length === 0 && nothing(T('Активных оповещений нет'), invitation)}<div class="rows">${on}${offHead}${off}</div>${add}`;
 }
 
-const dayOf = ({ t }: LogEntry): string => util.isoDate(new Date(t));
+const dayOf = ({ t }: LogEntry): string => isoDate(new Date(t));
 
 /** `links`: the board can open charts. */
 export function historyList(links: boolean): Markup {
@@ -42,7 +43,7 @@ export function historyList(links: boolean): Markup {
     return nothing(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));
   const rows = entries.map((entry, i) => {
     const [day, before] = [dayOf(entry), entries[i - 1]];
-    const name = day === util.today() ? T('Сегодня') : util.fmtDate(day, 'short');
+    const name = day === dayNow() ? T('Сегодня') : fmtDate(day, 'short');
     const head = (!before || dayOf(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
     return html`${head}${entryCard(entry, links && chartOf(entry) !== null)}`;
   });

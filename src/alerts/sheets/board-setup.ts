@@ -4,13 +4,14 @@ import type { NumberField, NumberFields } from '../../forms/fields/number-field'
 import { decimals } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { hasStorm, setMyMoves } from '../edits/presets';
 import { permission } from '../firing/permission';
 import { onAndroid, watchAvailable, watchOn } from '../host-job/watch';
 import { expand, myMoves } from '../rules/my-moves';
 import { action } from './board-lists';
 import { numberField } from './rule-fields';
+import { toast } from '../../foundation/ui/toasts';
+import { toggle } from '../../foundation/ui/choices';
 
 const LEAST = 0.1;
 const MOST = 100;
@@ -35,8 +36,7 @@ function watchNote(): string {
 function watching(): Part {
   const title = T('Следить постоянно');
   return (
-    onAndroid() &&
-    settingRow({ title, note: watchNote() }, watchAvailable() && ui.toggle(watchOn(), 'alert=watch', title))
+    onAndroid() && settingRow({ title, note: watchNote() }, watchAvailable() && toggle(watchOn(), 'alert=watch', title))
   );
 }
 
@@ -59,7 +59,7 @@ export class Setup {
   markup(): Markup {
     const title = T('Резкие движения моих активов');
     const note = T('Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.');
-    const moves = settingRow({ title, note }, ui.toggle(Boolean(myMoves()?.enabled), 'alert=moves', title));
+    const moves = settingRow({ title, note }, toggle(Boolean(myMoves()?.enabled), 'alert=moves', title));
     return html`<div class="alert-setup">${allow()}${watching()}${moves}${this.thresholds()}${storm()}</div>`;
   }
 
@@ -69,7 +69,7 @@ export class Setup {
     if (!field) return false;
     const value = field.value ?? NaN;
     field.set(null);
-    if (!(value >= LEAST && value <= MOST)) ui.toast(T('Порог — от 0,1 до 100%'), 'err');
+    if (!(value >= LEAST && value <= MOST)) toast(T('Порог — от 0,1 до 100%'), 'err');
     else
       setMyMoves(
         true,

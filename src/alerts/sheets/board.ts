@@ -6,7 +6,6 @@ import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { remove, switchRule } from '../edits/edits';
 import { addStorm, setMyMoves } from '../edits/presets';
 import { clearLog, log, markRead } from '../firing/history';
@@ -21,6 +20,9 @@ import { historyList, rulesList } from './board-lists';
 import { Setup } from './board-setup';
 import { drawForm } from './draw-form';
 import { alertForm } from './rule-form';
+import { haptic, el } from '../../foundation/ui/elements';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { seg } from '../../foundation/ui/choices';
 
 export type BoardTab = 'active' | 'history' | 'setup';
 
@@ -58,7 +60,7 @@ export class Board {
   private readonly tabs: readonly BoardTab[];
   private shown: BoardTab;
   /** An element of its own: whoever owns the root may write over it. */
-  private readonly element = ui.el(html`<div class="alert-board"></div>`);
+  private readonly element = el(html`<div class="alert-board"></div>`);
   private readonly numbers = new NumberFields(this.element, () => this.draw());
   private readonly setup = new Setup(this.numbers);
   private readonly stopListening = on('alerts:changed', () => (this.redrawing ??= setTimeout(this.draw, REDRAW_IN)));
@@ -86,7 +88,7 @@ export class Board {
   draw = (): void => {
     this.stopTimers();
     if (!this.element.isConnected || this.listening.signal.aborted) return;
-    const tabs = ui.seg(
+    const tabs = seg(
       this.tabs.map((tab) => [tab, tabLabel(tab)]),
       this.shown,
       'tab',
@@ -128,7 +130,7 @@ export class Board {
   }
 
   private show(tab: BoardTab): void {
-    ui.haptic();
+    haptic();
     this.shown = tab;
     this.root.scrollTop = 0;
     this.draw();
@@ -137,7 +139,7 @@ export class Board {
 
   private open(chart: AlertChart | null, event: MouseEvent): boolean {
     if (!chart || !this.options.open) return false;
-    ui.haptic();
+    haptic();
     this.options.open(chart, event);
     return true;
   }
@@ -146,7 +148,7 @@ export class Board {
     if (action === 'open' && this.open(chartOf({ alert: rule.id }), event)) return;
     if (action === 'open' || action === 'edit') return edit(rule, this.draw);
     if (action === 'switch') switchRule(rule.id, !rule.enabled);
-    else if (await ui.confirm(T('Удалить оповещение?'), describe(rule), T('Удалить'), true)) remove(rule.id);
+    else if (await askToConfirm(T('Удалить оповещение?'), describe(rule), T('Удалить'), true)) remove(rule.id);
     else return;
     this.options.changed?.();
   }
@@ -154,11 +156,11 @@ export class Board {
   private async act(action: string): Promise<void> {
     switch (action) {
       case 'clear':
-        if (await ui.confirm(T('Очистить историю оповещений?'), T('Сами оповещения останутся.'), T('Очистить'), true))
+        if (await askToConfirm(T('Очистить историю оповещений?'), T('Сами оповещения останутся.'), T('Очистить'), true))
           clearLog();
         return;
       case 'add':
-        ui.haptic();
+        haptic();
         return this.options.add?.(this.draw);
       case 'watch':
         return setWatch(!watchOn());

@@ -4,11 +4,12 @@ import { pf } from '../../diary/pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { isOfAnother } from '../rules/subjects';
 import { describe, typeName } from '../rules/texts';
 import './sheets.css';
+import { toggle } from '../../foundation/ui/choices';
+import { fmtTime } from '../../foundation/time/clock';
+import { relTime } from '../../foundation/time/date-text';
 
 const ICONS = new Map<unknown, string>([
   ['summary', 'calendar'],
@@ -30,7 +31,7 @@ function howOften({ type, repeat }: Rule): string {
 
 function noteOf(rule: Rule): string {
   const portfolio = isOfAnother(rule) && pf.list().find(({ id }) => id === rule.pf)?.name;
-  const fired = rule.lastFired && T('сработало {t}', { t: util.relTime(rule.lastFired) });
+  const fired = rule.lastFired && T('сработало {t}', { t: relTime(rule.lastFired) });
   return [typeName(rule.type), portfolio && `«${portfolio}»`, howOften(rule).replaceAll(' ', '\u00a0'), fired]
     .filter(Boolean)
     .join(' · ');
@@ -46,7 +47,7 @@ export function ruleCard(rule: Rule): Markup {
   const bin = tool('delete', 'trash', T('Удалить'));
   return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${sign(rule.type)}
     <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${noteOf(rule)}</span></button>
-    <span class="alert-tools">${edit}${ui.toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
+    <span class="alert-tools">${edit}${toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
 }
 
 /** `link`: it leads to a chart. */
@@ -56,5 +57,5 @@ export function entryCard({ id, type, title, body, t, read }: LogEntry, link: bo
     ? html`<button type="button" class="alert-words" data-alert="open">${words}</button>`
     : html`<span class="alert-words">${words}</span>`;
   return html`<div class="row alert-row ${!read && 'unread'} ${!link && 'still'}" data-entry="${id}">${sign(type)}${middle}
-    <span class="alert-time num">${util.fmtTime(t, false)}${link && icon('chevR')}</span></div>`;
+    <span class="alert-time num">${fmtTime(t, false)}${link && icon('chevR')}</span></div>`;
 }

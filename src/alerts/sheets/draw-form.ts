@@ -2,21 +2,23 @@
 import type { Rule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { saveRule } from '../edits/edits';
 import { ruleOf } from '../rules/list';
 import { describe } from '../rules/texts';
 import { repeatField } from './rule-fields';
 import { deleteButton } from './rule-form';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { renew } from '../../foundation/ui/renew';
+import { el } from '../../foundation/ui/elements';
 
 export function drawForm(id: string, done?: () => void): Sheet | null {
   const rule = ruleOf(id);
   if (!rule) return null;
   let repeat: Rule['repeat'] = rule.repeat === 'each' ? 'each' : 'once';
-  const body = ui.el(html`<div class="form"></div>`);
+  const body = el(html`<div class="form"></div>`);
   const note = T('Рисунок двигается на графике — оповещение следует за ним. Проверка идёт, пока приложение открыто.');
-  const draw = () => ui.renew(body, html`<p class="sub">${describe(rule)}</p>${repeatField(repeat, 'each', note)}`);
+  const draw = () => renew(body, html`<p class="sub">${describe(rule)}</p>${repeatField(repeat, 'each', note)}`);
   body.addEventListener('click', ({ target }) => {
     repeat = ((target as Element).closest('button')?.dataset['repeat'] as Rule['repeat'] | undefined) ?? repeat;
     draw();
@@ -28,7 +30,7 @@ export function drawForm(id: string, done?: () => void): Sheet | null {
     done?.();
   };
   draw();
-  return ui.sheet({
+  return openSheet({
     title: T('Пересечение рисунка'),
     body,
     buttons: [deleteButton(id, done), { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save }],

@@ -9,14 +9,15 @@ import { fmtPx } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { move } from '../check/move';
 import { priceEntry } from '../check/prices';
 import { watchOn } from '../host-job/watch';
 import { assetOf, indexList, isOfAnother, tickerOf } from '../rules/subjects';
 import { fmtJump, indexName, JUMP_TARGETS, typeName, TYPES, windowLabel, WINDOWS } from '../rules/texts';
 import { assetsFor } from './rule-draft';
+import { chips, seg } from '../../foundation/ui/choices';
+import { pct } from '../../foundation/text/numbers';
+import { usdText, moneyText } from '../../foundation/text/money';
 
 export interface RuleForm {
   draft: Rule;
@@ -80,8 +81,8 @@ function valueNow(form: RuleForm): number | null {
 }
 
 function toldNow(form: RuleForm, now: number): string {
-  if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: util.money(now, 'USD') });
-  const v = util.usd(now);
+  if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: moneyText(now, 'USD') });
+  const v = usdText(now);
   return lacksQuote(assetOf(chosen(form))?.id) ? `${T('Последняя известная цена')}: ${v}` : T('Сейчас: {v}', { v });
 }
 
@@ -100,7 +101,7 @@ function moveNow(form: RuleForm): Part {
   return (
     now &&
     html`<dl class="slip"><div><dt>${T('Сейчас')}</dt><dd class="num">${fmtJump(rule, now.cur)}</dd></div>
-    <div><dt>${span}</dt><dd class="num"><span class="pos">${util.pct(now.up)}</span> / <span class="neg">${util.pct(now.down)}</span></dd></div></dl>`
+    <div><dt>${span}</dt><dd class="num"><span class="pos">${pct(now.up)}</span> / <span class="neg">${pct(now.down)}</span></dd></div></dl>`
   );
 }
 
@@ -131,9 +132,9 @@ function jump(form: RuleForm): Part {
     'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.',
   );
   return [
-    labelled(T('Что отслеживать'), ui.seg(JUMP_TARGETS(), target, 'target')),
+    labelled(T('Что отслеживать'), seg(JUMP_TARGETS(), target, 'target')),
     html`<div class="alert-slot">${target === 'asset' && assetField(form)}${target === 'index' && indexField(form)}</div>`,
-    labelled(T('За время'), ui.chips(windows, draft.window, 'window')),
+    labelled(T('За время'), chips(windows, draft.window, 'window')),
     threshold(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${moveNow(form)}</div>`,
     html`<p class="hint">${how} ${whileClosed(draft)}</p>`,
@@ -164,7 +165,7 @@ export function repeatField(repeat: Rule['repeat'], again: 'each' | 'daily', not
   const second = again === 'each' ? T('Каждый раз') : T('Раз в день');
   return labelled(
     T('Повтор'),
-    ui.seg(
+    seg(
       [
         ['once', T('Один раз')],
         [again, second],
@@ -178,7 +179,7 @@ export function repeatField(repeat: Rule['repeat'], again: 'each' | 'daily', not
 
 export function ruleFields(form: RuleForm): Markup {
   const { type, repeat } = form.draft;
-  const types = ui.chips(
+  const types = chips(
     TYPES.map((one) => [one, typeName(one)]),
     type,
     'type',

@@ -6,7 +6,6 @@ import { fmtIn } from '../../forms/fields/number-text';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { readSamples } from '../check/samples';
 import { remove, saveRule } from '../edits/edits';
@@ -14,6 +13,9 @@ import { ruleOf } from '../rules/list';
 import { draftOf, faultOf, fieldsOf, setType } from './rule-draft';
 import { ruleFields } from './rule-fields';
 import './sheets.css';
+import { $, el } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
 
 function decimalsOf({ type }: Rule): number {
   return type === 'price' ? 8 : type === 'value' ? 4 : type === 'plan' ? 1 : 2;
@@ -33,7 +35,7 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
   const stored = ruleOf(editId);
   const own = stored && { ...stored };
   const draft = draftOf(own);
-  const body = ui.el(html`<div class="form"></div>`);
+  const body = el(html`<div class="form"></div>`);
   const fields = new Fields();
   const numbers = new NumberFields(body, draw);
   const value = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft)));
@@ -47,7 +49,7 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
     draft.value = value.value ?? undefined;
     const fault = faultOf(draft);
     if (fault) {
-      ui.toast(fault.text, 'err');
+      toast(fault.text, 'err');
       if (fault.field === 'value') numbers.focus(value);
       return;
     }
@@ -78,7 +80,7 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
 
   draw();
   void readSamples().then(draw);
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: own ? T('Оповещение') : T('Новое оповещение'),
     cls: 'alert-form',
     body,
@@ -88,6 +90,6 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
     ],
     onClose: on('live', draw),
   });
-  ui.$('.chip.active', body)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  $('.chip.active', body)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   return sheet;
 }

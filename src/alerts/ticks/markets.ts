@@ -6,12 +6,13 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/untrusted';
-import { util } from '../../foundation/util';
 import { markets } from '../../market/markets';
 import { fire } from '../firing/fire';
 import { marketMark, type MarketMarks } from '../host-job/marks';
 import { switchedOn } from '../rules/list';
 import { timerOf } from './timer';
+import { fmtDate } from '../../foundation/time/date-text';
+import { pct, num, MINUS } from '../../foundation/text/numbers';
 
 /** What is read of the two sources' summaries. */
 interface Summary {
@@ -42,18 +43,18 @@ export function mkEtfMatches({ dir, min }: Pick<Rule, 'dir' | 'min'>, { total }:
 
 function flowsText({ d, total }: Summary): Notice {
   const flow = total ?? 0;
-  const v = `${flow > 0 ? '+' : flow < 0 ? util.MINUS : ''}${util.num(Math.abs(flow), 1)} ${T('млн $')}`;
+  const v = `${flow > 0 ? '+' : flow < 0 ? MINUS : ''}${num(Math.abs(flow), 1)} ${T('млн $')}`;
   return {
     title: flow < 0 ? T('Bitcoin-ETF: отток {v} за день', { v }) : T('Bitcoin-ETF: приток {v} за день', { v }),
-    body: T('{d} · итог по спотовым фондам США', { d: util.fmtDate(d, 'short') }),
+    body: T('{d} · итог по спотовым фондам США', { d: fmtDate(d, 'short') }),
   };
 }
 
 function difficultyText({ last, difficulty }: Summary): Notice {
-  const v = util.num((last?.difficulty || difficulty || 0) / 1e12, 2);
+  const v = num((last?.difficulty || difficulty || 0) / 1e12, 2);
   return {
-    title: T('Сложность сети пересчитана: {c}', { c: util.pct(last?.change) }),
-    body: T('Новая сложность {v} T · {d}', { v, d: util.fmtDate(last?.d, 'short') }),
+    title: T('Сложность сети пересчитана: {c}', { c: pct(last?.change) }),
+    body: T('Новая сложность {v} T · {d}', { v, d: fmtDate(last?.d, 'short') }),
   };
 }
 

@@ -2,7 +2,6 @@
 import { engine } from '../../diary/engine';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import { series } from '../../market/series';
 import { onExchange } from '../live/market-keys';
 import { save } from '../save';
@@ -11,6 +10,7 @@ import { closesOf } from './day-closes';
 import { ratesOfDays } from './day-rates';
 import { repairDays } from './day-repair';
 import { archivedClose } from './share-closes';
+import { dayNow, addDays } from '../../foundation/time/days';
 
 /** The last live prices of each day that waits for its closing. A copy: today's record takes their place while this one waits. */
 function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
@@ -51,7 +51,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   const ratesOn = await ratesOfDays(open);
   if (engine.get() !== doc) return;
 
-  const yesterday = util.addDays(util.today(), -1);
+  const yesterday = addDays(dayNow(), -1);
   for (const day of open) {
     const prices = closes(day);
     if (!prices) continue;

@@ -1,10 +1,10 @@
 /** The official rates of finished days. */
 import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { cb } from '../../market/rates/cb';
 import { pool } from '../../market/asking/pool';
 import { ratesByDay } from '../rates/rates-by-day';
+import { addDays } from '../../foundation/time/days';
 
 const DAYS_BEFORE = 10;
 const AT_ONCE = 3;
@@ -37,7 +37,7 @@ export async function officialRates(code: string, days: readonly Day[]): Promise
   const left = days.filter((day) => !rates.has(day));
   const [first, last] = [left[0], left.at(-1)];
   if (!first || !last) return rates;
-  const history = await cb.history(code, util.addDays(first, -DAYS_BEFORE), last).catch(() => []);
+  const history = await cb.history(code, addDays(first, -DAYS_BEFORE), last).catch(() => []);
   return new Map([...rates, ...ratesByDay(left, history)]);
 }
 

@@ -1,12 +1,12 @@
 /** The number of unread alerts, on the logo and in the side menu. */
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
+import { setText, $$ } from '../../foundation/ui/elements';
 
 export function updateBell(): void {
   const unread = QZ.alerts?.unread() ?? 0;
-  for (const badge of ui.$$('.bell-badge, #dr-bell-badge')) {
+  for (const badge of $$('.bell-badge, #dr-bell-badge')) {
     badge.hidden = unread === 0;
-    ui.text(badge, unread > 9 ? '9+' : String(unread));
+    setText(badge, unread > 9 ? '9+' : String(unread));
   }
   QZ.emit('alerts:changed');
 }

@@ -2,8 +2,8 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { state } from '../state';
+import { $, $$ } from '../../foundation/ui/elements';
 
 export type NetState = 'on' | 'part' | 'off' | 'wait';
 
@@ -44,8 +44,8 @@ function mark(element: HTMLElement, classes: string, text: string, labelled: boo
 export function updateNet(): void {
   const net = netState();
   const text = title(net);
-  for (const sign of ui.$$('[data-net]')) mark(sign, `net-ind net-${net}`, text, true);
-  for (const dot of ui.$$('[data-netdot]')) mark(dot, `brand-dot net-${net}`, text, false);
+  for (const sign of $$('[data-net]')) mark(sign, `net-ind net-${net}`, text, true);
+  for (const dot of $$('[data-netdot]')) mark(dot, `brand-dot net-${net}`, text, false);
 }
 
 /** For any header that wants the sign; the next live view brings it up to date. */
@@ -55,7 +55,7 @@ export function netHtml(): Markup {
 }
 
 export function updateServerDot(): void {
-  ui.$('#app')?.classList.toggle('srv-on', serverAnswers() === true);
+  $('#app')?.classList.toggle('srv-on', serverAnswers() === true);
   updateNet();
 }
 

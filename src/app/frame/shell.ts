@@ -3,7 +3,6 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { attempt } from '../attempt';
 import { go, markScrolled } from '../pages/go';
 import { openPage } from '../pages/open-page';
@@ -20,28 +19,30 @@ import { shellMarkup } from './shell-markup';
 import { openMenu } from './side-menu';
 import { serverText, statusText, updateStatus } from './status';
 import './shell.css';
+import { $, setText, haptic } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
 
 let bound: Element | null = null;
 
 function pressPage(id: string): void {
-  ui.haptic();
+  haptic();
   openPage(id);
 }
 
 function openQuote(key: string): void {
   const item = quoteList().find(({ src, sym }) => `${src}|${sym}` === key);
   if (!item) return;
-  ui.haptic();
+  haptic();
   quoteSheet(item);
 }
 
 function goUp(): void {
-  ui.haptic();
+  haptic();
   go(parentView(state.view ?? '') ?? state.lastMain, { dir: -1 });
 }
 
 function sayStatus(): void {
-  ui.toast([...statusText(), serverText()].filter(Boolean).join(' · '));
+  toast([...statusText(), serverText()].filter(Boolean).join(' · '));
 }
 
 /** The first match from the clicked element upwards. */
@@ -59,7 +60,7 @@ function answer(event: Event): void {
 }
 
 export function renderShell(): void {
-  const host = ui.$('#app');
+  const host = $('#app');
   if (!host) return;
   const shown = tabs();
   state.ORDER = shown.map(([id]) => id);
@@ -70,7 +71,7 @@ export function renderShell(): void {
     markScrolled(host);
     bindSwipe(host);
   }
-  ui.text(ui.$('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
+  setText($('#pf-name'), T(engine.get()?.settings.portfolioName ?? ''));
   updateStatus();
   updateSideQuotes();
   updateBell();

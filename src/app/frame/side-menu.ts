@@ -4,13 +4,13 @@ import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus
 import { T } from '../../foundation/i18n';
 import { html, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { rerender } from '../pages/go';
 import { state } from '../state';
 import { updateBell } from './bell';
 import { menuItems, openAccount } from './side-menu-items';
 import { menuMarkup } from './side-menu-markup';
 import './side-menu.css';
+import { el, haptic } from '../../foundation/ui/elements';
 
 interface Menu {
   panel: HTMLElement;
@@ -68,7 +68,7 @@ function answer(event: Event): void {
     '[data-pftoggle], [data-pfmenu], [data-pfopen], [data-pfnew], [data-menu-close], [data-menu]',
   );
   if (!button) return;
-  ui.haptic();
+  haptic();
   const { pftoggle, pfmenu, pfopen, pfnew, menu: id } = button.dataset;
   if (pftoggle !== undefined) pf.toggleDrop(button);
   else if (pfmenu !== undefined) pf.menu(pfmenu, redraw);
@@ -107,8 +107,8 @@ function keys(panel: HTMLElement): void {
 
 export function openMenu(): void {
   if (menu) return;
-  const veil = ui.el(html`<div class="dr-veil"></div>`);
-  const panel = ui.el(
+  const veil = el(html`<div class="dr-veil"></div>`);
+  const panel = el(
     html`<aside class="drawer" role="dialog" aria-modal="true" tabindex="-1" aria-label="${T('Меню')}"></aside>`,
   );
   const opened: Menu = { panel, veil, opener: document.activeElement };

@@ -1,10 +1,10 @@
 /** Deposits paid in money of a country: what the rate and the prices have made of them since. */
 import { engine } from '../../diary/engine';
 import type { Asset, Op } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import type { JournalRecord } from './operations/journal';
+import { sum } from '../../foundation/lists';
 
 /** The country currency that a deposit was paid in. */
 export function depCurOf(record: JournalRecord): string | null {
@@ -92,9 +92,7 @@ export function rubDeposits(cur = 'RUB'): CountryDeposits {
   const rows = depositsIn(cur)
     .map((op) => rowOf(op, fx))
     .toSorted((a, b) => (a.op.d === b.op.d ? 0 : a.op.d < b.op.d ? 1 : -1));
-  const sums = Object.fromEntries(
-    SUMS.map((key) => [key, util.sum(rows, (row) => row[key])]),
-  ) as unknown as DepositSums;
+  const sums = Object.fromEntries(SUMS.map((key) => [key, sum(rows, (row) => row[key])])) as unknown as DepositSums;
   return {
     n: rows.length,
     rows,

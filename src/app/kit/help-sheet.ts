@@ -1,7 +1,7 @@
 /** The small "?" beside what needs explaining, and the sheet that explains it. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 export function helpBtn(id: string): Markup {
   return html`<button type="button" class="help-btn" data-help="${id}" aria-label="${T('Что это?')}">?</button>`;
@@ -15,7 +15,7 @@ export function helpSheet(
   const body = paragraphs.map((paragraph) =>
     typeof paragraph === 'string' ? html`<p>${paragraph}</p>` : html`<p><b>${paragraph[0]}</b> ${paragraph[1]}</p>`,
   );
-  ui.sheet({
+  openSheet({
     title,
     body: html`<div class="help-text">${body}</div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],

@@ -1,15 +1,17 @@
 /** Money as every screen shows it: dollar amounts in the display currency, at the rates of their day. */
 import { engine } from '../../diary/engine';
 import type { Day, DayView } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
+import { curSym, moneyText, usdText, curSmall } from '../../foundation/text/money';
+import { dayNow } from '../../foundation/time/days';
+import { priceDec } from '../../foundation/text/numbers';
 
 /** Null when unknown. */
 export type Amount = number | null | undefined;
 /** The day that an amount belongs to; none means now. */
 export type OfDay = DayView | null | undefined;
-export type MoneyOptions = NonNullable<Parameters<typeof util.money>[2]>;
+export type MoneyOptions = NonNullable<Parameters<typeof moneyText>[2]>;
 
 /** Units of the currency for one dollar on that day; null or 0 when nobody knows. */
 function unitsFor(cur: string, view: OfDay): number | null {
@@ -37,7 +39,7 @@ export function conv(usd: Amount, view?: OfDay, cur: string = displayCur()): num
 /** An amount that is in the currency already. Whole bitcoins need fewer decimals. */
 export function moneyIn(cur: string, amount: Amount, options: MoneyOptions = {}): string {
   const short = cur === 'BTC' && Math.abs(amount ?? 0) >= 1;
-  return util.money(amount, cur, short ? { dec: 4, ...options } : options);
+  return moneyText(amount, cur, short ? { dec: 4, ...options } : options);
 }
 
 export function money(usd: Amount, view?: OfDay, cur: string = displayCur(), options: MoneyOptions = {}): string {
@@ -47,7 +49,7 @@ export function money(usd: Amount, view?: OfDay, cur: string = displayCur(), opt
 /** For plans and structures: whole units of a small currency, else two decimals; bitcoin keeps its own. */
 export function roundMoney(usd: Amount, view?: OfDay): string {
   const cur = displayCur();
-  return money(usd, view, cur, cur === 'BTC' ? {} : { dec: util.curSmall(cur) ? 0 : 2 });
+  return money(usd, view, cur, cur === 'BTC' ? {} : { dec: curSmall(cur) ? 0 : 2 });
 }
 
 /** The day's own total: what it was worth then, not its dollars at some rate. */
@@ -63,18 +65,18 @@ export function price(usd: Amount, view?: OfDay, short = false): string {
   if (usd == null || !Number.isFinite(usd)) return '—';
   const cur = displayCur();
   const own = engine.isFiat(cur) ? conv(usd, view, cur) : null;
-  if (own === null) return util.usd(usd, short);
+  if (own === null) return usdText(usd, short);
   const large = Math.abs(own) >= 1000;
-  return util.money(own, cur, { dec: large && short ? 0 : util.priceDec(own) });
+  return moneyText(own, cur, { dec: large && short ? 0 : priceDec(own) });
 }
 
 /** Null for today, whose rates are those of now. */
 export function dayView(day: Day | null | undefined): DayView | null {
-  return day && day < util.today() ? engine.view(day) : null;
+  return day && day < dayNow() ? engine.view(day) : null;
 }
 
 export function sym(cur: string = displayCur()): string {
-  return util.curSym(cur);
+  return curSym(cur);
 }
 
 /** In whole cents, by which an amount is called a gain, a loss or nothing. */

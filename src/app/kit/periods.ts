@@ -1,7 +1,7 @@
 /** The periods that screens offer. */
 import type { Day } from '../../diary/types';
 import { i18n } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
+import { firstOfMonth, addDays, dayNow } from '../../foundation/time/days';
 
 /** Null: from the first day, or through today. */
 export interface Period {
@@ -20,11 +20,11 @@ const DAYS_BACK = new Map([
 
 /** An unknown code means the whole history. */
 export function periodRange(code: string, custom?: Period): Period {
-  const today = util.today();
+  const today = dayNow();
   const back = DAYS_BACK.get(code);
-  if (back !== undefined) return { from: util.addDays(today, -back), to: null };
+  if (back !== undefined) return { from: addDays(today, -back), to: null };
   if (code === 'YTD') return { from: `${today.slice(0, 4)}-01-01`, to: null };
-  if (code === 'MTD') return { from: util.firstOfMonth(today), to: null };
+  if (code === 'MTD') return { from: firstOfMonth(today), to: null };
   return code === 'CUSTOM' && custom ? { from: custom.from, to: custom.to } : { from: null, to: null };
 }
 

@@ -1,20 +1,20 @@
 /** Small signed figures: how much something has changed. */
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { shownSign } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { shownSign, pct } from '../../foundation/text/numbers';
 import { type Amount, money, type OfDay } from './money-shown';
+import { signClass } from '../../foundation/helpers';
 
 const UNKNOWN = html`<span class="pill num">—</span>`;
 
 function pill(text: string): Markup {
   const sign = shownSign(text);
-  return html`<span class="pill num ${util.signClass(sign)}">${sign !== 0 && icon(sign > 0 ? 'chevU' : 'chevD')}${text}</span>`;
+  return html`<span class="pill num ${signClass(sign)}">${sign !== 0 && icon(sign > 0 ? 'chevU' : 'chevD')}${text}</span>`;
 }
 
 export function pctPill(fraction: Amount): Markup {
   if (fraction == null || !Number.isFinite(fraction)) return UNKNOWN;
-  return pill(util.pct(fraction));
+  return pill(pct(fraction));
 }
 
 export function moneyPill(usd: Amount, view?: OfDay, cur?: string): Markup {

@@ -3,7 +3,8 @@ import type { PeriodStats } from '../../diary/figures/returns';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { haptic } from '../../foundation/ui/elements';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
 
 /** On the money invested where it is known, else on the assets themselves. */
 export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
@@ -22,7 +23,7 @@ export function retInfo(): void {
   const assets = T(
     'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.',
   );
-  void ui.alert(T('Как считается доходность'), `${invested}\n\n${assets}`);
+  void showAlert(T('Как считается доходность'), `${invested}\n\n${assets}`);
 }
 
 /** The button often stands on a card that opens something itself: its press ends here. */
@@ -33,7 +34,7 @@ export function watchRetInfo(): void {
       if (!(event.target instanceof Element) || !event.target.closest('[data-ret-info]')) return;
       event.preventDefault();
       event.stopPropagation();
-      ui.haptic();
+      haptic();
       retInfo();
     },
     true,

@@ -4,7 +4,6 @@ import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { util } from '../../foundation/util';
 import { attempt } from '../attempt';
 import { isEmpty } from '../empty';
 import { updateStatus } from '../frame/status';
@@ -12,6 +11,7 @@ import { updateSideQuotes } from '../quotes/side-quotes';
 import { state } from '../state';
 import { views } from '../views';
 import { background } from './background';
+import { dayNow } from '../../foundation/time/days';
 
 /** Live values alone are written so often at most. */
 const SAVE_EVERY = 60_000;
@@ -35,7 +35,7 @@ function show(live: LiveView, noView: boolean): void {
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const live = isEmpty(doc) ? null : engine.liveView(state.prices, util.today());
+  const live = isEmpty(doc) ? null : engine.liveView(state.prices, dayNow());
   state.live = live;
   if (live) track(live);
   updateStatus();

@@ -2,7 +2,6 @@
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
-import { ui } from '../../foundation/ui';
 import { series } from '../../market/series';
 import { pullDayOpens } from '../days/day-opens';
 import { repairDays } from '../days/day-repair';
@@ -15,6 +14,7 @@ import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
 import { pullSmallCharts } from './small-charts';
 import { pull24 } from './tickers';
+import { toast } from '../../foundation/ui/toasts';
 
 const EVERY = 60_000;
 /** The first turn leaves the network to what the first screen needs. */
@@ -36,7 +36,7 @@ async function refreshStakes(): Promise<void> {
   save();
   refreshLive();
   rerender();
-  ui.toast(T('Ставка стейкинга изменилась'));
+  toast(T('Ставка стейкинга изменилась'));
 }
 
 function later(ms: number, work: () => Promise<unknown>): void {

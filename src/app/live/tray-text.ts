@@ -4,10 +4,11 @@ import { engine } from '../../diary/engine';
 import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { util } from '../../foundation/util';
 import { totalIn } from '../kit/money-shown';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
+import { pct } from '../../foundation/text/numbers';
+import { moneyText } from '../../foundation/text/money';
 
 const EVERY = 5000;
 
@@ -15,9 +16,9 @@ let toldAt: Ms = -Infinity;
 
 function trayText(): string {
   const cur = displayCur();
-  const value = util.money(totalIn(state.live, cur), cur);
+  const value = moneyText(totalIn(state.live, cur), cur);
   if (!engine.lastClosed()) return value;
-  return `${value} · ${T('{p} за день', { p: util.pct(engine.retIn(state.live, cur)) })}`;
+  return `${value} · ${T('{p} за день', { p: pct(engine.retIn(state.live, cur)) })}`;
 }
 
 /** On every live view, but not more often than anybody reads. */

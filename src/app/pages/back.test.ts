@@ -2,11 +2,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { drawer } from '../frame/side-menu';
 import { state } from '../state';
 import { views } from '../views';
 import { onBack } from './back';
+import { closeTopSheet } from '../../foundation/ui/sheets/stack';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PAGES = ['overview', 'assets', 'operations', 'opsall', 'settings', 'set-look', 'themes', 'voice'];
 
@@ -24,7 +25,7 @@ function layer(name: string, open = true): { isOpen(): boolean; close(): void } 
 }
 
 const sheet = (name: string): unknown =>
-  ui.sheet({ title: name, body: html`${name}`, onClose: () => closed.push(name) });
+  openSheet({ title: name, body: html`${name}`, onClose: () => closed.push(name) });
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"><main id="view"></main></div>';
@@ -81,11 +82,11 @@ test('under the lock only its own sheets close', () => {
   state.view = 'assets';
   sheet('diary');
   expect(onBack()).toBe(false);
-  ui.sheet({ title: 'code', body: html``, overLock: true, onClose: () => closed.push('code') });
+  openSheet({ title: 'code', body: html``, overLock: true, onClose: () => closed.push('code') });
   expect(onBack()).toBe(true);
   expect(onBack()).toBe(false);
   expect([closed, state.view]).toEqual([['code'], 'assets']);
-  ui.closeTopSheet();
+  closeTopSheet();
 });
 
 test('the setup and a chart tab keep the page where it is', () => {

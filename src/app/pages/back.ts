@@ -1,14 +1,15 @@
 /** One step back: what lies on top closes first, then the page steps back. */
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { drawer } from '../frame/side-menu';
 import { state } from '../state';
 import { go } from './go';
 import { parentView, PLACES, ENVS } from './pages';
+import { closeTopSheet } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
 
 /** A sheet that was opened over that layer and still stands there. */
 function sheetOver(layer: 'chart' | 'drawer' | 'lock'): boolean {
-  return ui.$(`.sheet.over-${layer}:not([inert])`) !== null;
+  return $(`.sheet.over-${layer}:not([inert])`) !== null;
 }
 
 function pageBack(): boolean {
@@ -21,20 +22,20 @@ function pageBack(): boolean {
 
 /** False when there was nothing to step back from: the host may leave the app. */
 export function onBack(): boolean {
-  if (QZ.lock?.isLocked()) return sheetOver('lock') && ui.closeTopSheet();
+  if (QZ.lock?.isLocked()) return sheetOver('lock') && closeTopSheet();
   if (QZ.tour?.isOpen()) {
     QZ.tour.close();
     return true;
   }
   if (drawer.isOpen()) {
-    if (!sheetOver('drawer') || !ui.closeTopSheet()) drawer.close();
+    if (!sheetOver('drawer') || !closeTopSheet()) drawer.close();
     return true;
   }
   if (state.overlay) {
-    if (state.overlay.viewer || !sheetOver('chart') || !ui.closeTopSheet()) state.overlay.close();
+    if (state.overlay.viewer || !sheetOver('chart') || !closeTopSheet()) state.overlay.close();
     return true;
   }
-  if (ui.closeTopSheet()) return true;
+  if (closeTopSheet()) return true;
   if (QZ.setup?.isOpen()) return QZ.setup.back();
   return QZ.term?.back() || pageBack();
 }

@@ -3,12 +3,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { state } from '../state';
 import { views } from '../views';
 import { followConditions } from './conditions';
 import { go } from './go';
 import { shownNow } from './shown-now';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 type Conditions = NonNullable<typeof QZ.cond>;
 
@@ -77,7 +77,7 @@ test('the gallery is drawn anew, but not under an open sheet', () => {
   go('themes', { noHash: true });
   change('spb', false);
   expect(drawn).toEqual(['themes']);
-  const sheet = ui.sheet({ title: 'mood', body: html`` });
+  const sheet = openSheet({ title: 'mood', body: html`` });
   change('spb', true);
   expect(drawn).toEqual([]);
   sheet.close();

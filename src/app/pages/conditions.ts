@@ -2,7 +2,6 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { redrawAll } from '../frame/redraw';
 import { renderShell } from '../frame/shell';
 import { refreshLive } from '../live/refresh-live';
@@ -13,18 +12,20 @@ import { state } from '../state';
 import { featureOk, featureSignature } from './gates';
 import { go } from './go';
 import { shownNow } from './shown-now';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
 
 function sayWhy(season: string | null): void {
   const chosen = chosenSkin();
   const name = { n: T(chosen.name) };
-  if (season) ui.toast(season, 'ok', 5200);
-  else if (skin().id !== chosen.id)
-    ui.toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
-  else ui.toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
+  if (season) toast(season, 'ok', 5200);
+  else if (skin().id !== chosen.id) toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
+  else toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
 }
 
 export function followConditions(): void {
-  if (!engine.get() || !ui.$('#app')) return;
+  if (!engine.get() || !$('#app')) return;
   const season = seasonCheck();
   if (shownNow.skin !== null && shownNow.skin !== skin().id) {
     applySettings();
@@ -36,8 +37,8 @@ export function followConditions(): void {
     const { view } = state;
     go(view !== null && featureOk(view) ? view : 'overview', { noHash: true });
   } else if (state.view === 'overview') {
-    QZ.cond?.mountBanner(ui.$('#ov-banner'));
-  } else if (state.view === 'themes' && !ui.sheetOpen()) {
+    QZ.cond?.mountBanner($('#ov-banner'));
+  } else if (state.view === 'themes' && !sheetOpen()) {
     go('themes', { noHash: true });
   }
   shownNow.noteSkin();

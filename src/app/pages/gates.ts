@@ -1,7 +1,7 @@
 /** Pages and chart tools that the owner of the server may hide from accounts. */
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
+import { toast } from '../../foundation/ui/toasts';
 
 export const FEATURES: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   voice: 'Ruzer',
@@ -38,7 +38,7 @@ export function featureSignature(): string {
 
 /** Says that a page or tool is closed to this account just now. */
 export function sayClosed(name: string): void {
-  ui.toast(T('Раздел «{n}» сейчас недоступен', { n: T(name) }), '', 3000);
+  toast(T('Раздел «{n}» сейчас недоступен', { n: T(name) }), '', 3000);
 }
 
 /** Whether the tool's button is drawn. */

@@ -2,7 +2,6 @@
 import { keepFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { attempt } from '../attempt';
 import { state } from '../state';
 import { views } from '../views';
@@ -10,6 +9,9 @@ import { wide } from '../wide';
 import { featureOk } from './gates';
 import { ENVS, headingOf, parentView, topOf } from './pages';
 import { tabVisible } from './tabs';
+import { fitAll, fitList } from '../../foundation/ui/fitting';
+import { $, setText, $$ } from '../../foundation/ui/elements';
+import { navigated } from '../../foundation/ui/motion/frames';
 
 export interface GoOptions {
   /** Leaves the address alone. */
@@ -59,7 +61,7 @@ function slideIn(host: HTMLElement, dir: 1 | -1): void {
 
 /** A new element for every page: no handler that the last one put on its host outlives it. */
 function freshHost(id: string): HTMLElement | null {
-  const old = ui.$('#view');
+  const old = $('#view');
   if (!old) return null;
   const host = old.cloneNode(false) as HTMLElement;
   host.classList.remove('swiping', 'snap');
@@ -71,7 +73,7 @@ function freshHost(id: string): HTMLElement | null {
 
 function lightNavigation(id: string): void {
   const top = topOf(id);
-  for (const button of ui.$$('#app [data-nav]')) {
+  for (const button of $$('#app [data-nav]')) {
     const on = button.dataset['nav'] === id || button.dataset['nav'] === top;
     button.classList.toggle('active', on);
     if (on) button.setAttribute('aria-current', 'page');
@@ -81,32 +83,32 @@ function lightNavigation(id: string): void {
 
 export function fitHeader(): void {
   requestAnimationFrame(() =>
-    ui.fitList([
-      { el: ui.$('#top-title'), min: 13 },
-      { el: ui.$('#top-sub'), min: 9.5 },
-      { el: ui.$('.tabbar'), min: 9 },
+    fitList([
+      { el: $('#top-title'), min: 13 },
+      { el: $('#top-sub'), min: 9.5 },
+      { el: $('.tabbar'), min: 9 },
     ]),
   );
 }
 
 function writeHeader(id: string): void {
   const [title, subtitle] = headingOf(id);
-  const heading = ui.$('#top-title');
+  const heading = $('#top-title');
   if (heading) heading.dataset['v'] = id;
-  ui.text(heading, T(title));
-  ui.text(ui.$('#top-sub'), T(subtitle));
+  setText(heading, T(title));
+  setText($('#top-sub'), T(subtitle));
   fitHeader();
 }
 
 function show(wanted: string, { noHash = false, dir }: GoOptions, top: number): void {
   const id = validView(wanted);
-  ui.navigated();
+  navigated();
   const left = state.view === null ? null : views[state.view];
   attempt('destroy', () => left?.destroy());
   state.view = id;
   drawnWide = wide();
 
-  const app = ui.$('#app');
+  const app = $('#app');
   app?.classList.toggle('env-voice', ENVS.includes(id));
   app?.classList.toggle('env-sub', parentView(id) !== null);
   for (const theme of [QZ.spb, QZ.fb]) attempt('theme', () => theme?.onView?.(id));
@@ -120,7 +122,7 @@ function show(wanted: string, { noHash = false, dir }: GoOptions, top: number): 
   app?.classList.toggle('scrolled', top > SCROLLED);
   if (host && dir) slideIn(host, dir);
   if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
-  if (host) requestAnimationFrame(() => ui.fitAll(host));
+  if (host) requestAnimationFrame(() => fitAll(host));
 }
 
 export function go(wanted: string, options: GoOptions = {}): void {
@@ -129,7 +131,7 @@ export function go(wanted: string, options: GoOptions = {}): void {
 
 /** Draws the frame around the shown page, if asked to, and the page: at the same place, with the focus where it was. */
 export function drawAgain(frame?: () => void): void {
-  const top = ui.$('#view')?.scrollTop ?? 0;
+  const top = $('#view')?.scrollTop ?? 0;
   const focusAgain = keepFocus('#app');
   frame?.();
   if (state.view !== null) show(state.view, { noHash: true }, top);
@@ -158,6 +160,6 @@ export function followWidth(): void {
     return;
   }
   fitHeader();
-  const host = ui.$('#view');
-  if (host) ui.fitAll(host);
+  const host = $('#view');
+  if (host) fitAll(host);
 }

@@ -1,9 +1,10 @@
 /** On a phone, a finger drawn across the page moves to the neighbouring tab, or back from a page inside. */
-import { ui } from '../../foundation/ui';
 import { state } from '../state';
 import { wide } from '../wide';
 import { go } from './go';
 import { commits, type Direction, modeOf, neighbour } from './swipe-rules';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { haptic, $ } from '../../foundation/ui/elements';
 
 interface Swipe {
   finger: number;
@@ -27,19 +28,19 @@ function target(dir: Direction): string | null {
 }
 
 function showDots(view: string | null): void {
-  const row = ui.$('#swipe-dots');
+  const row = $('#swipe-dots');
   row?.classList.add('show');
   const on = view === null ? -1 : state.ORDER.indexOf(view);
   for (const [i, dot] of [...(row?.children ?? [])].entries()) dot.classList.toggle('on', i === on);
 }
 
 function hideDots(): void {
-  ui.$('#swipe-dots')?.classList.remove('show');
+  $('#swipe-dots')?.classList.remove('show');
 }
 
 /** The page's element of now: it may be drawn anew under the finger. */
 function page(): HTMLElement | null {
-  return ui.$('#view');
+  return $('#view');
 }
 
 function place(transform: string, opacity: string): void {
@@ -61,7 +62,7 @@ function flyOut(dir: Direction, to: string): void {
   page()?.classList.add('snap');
   place(`translateX(${-dir * 0.6 * innerWidth}px)`, '0');
   setTimeout(() => {
-    ui.haptic();
+    haptic();
     go(to, { dir });
     showDots(state.view);
     setTimeout(() => {
@@ -140,7 +141,7 @@ function begin(event: TouchEvent): void {
   const touched = event.target;
   const [finger] = event.touches;
   if (!host || !finger || event.touches.length > 1 || !(touched instanceof Element) || !host.contains(touched)) return;
-  if (wide() || ui.sheetOpen() || state.overlay || touched.closest(OWN) || scrollsSideways(touched, host)) return;
+  if (wide() || sheetOpen() || state.overlay || touched.closest(OWN) || scrollsSideways(touched, host)) return;
 
   const stop = new AbortController();
   swipe = {

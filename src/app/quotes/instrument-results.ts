@@ -1,10 +1,10 @@
 /** Finds instruments for the quote list: on TradingView what exchanges don't quote, on an exchange its pairs. */
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
+import { reasonOf } from '../../foundation/helpers';
 
 export interface FoundInstrument {
   item: QuoteItem;
@@ -69,7 +69,7 @@ export function instrumentFinder(): (source: string, query: string) => Promise<F
 }
 
 export function failureText(source: string, error: unknown): string {
-  const e = util.reasonOf(error);
+  const e = reasonOf(error);
   return source === 'tv'
     ? T('TradingView недоступен: {e}', { e })
     : T('{ex} недоступен: {e}', { ex: ex.name(source), e });

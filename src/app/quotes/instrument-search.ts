@@ -3,10 +3,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { ex } from '../../market/ex';
 import type { QuoteItem } from '../../market/types';
 import { failureText, instrumentFinder, type FoundInstrument } from './instrument-results';
+import { finePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const TYPING_MS = 350;
 
@@ -42,15 +43,15 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   /** An answer that comes after the question has changed says nothing. */
   let question = 0;
 
-  const sheet = ui.sheet({ title: T('Добавить котировку'), body: body(), onClose: () => clearTimeout(timer) });
-  const source = ui.$<HTMLSelectElement>('select', sheet.body);
-  const field = ui.$<HTMLInputElement>('input', sheet.body);
-  const place = ui.$('.found', sheet.body);
+  const sheet = openSheet({ title: T('Добавить котировку'), body: body(), onClose: () => clearTimeout(timer) });
+  const source = $<HTMLSelectElement>('select', sheet.body);
+  const field = $<HTMLInputElement>('input', sheet.body);
+  const place = $('.found', sheet.body);
   if (!source || !field || !place) return;
 
   const show = (list: readonly FoundInstrument[], markup: Markup): void => {
     found = list;
-    ui.html(place, markup);
+    setHtml(place, markup);
   };
   const search = async (): Promise<void> => {
     const asked = question;
@@ -83,9 +84,9 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
     const button = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-found]') : null;
     const picked = button && found[Number(button.dataset['found'])];
     if (!picked) return;
-    ui.haptic();
+    haptic();
     sheet.close();
     onPick(picked.item);
   });
-  if (ui.finePointer()) field.focus();
+  if (finePointer()) field.focus();
 }

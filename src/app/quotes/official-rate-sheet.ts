@@ -4,12 +4,17 @@ import { DAY } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { cbr, type RateDay } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
 import { officialDollar } from '../rates/official-dollar';
 import { refreshCbr } from '../rates/refresh-dollar';
+import { setText, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { reasonOf, signClass, round } from '../../foundation/helpers';
+import { dayStartMs, addDays, dayNow } from '../../foundation/time/days';
+import { fmtDate } from '../../foundation/time/date-text';
+import { MINUS, num } from '../../foundation/text/numbers';
 
 const HISTORY_DAYS = 731;
 const SHOWN_DAYS = 92;
@@ -18,7 +23,7 @@ const SHOWN_DAYS = 92;
 const histories = new Map<Day, readonly RateDay[]>();
 
 function rubles(value: number, decimals = 4): string {
-  return `${util.num(value, decimals)} ₽`;
+  return `${num(value, decimals)} ₽`;
 }
 
 function unavailable(reason: string): string {
@@ -26,9 +31,9 @@ function unavailable(reason: string): string {
 }
 
 function change(v: number, prev: number, prevDate: string | null): Markup {
-  const by = util.round(v - prev, 4);
-  const sign = by > 0 ? '+' : by < 0 ? util.MINUS : '';
-  return html`<p class="sub">${T('Предыдущий')} (${util.fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T('изменение')} <b class="num ${util.signClass(by)}">${sign}${rubles(Math.abs(by))}</b></p>`;
+  const by = round(v - prev, 4);
+  const sign = by > 0 ? '+' : by < 0 ? MINUS : '';
+  return html`<p class="sub">${T('Предыдущий')} (${fmtDate(prevDate, 'short')}) <b class="num">${rubles(prev)}</b> · ${T('изменение')} <b class="num ${signClass(by)}">${sign}${rubles(Math.abs(by))}</b></p>`;
 }
 
 function head(): Markup {
@@ -37,36 +42,36 @@ function head(): Markup {
     return html`<p class="quote-p"><b class="fig num">—</b></p><p class="sub">${quote?.err ? unavailable(quote.err) : T('Загрузка…')}</p>`;
   const { v, prev, prevDate, date } = quote;
   return html`<p class="quote-p"><b class="fig num">${rubles(v)}</b>${pctPill(prev ? v / prev - 1 : null)}</p>
-    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: util.fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
+    <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
 }
 
 async function history(): Promise<readonly RateDay[]> {
-  const today = util.today();
+  const today = dayNow();
   const known = histories.get(today);
   if (known) return known;
-  const rates = await cbr.dynamic(util.addDays(today, -HISTORY_DAYS), util.addDays(today, 1));
+  const rates = await cbr.dynamic(addDays(today, -HISTORY_DAYS), addDays(today, 1));
   histories.set(today, rates);
   return rates;
 }
 
 export function officialRateSheet(): void {
   let free: (() => void)[] = [];
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Доллар США · ЦБ РФ'),
     cls: 'quote-sheet',
     body: html`<div class="quote-head"></div><div class="chart tall"></div><p class="chart-note">${T('Загрузка…')}</p>`,
     onClose: () => free.forEach((end) => end()),
   });
-  const place = ui.$('.quote-head', sheet.body);
+  const place = $('.quote-head', sheet.body);
   const draw = (): void => {
-    if (place) ui.renew(place, head());
+    if (place) renew(place, head());
   };
   free = [QZ.on('quotes', draw)];
   draw();
   void refreshCbr();
 
-  const box = ui.$('.chart', sheet.body);
-  const note = ui.$('.chart-note', sheet.body);
+  const box = $('.chart', sheet.body);
+  const note = $('.chart-note', sheet.body);
   const chart = box && QZ.charts?.create(box, { kind: 'lines' });
   if (!chart) return;
   free.push(() => chart.destroy());
@@ -77,7 +82,7 @@ export function officialRateSheet(): void {
     .then(
       (rates) => {
         if (sheet.closed) return;
-        const points = rates.map(({ d, v }) => ({ t: util.dayStartMs(d), v }));
+        const points = rates.map(({ d, v }) => ({ t: dayStartMs(d), v }));
         chart.set(
           {
             series: [{ name: 'USD/RUB', color: '#22C97A', area: true, points }],
@@ -87,10 +92,10 @@ export function officialRateSheet(): void {
           },
           { range: { from: Date.now() - SHOWN_DAYS * DAY } },
         );
-        ui.text(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
+        setText(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
       },
       (error: unknown) => {
-        if (!sheet.closed) ui.text(note, unavailable(util.reasonOf(error)));
+        if (!sheet.closed) setText(note, unavailable(reasonOf(error)));
       },
     );
 }

@@ -2,13 +2,15 @@
 import { longAgo } from '../../foundation/time/age';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { dayChange } from '../days/day-change';
 import { officialDollar } from '../rates/official-dollar';
 import { state } from '../state';
+import { usdText } from '../../foundation/text/money';
+import { fmtDate } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 export interface QuoteDisplay {
   p: number | null;
@@ -39,7 +41,7 @@ export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
 }
 
 function rubles(rate: number, decimals: number): string {
-  return `${util.num(rate, decimals)} ₽`;
+  return `${num(rate, decimals)} ₽`;
 }
 
 function bankQuote(): QuoteDisplay {
@@ -53,7 +55,7 @@ function bankQuote(): QuoteDisplay {
     chAbs: prev ? v - prev : null,
     spark: hist && hist.length > 1 ? hist.slice(-30).map((day) => day.v) : null,
     text: rubles(v, 4),
-    sub: PAIR + T('ЦБ РФ на {d}', { d: util.fmtDate(date, 'short') }),
+    sub: PAIR + T('ЦБ РФ на {d}', { d: fmtDate(date, 'short') }),
   };
 }
 
@@ -97,7 +99,7 @@ function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
     p: quote?.p || null,
     ch: dayChange(key, quote),
     spark: quote?.spark ?? null,
-    text: quote?.p ? util.usd(quote.p) : '—',
+    text: quote?.p ? usdText(quote.p) : '—',
   };
 }
 

@@ -1,8 +1,8 @@
 /** The user's short list of instruments beside the portfolio. */
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
-import { util } from '../../foundation/util';
 import type { QuoteItem } from '../../market/types';
+import { deepCopy } from '../../foundation/helpers';
 
 export const CBR_QUOTE: Readonly<QuoteItem> = {
   src: 'cbr',
@@ -80,14 +80,14 @@ function bringUpToDate(list: QuoteItem[], settings: Settings): void {
   if (settings['quotes360']) return;
   settings['quotes360'] = true;
   const missing = DEFAULT_QUOTES.filter((item) => item.type === 'currency' && !list.some((known) => same(known, item)));
-  list.push(...util.deepCopy(missing));
+  list.push(...deepCopy(missing));
 }
 
 /** The settings' own list. */
 export function quoteList(): QuoteItem[] {
   const settings = engine.get()?.settings;
-  if (!settings) return util.deepCopy([...DEFAULT_QUOTES]);
-  settings.quotes ??= util.deepCopy([...DEFAULT_QUOTES]);
+  if (!settings) return deepCopy([...DEFAULT_QUOTES]);
+  settings.quotes ??= deepCopy([...DEFAULT_QUOTES]);
   const list = settings.quotes as QuoteItem[];
   bringUpToDate(list, settings);
   return list;

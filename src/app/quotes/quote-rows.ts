@@ -2,12 +2,12 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import type { QuoteItem } from '../../market/types';
 import { pctPill } from '../kit/pills';
 import { state } from '../state';
 import { quoteData } from './quote-display';
 import { quoteList } from './quote-list';
+import { $$ } from '../../foundation/ui/elements';
 
 /** TradingView's prices are sampled here: a line of two or three says nothing yet. */
 const SAMPLES = 4;
@@ -33,7 +33,7 @@ export function quotesHtml(): Markup {
 /** After the rows were written. */
 export function drawSparks(root: ParentNode): void {
   const list = quoteList();
-  for (const canvas of ui.$$<HTMLCanvasElement>('canvas[data-spark]', root)) {
+  for (const canvas of $$<HTMLCanvasElement>('canvas[data-spark]', root)) {
     const item = list[Number(canvas.dataset['spark'])];
     const { spark, ch } = item ? quoteData(item) : { spark: null, ch: null };
     if (!item || !spark || spark.length < (item.src === 'tv' ? SAMPLES : 2)) continue;

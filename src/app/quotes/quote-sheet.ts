@@ -2,8 +2,6 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
@@ -14,6 +12,10 @@ import { state } from '../state';
 import { officialRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { quoteName } from './quote-rows';
+import { renew } from '../../foundation/ui/renew';
+import { $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { relTime } from '../../foundation/time/date-text';
 
 export function instrumentOf(item: QuoteItem): Instrument {
   if (item.src !== 'tv') return candles.instrument(item.src || 'mexc', item.sym);
@@ -51,7 +53,7 @@ function head(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
   const ts = quotedAt(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${source(item, sub)}${ts && ` · ${util.relTime(ts)}`}</p>${dayRange(item)}`;
+    <p class="sub">${source(item, sub)}${ts && ` · ${relTime(ts)}`}</p>${dayRange(item)}`;
 }
 
 export function quoteSheet(item: QuoteItem | null | undefined): void {
@@ -65,14 +67,14 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
   const title = quoteName(item);
   const AssetChart = QZ.vc?.AssetChart;
   let free: (() => void)[] = [];
-  const { body } = ui.sheet({
+  const { body } = openSheet({
     title,
     cls: 'quote-sheet',
     body: html`<div class="quote-head"></div><div class="quote-chart"></div>`,
     onClose: () => free.forEach((end) => end()),
   });
-  const place = ui.$('.quote-head', body);
-  const box = ui.$('.quote-chart', body);
+  const place = $('.quote-head', body);
+  const box = $('.quote-chart', body);
   const chart =
     AssetChart && box
       ? new AssetChart(box, {
@@ -86,7 +88,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
       : null;
 
   const draw = (): void => {
-    if (place) ui.renew(place, head(item));
+    if (place) renew(place, head(item));
   };
   const follow = (): void => {
     draw();

@@ -4,8 +4,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { QuoteItem } from '../../market/types';
 import { slowTick } from '../live/slow-loop';
 import { tvTick } from '../live/tv-loop';
@@ -15,6 +13,9 @@ import { saveChange } from '../save';
 import { instrumentSearch } from './instrument-search';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
 import { quoteName } from './quote-rows';
+import { $, haptic, setHtml } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { deepCopy } from '../../foundation/helpers';
 
 type Action = 'up' | 'down' | 'remove' | 'bank' | 'reset';
 
@@ -59,7 +60,7 @@ function edit(list: QuoteItem[], action: Action, i: number): number {
     case 'bank':
       return list.push({ ...CBR_QUOTE }) - 1;
     case 'reset':
-      list.splice(0, list.length, ...util.deepCopy([...DEFAULT_QUOTES]));
+      list.splice(0, list.length, ...deepCopy([...DEFAULT_QUOTES]));
       return -1;
   }
 }
@@ -77,8 +78,8 @@ function keep(list: QuoteItem[]): void {
 }
 
 function quotesEditor(): void {
-  const list = util.deepCopy(quoteList());
-  const sheet = ui.sheet({
+  const list = deepCopy(quoteList());
+  const sheet = openSheet({
     title: T('Котировки'),
     body: html`<p class="edit-note">${T('Индексы, акции и валюты — с TradingView (сами индексы, не токены и не CFD), криптовалюты — с выбранной биржи, доллар — официальный курс ЦБ РФ. Порядок меняется стрелками.')}</p>
       <div class="edit-list"></div>`,
@@ -95,8 +96,8 @@ function quotesEditor(): void {
       },
     ],
   });
-  const place = ui.$('.edit-list', sheet.body);
-  const draw = (): void => void ui.html(place, rows(list));
+  const place = $('.edit-list', sheet.body);
+  const draw = (): void => void setHtml(place, rows(list));
 
   function add(item: QuoteItem): void {
     if (!list.some(({ src, sym }) => src === item.src && sym === item.sym)) list.push(item);
@@ -106,12 +107,12 @@ function quotesEditor(): void {
   place?.addEventListener('click', (event) => {
     const button = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-act]') : null;
     if (!button) return;
-    ui.haptic();
+    haptic();
     const action = button.dataset['act'] as Action;
     const at = edit(list, action, Number(button.dataset['i']));
     draw();
     // The keyboard follows the entry.
-    ui.$(`[data-act="${action}"][data-i="${at}"]`, place)?.focus();
+    $(`[data-act="${action}"][data-i="${at}"]`, place)?.focus();
   });
   draw();
 }

@@ -3,12 +3,13 @@ import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { cb } from '../../market/rates/cb';
 import { refreshLive } from '../live/refresh-live';
 import { rerender } from '../pages/go';
 import { save } from '../save';
 import { ratesByDay } from './rates-by-day';
+import { sum } from '../../foundation/lists';
+import { addDays } from '../../foundation/time/days';
 
 const AGAIN_AFTER = 6 * HOUR;
 /** Banks rest over holidays: the first day's rate may be older than the day. */
@@ -34,7 +35,7 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
   const mark = `${doc.pfId ?? 'main'}:${code}`;
   if (!first || !last || !(force || longAgo(filledAt.get(mark), AGAIN_AFTER))) return 0;
   filledAt.set(mark, Date.now());
-  const history = await cb.history(code, util.addDays(first.d, -DAYS_BEFORE), last.d).catch(() => []);
+  const history = await cb.history(code, addDays(first.d, -DAYS_BEFORE), last.d).catch(() => []);
   if (engine.get() !== doc) return 0;
   const rates = ratesByDay(
     days.map(({ d }) => d),
@@ -53,7 +54,7 @@ export async function backfillFx(force = false): Promise<number> {
   if (!doc || doc.days.length === 0) return 0;
   const codes = engine.curCodes().filter((code) => code !== 'BTC' && code !== 'USDC');
   const counts = await Promise.all(codes.map((code) => fill(doc, code, force)));
-  const filled = util.sum(counts);
+  const filled = sum(counts);
   if (filled === 0 || engine.get() !== doc) return 0;
   engine.rebuild();
   save();

@@ -1,11 +1,11 @@
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import { cbr } from '../../market/rates/cbr';
 import { refreshLive } from '../live/refresh-live';
 import { quoteList } from '../quotes/quote-list';
 import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';
+import { reasonOf } from '../../foundation/helpers';
 
 const REST = 300_000;
 const GOOD_FOR = HOUR;
@@ -25,7 +25,7 @@ export async function refreshCbr(): Promise<OfficialDollar | null> {
   try {
     keepOfficialDollar(await cbr.quote());
   } catch (error) {
-    noteRefusal(util.reasonOf(error));
+    noteRefusal(reasonOf(error));
     return officialDollar();
   } finally {
     asking = false;

@@ -3,8 +3,6 @@ import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { Diary } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { isEmpty } from '../empty';
 import { loop } from '../live/loop';
 import { go } from '../pages/go';
@@ -12,12 +10,14 @@ import { save } from '../save';
 import { state } from '../state';
 import { migrateOldest } from './oldest-format';
 import { checkPreload, markPreloadDone, preloadDone, readShipped } from './shipped-history';
+import { toast } from '../../foundation/ui/toasts';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const LOADED = 'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам';
 
 /** The first and the last of some days, as texts. */
 function span(days: ImportResult['days']): { a: string; b: string } {
-  return { a: util.fmtDate(days[0]?.d, 'num'), b: util.fmtDate(days.at(-1)?.d, 'num') };
+  return { a: fmtDate(days[0]?.d, 'num'), b: fmtDate(days.at(-1)?.d, 'num') };
 }
 
 function takeIn(shipped: ImportResult): void {
@@ -91,7 +91,7 @@ export async function prepareData(): Promise<void> {
 export async function applyPreload(): Promise<boolean> {
   const shipped = await checkPreload();
   if (!shipped) {
-    ui.toast(T('В приложении нет встроенных данных'), 'err');
+    toast(T('В приложении нет встроенных данных'), 'err');
     return false;
   }
   takeIn(shipped);
@@ -99,6 +99,6 @@ export async function applyPreload(): Promise<boolean> {
   const written = loop.afterDataChange();
   go('overview');
   if (!(await written)) return false;
-  ui.toast(T(LOADED, span(shipped.days)), 'ok', 4200);
+  toast(T(LOADED, span(shipped.days)), 'ok', 4200);
   return true;
 }

@@ -2,13 +2,14 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { attempt } from '../attempt';
 import type { LivingTheme } from '../look/living-theme';
 import { skin } from '../look/skins';
 import { state } from '../state';
 import { quotationOfNow, type Shown } from './quotation';
 import './splash.css';
+import { setText, $, el } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
 
 export interface Splash {
   /** The splash begins to fade. */
@@ -45,7 +46,7 @@ function layer(): LivingTheme | undefined {
 }
 
 function run(host: HTMLElement): void {
-  const bar = ui.$('.splash-bar i', host);
+  const bar = $('.splash-bar i', host);
   const theme = layer();
   // In these two the scene itself shows how far the start has come.
   const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
@@ -62,20 +63,20 @@ function run(host: HTMLElement): void {
 
 /** The language's file has come after the splash went up. */
 function reword(host: HTMLElement, shown: Shown | null): void {
-  ui.text(ui.$('.splash-sub', host), T(MOTTO));
+  setText($('.splash-sub', host), T(MOTTO));
   const figure = quotation(shown);
-  if (figure) ui.$('.splash-quote', host)?.replaceWith(ui.el(figure));
+  if (figure) $('.splash-quote', host)?.replaceWith(el(figure));
 }
 
 function later(ms: number, text: string): void {
-  setTimeout(() => ui.toast(text, 'ok', 5200), ms);
+  setTimeout(() => toast(text, 'ok', 5200), ms);
 }
 
 /** What the start has to tell, each once. */
 function tellNews(): void {
   const { firstRunToast, seasonIntro, spbIntro, fbIntro, wsIntro } = state;
   Object.assign(state, { firstRunToast: null, seasonIntro: null, spbIntro: false, fbIntro: false, wsIntro: false });
-  if (firstRunToast) ui.toast(firstRunToast, 'ok', 4200);
+  if (firstRunToast) toast(firstRunToast, 'ok', 4200);
   if (spbIntro) later(0, T('Включена петербургская тема. Другие — Настройки → Кастомные темы'));
   if (fbIntro) later(300, T('Новое: тема «Футбол» и быки с медведями в 3D — Настройки → Кастомные темы'));
   if (wsIntro) later(300, T('Новое: тема «Уолл-стрит 1930» — газета тридцатых годов. Настройки → Кастомные темы'));
@@ -84,7 +85,7 @@ function tellNews(): void {
 
 /** Nobody walks with the keyboard through what the splash covers. */
 function cover(on: boolean): void {
-  ui.$('#app')?.toggleAttribute('inert', on);
+  $('#app')?.toggleAttribute('inert', on);
 }
 
 function end(host: HTMLElement): void {
@@ -98,14 +99,14 @@ function end(host: HTMLElement): void {
 }
 
 export function showSplash(): Splash {
-  const host = ui.$('#splash');
+  const host = $('#splash');
   if (!host) return { done: Promise.resolve(), status: () => {} };
   const chosen = quotationOfNow();
   put(host, markup(chosen()));
   const leaveLanguage = QZ.on('lang', () => reword(host, chosen()));
   cover(true);
   run(host);
-  const line = ui.$('.splash-status', host);
+  const line = $('.splash-status', host);
   const done = new Promise<void>((finish) => {
     setTimeout(() => {
       leaveLanguage();
@@ -114,5 +115,5 @@ export function showSplash(): Splash {
       tellNews();
     }, state.SPLASH_MS);
   });
-  return { done, status: (text) => ui.text(line, text) };
+  return { done, status: (text) => setText(line, text) };
 }

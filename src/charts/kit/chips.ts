@@ -1,7 +1,6 @@
 /** The names of the indicators over the price plot, with their values at the crosshair. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { studyKind, studyName, studyParams } from '../indicators/study-params';
 import { hiddenStudies, studies } from '../indicators/switched-on';
 import type { StudyHost, StudyValue } from '../indicators/types';
@@ -10,6 +9,7 @@ import { flag } from '../model/settings';
 import { compact, fmtV } from '../model/short-numbers';
 import type { Candle } from '../model/types';
 import { studyActions } from './study-buttons';
+import { setText } from '../../foundation/ui/elements';
 
 /** Of the panes only RSI repeats the value that stands in its head. */
 function chipValue(id: string, value: StudyValue | undefined, index: number): string {
@@ -42,5 +42,5 @@ export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, p
   list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
   const all = values(host, points);
   const figures = list.querySelectorAll('b');
-  on.forEach((id, at) => ui.text(figures[at], chipValue(id, all.get(id), focus)));
+  on.forEach((id, at) => setText(figures[at], chipValue(id, all.get(id), focus)));
 }

@@ -1,7 +1,6 @@
 /** What lies over the indicator panes: a head for each, and a handle on the border above it. */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { LEAST_PANE, paneGeometry } from '../indicators/pane-layout';
 import { studyName, studyParams } from '../indicators/study-params';
 import type { StudyHost } from '../indicators/types';
@@ -11,6 +10,7 @@ import type { Candle, Layout } from '../model/types';
 import { studyLabel } from './chips';
 import { Splits } from './splits';
 import { studyActions } from './study-buttons';
+import { $$, setText, el } from '../../foundation/ui/elements';
 
 function controlsOf(id: string, index: number): Markup {
   const name = studyName(id);
@@ -25,7 +25,7 @@ function place(element: HTMLElement, left: number, top: number, width: number): 
 }
 
 export class PaneControls {
-  private readonly el = ui.el(html`<div class="cki-pane-controls" hidden></div>`);
+  private readonly el = el(html`<div class="cki-pane-controls" hidden></div>`);
   private readonly splits: Splits;
   private builtFor = '';
   private placedFor = '';
@@ -44,7 +44,7 @@ export class PaneControls {
     const figures = this.el.querySelectorAll('b');
     rows.forEach(({ id }, index) => {
       const figure = all.get(id)?.main?.[focus];
-      ui.text(figures[index], figure == null ? '—' : fmtV(figure));
+      setText(figures[index], figure == null ? '—' : fmtV(figure));
     });
 
     const { padL, padT, plotW, plotH, paneH } = layout;
@@ -52,7 +52,7 @@ export class PaneControls {
     if (places === this.placedFor) return;
     this.placedFor = places;
     const cramped = rows.some(({ height }) => height < LEAST_PANE);
-    const [heads, handles] = [ui.$$('.cki-pane-head', this.el), ui.$$('.cki-split', this.el)];
+    const [heads, handles] = [$$('.cki-pane-head', this.el), $$('.cki-split', this.el)];
     rows.forEach(({ top }, index) => {
       const [head, handle] = [heads[index], handles[index]];
       if (!head || !handle) return;

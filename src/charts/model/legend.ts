@@ -2,11 +2,11 @@
 import { i18n } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { markIndex, SIDES } from './marks';
 import { isKnown, type Plotted } from './points';
 import type { Candle, Format, MarkSide, Series } from './types';
 import { priceDec } from './value-scale';
+import { pct, num } from '../../foundation/text/numbers';
 
 const MOST_SERIES = 6;
 const MOST_MARKS = 3;
@@ -16,7 +16,7 @@ const MARK_TONES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', 
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
 /** Two decimals would show a very small value as nothing. */
-const plainNumber: Format = (value) => util.num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
+const plainNumber: Format = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
 
 export function formatOf({ data }: Plotted): Format {
   return data.fmt ?? plainNumber;
@@ -34,7 +34,7 @@ function priceLegend({ o, h, l, c }: Candle, before: number, fmt: Format, candle
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)
     : html`<span><b>${fmt(c)}</b></span>`;
-  return html`${prices}<span><b class="${tone}">${amount} (${util.pct(before ? change / before : 0)})</b></span>`;
+  return html`${prices}<span><b class="${tone}">${amount} (${pct(before ? change / before : 0)})</b></span>`;
 }
 
 /** The colour in which the look draws a lone line. */

@@ -1,9 +1,11 @@
 /** What changed between two bars. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { formatOf } from './legend';
 import { isKnown, type Plotted } from './points';
 import { fmtCrossTime } from './time-texts';
+import { i18n } from '../../foundation/i18n';
+import { signClass, clamp } from '../../foundation/helpers';
+import { pct } from '../../foundation/text/numbers';
 
 export interface Measurement {
   /** The earlier bar and the later one, their values, and the change. */
@@ -27,20 +29,20 @@ function valuesAt(plotted: Plotted, a: number, b: number): (number | null | unde
 
 export function measurement(plotted: Plotted, i1: number, i2: number): Measurement | null {
   const { data, points } = plotted;
-  const held = (index: number): number => util.clamp(index, 0, points.length - 1);
+  const held = (index: number): number => clamp(index, 0, points.length - 1);
   const [a, b] = [held(Math.min(i1, i2)), held(Math.max(i1, i2))];
   const [va, vb] = valuesAt(plotted, a, b);
   if (!isKnown(va) || !isKnown(vb)) return null;
   const fmt = formatOf(plotted);
   const dv = vb - va;
-  const relative = va === 0 ? '' : ` (${util.pct(dv / Math.abs(va))})`;
-  const change = data.mode === 'pct' ? util.pct(dv) : `${dv > 0 ? '+' : ''}${fmt(dv)}${relative}`;
+  const relative = va === 0 ? '' : ` (${pct(dv / Math.abs(va))})`;
+  const change = data.mode === 'pct' ? pct(dv) : `${dv > 0 ? '+' : ''}${fmt(dv)}${relative}`;
   const timeOf = (index: number): string => fmtCrossTime(points[index]?.t ?? 0, data.intraday);
   const segments = [
     html`<span>${timeOf(a)} → ${timeOf(b)}</span>`,
-    html`<b class="${dv === 0 ? '' : util.signClass(dv)}">${change}</b>`,
+    html`<b class="${dv === 0 ? '' : signClass(dv)}">${change}</b>`,
     html`<span>${fmt(va)} → ${fmt(vb)}</span>`,
-    b > a && html`<span class="muted">${b - a} ${BARS_WORD[util.lang()] ?? 'bars'}</span>`,
+    b > a && html`<span class="muted">${b - a} ${BARS_WORD[i18n.lang] ?? 'bars'}</span>`,
   ];
   return { a, b, va, vb, dv, html: html`${segments}` };
 }

@@ -1,5 +1,6 @@
+import { num } from '../../foundation/text/numbers';
+
 /** The scale of values: where its ticks stand and how they are written. */
-import { util } from '../../foundation/util';
 
 const ROUND_FACTORS = [1, 2, 2.5, 5];
 const MOST_TICKS = 20;
@@ -34,9 +35,8 @@ function stepDecimals(step: number): number {
 
 /** As many decimals as tell one tick from the next; large sums in thousands and millions. */
 export function axisLabel(value: number, step: number, mode: ScaleMode): string {
-  const inUnits = (unit: number, least = 0): string =>
-    util.num(value / unit, Math.max(least, stepDecimals(step / unit)));
-  if (mode === 'pct') return `${util.num(value * 100, stepDecimals(step * 100))}%`;
+  const inUnits = (unit: number, least = 0): string => num(value / unit, Math.max(least, stepDecimals(step / unit)));
+  if (mode === 'pct') return `${num(value * 100, stepDecimals(step * 100))}%`;
   const size = Math.max(Math.abs(value), Math.abs(step));
   if (value === 0 && size >= 100_000) return '0';
   if (size >= 1e6) return `${inUnits(1e6, 1)}M`;
@@ -52,7 +52,7 @@ export function priceDec(value: number): number {
 
 /** All labels of one chart take the decimals of the same price, `like`. */
 export function priceLabel(value: number, like: number = value): string {
-  return util.num(value, priceDec(like));
+  return num(value, priceDec(like));
 }
 
 /** How a scale writes its ticks, and the values in its tags. With `price` it writes whole prices, with the decimals of that one. */
@@ -67,6 +67,6 @@ export function scaleTexts(
     return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
   }
   const decimals = Math.max(priceDec(price), stepDecimals(step));
-  const whole = (v: number): string => util.num(v, decimals);
+  const whole = (v: number): string => num(v, decimals);
   return { tick: whole, value: whole };
 }

@@ -1,6 +1,6 @@
 import type { Color } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
+import { sum } from '../../foundation/lists';
 
 export interface DonutPart {
   value: number;
@@ -23,7 +23,7 @@ export function donut(parts: readonly DonutPart[], size: number, thick: number, 
   const radius = (size - thick - more) / 2;
   const around = 2 * Math.PI * radius;
   const shown = parts.filter(({ value }) => value > 0);
-  const total = util.sum(shown, ({ value }) => value);
+  const total = sum(shown, ({ value }) => value);
   let before = 0;
   const arcs = shown.map(({ value, color, name, key }) => {
     const length = (value / total) * around;

@@ -2,13 +2,13 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
 import type { PriceType } from '../model/types';
 import { marksOn } from './notes/marks';
 import { tfLabel } from './timeframes';
 import './bar.css';
+import { $, $$ } from '../../foundation/ui/elements';
 
 export function drawn(lines: string, filled = ''): Markup {
   const shapes = html`<path d="${lines}"/>${filled && html`<path fill="currentColor" d="${filled}"/>`}`;
@@ -56,7 +56,7 @@ export function priceType(code: unknown): PriceType {
 }
 
 export function markChosen(host: Element, attribute: string, value: string): void {
-  for (const button of ui.$$(`[data-${attribute}]`, host)) {
+  for (const button of $$(`[data-${attribute}]`, host)) {
     const on = button.dataset[attribute] === value;
     button.classList.toggle('active', on);
     button.setAttribute('aria-pressed', String(on));
@@ -77,7 +77,7 @@ export function onPresses(host: HTMLElement, signal: AbortSignal, presses: Press
 
 /** An element of markup that the widget has just written itself. */
 export function partOf(host: Element, selector: string): HTMLElement {
-  const found = ui.$(selector, host);
+  const found = $(selector, host);
   if (!found) throw new Error(`a chart without ${selector}`);
   return found;
 }

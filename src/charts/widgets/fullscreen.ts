@@ -8,12 +8,12 @@ import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { openSheets } from '../../foundation/ui/sheets/stack';
 import { partOf } from './bar';
 import './fullscreen.css';
+import { el } from '../../foundation/ui/elements';
 
 export interface Widget {
   live?(view: LiveView): void;
@@ -34,8 +34,7 @@ export function fullscreenChart<W extends Widget>(
 ): Overlay & { widget: W } {
   attempt('overlay', () => state.overlay?.close());
   const opener = document.activeElement;
-  const layer =
-    ui.el(html`<div class="chart-overlay" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
+  const layer = el(html`<div class="chart-overlay" role="dialog" aria-modal="true" aria-label="${title}" tabindex="-1">
     <header class="chart-overlay-head"><h2 class="title ell">${title}</h2>${netHtml()}
       <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></header>
     <div class="chart-overlay-body"></div></div>`);

@@ -5,8 +5,6 @@ import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import { create } from '../chart';
@@ -27,6 +25,9 @@ import { fullscreenChart } from './fullscreen';
 import { hasPortfolioMarks, portfolioMarks, toggleMarks } from './notes/marks';
 import { PortfolioHistory } from './portfolio-history';
 import { isIn, timeframeOf } from './timeframes';
+import { menu } from '../../foundation/ui/menus/menus';
+import { setText, $ } from '../../foundation/ui/elements';
+import { curSym } from '../../foundation/text/money';
 
 export interface PortfolioChartOptions {
   /** The period shown: "1D", "1W", "1M", "3M", "6M", "1Y", "ALL" or "CUSTOM". */
@@ -101,11 +102,11 @@ export class PortfolioChart {
     const { tf, range } = this.state;
     const cur = this.curNow();
     const note = partOf(this.host, '.chart-note');
-    ui.text(note, '');
-    ui.text(ui.$('[data-pcur]', this.host), util.curSym(cur));
+    setText(note, '');
+    setText($('[data-pcur]', this.host), curSym(cur));
     this.history?.end();
     this.history = new PortfolioHistory(this.chart, { tf, cur, range }, (e) =>
-      ui.text(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
+      setText(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
     );
     this.history.begin();
   }
@@ -149,8 +150,8 @@ export class PortfolioChart {
   }
 
   private offerCurrencies(button: HTMLElement): void {
-    const items = engine.curList().map((code) => [code, `${code} · ${util.curSym(code)}`] as const);
-    ui.menu(button, items, this.curNow(), (code) => {
+    const items = engine.curList().map((code) => [code, `${code} · ${curSym(code)}`] as const);
+    menu(button, items, this.curNow(), (code) => {
       if (code === this.curNow()) return;
       this.opts.curPick?.(code);
       this.load();

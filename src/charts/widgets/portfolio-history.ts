@@ -3,7 +3,6 @@ import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import type { PortfolioCandle } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
@@ -11,6 +10,8 @@ import { withOlder } from '../model/points';
 import type { Candle, Chart, Format, ViewOptions } from '../model/types';
 import { marksOn, portfolioMarks } from './notes/marks';
 import { rangeMs, TF_VIEW } from './timeframes';
+import { reasonOf } from '../../foundation/helpers';
+import { moneyText, curSmall } from '../../foundation/text/money';
 
 /** The most minute candles that a period asks for, and those of a period without a start. */
 const MAX_BARS = 2000;
@@ -27,8 +28,8 @@ export interface Subject {
 }
 
 function fmtFor(cur: string): Format {
-  const dec = cur === 'BTC' ? 5 : util.curSmall(cur) ? 0 : 2;
-  return (value) => util.money(value, cur, { dec });
+  const dec = cur === 'BTC' ? 5 : curSmall(cur) ? 0 : 2;
+  return (value) => moneyText(value, cur, { dec });
 }
 
 /** From when to when candles are asked for: hours and days lie on the device, so they come whole. */
@@ -136,7 +137,7 @@ export class PortfolioHistory {
       if (this.request !== request) return;
       if (this.usd.length === 0) {
         this.failedAt = Date.now();
-        this.onFailure(util.reasonOf(error));
+        this.onFailure(reasonOf(error));
       }
     }
     this.request = null;

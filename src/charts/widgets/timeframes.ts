@@ -2,11 +2,11 @@
 import { state } from '../../app/state';
 import { i18n } from '../../foundation/i18n';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
+import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 
 const YEAR = 365 * DAY;
 
@@ -62,5 +62,5 @@ export function timeframeOf(range: string): PortfolioTimeframe {
 /** Null is an open end. "CUSTOM" is the period chosen in the analytics; any other unknown code is all time. */
 export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
   if (range !== 'CUSTOM') return { from: isIn(RANGES, range) ? Date.now() - RANGES[range][0] * DAY : null, to: null };
-  return { from: custom.from ? util.dayStartMs(custom.from) : null, to: custom.to ? util.dayEndMs(custom.to) : null };
+  return { from: custom.from ? dayStartMs(custom.from) : null, to: custom.to ? dayEndMs(custom.to) : null };
 }

@@ -1,8 +1,8 @@
 /** A post is one record, however many lists and sheets show it: what changes in one is there in all. */
-import { ui } from '../../foundation/ui';
 import { redrawChips } from '../reactions/row';
 import type { Feed, FeedItem } from '../rules/records';
 import { repliesLabel } from './card';
+import { setHtml, $$ } from '../../foundation/ui/elements';
 
 /** An item that knows its feed: every request about it names that. */
 export type Post = FeedItem & { feed: Feed };
@@ -27,7 +27,7 @@ export function countReplies(id: string, by: number): void {
   const post = findPost(id);
   if (!post) return;
   post.comments = Math.max(0, (post.comments ?? 0) + by);
-  for (const button of ui.$$(`[data-vthread="${CSS.escape(id)}"]`)) ui.html(button, repliesLabel(post));
+  for (const button of $$(`[data-vthread="${CSS.escape(id)}"]`)) setHtml(button, repliesLabel(post));
 }
 
 /** For what the server has just answered: a record that is held already takes its figures. */

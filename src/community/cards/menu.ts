@@ -4,12 +4,14 @@ import { codeOf } from '../../account/failure';
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { needAccount } from '../kit/need-account';
 import type { FeedReply } from '../rules/records';
 import { countReplies, dropPost, type Post } from './held';
 import { reportSheet } from './report';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PREVIEW = 160;
 
@@ -28,7 +30,7 @@ function entry(text: string, icon: string, act: () => unknown, cls = ''): SheetB
 function openMenu(title: string, text: string | undefined, entries: (SheetButton | false | undefined)[]): void {
   const body = html`<p class="v-text sub" dir="auto">${text?.slice(0, PREVIEW)}</p>`;
   // A stack is filled from the bottom.
-  ui.sheet({ title, body, stack: true, buttons: entries.filter((one) => !!one).toReversed() });
+  openSheet({ title, body, stack: true, buttons: entries.filter((one) => !!one).toReversed() });
 }
 
 async function deleted(
@@ -37,7 +39,7 @@ async function deleted(
   done: string,
   send: () => Promise<unknown>,
 ): Promise<boolean> {
-  if (!(await ui.confirm(question, warning, T('Удалить'), true))) return false;
+  if (!(await askToConfirm(question, warning, T('Удалить'), true))) return false;
   try {
     await send();
   } catch (error) {
@@ -47,7 +49,7 @@ async function deleted(
       return false;
     }
   }
-  ui.toast(done, 'ok');
+  toast(done, 'ok');
   return true;
 }
 
@@ -55,11 +57,7 @@ function reportEntry({ feed, id }: Post, replyId: string | null, hide: () => voi
   const lead = T('Что не так с этой записью? Три жалобы от разных людей скрывают её до проверки.');
   async function send(reason: string): Promise<void> {
     const hidden = (await server.report<{ hidden?: boolean } | null>(feed, id, reason, replyId))?.hidden;
-    ui.toast(
-      hidden ? T('Жалоба отправлена — запись скрыта до проверки') : T('Жалоба отправлена — спасибо'),
-      'ok',
-      3200,
-    );
+    toast(hidden ? T('Жалоба отправлена — запись скрыта до проверки') : T('Жалоба отправлена — спасибо'), 'ok', 3200);
     if (hidden) hide();
   }
   return entry(T('Пожаловаться'), 'info', () => {

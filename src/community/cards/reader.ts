@@ -2,12 +2,14 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { openArticle, webAddress } from '../kit/outside';
 import type { FeedItem, NewsArticle } from '../rules/records';
 import { momentOf } from './author';
 import { importantMark, skeleton } from './card';
+import { $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
 
 function sourceOf(item: FeedItem, article: NewsArticle | null) {
   const first = item.sources?.[0];
@@ -24,7 +26,7 @@ function articleHtml(item: FeedItem, article: NewsArticle | null): Markup {
   const at = momentOf(item.at);
   const facts = [
     name && html`<bdi>${name}</bdi>`,
-    at && `${util.fmtDate(util.isoAt(at))}, ${util.fmtTime(at, false)}`,
+    at && `${fmtDate(isoAt(at))}, ${fmtTime(at, false)}`,
     item.important && importantMark(),
   ].filter(Boolean);
   const paragraphs = article?.paragraphs?.length ? article.paragraphs : (item.text ?? '').split(/(?:\r?\n){2,}/);
@@ -37,7 +39,7 @@ function articleHtml(item: FeedItem, article: NewsArticle | null): Markup {
 export async function reader(item: FeedItem): Promise<void> {
   const fromX = item.kind === 'x';
   let source = sourceOf(item, null);
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: fromX ? item.author || T('Пост') : T('Новость'),
     cls: 'v-reader',
     body: html`<i class="skeleton v-cover"></i>${skeleton(4)}`,
@@ -54,5 +56,5 @@ export async function reader(item: FeedItem): Promise<void> {
   if (sheet.closed) return;
   source = sourceOf(item, article);
   put(sheet.body, articleHtml(item, article));
-  ui.$('button', sheet.foot)?.toggleAttribute('disabled', !webAddress(source.url));
+  $('button', sheet.foot)?.toggleAttribute('disabled', !webAddress(source.url));
 }

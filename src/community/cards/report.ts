@@ -2,18 +2,20 @@
 import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { REPORT_REASONS } from '../rules/reasons';
 import './report.css';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { chips } from '../../foundation/ui/choices';
 
 /** The sheet closes when `send` has succeeded, and stays with the chosen reason when it fails. */
 export function reportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {
   let reason: string = REPORT_REASONS[0][0];
   const reasons = REPORT_REASONS.map(([id, label]) => [id, T(label)] as const);
-  const body = (): Markup => html`<p class="sub">${lead}</p>${ui.chips(reasons, reason, 'reason')}`;
+  const body = (): Markup => html`<p class="sub">${lead}</p>${chips(reasons, reason, 'reason')}`;
 
   async function submit(self: Sheet, button: HTMLButtonElement): Promise<void> {
     try {
@@ -24,7 +26,7 @@ export function reportSheet(title: string, lead: string, send: (reason: string) 
     }
   }
 
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title,
     cls: 'report-sheet',
     body: body(),
@@ -32,13 +34,13 @@ export function reportSheet(title: string, lead: string, send: (reason: string) 
       { text: T('Отправить жалобу'), cls: 'primary', icon: 'send', onClick: (...press) => void submit(...press) },
     ],
   });
-  ui.renew(sheet.body, body());
+  renew(sheet.body, body());
   sheet.body.addEventListener(
     'click',
     pressesOf({
       reason(chosen) {
         reason = chosen;
-        ui.renew(sheet.body, body());
+        renew(sheet.body, body());
       },
     }),
   );

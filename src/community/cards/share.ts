@@ -2,9 +2,9 @@
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { ui } from '../../foundation/ui';
 import { copyOrShow } from '../../foundation/ui/clipboard';
 import type { Post } from './held';
+import { haptic } from '../../foundation/ui/elements';
 
 const LONGEST_TITLE = 90;
 
@@ -14,7 +14,7 @@ export async function share(post: Post): Promise<void> {
   const title = post.title || (post.text?.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
   const lead = post.feed === 'ideas' ? T('Идея в «Ruzer» Jovimar') : T('Пост в «Ruzer» Jovimar');
   const text = `${lead}: ${title}\n${link}`;
-  ui.haptic();
+  haptic();
   if (native.has('shareText')) await native.call('shareText', title, text);
   else if (typeof navigator.share === 'function') await navigator.share({ title, text }).catch(() => {});
   else await copyOrShow(link, T('Ссылка скопирована'));

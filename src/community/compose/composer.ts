@@ -9,7 +9,6 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
@@ -18,6 +17,11 @@ import { MOST_PICTURES } from '../rules/limits';
 import type { Feed, FeedItem } from '../rules/records';
 import { check, formFor, type Typed } from './form';
 import { composerHtml } from './markup';
+import { $, setText } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { loading } from '../../foundation/ui/loading';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { renew } from '../../foundation/ui/renew';
 
 export interface ComposeOptions {
   published(item: FeedItem): void;
@@ -32,16 +36,16 @@ const accountReason = (): string => T('Чтобы писать посты, ну�
 const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
 
 function field({ body }: Sheet, name: keyof Typed): HTMLInputElement | null {
-  return ui.$<HTMLInputElement>(`[name="${name}"]`, body);
+  return $<HTMLInputElement>(`[name="${name}"]`, body);
 }
 
 /** The pictures held, in the order in which they were added. */
 function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
   const pictures: Picture[] = [];
-  const strip = ui.$('[data-strip]', sheet.body);
+  const strip = $('[data-strip]', sheet.body);
   if (!strip) return pictures;
   const shotButton = shot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
-  const draw = (): boolean => ui.renew(strip, pictureTiles(pictures, shotButton));
+  const draw = (): boolean => renew(strip, pictureTiles(pictures, shotButton));
 
   async function takeShot(): Promise<void> {
     try {
@@ -49,7 +53,7 @@ function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
       if (picture?.data && pictures.length < MOST_PICTURES) pictures.push(picture);
       draw();
     } catch {
-      if (!sheet.closed) ui.toast(T('Не удалось сделать снимок графика'), 'err');
+      if (!sheet.closed) toast(T('Не удалось сделать снимок графика'), 'err');
     }
   }
 
@@ -71,7 +75,7 @@ function pictureStrip(sheet: Sheet, shot?: () => Promise<Picture>): Picture[] {
 
 export function compose(feed: Feed, { published, article }: ComposeOptions): void {
   const form = formFor(feed, server.featuresNow());
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
     body: composerHtml(form, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
@@ -91,15 +95,15 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
     const checked = check(feed, typed, pictures);
     if ('problem' in checked) {
       if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
-      return ui.toast(checked.problem, 'err', checked.field && 3200);
+      return toast(checked.problem, 'err', checked.field && 3200);
     }
     // The session may have ended meanwhile: the sign-in opens over what was written.
     if (needAccount(accountReason())) return;
-    if (checked.body.images) ui.loading(true);
+    if (checked.body.images) loading(true);
     try {
-      const item = await whileBusy(button, server.post<FeedItem>(feed, checked.body)).finally(() => ui.loading(false));
+      const item = await whileBusy(button, server.post<FeedItem>(feed, checked.body)).finally(() => loading(false));
       sheet.close();
-      ui.toast(T('Опубликовано'), 'ok');
+      toast(T('Опубликовано'), 'ok');
       published(item);
     } catch (error) {
       if (codeOf(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
@@ -109,7 +113,7 @@ export function compose(feed: Feed, { published, article }: ComposeOptions): voi
 
   sheet.body.addEventListener('input', ({ target }) => {
     (target as Element).parentElement?.classList.remove('bad');
-    ui.text(ui.$('[data-counted] .hint', sheet.body), `${read('text').length} / ${form.longest}`);
+    setText($('[data-counted] .hint', sheet.body), `${read('text').length} / ${form.longest}`);
   });
 }
 

@@ -4,7 +4,6 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { emptyState } from '../../foundation/ui/empty';
 import { postHtml } from '../cards/card';
 import { hold, type Holder, holders, type Post } from '../cards/held';
@@ -12,6 +11,7 @@ import { type Paged, Pager } from '../kit/pager';
 import type { Feed, FeedItem } from '../rules/records';
 import { SUBS } from './sections';
 import './feed.css';
+import { $, el } from '../../foundation/ui/elements';
 
 export interface ListOptions {
   ask(cursor: string | null): Promise<Paged<FeedItem>>;
@@ -33,14 +33,14 @@ export function failureHtml(error: unknown, retry: string): Markup {
 
 /** A page's cards stand in a box of their own, which the browser passes over whole while it is out of sight. */
 function batch(posts: readonly FeedItem[]): HTMLElement {
-  return ui.el(html`<div class="v-batch" style="--cards:${posts.length}">${posts.map((post) => postHtml(post))}</div>`);
+  return el(html`<div class="v-batch" style="--cards:${posts.length}">${posts.map((post) => postHtml(post))}</div>`);
 }
 
 export class FeedList implements Holder {
   private readonly pager = new Pager<FeedItem>((item) => hold(item, this.feed));
-  private readonly cards = ui.el(html`<div></div>`);
+  private readonly cards = el(html`<div></div>`);
   private readonly empty: HTMLElement;
-  private readonly button = ui.el(
+  private readonly button = el(
     html`<button type="button" class="btn plain v-more" data-vmorepage>${icon('chevD')}${T('Показать ещё')}</button>`,
   );
 
@@ -50,7 +50,7 @@ export class FeedList implements Holder {
     readonly feed: Feed,
     private readonly options: ListOptions,
   ) {
-    this.empty = ui.el(options.empty);
+    this.empty = el(options.empty);
     holders.add(this);
     lists.add(this);
     void this.start();
@@ -62,7 +62,7 @@ export class FeedList implements Holder {
 
   drop(id: string): void {
     this.pager.remove(id);
-    ui.$(`[data-vpost="${CSS.escape(id)}"]`, this.cards)?.remove();
+    $(`[data-vpost="${CSS.escape(id)}"]`, this.cards)?.remove();
     this.settle();
   }
 

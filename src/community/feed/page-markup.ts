@@ -4,12 +4,12 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
 import type { Feed } from '../rules/records';
 import { emptyHtml } from './list';
 import { SUBS } from './sections';
+import { chips } from '../../foundation/ui/choices';
 
 const WRITE = {
   news: ['news', 'Написать новость'],
@@ -46,7 +46,7 @@ export function filterRow(filter: string): Markup {
     ['all', T('Все новости'), 'news'],
     ['important', T('Важные'), 'zap'],
   ] as const;
-  return ui.chips(choices, filter, 'vnf', 'v-filter');
+  return chips(choices, filter, 'vnf', 'v-filter');
 }
 
 /** The admins write the news, so nobody can say when the next one comes. */

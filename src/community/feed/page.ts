@@ -4,7 +4,6 @@ import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { keepFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
 import { skeleton } from '../cards/card';
@@ -15,6 +14,8 @@ import { thread } from '../thread/thread';
 import { failureHtml, FeedList, showPublished } from './list';
 import { emptyFeed, filterRow, meBar, soon, top } from './page-markup';
 import { sectionOf, tabs } from './sections';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { skLive } from '../../foundation/ui/motion/shimmer';
 
 let root: HTMLElement | null = null;
 let list: FeedList | null = null;
@@ -46,10 +47,10 @@ function draw(): void {
     feed,
     html`${top(feed)}<div class="win v-main"><div class="card v-list">${filter && filterRow(filter)}${waiting}</div></div>`,
   );
-  ui.skLive();
+  skLive();
   // The composer's form depends on them.
   void server.features();
-  list = new FeedList(ui.$('[data-vlist]', host) ?? host, feed, {
+  list = new FeedList($('[data-vlist]', host) ?? host, feed, {
     ask: (cursor) => server.feed(feed, cursor, filter),
     empty: emptyFeed(feed, filter),
     failed: (error) => write(host, feed, soon(feed, failureHtml(error, 'vretry'))),
@@ -59,7 +60,7 @@ function draw(): void {
 function choose(setting: 'voiceTab' | 'newsFilter', value: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  ui.haptic();
+  haptic();
   settings[setting] = value;
   save();
   draw();
@@ -93,5 +94,5 @@ export function destroy(): void {
 
 /** A new name or photo shows without loading the list again. */
 export function accountChanged(): void {
-  if (root && server.signedIn()) ui.html(ui.$('[data-vprofile]', root), meBar());
+  if (root && server.signedIn()) setHtml($('[data-vprofile]', root), meBar());
 }

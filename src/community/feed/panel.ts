@@ -6,7 +6,6 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { keepFocus } from '../../foundation/ui/focus';
 import { pressesOf } from '../../foundation/ui/presses';
 import { skeleton } from '../cards/card';
@@ -18,6 +17,8 @@ import { thread } from '../thread/thread';
 import { pageAbout } from './about';
 import { emptyHtml, failureHtml, FeedList, showPublished } from './list';
 import { sectionOf, tabs } from './sections';
+import { haptic, el } from '../../foundation/ui/elements';
+import { skLive } from '../../foundation/ui/motion/shimmer';
 
 export interface PanelOptions {
   /** Of the active chart. */
@@ -62,14 +63,14 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
     const coin = coinNow();
     const about = all ? null : coin;
     const waiting = server.enabled() ? skeleton(2) : html`<p class="sub">${T('Сервер недоступен')}</p>`;
-    const area = ui.el(html`<div><div class="v-note">${waiting}</div></div>`);
+    const area = el(html`<div><div class="v-note">${waiting}</div></div>`);
     const refocus = keepFocus('.v-panel');
     drawnFor = coin?.sym;
     list?.destroy();
-    host.replaceChildren(ui.el(head(choice, coin?.sym)), area);
+    host.replaceChildren(el(head(choice, coin?.sym)), area);
     refocus();
     if (!server.enabled()) return;
-    ui.skLive();
+    skLive();
     list = new FeedList(area, tab, {
       ask: (cursor) => pageAbout(tab, about, cursor),
       empty: nothing(tab, about?.sym),
@@ -78,7 +79,7 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   }
 
   function choose(change: Partial<Choice>): void {
-    ui.haptic();
+    haptic();
     store.saveAux(FILE, Object.assign(choice, change));
     draw();
   }

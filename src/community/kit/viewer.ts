@@ -4,9 +4,9 @@ import { clamp } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import './viewer.css';
+import { $, setText, el } from '../../foundation/ui/elements';
 
 const FADE_MS = 200;
 const SWIPE_PX = 50;
@@ -38,7 +38,7 @@ function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
 export function viewPictures(addresses: readonly string[], first = 0, { anyTap = false } = {}): void {
   const count = addresses.length;
   if (count === 0) return;
-  const layer = ui.el(layerHtml(count > 1));
+  const layer = el(layerHtml(count > 1));
   const opener = document.activeElement;
   const under = state.overlay;
   const overlay = { close, viewer: true };
@@ -46,8 +46,8 @@ export function viewPictures(addresses: readonly string[], first = 0, { anyTap =
 
   function step(by: number): void {
     at = (at + by + count) % count;
-    ui.$('img', layer)?.setAttribute('src', addresses[at] ?? '');
-    ui.text(ui.$('.viewer-n', layer), `${at + 1} / ${count}`);
+    $('img', layer)?.setAttribute('src', addresses[at] ?? '');
+    setText($('.viewer-n', layer), `${at + 1} / ${count}`);
   }
 
   function close(): void {

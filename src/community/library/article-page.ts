@@ -6,7 +6,6 @@ import type { ServerError } from '../../account/failure';
 import { go } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
 import { openUrl } from '../kit/outside';
 import { viewPictures } from '../kit/viewer';
@@ -19,6 +18,9 @@ import { taskSheet } from './task-sheet';
 import { visited } from './visit';
 import { chosen, closed, editor, turnBack } from './ways';
 import './article.css';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { renew } from '../../foundation/ui/renew';
 
 export function view(address: string): void {
   viewPictures([address], 0, { anyTap: true });
@@ -67,7 +69,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   /** In place: a video that plays from the device's copy goes on when the server's answer comes. */
   function draw(): void {
     if (!here()) return;
-    ui.renew(page, html`<div class="lib-page">${article ? articleHtml(article) : absent(failure)}</div>`);
+    renew(page, html`<div class="lib-page">${article ? articleHtml(article) : absent(failure)}</div>`);
     header('sub', article?.title ?? T('Статья'));
   }
 
@@ -85,14 +87,14 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     const status = article?.status === 'published' ? 'draft' : 'published';
     article = await underOverlay(() => save(id, { status }));
     draw();
-    ui.toast(status === 'published' ? T('Статья опубликована') : T('Статья снята с публикации'), 'ok');
+    toast(status === 'published' ? T('Статья опубликована') : T('Статья снята с публикации'), 'ok');
   }
 
   async function askAndDelete(): Promise<void> {
     const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
-    if (!(await ui.confirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
+    if (!(await askToConfirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
     await remove(id);
-    ui.toast(T('Статья удалена'), 'ok');
+    toast(T('Статья удалена'), 'ok');
     if (here()) go('library', { dir: -1 });
   }
 

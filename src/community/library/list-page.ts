@@ -4,9 +4,7 @@ import { isAdmin } from '../../account/client/record';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
-import { util } from '../../foundation/util';
 import { type Outcome, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
@@ -14,6 +12,11 @@ import { keptList } from './copy';
 import { button, cover, meta, noServer, note, topLine, waiting } from './pieces';
 import { visited } from './visit';
 import { closed, editor, open } from './ways';
+import { haptic, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { chips } from '../../foundation/ui/choices';
+import { isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const CARD_TAGS = 3;
 
@@ -49,7 +52,7 @@ function adminRow(drafts = 0): Markup {
 
 function tagChips(tags: readonly string[]): Markup {
   if (tags.length === 0 || filter.drafts) return html``;
-  return ui.chips([['', T('Все')], ...tags.map((tag) => [tag, `#${tag}`] as const)], filter.tag, 'libtag');
+  return chips([['', T('Все')], ...tags.map((tag) => [tag, `#${tag}`] as const)], filter.tag, 'libtag');
 }
 
 function frame(): Markup {
@@ -76,12 +79,12 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   function draw(): void {
     if (!page || !here()) return;
     const standIn = first || filter.tag || filter.drafts ? null : kept;
-    const day = standIn && failed && util.fmtDate(util.isoAt(standIn.at), 'short');
+    const day = standIn && failed && fmtDate(isoAt(standIn.at), 'short');
     const stale = day && T('Нет связи с сервером — показаны статьи от {t}.', { t: day });
-    ui.renew(ui.$('.lib-acts', page), isAdmin() ? adminRow(first?.drafts) : html``);
-    ui.renew(ui.$('.lib-tags', page), tagChips(first?.tags ?? kept?.tags ?? []));
-    ui.renew(ui.$('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
-    ui.renew(ui.$('.lib-found', page), found(first ? pager.items : standIn?.items));
+    renew($('.lib-acts', page), isAdmin() ? adminRow(first?.drafts) : html``);
+    renew($('.lib-tags', page), tagChips(first?.tags ?? kept?.tags ?? []));
+    renew($('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
+    renew($('.lib-found', page), found(first ? pager.items : standIn?.items));
   }
 
   function take(outcome: Outcome<LibraryCard, LibraryPage>): void {
@@ -97,7 +100,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   }
 
   function choose(tag: string, drafts: boolean): void {
-    ui.haptic();
+    haptic();
     Object.assign(filter, { tag, drafts });
     [kept, first] = [keptList(), null];
     pager.clear();
@@ -107,11 +110,11 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
 
   const onPress = pressesOf({
     libopen(id) {
-      ui.haptic();
+      haptic();
       open(id);
     },
     libnew() {
-      ui.haptic();
+      haptic();
       editor();
     },
     libtag: (tag) => choose(tag, false),

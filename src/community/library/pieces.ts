@@ -3,13 +3,15 @@ import { fitHeader } from '../../app/pages/go';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { textOr } from '../../foundation/untrusted';
-import { util } from '../../foundation/util';
 import { emptyState, waitingState } from '../../foundation/ui/empty';
 import { pic } from '../markdown/addresses';
 import type { LibraryCard } from '../rules/articles';
 import './library.css';
+import { loading } from '../../foundation/ui/loading';
+import { $, setText } from '../../foundation/ui/elements';
+import { fmtDate } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 /** The picture whole, over a blurred copy of itself that fills the frame. */
 export function cover(address: string | null): Markup | null {
@@ -21,8 +23,8 @@ export function cover(address: string | null): Markup | null {
 
 export function meta({ author, at, minutes, views = 0 }: LibraryCard): Markup {
   const day = textOr(at).slice(0, 10);
-  const read = views > 0 && html`<span>${icon('eye')}${util.num(views, 0)}</span>`;
-  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${util.fmtDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
+  const read = views > 0 && html`<span>${icon('eye')}${num(views, 0)}</span>`;
+  return html`<span class="lib-meta"><bdi>${author?.nick || 'Jovimar'}</bdi>${day && html`<span>${fmtDate(day)}</span>`}<span>${T('{n} мин', { n: minutes || 1 })}</span>${read}</span>`;
 }
 
 export function topLine(status: LibraryCard['status'], tags: readonly string[], pinned = false): Markup | null {
@@ -60,15 +62,15 @@ export function field(label: string, control: Markup, hint = ''): Markup {
 }
 
 export function header(line: 'title' | 'sub', text: string): void {
-  ui.text(ui.$(`#top-${line}`), text);
+  setText($(`#top-${line}`), text);
   fitHeader();
 }
 
 export async function underOverlay<Result>(work: () => Promise<Result>): Promise<Result> {
-  ui.loading(true);
+  loading(true);
   try {
     return await work();
   } finally {
-    ui.loading(false);
+    loading(false);
   }
 }

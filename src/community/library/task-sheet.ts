@@ -2,13 +2,17 @@
 import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { LONGEST } from '../rules/limits';
 import { task, type TaskAction } from './client';
 import { field } from './pieces';
+import { $, setText } from '../../foundation/ui/elements';
+import { seg } from '../../foundation/ui/choices';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
 
 const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
 
@@ -16,13 +20,13 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   let action: TaskAction = 'update';
 
   async function send(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-    const note = ui.$<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
-    if (action === 'update' && !note) return void ui.toast(T('Напишите, что обновить в статье'), 'err');
+    const note = $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
+    if (action === 'update' && !note) return void toast(T('Напишите, что обновить в статье'), 'err');
     try {
       const { again } = await whileBusy(button, task(id, action, note));
       sheet.close();
       const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
-      ui.toast(told, 'ok', 3200);
+      toast(told, 'ok', 3200);
     } catch (error) {
       tellFailure(error, 3600);
     }
@@ -30,7 +34,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
   const area = html`<span class="in area"><textarea rows="5" maxlength="${LONGEST.taskNote}" placeholder="${example}"></textarea></span>`;
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">
       <p class="sub">${T('Задача появится у команды в Jovimar Control: что сделать со статьёй «{t}».', { t: title })}</p>
@@ -46,8 +50,8 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
       ['update', T('Обновить'), 'edit'],
       ['delete', T('Удалить'), 'trash'],
     ] as const;
-    ui.renew(ui.$('.lib-choice', sheet.body), ui.seg(actions, action, 'libaction'));
-    ui.text(ui.$('.lib-hint', sheet.body), T(HINTS[action]));
+    renew($('.lib-choice', sheet.body), seg(actions, action, 'libaction'));
+    setText($('.lib-hint', sheet.body), T(HINTS[action]));
   }
 
   sheet.body.addEventListener('click', pressesOf({ libaction: choose }));

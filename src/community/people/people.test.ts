@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { html, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { BADGES, special } from '../rules/look';
 import { level } from '../rules/ranks';
 import { avatar } from './avatar';
 import { fxHtml, negFxHtml } from './effects';
 import { nameHtml } from './name';
 import { sticker } from './sticker';
+import { $$, $, el } from '../../foundation/ui/elements';
 
-const drawn = (part: Part): HTMLElement => ui.el(html`<div>${part}</div>`);
-const styleOf = (part: Part, selector: string) => ui.$(selector, drawn(part))?.getAttribute('style');
+const drawn = (part: Part): HTMLElement => el(html`<div>${part}</div>`);
+const styleOf = (part: Part, selector: string) => $(selector, drawn(part))?.getAttribute('style');
 
 test.each([
   ['abc', 'AB', 234],
@@ -23,8 +23,8 @@ test.each([
 
 test.each(['constructor', '"><img src=x>'])('%s as a name, a photo or a key of a look is text or nothing', (odd) => {
   const name = drawn([nameHtml(odd, { badge: odd, glow: odd }), fxHtml(odd)]);
-  expect([name.textContent, ui.$$('*', name).length]).toEqual([odd, 1]);
-  expect(ui.$('img, .av-ring', drawn(avatar(odd, odd, 40, odd)))).toBeNull();
+  expect([name.textContent, $$('*', name).length]).toEqual([odd, 1]);
+  expect($('img, .av-ring', drawn(avatar(odd, odd, 40, odd)))).toBeNull();
 });
 
 test('a sticker shows its own cell of the sheet', () => {
@@ -48,5 +48,5 @@ test.each([
   [-150, [0, 5, 2]],
 ])('a rating of %d shows so many papers, candles and glitches: %j', (rating, counts) => {
   const layer = drawn(negFxHtml(level(rating)));
-  expect(['.fx-paper', '.fx-dn', '.fx-glitch'].map((part) => ui.$$(part, layer).length)).toEqual(counts);
+  expect(['.fx-paper', '.fx-dn', '.fx-glitch'].map((part) => $$(part, layer).length)).toEqual(counts);
 });

@@ -7,13 +7,16 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { LONGEST, SHORTEST } from '../rules/limits';
 import type { AppealState } from '../rules/records';
 import { textField, withReason } from './pieces';
 import { turnsGuestAway } from './sign-in';
+import { toast } from '../../foundation/ui/toasts';
+import { renew } from '../../foundation/ui/renew';
+import { $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const VERDICTS = new Map([
   ['new', ['На рассмотрении', 'warn']],
@@ -50,8 +53,8 @@ function formHtml(length: number, error: string, busy: boolean): Markup {
 
 export function appealSheet(): Sheet | undefined {
   if (turnsGuestAway()) return undefined;
-  const sheet = ui.sheet({ title: T('Апелляция на блокировку'), cls: 'au-sheet', body: waiting(T('Загрузка…')) });
-  const typed = (): string => ui.$<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
+  const sheet = openSheet({ title: T('Апелляция на блокировку'), cls: 'au-sheet', body: waiting(T('Загрузка…')) });
+  const typed = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
   let known: AppealState | null = null;
   let busy = false;
   let error = '';
@@ -59,7 +62,7 @@ export function appealSheet(): Sheet | undefined {
   function draw(): void {
     if (!known || sheet.closed) return;
     const form = known.can && formHtml(typed().length, error, busy);
-    ui.renew(sheet.body, html`<div class="pv-stack">${banHtml(known.banned)}${filedHtml(known.appeal)}${form}</div>`);
+    renew(sheet.body, html`<div class="pv-stack">${banHtml(known.banned)}${filedHtml(known.appeal)}${form}</div>`);
   }
 
   async function load(): Promise<void> {
@@ -68,10 +71,7 @@ export function appealSheet(): Sheet | undefined {
     } catch (failed) {
       const missing = (failed as ServerError).status === 404;
       known = null;
-      ui.renew(
-        sheet.body,
-        warning(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
-      );
+      renew(sheet.body, warning(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)));
     }
   }
 
@@ -84,7 +84,7 @@ export function appealSheet(): Sheet | undefined {
     if (!busy) return;
     try {
       await server.authed('POST', '/appeal', { text });
-      ui.toast(T('Апелляция отправлена'), 'ok');
+      toast(T('Апелляция отправлена'), 'ok');
       await load();
     } catch (failed) {
       error = server.errorText(failed);

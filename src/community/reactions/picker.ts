@@ -1,11 +1,12 @@
 /** The floating list of all twelve reactions. */
 import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { KINDS, play, svg } from './drawing';
 import { kindMarks } from './row';
+import { popSet, popDone, popGate } from '../../foundation/ui/menus/floating';
+import { el } from '../../foundation/ui/elements';
 
 const GAP = 8;
 
@@ -19,19 +20,19 @@ function place(list: HTMLElement, button: Element): void {
 
 /** A second tap on the same button only closes it. */
 export function picker(button: HTMLElement, record: Reactions, choose: (kind: ReactionKind) => void): void {
-  if (!ui.popGate(button)) return;
-  const list = ui.el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
+  if (!popGate(button)) return;
+  const list = el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
   const shown = new AbortController();
 
   function close(): void {
     shown.abort();
-    ui.popDone(list);
+    popDone(list);
     giveFocusBack(list, button);
     list.remove();
   }
 
   for (const [i, kind] of KINDS.entries()) {
-    const option = ui.el(
+    const option = el(
       html`<button ${kindMarks(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
     );
     option.addEventListener('pointerenter', () => play(option));
@@ -51,7 +52,7 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
   for (const type of ['pointerdown', 'wheel'])
     document.addEventListener(type, outside, { capture: true, passive: true, signal: shown.signal });
   document.body.append(list);
-  ui.popSet(list, button, close);
+  popSet(list, button, close);
   place(list, button);
   takeFocus(list);
 }

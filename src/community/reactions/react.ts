@@ -1,7 +1,6 @@
 /** Choosing and withdrawing a reaction: it shows at once, and the server's counts follow. */
 import { tellFailure } from '../../account/client/tell-failure';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { needAccount } from '../kit/need-account';
 import type { Presses } from '../../foundation/ui/presses';
 import type { ReactionKind, Reactions } from '../rules/records';
@@ -10,6 +9,7 @@ import { expected, isMine } from './counts';
 import { isKind } from './drawing';
 import { picker } from './picker';
 import { redrawChips } from './row';
+import { haptic } from '../../foundation/ui/elements';
 
 export interface Reactable {
   record: Reactions;
@@ -42,7 +42,7 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
   const on = !isMine(before, kind);
   const bar = button.closest('.v-bar');
   reacting.add(key);
-  ui.haptic();
+  haptic();
   show(expected(before, kind, on));
   if (on) celebrate(bar, kind);
   try {

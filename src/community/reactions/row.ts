@@ -2,11 +2,12 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { ReactionKind, Reactions } from '../rules/records';
 import { chosenKinds, isMine } from './counts';
 import { svg } from './drawing';
 import './reactions.css';
+import { renew } from '../../foundation/ui/renew';
+import { $$ } from '../../foundation/ui/elements';
 
 const NAMES: Readonly<Record<ReactionKind, string>> = {
   up: 'Нравится',
@@ -45,9 +46,9 @@ export function reactionsHtml(key: string, record: Reactions, acts: Part, named 
 
 /** Every copy on the page. Only the chips change: pictures, the add button and the place in a long text stay. */
 export function redrawChips(key: string, record: Reactions): void {
-  for (const row of ui.$$(`[data-vrx="${CSS.escape(key)}"]`)) {
+  for (const row of $$(`[data-vrx="${CSS.escape(key)}"]`)) {
     const focused = row.contains(document.activeElement);
-    ui.renew(row, chips(key, record));
+    renew(row, chips(key, record));
     if (focused && !row.contains(document.activeElement))
       row.parentElement?.querySelector<HTMLElement>('.rx-add')?.focus({ preventScroll: true });
   }

@@ -6,11 +6,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { pressesOf } from '../../foundation/ui/presses';
 import { whileBusy } from '../../foundation/ui/sheets/busy';
 import { LONGEST } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
+import { setHtml, el } from '../../foundation/ui/elements';
 
 export const accountReason = (): string => T('Чтобы отвечать, нужен аккаунт');
 
@@ -24,13 +24,13 @@ function targetLine({ author }: FeedReply): Markup {
 }
 
 export class AnswerArea {
-  readonly element = ui.el(html`<div class="v-answer"></div>`);
-  private readonly above = ui.el(html`<div></div>`);
-  private readonly row = ui.el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
-  private readonly field = ui.el<HTMLTextAreaElement>(
+  readonly element = el(html`<div class="v-answer"></div>`);
+  private readonly above = el(html`<div></div>`);
+  private readonly row = el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
+  private readonly field = el<HTMLTextAreaElement>(
     html`<textarea rows="2" dir="auto" maxlength="${LONGEST.reply}" placeholder="${T('Ваш ответ…')}" aria-label="${T('Ваш ответ…')}"></textarea>`,
   );
-  private readonly sendButton = ui.el<HTMLButtonElement>(
+  private readonly sendButton = el<HTMLButtonElement>(
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: string | null = null;
@@ -59,9 +59,9 @@ export class AnswerArea {
   draw(): void {
     const mayWrite = server.signedIn() && Boolean(server.user()?.nick);
     const target = this.replyTo && this.find(this.replyTo);
-    if (mayWrite) ui.html(this.above, html`${target && targetLine(target)}`);
-    else if (server.signedIn()) ui.html(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
-    else ui.html(this.above, gate('vracc', T('Войдите, чтобы ответить')));
+    if (mayWrite) setHtml(this.above, html`${target && targetLine(target)}`);
+    else if (server.signedIn()) setHtml(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
+    else setHtml(this.above, gate('vracc', T('Войдите, чтобы ответить')));
     this.interrupted ||= !mayWrite && document.activeElement === this.field;
     this.row.hidden = !mayWrite;
     if (mayWrite && this.interrupted) this.focus();

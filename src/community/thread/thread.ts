@@ -4,7 +4,6 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { type Presses, pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { postHtml } from '../cards/card';
@@ -19,6 +18,8 @@ import type { FeedReply } from '../rules/records';
 import { accountReason, AnswerArea } from './answer-area';
 import { quoteHtml, REPLY_KEY, replyHtml } from './reply';
 import './thread.css';
+import { $, setText, el, $$ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 let openThread: Thread | null = null;
 
@@ -26,9 +27,9 @@ class Thread implements Holder {
   private readonly replies = new Pager<FeedReply>();
   private readonly reply = (id: string): FeedReply | undefined => this.replies.get(id);
   private readonly area = new AnswerArea(this.reply, (text, replyTo) => this.send(text, replyTo));
-  private readonly heading = ui.el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
-  private readonly list = ui.el(html`<div></div>`);
-  private readonly more = ui.el(
+  private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
+  private readonly list = el(html`<div></div>`);
+  private readonly more = el(
     html`<button type="button" class="btn sm" data-vrmore hidden>${T('Показать ещё ответы')}</button>`,
   );
   private readonly sheet: Sheet;
@@ -37,7 +38,7 @@ class Thread implements Holder {
 
   constructor(private readonly post: Post) {
     const unlisten = QZ.on('server:account', () => this.accountChanged());
-    this.sheet = ui.sheet({
+    this.sheet = openSheet({
       title: T('Обсуждение'),
       cls: 'v-thread',
       body: postHtml(post, true),
@@ -118,18 +119,18 @@ class Thread implements Holder {
     const rows = added.map((reply) => replyHtml(reply, this.reply));
     if (!this.loaded) this.sheet.el.append(this.area.element);
     this.loaded = true;
-    this.list.append(...ui.el(html`<div>${rows}</div>`).children);
-    for (const line of ui.$$('[data-vrto]', this.list)) {
+    this.list.append(...el(html`<div>${rows}</div>`).children);
+    for (const line of $$('[data-vrto]', this.list)) {
       const answered = this.reply(line.dataset['vrto'] ?? '');
-      if (answered) line.replaceWith(ui.el(quoteHtml(answered)));
+      if (answered) line.replaceWith(el(quoteHtml(answered)));
     }
-    ui.text(this.heading, this.replies.size > 0 ? T('Ответы') : T('Ответов пока нет'));
+    setText(this.heading, this.replies.size > 0 ? T('Ответы') : T('Ответов пока нет'));
     this.more.hidden = this.replies.next === null;
     this.area.draw();
   }
 
   private rowOf(id: string): HTMLElement | null {
-    return ui.$(`[data-vrid="${CSS.escape(id)}"]`, this.list);
+    return $(`[data-vrid="${CSS.escape(id)}"]`, this.list);
   }
 
   private lose(id: string): void {

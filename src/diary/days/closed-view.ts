@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import { withoutCrumbs } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { fiatCfg } from '../document/currencies';
@@ -8,6 +7,7 @@ import { flowOn, flowsSince, unitsHeldAt } from '../ledger/ledger';
 import type { Sweep } from '../ledger/sweep';
 import { tradePrice } from './trade-prices';
 import type { Amounts, CurrencyStep, DayRecord, DayView, ViewAsset } from '../types';
+import { diffDays } from '../../foundation/time/days';
 
 /** 0 when the day has no price of the asset. */
 function ownPrice({ assets }: DayRecord, id: string, cash: boolean | undefined): number {
@@ -116,7 +116,7 @@ export class ClosedView implements DayView {
 
     this.prevUsd = prev?.usd ?? null;
     const anew = startsAnew(book, prev);
-    if (anew && prev) this.gap = util.diffDays(prev.d, day.d);
+    if (anew && prev) this.gap = diffDays(prev.d, day.d);
     this.flow = anew ? 0 : prev ? flowsSince(book, prev.d, day.d) : flowOn(book, day.d);
     this.pnl = anew || !prev ? 0 : withoutCrumbs(usd - prev.usd - this.flow);
     if (prev && !anew) this.passed = passedThrough(book, prev.usd, prev.d, day.d, this.flow);

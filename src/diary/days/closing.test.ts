@@ -1,11 +1,11 @@
 import { assert, array, constantFrom, integer, property, record, shuffledSubarray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { closeDay, fillPrices, missingDays, pricelessDays, reprice } from './closing';
 import { bookOf, closed, coin, diary, op } from '../fixture';
 import { NO_MARKET } from '../rates/market-now';
 import type { Amounts, Baseline, Day, DayView, Diary } from '../types';
+import { addDays } from '../../foundation/time/days';
 
 const TODAY = '2024-03-10';
 
@@ -114,12 +114,12 @@ describe('closing a day', () => {
   });
 
   it('gives the same views whatever the order, one by one or all at once', () => {
-    const days = Array.from({ length: 9 }, (_, i) => util.addDays('2024-03-01', i));
+    const days = Array.from({ length: 9 }, (_, i) => addDays('2024-03-01', i));
     assert(
       property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
         const ops = [
           op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
-          ...changes.map(({ day, ...fields }) => op(util.addDays('2024-03-01', day), fields.type, fields)),
+          ...changes.map(({ day, ...fields }) => op(addDays('2024-03-01', day), fields.type, fields)),
         ];
         let book = bookOf(diary({ ops }), TODAY);
         for (const day of order) book = close(book, day, prices(day));

@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
@@ -8,6 +7,7 @@ import type { MarketNow } from '../rates/market-now';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Day, DayRecord } from '../types';
 import { appendDay, rebuildBook } from './rebuild';
+import { addDays } from '../../foundation/time/days';
 
 /** So many days are closed after a long absence. */
 const MOST_DAYS = 400;
@@ -23,7 +23,7 @@ export type CloseExtra = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'btcPx
 };
 
 function daysUpTo(list: Day[], from: Day, end: Day): void {
-  for (let day = from; day < end && list.length < MOST_DAYS; day = util.addDays(day, 1)) list.push(day);
+  for (let day = from; day < end && list.length < MOST_DAYS; day = addDays(day, 1)) list.push(day);
 }
 
 /**
@@ -37,7 +37,7 @@ export function missingDays(book: Book, today: Day): Day[] {
   const missing: Day[] = [];
   const start = firstOpDay(book, today);
   if (start && first && !doc.baseline && !views.some(isReport)) daysUpTo(missing, start, first.d);
-  const open = last ? util.addDays(last.d, 1) : start;
+  const open = last ? addDays(last.d, 1) : start;
   if (open) daysUpTo(missing, open, today);
   return missing;
 }
@@ -48,7 +48,7 @@ function closePrices(
   day: Day,
   closes: Readonly<Record<string, number | null | undefined>>,
 ): DayRecord['assets'] {
-  const before = util.addDays(day, -1);
+  const before = addDays(day, -1);
   const assets: DayRecord['assets'] = Object.create(null);
   for (const { id, kind } of doc.assets) {
     const p = kind === 'cash' ? 0 : Number(closes[id]) || index.dayPrice(id, before);

@@ -1,6 +1,7 @@
-import { util } from '../../foundation/util';
 import { amounts, type Book } from '../document/book';
 import type { Amounts, DayRecord, DayView, ViewAsset } from '../types';
+import { sum } from '../../foundation/lists';
+import { diffDays } from '../../foundation/time/days';
 
 /** A report so long after the one before it continues the history: what changed meanwhile is nobody's income. */
 const GAP_DAYS = 45;
@@ -36,7 +37,7 @@ function reportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string
 export function reportView(day: DayRecord, prev: DayView | null): DayView {
   const usd = Number(day.usd) || 0;
   const change = prev ? usd - prev.usd : 0;
-  const away = prev ? util.diffDays(prev.d, day.d) : 0;
+  const away = prev ? diffDays(prev.d, day.d) : 0;
   const pnl = day.pnl ?? (prev ? change : null);
   const a = day.assets && reportedAssets(day.assets);
   return {
@@ -52,7 +53,7 @@ export function reportView(day: DayRecord, prev: DayView | null): DayView {
     btc: day.btc ?? null,
     cats: day.cats ?? null,
     ...(day.fxb && { fxb: day.fxb }),
-    ...(a && { a, assetSum: util.sum(Object.values(a), ({ v }) => v) }),
+    ...(a && { a, assetSum: sum(Object.values(a), ({ v }) => v) }),
     ...(away > GAP_DAYS ? { gap: away, pnl: 0, flow: 0 } : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
     prevUsd: prev?.usd ?? null,
     ret: 0,

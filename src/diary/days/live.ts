@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import { catValues } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
@@ -11,6 +10,8 @@ import { curSteps } from '../rates/rates';
 import { fxNow, rateBuy, ratesNow } from '../rates/now';
 import { tradePrice } from './trade-prices';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
+import { sum } from '../../foundation/lists';
+import { diffDays } from '../../foundation/time/days';
 
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
@@ -73,7 +74,7 @@ function incomeSince(
     const pnl = firstDayIncome(assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
-  if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, util.diffDays(prev.d, day)) };
+  if (startsAnew(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
   return {
     pnl: usd - prev.usd - flow,
     flow,
@@ -96,7 +97,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
   const prev = views.at(-1) ?? null;
   const a = valueAssets(book, prices, day, prev);
   const cats = catValues(walk.final.alloc, (id) => priceInCategory(index, a, id));
-  const usd = util.sum(Object.values(cats));
+  const usd = sum(Object.values(cats));
   // The final holdings count operations dated after today as well (a diary that travelled west), so their money does too.
   const inflow = flowsSince(book, prev?.d ?? null, null);
   const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
@@ -108,7 +109,7 @@ export function liveView(book: Book, prices: PriceTable, day: Day, market: Marke
     src: 'live',
     live: true,
     a,
-    assetSum: util.sum(Object.values(a).map(({ v }) => v)),
+    assetSum: sum(Object.values(a).map(({ v }) => v)),
     cats,
     usd,
     fx,

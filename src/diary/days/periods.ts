@@ -1,7 +1,7 @@
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { lastUpTo } from '../document/last-up-to';
 import type { Day, DayView, LiveView } from '../types';
+import { addDays } from '../../foundation/time/days';
 
 /** Every day view in day order. Read only. */
 export function views({ views: list }: Book): DayView[] {
@@ -28,7 +28,7 @@ export function rangeViews(
   to?: Day | null,
   live?: LiveView | null,
 ): DayView[] {
-  const before = from ? lastUpTo(list, util.addDays(from, -1)) : -1;
+  const before = from ? lastUpTo(list, addDays(from, -1)) : -1;
   const range = list.slice(before + 1, to ? lastUpTo(list, to) + 1 : list.length);
   const last = list.at(-1);
   const open = live && (!last || live.d > last.d) && (!from || live.d >= from) && (!to || live.d <= to);

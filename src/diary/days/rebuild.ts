@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { ClosedView } from './closed-view';
 import { curCodes } from '../document/currencies';
@@ -11,6 +10,7 @@ import { backFill, curSteps } from '../rates/rates';
 import { rate } from '../rates/now';
 import { Sweep } from '../ledger/sweep';
 import type { Day, DayRecord, DayView, Diary } from '../types';
+import { dayNow } from '../../foundation/time/days';
 
 /** A view joins the others: its return and its currencies are counted against the one before it. */
 function addView(book: Book, view: DayView, prev: DayView | null): void {
@@ -32,13 +32,13 @@ function isStillOpen({ d, src }: DayRecord, today: Day): boolean {
 }
 
 /** Whether a day counts as closed that isn't over by now. */
-export function closedTooEarly({ views }: Book, today: Day = util.today()): boolean {
+export function closedTooEarly({ views }: Book, today: Day = dayNow()): boolean {
   const last = views.at(-1);
   return last !== undefined && isStillOpen({ d: last.d, src: last.src }, today);
 }
 
 /** Derives everything from a diary. Sorts its days; changes nothing else. */
-export function rebuildBook(doc: Diary, market: MarketNow, today: Day = util.today()): Book {
+export function rebuildBook(doc: Diary, market: MarketNow, today: Day = dayNow()): Book {
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   const index = new DocIndex(doc);
   const book: Book = {
@@ -91,7 +91,7 @@ function standsAlone(book: Book, day: DayRecord, market: MarketNow, today: Day):
 }
 
 /** Adds a closed day to a diary. The answer is what a rebuild would give, mostly without making one. */
-export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: Day = util.today()): Book {
+export function appendDay(book: Book, day: DayRecord, market: MarketNow, today: Day = dayNow()): Book {
   const alone = standsAlone(book, day, market, today);
   book.doc.days.push(day);
   if (!alone) return rebuildBook(book.doc, market, today);

@@ -1,6 +1,6 @@
-import { util } from '../../foundation/util';
 import { catAlias, colorAt, ensureCategory, fundName } from './categories';
 import type { Amounts, Asset, Diary } from '../types';
+import { uid } from '../../foundation/helpers';
 
 /** Stablecoins that come into the cash fund when they are first used. */
 export const BUILTIN = [
@@ -60,7 +60,7 @@ export function wakeHeld(doc: Diary, before: Readonly<Amounts>, now: Readonly<Am
 
 function freeId(doc: Diary, wanted: string): string {
   let id = wanted;
-  while (asset(doc, id)) id = `${wanted}-${util.uid().slice(-3)}`;
+  while (asset(doc, id)) id = `${wanted}-${uid().slice(-3)}`;
   return id;
 }
 

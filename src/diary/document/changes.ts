@@ -1,6 +1,6 @@
-import { util } from '../../foundation/util';
 import { amounts, type Book } from './book';
 import type { Day, Diary, NewOp, Op, PriceTable } from '../types';
+import { uid } from '../../foundation/helpers';
 
 /** A conversion made today keeps the prices of its moment: later closes of the day don't change what was given and received. */
 function keepPrices({ index, doc }: Book, op: Op | NewOp, prices: PriceTable, today: Day): void {
@@ -16,7 +16,7 @@ function keepPrices({ index, doc }: Book, op: Op | NewOp, prices: PriceTable, to
 
 /** Stores the operation itself, with an id and a moment. The rebuild is the caller's, as for the others here. */
 export function putOp(book: Book, op: NewOp, prices: PriceTable, today: Day): Op {
-  const stored: Op = Object.assign(op, { id: op.id || util.uid(), t: op.t || Date.now() });
+  const stored: Op = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
   keepPrices(book, stored, prices, today);
   book.doc.ops.push(stored);
   return stored;

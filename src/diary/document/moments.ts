@@ -1,18 +1,20 @@
-import { util } from '../../foundation/util';
 import type { Day, Ms, Op } from '../types';
+import { isoAt } from '../../foundation/time/clock';
+import { parseIso } from '../../foundation/time/days';
+import { pad } from '../../foundation/helpers';
 
 const CLOCK = /^(\d{1,2}):(\d{2})$/;
 
 /** "HH:MM" of a moment on the device's clock. */
 export function hhmm(ms: Ms): string {
   const date = new Date(ms);
-  return `${util.pad(date.getHours())}:${util.pad(date.getMinutes())}`;
+  return `${pad(date.getHours())}:${pad(date.getMinutes())}`;
 }
 
 /** The moment of a time of day on the device's clock; noon without a time. */
 export function momentOf(day: Day, time?: string | null): Ms {
   const clock = CLOCK.exec(time ?? '');
-  const date = util.parseIso(day);
+  const date = parseIso(day);
   date.setHours(clock ? Number(clock[1]) : 12, clock ? Number(clock[2]) : 0, 0, 0);
   return date.getTime();
 }
@@ -33,5 +35,5 @@ export function opTime(op: Op | null | undefined): string | null {
 export function opMoment(op: Op | null | undefined): Ms | null {
   if (!op?.d) return null;
   const moment = ownMoment(op);
-  return moment !== null && util.isoAt(moment) === op.d ? moment : momentOf(op.d, opTime(op));
+  return moment !== null && isoAt(moment) === op.d ? moment : momentOf(op.d, opTime(op));
 }

@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import { DUST, eachUnitChange } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { isReport } from '../days/day-views';
@@ -7,6 +6,7 @@ import { feeSplit, opPrice } from '../ledger/operations';
 import { viewAt } from '../days/periods';
 import { unitsAt } from '../rates/rates';
 import type { Amounts, Day, LedgerEntry, Ms, Op } from '../types';
+import { isoDate } from '../../foundation/time/days';
 
 /** Fewer units than this are the rest of a division: nothing is held. */
 const SOLD_OUT = 1e-10;
@@ -213,7 +213,7 @@ export function avgPrice(book: Book, id: string): number | null {
 export function setEntryPrice(book: Book, id: string, avg: number | null | undefined, now: Ms): void {
   const asset = book.index.asset(id);
   if (!asset) return;
-  if (avg && avg > 0) asset.entry = { avg, d: util.isoDate(new Date(now)), t: now };
+  if (avg && avg > 0) asset.entry = { avg, d: isoDate(new Date(now)), t: now };
   else delete asset.entry;
   book.memo.delete('costs');
 }

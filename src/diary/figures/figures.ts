@@ -1,5 +1,4 @@
 /** The second half of the engine's face: staking, rates, the live day, closing days, returns, costs and the import. */
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { withSubject } from '../opening/with-subject';
 import {
@@ -53,6 +52,7 @@ import { allocation, composition } from './structure';
 import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Settings, Stake, StakePlan } from '../types';
 import { candles } from './value-candles';
 import { closedTooEarly } from '../days/rebuild';
+import { dayNow } from '../../foundation/time/days';
 
 const settings = (): Settings => openDoc().settings;
 const now = (code: string): number | null => rate(openBook(), code, marketNow());
@@ -65,16 +65,16 @@ const staking = {
   stakeAprAt,
   stakeEvery,
   stakeSnap,
-  stakePlan: (one: Stake, until: Day = util.today()) => stakePlan(one, until),
-  stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, util.today())),
+  stakePlan: (one: Stake, until: Day = dayNow()) => stakePlan(one, until),
+  stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, dayNow())),
   ...withSubject(openDoc, {
     stakes,
     stake,
     stakeChanges,
-    stakeOps: (doc: Diary, until: Day = util.today()) => stakeOps(doc, until),
+    stakeOps: (doc: Diary, until: Day = dayNow()) => stakeOps(doc, until),
     stakeEnds: (doc: Diary) => stakeEnds(doc, Date.now()),
     stakeJournal: (doc: Diary) => stakeJournal(doc, Date.now()),
-    stakedQty: (doc: Diary, asset: string) => stakedQty(doc, asset, util.today()),
+    stakedQty: (doc: Diary, asset: string) => stakedQty(doc, asset, dayNow()),
   }),
   saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
     const stored = putStake(openDoc(), one, Date.now());
@@ -119,19 +119,19 @@ const days = {
   isTv,
   mk,
   ...withSubject(openBook, {
-    liveView: (book: Book, prices: PriceTable, day: Day = util.today()) => liveView(book, prices, day, marketNow()),
+    liveView: (book: Book, prices: PriceTable, day: Day = dayNow()) => liveView(book, prices, day, marketNow()),
     trackLive: (book: Book, live: LiveView, prices: PriceTable) => trackLive(book, live, prices, Date.now()),
     lastPrice: ({ index }: Book, id: string) => index.lastPrice(id) || undefined,
     assetEx: ({ index }: Book, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
-    exHoldings: (book: Book, id: string) => exHoldings(book, id, util.today()),
-    primaryEx: (book: Book, id: string) => primaryEx(book, id, util.today()),
-    missingDays: (book: Book, today: Day = util.today()) => missingDays(book, today),
+    exHoldings: (book: Book, id: string) => exHoldings(book, id, dayNow()),
+    primaryEx: (book: Book, id: string) => primaryEx(book, id, dayNow()),
+    missingDays: (book: Book, today: Day = dayNow()) => missingDays(book, today),
     pricelessDays,
     pricelessShares,
     closedTooEarly: (book: Book) => closedTooEarly(book),
   }),
   closeDay(day: Day, closes: Readonly<Record<string, number | null | undefined>>, extra: CloseExtra = {}): boolean {
-    const closed = closeDay(openBook(), day, closes, extra, marketNow(), util.today());
+    const closed = closeDay(openBook(), day, closes, extra, marketNow(), dayNow());
     if (closed) show(closed);
     return closed !== null;
   },

@@ -1,6 +1,5 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { util } from '../../foundation/util';
 import { bookOf, closed, diary, op } from '../fixture';
 import { liveView } from '../days/live';
 import { NO_MARKET } from '../rates/market-now';
@@ -9,9 +8,10 @@ import { mwr, stats } from './returns';
 import { allocation, composition } from './structure';
 import type { DayRecord, Diary, Op } from '../types';
 import { candles } from './value-candles';
+import { addDays } from '../../foundation/time/days';
 
 const START = '2024-03-01';
-const day = (n: number) => util.addDays(START, n - 1);
+const day = (n: number) => addDays(START, n - 1);
 
 /** Bitcoin is worth these prices on the days from 1 March on. */
 function closes(prices: number[]): DayRecord[] {

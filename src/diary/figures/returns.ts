@@ -1,10 +1,11 @@
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { ownCur } from '../document/currencies';
 import { kept } from '../document/per-revision';
 import { rangeViews } from '../days/periods';
 import { inCur, pnlIn, retIn, sinceRated, unitsAt } from '../rates/rates';
 import type { Day, DayView, LiveView } from '../types';
+import { sum } from '../../foundation/lists';
+import { diffDays } from '../../foundation/time/days';
 
 /** Answers of `stats` that are kept until the next rebuild. */
 const MOST_KEPT = 60;
@@ -47,8 +48,8 @@ export interface PeriodStats extends MoneyReturn {
 /** Sample standard deviation. */
 function stdev(values: readonly number[]): number {
   if (values.length < 2) return 0;
-  const mean = util.sum(values) / values.length;
-  return Math.sqrt(util.sum(values, (value) => (value - mean) ** 2) / (values.length - 1));
+  const mean = sum(values) / values.length;
+  return Math.sqrt(sum(values, (value) => (value - mean) ** 2) / (values.length - 1));
 }
 
 /** The currency of the figures: one without days of its own is shown with the dollar's. */
@@ -59,11 +60,11 @@ function figuresIn({ doc }: Book, cur: string | null | undefined): string {
 /** What comes works from the start of its day, what is taken out until the end of its day. */
 function averageCapital(vs: readonly DayView[], first: DayView, code: string): number {
   const last = vs.at(-1) ?? first;
-  const span = util.diffDays(first.d, last.d) + 1;
+  const span = diffDays(first.d, last.d) + 1;
   const start = (inCur(first, first.usd - first.flow, code) ?? 0) - (pnlIn(first, code) ?? 0);
-  const moved = util.sum(vs, (view) => {
+  const moved = sum(vs, (view) => {
     const flow = inCur(view, view.flow, code);
-    return flow ? (flow * (util.diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
+    return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
   });
   return Math.max(0, start) + moved;
 }
@@ -78,7 +79,7 @@ export function mwr(book: Book, views: readonly DayView[], cur?: string | null):
   const first = vs[0];
   if (!first) return { mwr: null, base: null };
   const base = averageCapital(vs, first, code);
-  const income = util.sum(vs, (view) => pnlIn(view, code));
+  const income = sum(vs, (view) => pnlIn(view, code));
   return { mwr: base > 1e-9 && income >= -base ? income / base : null, base };
 }
 
@@ -103,8 +104,8 @@ function count(book: Book, vs: readonly DayView[], first: DayView, code: string)
     to: vs.at(-1)?.d ?? first.d,
     days: vs.length,
     twr: index - 1,
-    pnl: util.sum(results, (day) => day.pnl),
-    flows: util.sum(vs, (view) => inCur(view, view.flow, code)),
+    pnl: sum(results, (day) => day.pnl),
+    flows: sum(vs, (view) => inCur(view, view.flow, code)),
     ...mwr(book, vs, code),
     best,
     worst,

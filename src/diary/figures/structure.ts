@@ -1,9 +1,9 @@
-import { util } from '../../foundation/util';
 import { priceInCategory } from '../days/live';
 import { DUST } from '../ledger/allocation';
 import type { Book } from '../document/book';
 import { catColor, category } from '../document/categories';
 import type { DayView } from '../types';
+import { sum } from '../../foundation/lists';
 
 /** Categories worth less don't show, unless they have a plan. */
 const LEAST_SHOWN = 0.004;
@@ -34,7 +34,7 @@ export interface CompositionItem {
 /** The categories of a view against the plan: those of the diary, then those that only old reports know. */
 export function allocation({ doc }: Book, view: DayView | null): { total: number; rows: AllocationRow[] } {
   const worth = new Map(Object.entries(view?.cats ?? {}));
-  const total = util.sum([...worth.values()], (value) => Math.max(0, value));
+  const total = sum([...worth.values()], (value) => Math.max(0, value));
   const row = (name: string, plan: number): AllocationRow => {
     const value = worth.get(name) ?? 0;
     const share = total ? value / total : 0;

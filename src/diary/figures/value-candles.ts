@@ -1,9 +1,9 @@
-import { util } from '../../foundation/util';
 import type { Book } from '../document/book';
 import { rangeViews } from '../days/periods';
 import { inCur, unitsAt } from '../rates/rates';
 import { lastUpTo } from '../document/last-up-to';
 import type { Day, DayView, LiveView, Ms, Ohlc } from '../types';
+import { addDays, dayStartMs } from '../../foundation/time/days';
 
 /** A day of the portfolio's value; `o` to `c` in the asked currency, the income and the flow in dollars. */
 export interface ValueCandle extends Ohlc {
@@ -29,7 +29,7 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
   const low = ohlc ? [value(ohlc.l)] : [];
   return {
     d: view.d,
-    t: util.dayStartMs(view.d),
+    t: dayStartMs(view.d),
     o,
     h: Math.max(o, c, ...high),
     l: Math.min(o, c, ...low),
@@ -51,6 +51,6 @@ export function candles(
   live?: LiveView | null,
 ): ValueCandle[] {
   const shown = rangeViews(book, from, to, live);
-  const before = from ? book.views[lastUpTo(book.views, util.addDays(from, -1))] : undefined;
+  const before = from ? book.views[lastUpTo(book.views, addDays(from, -1))] : undefined;
   return shown.flatMap((view, i) => (unitsAt(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur)));
 }

@@ -1,9 +1,10 @@
-import { util } from '../../foundation/util';
 import { catValues, entering, moveInAlloc, type PriceOf, valueMoves } from './allocation';
 import { amounts } from '../document/book';
 import { ensureCategory } from '../document/categories';
 import { DocIndex } from '../document/doc-index';
 import type { Allocation, Baseline, DayRecord, Diary } from '../types';
+import { round } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
 
 function pricesOf(index: DocIndex, day: DayRecord): PriceOf {
   return (id) => (index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0);
@@ -33,8 +34,8 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
 /** The holdings of the last report with quantities, from which the ledger starts. */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);
-  const worth = util.sum(Object.values(catValues(alloc, pricesOf(new DocIndex(doc), day))));
+  const worth = sum(Object.values(catValues(alloc, pricesOf(new DocIndex(doc), day))));
   const q = amounts();
   for (const [id, asset] of Object.entries(day.assets ?? {})) q[id] = Number(asset.q) || 0;
-  return { d: day.d, q, alloc, flow: day.usd ? util.round(worth - day.usd, 8) : 0 };
+  return { d: day.d, q, alloc, flow: day.usd ? round(worth - day.usd, 8) : 0 };
 }

@@ -1,7 +1,8 @@
-import { util } from '../../foundation/util';
 import { NO_MONEY } from './allocation';
 import { amounts, type Book } from '../document/book';
 import type { Amounts, Day, Diary, InflowEdits, LedgerEntry, Ms, Op } from '../types';
+import { addDays } from '../../foundation/time/days';
+import { isRecord } from '../../foundation/untrusted';
 
 export interface FlowItem {
   key: string;
@@ -19,8 +20,8 @@ export interface FlowItem {
 
 /** The corrections of the inflow made by hand. Made on first use. */
 export function inflowEdits(doc: Diary): InflowEdits {
-  const edits = util.isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
-  if (!util.isRecord(edits.items)) edits.items = {};
+  const edits = isRecord(doc.inflowEdits) ? doc.inflowEdits : (doc.inflowEdits = { items: {}, extra: [] });
+  if (!isRecord(edits.items)) edits.items = {};
   if (!Array.isArray(edits.extra)) edits.extra = [];
   return edits;
 }
@@ -50,7 +51,7 @@ export function flowItems(book: Book, from: Day | null, to: Day | null): FlowIte
     }
   }
   if (baseline && Math.abs(baseline.flow) > NO_MONEY) {
-    add({ kind: 'baseline', key: 'baseline', d: util.addDays(baseline.d, 1), t: 0, flow: baseline.flow });
+    add({ kind: 'baseline', key: 'baseline', d: addDays(baseline.d, 1), t: 0, flow: baseline.flow });
   }
   for (const { d, src, flow } of book.views) {
     if (src === 'excel') add({ kind: 'excel', key: `excel:${d}`, d, t: 0, flow });
@@ -90,7 +91,7 @@ export function inflowAdj(book: Book): Amounts {
     }
     for (const { d, src, flow } of book.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
   }
-  if (baseline) change(util.addDays(baseline.d, 1), corrected('baseline', baseline.flow));
+  if (baseline) change(addDays(baseline.d, 1), corrected('baseline', baseline.flow));
   for (const { d, v } of extra) change(d, Number(v) || 0);
   return changes;
 }

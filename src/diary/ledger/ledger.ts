@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import { DUST, moveInUnits, moveUnits } from './allocation';
 import { applyOp } from './apply';
 import { amounts, copyAlloc, copyState, type Book } from '../document/book';
@@ -18,6 +17,8 @@ import type {
   Ms,
   Op,
 } from '../types';
+import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { sum } from '../../foundation/lists';
 
 /** How far back a history that nobody closed is looked into. */
 const FIRST_OP_LIMIT = 400;
@@ -70,7 +71,7 @@ export function walkLedger(index: DocIndex, today: Day): LedgerWalk {
     const made = ops.slice(from, to).map((op) => applyOp(index, op, final));
     // A filtered list takes room to grow in, and the walk keeps thousands of them.
     const entries = made.every(didHappen) ? made : made.filter(didHappen);
-    if (entries.length > 0) steps.push({ d, flow: util.sum(entries, ({ flow }) => flow), entries });
+    if (entries.length > 0) steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
   }
   return { base, steps, final, marks: [], pricedTo: index.pricedTo };
 }
@@ -130,7 +131,7 @@ export function flowsSince(
   after: Day | null,
   upTo: Day | null,
 ): number {
-  let flow = baseline?.flow && isWithin(util.addDays(baseline.d, 1), after, upTo) ? baseline.flow : 0;
+  let flow = baseline?.flow && isWithin(addDays(baseline.d, 1), after, upTo) ? baseline.flow : 0;
   for (let i = after ? lastUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || !isWithin(step.d, after, upTo)) break;
@@ -140,7 +141,7 @@ export function flowsSince(
 }
 
 export function flowOn(book: Book, day: Day): number {
-  return flowsSince(book, util.addDays(day, -1), day);
+  return flowsSince(book, addDays(day, -1), day);
 }
 
 export function qtyNow({ walk }: Book): Amounts {
@@ -198,7 +199,7 @@ export type AskedOp = Partial<Op> & Pick<Op, 'type'>;
 /** The holdings just before an operation, without it. Read only. */
 export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
   const { doc, walk, index } = book;
-  const asked = { id: op.id, d: op.d || util.today(), t: op.t || Date.now() };
+  const asked = { id: op.id, d: op.d || dayNow(), t: op.t || Date.now() };
   const before = isBefore(doc, asked);
   const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
   const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
@@ -206,8 +207,8 @@ export function stateBefore(book: Book, op: Partial<Op>): LedgerState {
 
   // Whatever lies before both its stored and its asked day stands as it was replayed.
   const changed = stored && stored.d < asked.d ? stored.d : asked.d;
-  const state = copyState(stateAt(walk, util.addDays(changed, -1)));
-  for (let i = lastUpTo(walk.steps, util.addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
+  const state = copyState(stateAt(walk, addDays(changed, -1)));
+  for (let i = lastUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
     const step = walk.steps[i];
     if (!step || step.d > asked.d) break;
     for (const entry of step.entries) if (before(entry.op)) applyOp(index, entry.op, state);
@@ -222,7 +223,7 @@ export interface OpEffects {
 
 /** The units that an operation changes in each category: removing it undoes exactly these. */
 export function opEffects(book: Book, op: AskedOp): OpEffects {
-  const dated: Op = { ...op, id: op.id ?? '', d: op.d || util.today(), t: op.t || Date.now() };
+  const dated: Op = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
   const { flow, moves } = applyOp(book.index, dated, copyState(stateBefore(book, op)));
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
   const change = (cat: string, id: string, units: number): void => {
@@ -260,9 +261,9 @@ export function qtyForDay(book: Book, day: Day): Amounts | null {
 export function intraday(book: Book, day: Day): { t: Ms; q: Amounts }[] | null {
   const view = book.viewByDate.get(day);
   if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
-  const start = util.dayStartMs(day);
-  const end = util.dayEndMs(day);
-  let q = amounts(unitsHeldAt(book.walk, util.addDays(day, -1)));
+  const start = dayStartMs(day);
+  const end = dayEndMs(day);
+  let q = amounts(unitsHeldAt(book.walk, addDays(day, -1)));
   const points = [{ t: -Infinity, q }];
   const timed = entriesOn(book, day).map(({ op, moves }) => ({
     t: op.t >= start && op.t <= end ? op.t : start,
@@ -282,19 +283,19 @@ function entriesOn({ walk }: Book, day: Day): readonly LedgerEntry[] {
 }
 
 /** The day of the earliest operation, at most so many days ago. */
-export function firstOpDay({ doc }: Pick<Book, 'doc'>, today = util.today()): Day | null {
+export function firstOpDay({ doc }: Pick<Book, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;
   for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
-  const limit = util.addDays(today, -FIRST_OP_LIMIT);
+  const limit = addDays(today, -FIRST_OP_LIMIT);
   return first && first < limit ? limit : first;
 }
 
-export function firstDate({ views }: Book, today = util.today()): Day {
+export function firstDate({ views }: Book, today = dayNow()): Day {
   return views[0]?.d ?? today;
 }
 
 /** The first day whose holdings are known. */
-export function firstAssetDay(book: Book, today = util.today()): Day | null {
+export function firstAssetDay(book: Book, today = dayNow()): Day | null {
   const { doc, views } = book;
   const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;
   const ownStart = firstOpDay(book, today);
@@ -304,6 +305,6 @@ export function firstAssetDay(book: Book, today = util.today()): Day | null {
 }
 
 /** Whether a new day may have brought staking rewards since the last rebuild. */
-export function stakesStale({ doc, stakeDay }: Book, today = util.today()): boolean {
+export function stakesStale({ doc, stakeDay }: Book, today = dayNow()): boolean {
   return doc.stakes.length > 0 && stakeDay !== today;
 }

@@ -1,13 +1,13 @@
 /** The form of a stored document: lists are lists, and their records have what they are known by. */
-import { util } from '../../foundation/util';
 import { newDb } from '../document/document';
 import type { Diary } from '../types';
+import { isRecord } from '../../foundation/untrusted';
 
 type Loose = Record<string, unknown>;
 
 const DAY = /^\d{4}-\d\d-\d\d$/;
 
-const hasText = (key: string) => (one: unknown) => util.isRecord(one) && typeof (one as Loose)[key] === 'string';
+const hasText = (key: string) => (one: unknown) => isRecord(one) && typeof (one as Loose)[key] === 'string';
 const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as Loose)['d']));
 
 function isFormerCategory(one: unknown): boolean {
@@ -24,10 +24,10 @@ const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
   assets: hasText('id'),
   categories: hasText('name'),
   days: isDated,
-  ops: util.isRecord,
-  alerts: util.isRecord,
-  alertLog: util.isRecord,
-  stakes: util.isRecord,
+  ops: isRecord,
+  alerts: isRecord,
+  alertLog: isRecord,
+  stakes: isRecord,
 };
 const RECORDS_OR_NULL = ['baseline', 'live', 'importInfo'];
 
@@ -36,7 +36,7 @@ function holdsSomething(value: unknown): boolean {
 }
 
 function isMisformed(value: unknown, model: unknown): boolean {
-  return Array.isArray(model) ? !Array.isArray(value) : util.isRecord(model) && !util.isRecord(value);
+  return Array.isArray(model) ? !Array.isArray(value) : isRecord(model) && !isRecord(value);
 }
 
 /** Whether `repairForm` would take something of the portfolio away: then the file is worth keeping as it is. */
@@ -74,19 +74,19 @@ export function repairForm(doc: Diary): void {
   const { quotes } = doc.settings;
   if (!Array.isArray(quotes)) doc.settings.quotes = null;
   else if (!quotes.every(hasText('sym'))) doc.settings.quotes = quotes.filter(hasText('sym'));
-  for (const key of RECORDS_OR_NULL) if (!util.isRecord(stored[key])) stored[key] = null;
-  if (doc.live && !util.isRecord(doc.live.prices)) doc.live.prices = {};
+  for (const key of RECORDS_OR_NULL) if (!isRecord(stored[key])) stored[key] = null;
+  if (doc.live && !isRecord(doc.live.prices)) doc.live.prices = {};
   if (doc.formerCats) doc.formerCats = Array.isArray(doc.formerCats) ? doc.formerCats.filter(isFormerCategory) : [];
 
   doc.catAlias = bare(doc.catAlias);
   doc.subPlans = bare(doc.subPlans);
-  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(util.isRecord(plan) ? plan : {});
+  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(isRecord(plan) ? plan : {});
   if (doc.baseline) {
     const { q, alloc } = doc.baseline;
-    doc.baseline.q = bare(util.isRecord(q) ? q : {});
-    doc.baseline.alloc = bare(util.isRecord(alloc) ? alloc : {});
+    doc.baseline.q = bare(isRecord(q) ? q : {});
+    doc.baseline.alloc = bare(isRecord(alloc) ? alloc : {});
     for (const [cat, entry] of Object.entries(doc.baseline.alloc)) {
-      doc.baseline.alloc[cat] = { ...entry, a: bare(util.isRecord(entry?.a) ? entry.a : {}) };
+      doc.baseline.alloc[cat] = { ...entry, a: bare(isRecord(entry?.a) ? entry.a : {}) };
     }
   }
 }

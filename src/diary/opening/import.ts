@@ -1,10 +1,11 @@
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { makeBaseline } from '../ledger/baseline';
 import { amounts } from '../document/book';
 import { catAlias, ensureCategory, fundName } from '../document/categories';
 import { isReport } from '../days/day-views';
 import type { Amounts, Asset, Day, DayRecord, Diary, Ms, Op } from '../types';
+import { round, uid } from '../../foundation/helpers';
+import { dayStartMs } from '../../foundation/time/days';
 
 /** A day of a monthly report. */
 export type ReportDay = Pick<
@@ -109,7 +110,7 @@ function convertPseudoAsset(doc: Diary, op: Op): void {
 function takeNotes(doc: Diary, { notes }: ImportResult): void {
   for (const { d, text } of notes ?? []) {
     if (doc.ops.some((op) => op.type === 'note' && op.d === d && op.note === text)) continue;
-    doc.ops.push({ id: util.uid(), d, t: util.dayStartMs(d), type: 'note', note: text, imported: true });
+    doc.ops.push({ id: uid(), d, t: dayStartMs(d), type: 'note', note: text, imported: true });
   }
 }
 
@@ -135,7 +136,7 @@ export function applyImport(doc: Diary, given: ImportResult, now: Ms): void {
 
   for (const op of doc.ops) convertPseudoAsset(doc, op);
   takeNotes(doc, result);
-  if (newest && lastImported?.fx) doc.settings.fxManual = util.round(lastImported.fx, 2);
+  if (newest && lastImported?.fx) doc.settings.fxManual = round(lastImported.fx, 2);
 
   const files = (result.report ?? []).filter(({ summary }) => !summary).map(({ file }) => file);
   doc.importInfo = {

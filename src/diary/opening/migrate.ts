@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
@@ -6,6 +5,9 @@ import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
 import { bare, repairForm } from './form';
 import type { Amounts, Category, Day, Diary, Ms, Op, Settings } from '../types';
+import { isRecord } from '../../foundation/untrusted';
+import { dayStartMs, isoDate } from '../../foundation/time/days';
+import { uid } from '../../foundation/helpers';
 
 /** A typed time stands for the last millisecond of its minute. */
 const REST_OF_MINUTE = 59_999;
@@ -52,7 +54,7 @@ const ONCE: readonly [flag: string, mend: (op: Op) => void][] = [
   [
     'm180time',
     (op) => {
-      if (!op.time && !op.imported && !op.auto && op.t && util.isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
+      if (!op.time && !op.imported && !op.auto && op.t && isoDate(new Date(op.t)) === op.d) op.time = hhmm(op.t);
     },
   ],
   [
@@ -91,9 +93,9 @@ function compositionOps(category: Category & { partsHist?: OldComposition[] }): 
       const units = bare<number>({});
       for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
       return {
-        id: util.uid(),
+        id: uid(),
         d,
-        t: t || util.dayStartMs(d),
+        t: t || dayStartMs(d),
         type: 'compose',
         cat: category.name,
         parts: units,
@@ -114,7 +116,7 @@ function upgradeTo3(doc: Diary): void {
 /** Brings a stored document up to date, in place. Every step is safe to repeat; what it doesn't know stays. */
 export function migrate(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
-  if (util.isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
+  if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   repairForm(doc);
   const { settings } = doc;
   markCategories(doc);

@@ -2,7 +2,6 @@
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { newDb } from '../document/document';
 import { get } from '../opening/open';
 import { deletePortfolio, readPortfolio, writePortfolio } from '../registry/files';
@@ -28,6 +27,7 @@ import { carry } from '../registry/shared-settings';
 import { refuse, switchTo } from './switch';
 import { memberIds, refresh } from '../sum/open';
 import type { ApiLink, Diary, Settings } from '../types';
+import { $, setText } from '../../foundation/ui/elements';
 
 export interface NewPortfolio {
   /** Filled from an exchange account or a wallet. */
@@ -78,7 +78,7 @@ export function rename(id: string, wanted: string): void {
   if (doc && id === current()) {
     doc.settings.portfolioName = name === T(FIRST_NAME) ? FIRST_NAME : name;
     QZ.app?.save();
-    ui.text(ui.$('#pf-name'), T(doc.settings.portfolioName));
+    setText($('#pf-name'), T(doc.settings.portfolioName));
   } else if (doc) {
     doc.settings.portfolioName = name;
     if (!writePortfolio(id, doc)) refuse(T('Не удалось сохранить портфель'));

@@ -6,7 +6,6 @@
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { losesContent } from '../opening/form';
 import { get, set } from '../opening/open';
 import { deletePortfolio, putPortfolioAside, readPortfolio, writePortfolio } from '../registry/files';
@@ -14,13 +13,14 @@ import { current, entry, list, setCurrent, writeRegistry } from '../registry/reg
 import { carry } from '../registry/shared-settings';
 import { openable } from '../sum/build';
 import type { Diary } from '../types';
+import { toast } from '../../foundation/ui/toasts';
 
 /** How long a press waits until this tab of the browser may write. */
 const LEAD_MS = 2000;
 const LOOK_MS = 40;
 
 export function refuse(message: string): false {
-  ui.toast(message, 'err');
+  toast(message, 'err');
   return false;
 }
 
@@ -99,6 +99,6 @@ export function open(id: string, after?: () => void): void {
   whenLeading(async () => {
     if (id === current() || !switchTo(id)) return;
     after?.();
-    if (await store.written()) ui.toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
+    if (await store.written()) toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
   });
 }

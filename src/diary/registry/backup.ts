@@ -1,8 +1,9 @@
 /** Reads the portfolios out of a copy. It comes from outside: names in it become names of files. */
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { entry, FIRST, freshId } from './registry';
 import type { Diary } from '../types';
+import { isRecord } from '../../foundation/untrusted';
+import { deepCopy } from '../../foundation/helpers';
 
 /** The whole diary as one record: the document that was open, and the other portfolios. */
 export interface Backup {
@@ -26,7 +27,7 @@ interface Named {
 const SAFE_ID = /^[\w-]{1,64}$/;
 
 function isDiary(value: unknown): value is Diary {
-  return util.isRecord(value) && 'days' in value && Array.isArray(value.days);
+  return isRecord(value) && 'days' in value && Array.isArray(value.days);
 }
 
 /** An entry without a document of its own is the document itself. */
@@ -36,15 +37,15 @@ function documentOf(one: Named): unknown {
 
 function idOf(one: Named): string {
   const doc = documentOf(one) as Named;
-  return String(one.id ?? (util.isRecord(doc) ? doc.pfId : null) ?? FIRST);
+  return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? FIRST);
 }
 
 /** The document that was open comes first. Two of one id are one: the first counts. The copy itself stays as it is. */
 export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]; unusable: string[] } {
-  const backup = util.deepCopy(given);
+  const backup = deepCopy(given);
   const opened = documentOf(backup);
   if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
-  const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(util.isRecord) as Named[]) : [];
+  const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(isRecord) as Named[]) : [];
   const found = new Map<string, Incoming>([[idOf({ db: opened }), { id: '', db: opened }]]);
   const unusable: string[] = [];
   for (const one of others) {
@@ -57,7 +58,7 @@ export function readBackup(given: Backup): { incoming: [Incoming, ...Incoming[]]
   const renamed = new Map<string, string>();
   for (const [wanted, one] of found) {
     one.id = SAFE_ID.test(wanted) ? wanted : freshId((id) => taken.has(id) || entry(id) !== null);
-    one.db.settings = util.isRecord(one.db.settings) ? one.db.settings : ({} as Diary['settings']);
+    one.db.settings = isRecord(one.db.settings) ? one.db.settings : ({} as Diary['settings']);
     taken.add(one.id);
     renamed.set(wanted, one.id);
   }

@@ -3,7 +3,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { get } from '../opening/open';
 import { readPortfolio } from '../registry/files';
 import { current, list } from '../registry/registry';
@@ -12,6 +11,9 @@ import { whenLeading } from '../portfolios/switch';
 import { redraw } from './sum-card';
 import { isSum } from '../registry/filed-sum';
 import { memberIds, setMembers } from '../sum/open';
+import { haptic } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** Rows to tick: every portfolio that is no sum itself. */
 export function pickHtml(selected: readonly string[], own?: string): Markup {
@@ -37,16 +39,16 @@ async function save(id: string, selected: readonly string[], after?: () => void)
   const changed = setMembers(id, selected);
   redraw();
   after?.();
-  if (!changed) ui.toast(T('Не удалось сохранить портфель'), 'err');
-  else if (await store.written()) ui.toast(T('Состав сохранён'), 'ok');
+  if (!changed) toast(T('Не удалось сохранить портфель'), 'err');
+  else if (await store.written()) toast(T('Состав сохранён'), 'ok');
 }
 
-export function membersSheet(id = current(), after?: () => void): ReturnType<typeof ui.sheet> | null {
+export function membersSheet(id = current(), after?: () => void): ReturnType<typeof openSheet> | null {
   const doc = id === current() ? get() : readPortfolio(id);
   if (!isSum(doc)) return null;
   // Deleted portfolios stay in it, unseen.
   let selected = memberIds(doc);
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Состав общего портфеля'),
     body: html`<p class="sub">${T('Отметьте портфели, которые нужно сложить.')}</p><div class="rows">${pickHtml(selected, id)}</div>`,
     buttons: [
@@ -56,7 +58,7 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
         icon: 'check',
         onClick: (self) => {
           if (selected.length < 2) {
-            ui.toast(T('Выберите хотя бы два портфеля'), 'err');
+            toast(T('Выберите хотя бы два портфеля'), 'err');
             return;
           }
           self.close();
@@ -68,7 +70,7 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
   sheet.body.addEventListener('click', ({ target }) => {
     const row = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]') : null;
     if (!row) return;
-    ui.haptic();
+    haptic();
     selected = ticked(row, selected);
   });
   return sheet;

@@ -3,18 +3,21 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { remove, rename } from '../portfolios/changes';
 import { count, current, entry, list, type PortfolioEntry } from '../registry/registry';
 import { open, whenLeading } from '../portfolios/switch';
 import { membersSheet } from './members';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+import { $ } from '../../foundation/ui/elements';
 
-type Sheet = ReturnType<typeof ui.sheet>;
+type Sheet = ReturnType<typeof openSheet>;
 
 function save(sheet: Sheet, id: string, after?: () => void): void {
-  const name = ui.$<HTMLInputElement>('input', sheet.body)?.value.trim();
+  const name = $<HTMLInputElement>('input', sheet.body)?.value.trim();
   if (!name) {
-    ui.toast(T('Введите название'), 'err');
+    toast(T('Введите название'), 'err');
     return;
   }
   sheet.close();
@@ -29,11 +32,11 @@ async function takeAway(id: string, next: string | null, after?: () => void): Pr
   const linked = entry(id)?.kind === 'api';
   const removed = remove(id);
   after?.();
-  if (!removed) return ui.toast(T('Не удалось удалить портфель'), 'err');
+  if (!removed) return toast(T('Не удалось удалить портфель'), 'err');
   if (!(await store.written())) return;
   // Nothing else could take its key, which may be allowed to trade, out of the vault.
   if (linked) QZ.apiui?.forgetUnused();
-  ui.toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
+  toast(next === null ? T('Портфель удалён') : T('Портфель удалён — открыт «{n}»', { n: next }));
 }
 
 async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: () => void): Promise<void> {
@@ -41,7 +44,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   const next = id === current() && other ? T(other.name) : null;
   const text = T('Его активы, история и операции будут удалены с этого устройства. Остальные портфели не изменятся.');
   const opens = next === null ? '' : ` ${T('Он сейчас открыт — после удаления откроется «{n}».', { n: next })}`;
-  if (!(await ui.confirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + opens, T('Удалить'), true))) return;
+  if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + opens, T('Удалить'), true))) return;
   sheet.close();
   whenLeading(() => takeAway(id, next, after));
 }
@@ -50,7 +53,7 @@ export function menu(id: string, after?: () => void): void {
   const shown = entry(id);
   if (!shown) return;
   const only = count() < 2;
-  ui.sheet({
+  openSheet({
     title: T(shown.name),
     cls: 'pf-sheet',
     body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span>

@@ -4,14 +4,16 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { create, type NewPortfolio } from '../portfolios/changes';
 import { list } from '../registry/registry';
 import { nameTaken } from './rows';
 import { whenLeading } from '../portfolios/switch';
 import { pickHtml, ticked } from './members';
+import { haptic, $, $$ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
 
-type Sheet = ReturnType<typeof ui.sheet>;
+type Sheet = ReturnType<typeof openSheet>;
 type Kind = 'hand' | 'api' | 'wallet' | 'sum';
 type After = (id: string) => void;
 
@@ -69,13 +71,13 @@ function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
 }
 
 function showKind(body: HTMLElement, kind: Kind): void {
-  for (const card of ui.$$('[data-pfkind]', body))
+  for (const card of $$('[data-pfkind]', body))
     card.setAttribute('aria-checked', String(card.dataset['pfkind'] === kind));
-  ui.$('#pf-new-members', body)?.toggleAttribute('hidden', kind !== 'sum');
+  $('#pf-new-members', body)?.toggleAttribute('hidden', kind !== 'sum');
 }
 
 function help(): void {
-  ui.sheet({
+  openSheet({
     title: T('Новый портфель'),
     body: html`<p class="sub">${T('У нового портфеля свои активы, категории, история и операции. Тема, язык, курс доллара, котировки и оповещения — общие. Переключаться между портфелями можно в меню — значок приложения слева вверху.')}</p>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
@@ -95,15 +97,15 @@ function make(name: string, options: NewPortfolio, message: string, after?: Afte
     if (id === null) return;
     after?.(id);
     if (!options.sum && QZ.setup?.needed()) setTimeout(() => QZ.setup?.open('cats', { noSkip: true }), SETUP_MS);
-    if (await store.written()) ui.toast(message, 'ok');
+    if (await store.written()) toast(message, 'ok');
   });
 }
 
 function submit(sheet: Sheet, choice: Choice, after?: After): void {
-  const name = ui.$<HTMLInputElement>('input', sheet.body)?.value.trim() ?? '';
+  const name = $<HTMLInputElement>('input', sheet.body)?.value.trim() ?? '';
   const message = fault(name, choice);
   if (message !== null) {
-    ui.toast(message, 'err');
+    toast(message, 'err');
     return;
   }
   sheet.close();
@@ -117,7 +119,7 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
 export function createDialog(after?: After): void {
   const offered = KINDS.filter(({ kind }) => kind !== 'sum' || summable().length > 1);
   const choice: Choice = { kind: 'hand', members: summable() };
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Новый портфель'),
     body: html`<div class="form">
       <div class="field"><span class="field-l">${T('Название')}<button type="button" class="help-btn" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
@@ -125,14 +127,14 @@ export function createDialog(after?: After): void {
       ${kindsMarkup(offered, choice)}</div>`,
     buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],
   });
-  setTimeout(() => ui.$('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
+  setTimeout(() => $('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
   sheet.body.addEventListener('click', ({ target }) => {
     const pressed =
       target instanceof Element ? target.closest<HTMLElement>('[data-pfhelp], [data-pfkind], [data-sumpick]') : null;
     const kind = pressed?.dataset['pfkind'] as Kind | undefined;
     if (pressed?.dataset['pfhelp'] !== undefined) help();
     else if (pressed) {
-      ui.haptic();
+      haptic();
       if (kind) showKind(sheet.body, (choice.kind = kind));
       else choice.members = ticked(pressed, choice.members);
     }

@@ -1,14 +1,15 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { createDialog } from './new-portfolio';
 import { rowsHtml } from './rows';
 import { open } from '../portfolios/switch';
+import { haptic } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** The quick switch: one press, and another portfolio is open. */
 export function pickerSheet(): void {
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Портфели'),
     body: html`<div class="pf-list">${rowsHtml()}</div>
       <button type="button" class="btn pf-new" data-pfnew>${icon('plus')}${T('Новый портфель')}</button>`,
@@ -16,7 +17,7 @@ export function pickerSheet(): void {
   sheet.body.addEventListener('click', ({ target }) => {
     const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pfopen], [data-pfnew]') : null;
     if (!pressed) return;
-    ui.haptic();
+    haptic();
     sheet.close();
     if (pressed.dataset['pfopen'] === undefined) createDialog();
     else open(pressed.dataset['pfopen']);

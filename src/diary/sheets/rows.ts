@@ -3,9 +3,9 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import { count, current, list, type PortfolioEntry } from '../registry/registry';
 import './rows.css';
+import { relTime } from '../../foundation/time/date-text';
 
 /** Where a portfolio's entries come from when nobody types them. */
 export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
@@ -26,7 +26,7 @@ function aboutEntry(one: PortfolioEntry): string {
     one.kind === 'sum' && T('общий'),
     one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
     valueOf(one),
-    !open && one.d ? T('обновлён {t}', { t: util.relTime(one.d) }) : null,
+    !open && one.d ? T('обновлён {t}', { t: relTime(one.d) }) : null,
   ]
     .flatMap((part) => (part ? [part.replaceAll(' ', '\u00a0')] : []))
     .join(' · ');

@@ -2,14 +2,14 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { get } from '../opening/open';
 import { sourceLabel } from './rows';
 import { open, whenLeading } from '../portfolios/switch';
 import { isSum } from '../registry/filed-sum';
 import { refresh } from '../sum/open';
 import type { MemberInfo, SumInfo } from '../types';
+import { haptic, el, $$ } from '../../foundation/ui/elements';
+import { relTime } from '../../foundation/time/date-text';
 
 function infoNow(): Partial<SumInfo> {
   return get()?.sum ?? {};
@@ -27,7 +27,7 @@ export function handsOffText(): string {
 
 function aboutMember(member: MemberInfo): string {
   const api = member.kind === 'api';
-  const updated = member.lastOk ? T('обновлён {t}', { t: util.relTime(member.lastOk) }) : T('Ещё не обновлялся');
+  const updated = member.lastOk ? T('обновлён {t}', { t: relTime(member.lastOk) }) : T('Ещё не обновлялся');
   return [api ? sourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
     .filter(Boolean)
     .join(' · ');
@@ -45,10 +45,7 @@ function warning(text: string): Markup {
 export function cardHtml(): Markup {
   if (!isSum(get())) return html``;
   const { info = [], built, missing = [] } = infoNow();
-  const counted = [
-    T('Складывает портфели: {n}', { n: info.length }),
-    built && T('собран {t}', { t: util.relTime(built) }),
-  ];
+  const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: relTime(built) })];
   return html`<section class="card pf-sum" data-sumcard>
     <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
       <button type="button" class="btn sm" data-sumsync>${icon('refresh')}${T('Обновить')}</button></div>
@@ -65,8 +62,8 @@ export function cardHtml(): Markup {
 export function redraw(): void {
   if (typeof document === 'undefined') return;
   const card = cardHtml();
-  for (const shown of ui.$$('[data-sumcard]')) {
-    if (isSum(get())) shown.replaceWith(ui.el(card));
+  for (const shown of $$('[data-sumcard]')) {
+    if (isSum(get())) shown.replaceWith(el(card));
     else shown.remove();
   }
 }
@@ -79,7 +76,7 @@ export function answerCards(choose: () => void): void {
         ? target.closest<HTMLElement>('[data-sumsync], [data-summembers], [data-sumopen]')
         : null;
     if (!pressed) return;
-    ui.haptic();
+    haptic();
     const { sumsync, sumopen } = pressed.dataset;
     if (sumopen !== undefined) open(sumopen);
     else if (sumsync === undefined) choose();

@@ -1,8 +1,8 @@
-import { util } from '../../foundation/util';
 import { hhmm, momentOf } from '../document/moments';
 import { liveStakes } from './stakes';
 import { stakePlan } from './plan';
 import type { Day, Diary, Ms, Stake, StakeChange, StakePlan } from '../types';
+import { isoDate } from '../../foundation/time/days';
 
 /** Records that the journal shows among the operations; the ledger never sees them. */
 export interface StakeEndRecord {
@@ -64,7 +64,7 @@ function endMoment(one: Stake, early: boolean, now: Ms): Ms {
 }
 
 export function stakeEnds(doc: Diary, now: Ms): StakeEndRecord[] {
-  const today = util.isoDate(new Date(now));
+  const today = isoDate(new Date(now));
   const ends: StakeEndRecord[] = [];
   for (const one of liveStakes(doc)) {
     const plan = stakePlan(one, today);

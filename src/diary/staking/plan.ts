@@ -1,6 +1,6 @@
-import { util } from '../../foundation/util';
 import { type PayoutTerms, payoutDay, payoutsPerYear, stakeAprAt } from './schedule';
 import type { Day, Stake, StakePlan, StakeVersion } from '../types';
+import { addDays, diffDays } from '../../foundation/time/days';
 
 /** All payouts of a stake together: a daily one for more than a century. */
 const MOST_PAYOUTS = 40_000;
@@ -50,8 +50,8 @@ function payStretch(run: Run, terms: Terms, from: Day, end: Day | null): void {
     const day = payoutDay(terms, from, k);
     const reward = run.base * (stakeAprAt(run.stake, last) / 100 / payoutsPerYear(terms));
     if (end && day > end) {
-      const whole = util.diffDays(last, day);
-      const part = last < end ? util.diffDays(last, end) / (whole || 1) : 0;
+      const whole = diffDays(last, day);
+      const part = last < end ? diffDays(last, end) / (whole || 1) : 0;
       if (part > NO_PART) pay(run, terms, { d: end, q: reward * part, part });
       return;
     }
@@ -68,7 +68,7 @@ function settle(run: Run, start: Day, term: number, autoRenew: boolean): StakePl
     plan.next = null;
   } else if (start > until) {
     plan.status = 'future';
-    plan.lockEnd = term ? util.addDays(start, term) : null;
+    plan.lockEnd = term ? addDays(start, term) : null;
   } else if (plan.termEnd) {
     plan.status = 'locked';
     plan.lockEnd = plan.termEnd;
@@ -83,7 +83,7 @@ function planTerms(run: Run): StakePlan {
   const stop = stake.ended || null;
   let from = stake.start;
   for (;;) {
-    const termEnd = term ? util.addDays(from, term) : null;
+    const termEnd = term ? addDays(from, term) : null;
     payStretch(run, stake, from, earlier(termEnd, stop));
     plan.termEnd = termEnd;
     const renews = stake.autoRenew && termEnd && termEnd <= until && !(stop && stop <= termEnd);
@@ -105,15 +105,15 @@ interface Cycle {
 function cycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
   const term = termDays(version.term);
   if (!term) return { ...cycle, from: day };
-  const renewals = version.autoRenew ? Math.max(0, Math.floor(util.diffDays(cycle.from, day) / term)) : 0;
-  return { from: util.addDays(cycle.from, term * renewals), count: cycle.count + renewals };
+  const renewals = version.autoRenew ? Math.max(0, Math.floor(diffDays(cycle.from, day) / term)) : 0;
+  return { from: addDays(cycle.from, term * renewals), count: cycle.count + renewals };
 }
 
 /** A term that was shortened to less than has passed ends on the day of that change. */
 function endOfTerm(version: StakeVersion, { from }: Cycle): Day | null {
   const term = termDays(version.term);
   if (!term) return null;
-  const end = util.addDays(from, term);
+  const end = addDays(from, term);
   return end < version.d ? version.d : end;
 }
 
@@ -130,7 +130,7 @@ function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion;
 function payFirstTerms(run: Run, version: StakeVersion, end: Day): void {
   const term = termDays(version.term);
   for (let from = version.d; from < end && !run.plan.next && run.stepsLeft > 0;) {
-    const to = earlier(term ? util.addDays(from, term) : null, end) ?? end;
+    const to = earlier(term ? addDays(from, term) : null, end) ?? end;
     payStretch(run, version, from, to);
     from = to;
   }

@@ -1,6 +1,7 @@
-import { util } from '../../foundation/util';
 import { lastUpTo } from '../document/last-up-to';
 import type { Day, Stake, StakeVersion } from '../types';
+import { addDays, lastOfMonth } from '../../foundation/time/days';
+import { pad } from '../../foundation/helpers';
 
 /** Payout codes and their names; a code that isn't here counts as monthly. */
 export const STAKE_PAYOUTS = {
@@ -38,8 +39,8 @@ export function stakeEvery(terms: { every?: number | null }): number {
 export function addMonthsIso(day: Day, months: number): Day {
   const count = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + months;
   const year = Math.floor(count / 12);
-  const month = `${String(year).padStart(4, '0')}-${util.pad(count - year * 12 + 1)}`;
-  const last = util.lastOfMonth(month);
+  const month = `${String(year).padStart(4, '0')}-${pad(count - year * 12 + 1)}`;
+  const last = lastOfMonth(month);
   const same = month + day.slice(7, 10);
   return same < last ? same : last;
 }
@@ -48,11 +49,11 @@ export function addMonthsIso(day: Day, months: number): Day {
 export function payoutDay(terms: PayoutTerms, start: Day, k: number): Day {
   switch (terms.payout) {
     case 'D':
-      return util.addDays(start, k);
+      return addDays(start, k);
     case 'W':
-      return util.addDays(start, 7 * k);
+      return addDays(start, 7 * k);
     case 'N':
-      return util.addDays(start, stakeEvery(terms) * k);
+      return addDays(start, stakeEvery(terms) * k);
     case 'Y':
       return addMonthsIso(start, 12 * k);
     default:

@@ -1,9 +1,9 @@
 import { assert, constantFrom, boolean, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { util } from '../../foundation/util';
 import { addMonthsIso, stakeApy, stakeSnap } from './schedule';
 import { stakePlan } from './plan';
 import type { Stake } from '../types';
+import { addDays } from '../../foundation/time/days';
 
 function stake(terms: Partial<Stake>): Stake {
   return { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start: '2024-01-01', payout: 'M', ...terms };
@@ -143,7 +143,7 @@ describe('terms that change on 15 March, at one unit a day', () => {
   });
 });
 
-const days = integer({ min: 0, max: 700 }).map((n) => util.addDays('2023-01-01', n));
+const days = integer({ min: 0, max: 700 }).map((n) => addDays('2023-01-01', n));
 const anyStake = record({
   payout: constantFrom('D', 'W', 'M', 'Y', 'N'),
   every: integer({ min: 1, max: 40 }),

@@ -1,6 +1,7 @@
-import { util } from '../../foundation/util';
 import { stakePlan } from './plan';
 import type { Day, Diary, Ms, Op, Stake } from '../types';
+import { uid } from '../../foundation/helpers';
+import { dayStartMs } from '../../foundation/time/days';
 
 export function stakes(doc: Diary, asset?: string | null): Stake[] {
   return asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
@@ -27,7 +28,7 @@ export function stakeOps(doc: Diary, until: Day): Op[] {
       .map((pay): Op => ({
         id: `stk-${one.id}-${pay.n}`,
         d: pay.d,
-        t: util.dayStartMs(pay.d) + 1,
+        t: dayStartMs(pay.d) + 1,
         type: 'income',
         asset: one.asset,
         qty: pay.q,
@@ -56,7 +57,7 @@ export function stakedQty(doc: Diary, asset: string, today: Day): { q: number; l
 /** Stores a stake; its rewards join the history with the next rebuild. */
 export function putStake(doc: Diary, saved: Stake | Omit<Stake, 'id'>, now: Ms): Stake {
   if (!('id' in saved) || !saved.id) {
-    const fresh = Object.assign(saved, { id: util.uid(), createdAt: now });
+    const fresh = Object.assign(saved, { id: uid(), createdAt: now });
     doc.stakes.push(fresh);
     return fresh;
   }

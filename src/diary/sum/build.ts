@@ -1,5 +1,4 @@
 /** A portfolio that adds others up: one ordinary diary, put together from its members each time it opens. */
-import { util } from '../../foundation/util';
 import { joinAssets } from './assets';
 import { joinCategories } from './categories';
 import { closedDays, joinBaselines, summedDays } from './days';
@@ -7,6 +6,7 @@ import { isSum, underived } from '../registry/filed-sum';
 import { joinInflowEdits, joinSubPlans, opsOf, stakesOf } from './journal';
 import { infoOf, type Loader, membersOf, type NamedMember } from './member';
 import type { Diary } from '../types';
+import { deepCopy } from '../../foundation/helpers';
 
 /** The document to open. The given one isn't changed. */
 export function build(sum: Diary, load?: Loader): Diary {
@@ -32,7 +32,7 @@ export function build(sum: Diary, load?: Loader): Diary {
     stakes: members.flatMap(stakesOf),
     inflowEdits: joinInflowEdits(members),
     baseline: start ? joinBaselines(members, start) : null,
-    days: [...(start ? summedDays(members, start) : []), ...closedDays(members, util.deepCopy(own), start)],
+    days: [...(start ? summedDays(members, start) : []), ...closedDays(members, deepCopy(own), start)],
     sum: {
       created: sum.createdAt,
       ...sum.sum,

@@ -1,5 +1,4 @@
 /** The members' days, added up. */
-import { util } from '../../foundation/util';
 import { amounts } from '../document/book';
 import { isReport, startsAnew } from '../days/day-views';
 import { flowsSince, stateAt } from '../ledger/ledger';
@@ -7,6 +6,7 @@ import { lastUpTo } from '../document/last-up-to';
 import { addedUp } from './journal';
 import type { Member, NamedMember, Names } from './member';
 import type { Allocation, Baseline, Day, DayRecord, DayView } from '../types';
+import { sum } from '../../foundation/lists';
 
 const RATES = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
 
@@ -33,13 +33,13 @@ function summedDay(d: Day, members: readonly NamedMember[]): DayRecord {
 
   const total = (valueOf: (view: DayView) => number | null): number | null => {
     const values = seen.map(({ view }) => valueOf(view) ?? NaN);
-    return values.some(Number.isNaN) ? null : util.sum(values);
+    return values.some(Number.isNaN) ? null : sum(values);
   };
-  day.usd = util.sum(seen, ({ view }) => view.usd);
+  day.usd = sum(seen, ({ view }) => view.usd);
   day.rub = total(({ rub }) => rub) ?? (day.fx ? day.usd * day.fx : null);
   day.btc = total(({ btc }) => btc) ?? (day.btcPx ? day.usd / day.btcPx : null);
   // Between two views of a member its change belongs to the later one.
-  day.pnl = util.sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0));
+  day.pnl = sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0));
   day.cats = amounts();
   for (const { view, names } of seen) addedUp(view.cats ?? {}, names.cat, day.cats);
   if (seen.every(({ view }) => view.a)) day.assets = heldOn(seen);
@@ -82,7 +82,7 @@ export function joinBaselines(members: readonly NamedMember[], d: Day): Baseline
       addedUp(a, asset, (alloc[cat(name)] ??= { a: amounts() }).a);
   }
   const gap = members.some((member) => startsAnew(member, lastView(member, d)));
-  return { d, q, alloc, flow: util.sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
+  return { d, q, alloc, flow: sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
 }
 
 type Prices = NonNullable<DayRecord['assets']>;

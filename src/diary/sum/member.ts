@@ -1,4 +1,3 @@
-import { util } from '../../foundation/util';
 import { DocIndex } from '../document/doc-index';
 import { walkLedger } from '../ledger/ledger';
 import { marketNow } from '../rates/market-now';
@@ -8,6 +7,7 @@ import { entry } from '../registry/registry';
 import { isSum } from '../registry/filed-sum';
 import type { Day, DayView, Diary, LedgerWalk, MemberInfo } from '../types';
 import { rebuildBook } from '../days/rebuild';
+import { dayNow } from '../../foundation/time/days';
 
 /** A portfolio that the sum adds up, with what it has held. */
 export interface Member {
@@ -58,7 +58,7 @@ function usable(id: string, load: Loader): Diary | null {
 function memberOf(id: string, doc: Diary, reported: Day): Member {
   const { walk, views } = reported
     ? rebuildBook(doc, marketNow())
-    : { walk: walkLedger(new DocIndex(doc), util.today()), views: [] };
+    : { walk: walkLedger(new DocIndex(doc), dayNow()), views: [] };
   return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk, views };
 }
 

@@ -3,12 +3,16 @@ import { pf } from '../../diary/pf';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { MOST_OF_ENTRY, tooLarge } from '../zip/allowance';
 import { applyBackup } from './apply';
 import { type CheckedCopy, checkedCopy } from './checked-copy';
 import { tellOutcome } from './tell';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { reasonOf } from '../../foundation/helpers';
+import { isoDate } from '../../foundation/time/days';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isRecord } from '../../foundation/untrusted';
 
 /** Bytes that aren't UTF-8 would come back as names and notes full of replacement signs. */
 function parsed(bytes: Uint8Array): unknown {
@@ -21,9 +25,9 @@ function parsed(bytes: Uint8Array): unknown {
 }
 
 function madeOn(given: unknown): string {
-  const at = util.isRecord(given) ? given['exportedAt'] : null;
+  const at = isRecord(given) ? given['exportedAt'] : null;
   const moment = typeof at === 'string' && /^\d{4}-/.test(at) ? Date.parse(at) : NaN;
-  return Number.isNaN(moment) ? '—' : util.fmtDate(util.isoDate(new Date(moment)));
+  return Number.isNaN(moment) ? '—' : fmtDate(isoDate(new Date(moment)));
 }
 
 /** A sum's own file holds next to nothing: its days and operations are those of its members. */
@@ -52,7 +56,7 @@ function question(given: unknown, copy: CheckedCopy): string {
 /** Asks anew when another portfolio has opened meanwhile: the yes was given for the one before. */
 async function agreed(given: unknown, copy: CheckedCopy): Promise<boolean> {
   const open = pf.current();
-  const yes = await ui.confirm(T('Восстановить данные?'), question(given, copy), T('Восстановить'));
+  const yes = await askToConfirm(T('Восстановить данные?'), question(given, copy), T('Восстановить'));
   return yes && (pf.current() === open || agreed(given, copy));
 }
 
@@ -69,6 +73,6 @@ export async function restoreBackup(): Promise<void> {
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
     );
   } catch (error) {
-    ui.toast(util.reasonOf(error), 'err');
+    toast(reasonOf(error), 'err');
   }
 }

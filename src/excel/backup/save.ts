@@ -7,15 +7,17 @@ import { state } from '../../app/state';
 import { openDoc } from '../../diary/opening/open';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { isSoundDiary } from './shapes';
 import { tellOutcome } from './tell';
+import { toast } from '../../foundation/ui/toasts';
+import { reasonOf } from '../../foundation/helpers';
+import { utf8Encode } from '../../foundation/bytes';
+import { dayNow } from '../../foundation/time/days';
 
 function backupName(): string {
   // As written: a file's name is Russian or English.
   const word = i18n.base() === 'ru' ? 'копия' : 'backup';
-  return `Jovimar-${word}-${util.today()}.json`;
+  return `Jovimar-${word}-${dayNow()}.json`;
 }
 
 /** What a restore would refuse is better known today than on the day when the file is needed. */
@@ -28,7 +30,7 @@ export async function backup(): Promise<void> {
   try {
     const copy = backupObject();
     const leftOut = [...unreadPortfolios(copy), ...unsound(copy)];
-    const { ok } = await store.saveFile(backupName(), 'application/json', util.utf8Encode(JSON.stringify(copy)));
+    const { ok } = await store.saveFile(backupName(), 'application/json', utf8Encode(JSON.stringify(copy)));
     if (!ok) return;
     openDoc().lastBackup = Date.now();
     save();
@@ -38,6 +40,6 @@ export async function backup(): Promise<void> {
     updateStatus();
     if (state.view === 'settings') rerender();
   } catch (error) {
-    ui.toast(util.reasonOf(error), 'err');
+    toast(reasonOf(error), 'err');
   }
 }

@@ -1,5 +1,5 @@
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
+import { toast } from '../../foundation/ui/toasts';
 
 /** Long enough to read a list of names. */
 const READING_MS = 8000;
@@ -10,6 +10,6 @@ export function tellOutcome(
   whole: string,
   partly: (names: string) => string,
 ): void {
-  if (leftOut.length === 0) ui.toast(whole, 'ok');
-  else ui.toast(partly(leftOut.map(({ name }) => T(name ?? 'Портфель')).join(', ')), 'err', READING_MS);
+  if (leftOut.length === 0) toast(whole, 'ok');
+  else toast(partly(leftOut.map(({ name }) => T(name ?? 'Портфель')).join(', ')), 'err', READING_MS);
 }

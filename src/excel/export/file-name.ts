@@ -1,6 +1,6 @@
 import type { Day } from '../../diary/types';
 import { namesOf } from '../../foundation/text/month-names';
-import { firstOfMonth, lastOfMonth, today } from '../../foundation/time/days';
+import { firstOfMonth, lastOfMonth, dayNow } from '../../foundation/time/days';
 
 // As written: the user's workbooks have this name in every language.
 const NAME = 'Инвестиции';
@@ -11,7 +11,7 @@ const dotted = (day: Day): string => day.slice(2).split('-').toReversed().join('
 /** A whole month, or the running one up to today, is named as the user's own workbooks are. */
 export function fileName(from?: Day | null, to?: Day | null): string {
   if (!from || !to) return `${NAME}.xlsx`;
-  const wholeMonth = from === firstOfMonth(to) && (to === lastOfMonth(to) || to === today());
+  const wholeMonth = from === firstOfMonth(to) && (to === lastOfMonth(to) || to === dayNow());
   if (!wholeMonth) return `${NAME} (${dotted(from)} — ${dotted(to)}).xlsx`;
   const month = Number(from.slice(5, 7));
   return `${month}.${NAME} (${namesOf('MONTHS_NOM', 'ru')[month - 1]?.toLowerCase()} ${from.slice(0, 4)}).xlsx`;

@@ -5,11 +5,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';
+import { $, haptic } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { fmtDate } from '../../foundation/time/date-text';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { num } from '../../foundation/text/numbers';
 
 /** One sheet has begun to leave before the next thing comes. */
 const LEAVING_MS = 120;
@@ -20,21 +24,19 @@ function figures({ days, ops, assets }: Diary): Markup {
     [ops.filter(({ type }) => type !== 'note').length, T('операций')],
     [assets.filter(({ archived }) => !archived).length, T('активов')],
   ] as const;
-  const cells = counts.map(([count, label]) => html`<p><b class="num">${util.num(count, 0)}</b>${label}</p>`);
+  const cells = counts.map(([count, label]) => html`<p><b class="num">${num(count, 0)}</b>${label}</p>`);
   return html`<div class="data-figures">${cells}</div>`;
 }
 
 function history({ lastBackup, importInfo: imported }: Diary): Markup {
-  const when = lastBackup
-    ? `${util.fmtDate(util.isoAt(lastBackup))} ${util.fmtTime(lastBackup, false)}`
-    : T('не создавалась');
+  const when = lastBackup ? `${fmtDate(isoAt(lastBackup))} ${fmtTime(lastBackup, false)}` : T('не создавалась');
   const [before, after] = T('Резервная копия: {t}').split('{t}');
   const reports =
     imported &&
     T('Импорт: {n} файл(ов), {a} — {b} ({d} дн.)', {
       n: imported.files?.length ?? 0,
-      a: util.fmtDate(imported.from, 'num'),
-      b: util.fmtDate(imported.to, 'num'),
+      a: fmtDate(imported.from, 'num'),
+      b: fmtDate(imported.to, 'num'),
       d: imported.days,
     });
   return html`${before}<b>${when}</b>${after}${reports && ` · ${reports}`}`;
@@ -81,7 +83,7 @@ export function dataSheet(): void {
     T('Импорт'),
     way('restore', 'upload', T('Восстановить из копии'), T('Вернуть все данные из файла .json')),
   );
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Экспорт и импорт'),
     body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(signedIn)}${out}${back}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
@@ -89,8 +91,8 @@ export function dataSheet(): void {
   sheet.body.addEventListener('click', ({ target }) => {
     const chosen = (target as Element).closest<HTMLElement>('[data-way]')?.dataset['way'];
     if (!chosen || sheet.closed) return;
-    ui.haptic();
-    if (chosen === 'backup') return void backup().then(() => ui.renew(ui.$('.data-history', sheet.body), history(doc)));
+    haptic();
+    if (chosen === 'backup') return void backup().then(() => renew($('.data-history', sheet.body), history(doc)));
     sheet.close();
     setTimeout(chosen === 'excel' ? exportExcel : restoreBackup, LEAVING_MS);
   });

@@ -4,19 +4,23 @@ import { icon } from '../../foundation/icons';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pause } from '../../foundation/time/waiting';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { exporter } from '../exporter';
 import { XLSX_TYPE } from '../write/package';
 import { checkedDays, type Days, periodFields, type Preset, presetDays, typedDays, watchPeriod } from './period-fields';
+import { flip, toggle } from '../../foundation/ui/choices';
+import { $$, $, setText } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
+import { loading } from '../../foundation/ui/loading';
+import { reasonOf } from '../../foundation/helpers';
 
 /** The veil is drawn before the work takes the page's thread. */
 const VEIL_MS = 40;
 const SAVED_MS = 3200;
 
 function option(name: string, title: string, text: string): Markup {
-  return html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${ui.toggle(true, name, title)}</div>`;
+  return html`<div class="set"><span><b>${title}</b><small>${text}</small></span>${toggle(true, name, title)}</div>`;
 }
 
 function body(): Markup {
@@ -39,8 +43,8 @@ function body(): Markup {
 }
 
 async function built(sheet: Sheet, [from, to]: Days) {
-  const isOn = (name: string): boolean => ui.$(`[data-${name}].on`, sheet.body) !== null;
-  ui.loading(true, T('Формирование Excel…'));
+  const isOn = (name: string): boolean => $(`[data-${name}].on`, sheet.body) !== null;
+  loading(true, T('Формирование Excel…'));
   try {
     await pause(VEIL_MS);
     return await exporter.build(from, to, {
@@ -49,7 +53,7 @@ async function built(sheet: Sheet, [from, to]: Days) {
       async: true,
     });
   } finally {
-    ui.loading(false);
+    loading(false);
   }
 }
 
@@ -61,23 +65,23 @@ async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<vo
     const { ok, name } = await store.saveFile(exporter.fileName(...days), XLSX_TYPE, await built(sheet, days));
     if (!ok) return;
     sheet.close();
-    ui.toast(T('Сохранено: {f}', { f: name }), 'ok', SAVED_MS);
+    toast(T('Сохранено: {f}', { f: name }), 'ok', SAVED_MS);
   } catch (error) {
     console.error('export', error);
-    ui.toast(T('Ошибка экспорта: {e}', { e: util.reasonOf(error) }), 'err');
+    toast(T('Ошибка экспорта: {e}', { e: reasonOf(error) }), 'err');
   } finally {
     button.disabled = false;
   }
 }
 
 export function exportExcel(): void {
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Экспорт в Excel'),
     body: body(),
     buttons: [{ text: T('Экспортировать'), cls: 'primary', icon: 'download', onClick: exportPeriod }],
   });
-  const showName = (): void => ui.text(ui.$('output', sheet.body), exporter.fileName(...typedDays(sheet.body)));
+  const showName = (): void => setText($('output', sheet.body), exporter.fileName(...typedDays(sheet.body)));
   showName();
   watchPeriod(sheet.body, showName);
-  for (const toggle of ui.$$('.toggle', sheet.body)) toggle.addEventListener('click', () => ui.flip(toggle));
+  for (const toggle of $$('.toggle', sheet.body)) toggle.addEventListener('click', () => flip(toggle));
 }

@@ -4,15 +4,17 @@ import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { addDays, firstOfMonth, isCalendarDay, today } from '../../foundation/time/days';
-import { ui } from '../../foundation/ui';
+import { addDays, firstOfMonth, isCalendarDay, dayNow } from '../../foundation/time/days';
 import './sheets.css';
+import { $$ } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { chips } from '../../foundation/ui/choices';
 
 export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type Days = [from: Day, to: Day];
 
 export function presetDays(preset: Preset): Days {
-  const now = today();
+  const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
   const days: Record<Preset, Days> = {
     m0: [firstOfMonth(now), now],
@@ -26,15 +28,15 @@ export function presetDays(preset: Preset): Days {
 
 function dayField(label: string, name: string, day: Day): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in">
-    <input type="date" name="${name}" value="${day}" min="${engine.firstDate()}" max="${today()}">${icon('calendar')}</span></label>`;
+    <input type="date" name="${name}" value="${day}" min="${engine.firstDate()}" max="${dayNow()}">${icon('calendar')}</span></label>`;
 }
 
 export function periodFields(presets: readonly [Preset, string][], active: Preset | null, [from, to]: Days): Markup {
-  return html`${ui.chips(presets, active, 'preset')}
+  return html`${chips(presets, active, 'preset')}
     <div class="two">${dayField(T('С'), 'from', from)}${dayField(T('По'), 'to', to)}</div>`;
 }
 
-const fields = (body: HTMLElement): HTMLInputElement[] => ui.$$<HTMLInputElement>('input[type="date"]', body);
+const fields = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
 
 /** As they stand: either may be empty. */
 export function typedDays(body: HTMLElement): Days {
@@ -46,14 +48,14 @@ export function typedDays(body: HTMLElement): Days {
 export function checkedDays(body: HTMLElement): Days | null {
   const [from, to] = typedDays(body);
   if (isCalendarDay(from) && isCalendarDay(to) && from <= to) return [from, to];
-  ui.toast(T('Проверьте даты'), 'err');
+  toast(T('Проверьте даты'), 'err');
   return null;
 }
 
 /** Brings the chips to life. Days typed by hand are no chip's any more. */
 export function watchPeriod(body: HTMLElement, changed?: () => void): void {
   const mark = (chosen: Element | null): void => {
-    for (const chip of ui.$$('[data-preset]', body)) {
+    for (const chip of $$('[data-preset]', body)) {
       chip.classList.toggle('active', chip === chosen);
       chip.setAttribute('aria-pressed', String(chip === chosen));
     }

@@ -2,9 +2,10 @@ import { engine } from '../../diary/engine';
 import type { Day } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { checkedDays, periodFields, type Preset, watchPeriod } from './period-fields';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { fmtDate } from '../../foundation/time/date-text';
+import { dayNow, addDays } from '../../foundation/time/days';
 
 /** Any range of days, the last thirty to begin with. `apply` hears only of one that the person applied. */
 export function periodPicker(
@@ -19,9 +20,9 @@ export function periodPicker(
     ['y', T('Этот год')],
     ['all', T('Всё время')],
   ];
-  const fields = periodFields(presets, null, [from || util.addDays(util.today(), -30), to || util.today()]);
-  const since = T('История доступна с {d}', { d: util.fmtDate(engine.firstDate()) });
-  const sheet = ui.sheet({
+  const fields = periodFields(presets, null, [from || addDays(dayNow(), -30), to || dayNow()]);
+  const since = T('История доступна с {d}', { d: fmtDate(engine.firstDate()) });
+  const sheet = openSheet({
     title: T('Период анализа'),
     body: html`<div class="form period-form">${fields}<p class="hint">${since}</p></div>`,
     buttons: [

@@ -6,7 +6,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { ex } from '../../market/ex';
 import { exSpread, marketListingHtml } from '../asset/where-quoted';
 import { isLocked, whyLocked } from '../by-hand';
@@ -25,6 +24,9 @@ import { historyHead, historyOf, historyRows, type HistoryView } from './history
 import { closedPosition, positionGrid } from './position';
 import { assetActions, runAssetAction } from './tiles';
 import './asset-sheet.css';
+import { haptic, $, el } from '../../foundation/ui/elements';
+import { fitAll } from '../../foundation/ui/fitting';
+import { renew } from '../../foundation/ui/renew';
 
 function handsOff(asset: Asset): Markup {
   const sign = icon(sumpf.isSum() ? 'layers' : 'zap');
@@ -61,7 +63,7 @@ class Body implements AssetBody {
   ) {
     const { id } = asset;
     this.history = { id, records: historyOf(id), type: 'all', all: false, locked: isLocked() };
-    this.root = ui.el(layout(asset, this.history, options.chart !== false && hasChart(asset)));
+    this.root = el(layout(asset, this.history, options.chart !== false && hasChart(asset)));
     host.replaceChildren(this.root);
     this.refresh();
     this.drawTiles();
@@ -102,12 +104,12 @@ class Body implements AssetBody {
   }
 
   private part(name: string): HTMLElement | null {
-    return ui.$(`[data-part="${name}"]`, this.root);
+    return $(`[data-part="${name}"]`, this.root);
   }
 
   private draw(name: string, markup: Markup): void {
     const part = this.dead ? null : this.part(name);
-    if (part && ui.renew(part, markup)) ui.fitAll(part);
+    if (part && renew(part, markup)) fitAll(part);
   }
 
   private drawPrice(): void {
@@ -148,7 +150,7 @@ class Body implements AssetBody {
     if (this.dead || QZ.staking?.handleClick(pressed, close)) return;
     const { entry, delasset, apicat, more, all, delop, card, act, stakeend, op } =
       pressed.closest('button')?.dataset ?? {};
-    if (apicat !== undefined || delop || card || act) ui.haptic();
+    if (apicat !== undefined || delop || card || act) haptic();
     if (act || stakeend || op) close?.();
 
     if (entry !== undefined) entryPrice(asset, () => this.refresh());

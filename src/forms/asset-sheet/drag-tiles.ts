@@ -1,7 +1,7 @@
 /** A tile is carried onto another one. The handlers stay on the container, whose tiles may be written anew. */
 import type { Asset } from '../../diary/types';
-import { ui } from '../../foundation/ui';
 import { moveAssetAction } from './tile-order';
+import { haptic } from '../../foundation/ui/elements';
 
 /** A finger holds still so long to pick a tile up; one that moves further before is scrolling. */
 const HOLD_MS = 380;
@@ -35,7 +35,7 @@ export function dragTiles(container: HTMLElement, asset: Asset, redraw: () => vo
     } catch {
       // Without capture the drag lasts while the pointer stays over the tiles.
     }
-    ui.haptic();
+    haptic();
   }
 
   function end(): void {

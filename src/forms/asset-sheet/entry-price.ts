@@ -6,14 +6,15 @@ import { sumpf } from '../../diary/sumpf';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { refuseByHand } from '../by-hand';
 import { above } from '../draft/draft';
 import { NumberFields } from '../fields/number-field';
 import { fmtPx } from '../fields/number-text';
 import { positionOf } from './head';
+import { finePointer } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { fmtDate } from '../../foundation/time/date-text';
 
 export function entryPrice(asset: Asset, changed: () => void): void {
   // A sum is added up anew from its members, and would forget the price.
@@ -24,7 +25,7 @@ export function entryPrice(asset: Asset, changed: () => void): void {
     icon: 'refresh',
     onClick: () => store(null, T('Цена считается по истории')),
   };
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Средняя цена покупки {t}', { t: asset.ticker }),
     cls: 'confirm-sheet',
     stack: true,
@@ -39,7 +40,7 @@ export function entryPrice(asset: Asset, changed: () => void): void {
   function draw(): void {
     const about = T(
       'По умолчанию цена считается по истории: с первого отчёта с количеством активов ({d}) и дальше по операциям. Если вы знаете свою настоящую цену покупки, впишите её — «С покупки» будет считаться от неё, а следующие покупки и продажи изменят её как обычно.',
-      { d: row?.since ? util.fmtDate(row.since, 'num') : '—' },
+      { d: row?.since ? fmtDate(row.since, 'num') : '—' },
     );
     numbers.draw(
       html`<div class="form">${price.field({ label: T('Ваша средняя цена, $') })}<p class="hint">${about}</p></div>`,
@@ -60,5 +61,5 @@ export function entryPrice(asset: Asset, changed: () => void): void {
   }
 
   draw();
-  if (ui.finePointer()) numbers.focus(price);
+  if (finePointer()) numbers.focus(price);
 }

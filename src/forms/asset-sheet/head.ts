@@ -7,11 +7,11 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import { lacksQuote, livePrice, pxOf } from '../draft/market-price';
 import { line, priceText, unitsText, worthText } from '../removal/held-list';
+import { pct } from '../../foundation/text/numbers';
 
 /** Null for an asset that isn't held. */
 export function positionOf({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
@@ -39,7 +39,7 @@ function source(asset: Asset): string {
   if (!key) return T(asset.cat);
   const market = ex.parse(key);
   const change = app.quotes[key]?.ch24;
-  const day = change != null && `${T('24ч')} ${util.pct(change)}`.replaceAll(' ', '\u00a0');
+  const day = change != null && `${T('24ч')} ${pct(change)}`.replaceAll(' ', '\u00a0');
   return [ex.name(market.ex), market.sym, day].filter(Boolean).join(' · ');
 }
 

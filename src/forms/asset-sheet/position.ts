@@ -9,9 +9,12 @@ import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { closedTrade } from '../operation/closed-trade';
 import { priceText, unitsText, worthText } from '../removal/held-list';
+import { fmtDate } from '../../foundation/time/date-text';
+import { pct } from '../../foundation/text/numbers';
+import { sum } from '../../foundation/lists';
+import { signClass } from '../../foundation/helpers';
 
 function cell(label: string, value: Part, cls = '', beside?: Markup): Markup {
   return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${beside}</dd></div>`;
@@ -21,15 +24,15 @@ function signed(dollars: number | null): string {
   return vc.money(dollars, app.live, app.live ? undefined : 'USD', { sign: true });
 }
 
-const signOf = (dollars: number | null): string => util.signClass(cents(dollars));
+const signOf = (dollars: number | null): string => signClass(cents(dollars));
 
 function costCells({ cost, gain, gainPct, id, ownAvg, since, p }: AssetRow): Markup[] {
   const own = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
   return [
     cell(T('Вложено'), vc.money(cost, app.live)),
-    p > 0 ? cell(T('С покупки'), `${signed(gain)} · ${util.pct(gainPct)}`, signOf(gain)) : cell(T('С покупки'), '—'),
+    p > 0 ? cell(T('С покупки'), `${signed(gain)} · ${pct(gainPct)}`, signOf(gain)) : cell(T('С покупки'), '—'),
     cell(T('Средняя цена покупки'), priceText(engine.avgPrice(id)), '', own),
-    cell(T('Учёт с'), since ? util.fmtDate(since, 'num') : '—'),
+    cell(T('Учёт с'), since ? fmtDate(since, 'num') : '—'),
   ];
 }
 
@@ -47,7 +50,7 @@ export function positionGrid(row: AssetRow): Markup {
   const cells = [
     cell(T('Количество'), unitsText(row.id, row.q)),
     cell(T('Стоимость'), worthText(row.q, row.p)),
-    cell(T('Доля в активах'), util.pct(row.share, 2, false)),
+    cell(T('Доля в активах'), pct(row.share, 2, false)),
     cell(T('Изменение за день'), signed(row.dayAbs), signOf(row.dayAbs)),
     row.cost !== null && !engine.isStable(row.asset) && costCells(row),
     stakeCells(row),
@@ -62,9 +65,9 @@ export function isClosedSale(record: JournalRecord, id: string): record is Op {
 function result(sales: readonly Op[]): Part {
   const known = sales.map(({ id }) => engine.tradeResult(id)).filter((one) => one?.pnl != null);
   if (known.length === 0) return false;
-  const pnl = util.sum(known, (one) => one?.pnl ?? 0);
-  const cost = util.sum(known, (one) => one?.cost ?? 0);
-  return html`<b class="num ${signOf(pnl)}">${signed(pnl)}${cost > 0 && ` · ${util.pct(pnl / cost)}`}</b>`;
+  const pnl = sum(known, (one) => one?.pnl ?? 0);
+  const cost = sum(known, (one) => one?.cost ?? 0);
+  return html`<b class="num ${signOf(pnl)}">${signed(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
 }
 
 /** `history`: the newest first. */
@@ -72,7 +75,7 @@ export function closedPosition(id: string, history: readonly JournalRecord[]): P
   const sales = history.filter((record) => isClosedSale(record, id));
   const last = sales[0];
   if (!last) return false;
-  const when = T('Последняя продажа {d}', { d: util.fmtDate(last.d, 'num') });
+  const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   const share = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}

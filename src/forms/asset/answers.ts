@@ -1,12 +1,12 @@
 /** What the asset form does when its fields and buttons are used. */
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
-import { ui } from '../../foundation/ui';
 import type { AssetEditor } from './editor';
 import { listen } from '../fields/editor';
 import { NEW_CATEGORY } from '../fields/lists';
 import { askCategory } from '../category/ask-name';
 import type { Found, Market } from './search-instrument';
+import { finePointer } from '../../foundation/ui/elements';
 
 /** Fields of the asset itself; all others belong to its first purchase. */
 const OWN: ReadonlySet<string> = new Set<keyof Asset>(['ticker', 'name', 'sym', 'tv']);
@@ -35,7 +35,7 @@ function pickFound(editor: AssetEditor, found: Found): void {
   editor.pick(found);
   editor.draw();
   const next = editor.element.querySelector<HTMLElement>('[data-f="qty"]');
-  if (ui.finePointer()) next?.focus({ preventScroll: true });
+  if (finePointer()) next?.focus({ preventScroll: true });
   else (document.activeElement as HTMLElement | null)?.blur();
   next?.scrollIntoView({ block: 'center' });
 }

@@ -4,8 +4,6 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { assetFields } from './fields';
 import { positionProblem } from '../draft/check';
 import { type Draft, type Ground, isToday, isTrade, unreadable } from '../draft/draft';
@@ -21,6 +19,9 @@ import { nearestMoney, type PayChoice, payChoices } from '../draft/payment';
 import { asAsset, askPrice, type Pending, pickedAsset } from './pick-instrument';
 import { assetProblem, changeAsset, filed, storeAsset } from './save';
 import { type Found, InstrumentSearch, type Market } from './search-instrument';
+import { toast } from '../../foundation/ui/toasts';
+import { renew } from '../../foundation/ui/renew';
+import { dayNow } from '../../foundation/time/days';
 
 export interface AssetFormCalls {
   created?: ((asset: Asset) => void) | null;
@@ -59,7 +60,7 @@ export class AssetEditor {
   ) {
     this.asset = asset;
     this.hasPosition = withPosition;
-    const when = { d: util.today(), time: engine.hhmm(Date.now()) };
+    const when = { d: dayNow(), time: engine.hhmm(Date.now()) };
     this.entry = new Entry({ type: 'buy', ...when }, ['price']);
     this.grounds = new Grounds(when);
     this.search = new InstrumentSearch(marketOf(asset), isNew, () => this.draw());
@@ -67,11 +68,11 @@ export class AssetEditor {
 
   draw(): void {
     const { asset, search, fields, entry } = this;
-    if (entry.wantsPrice && entry.typed.d === util.today()) entry.typed.price = this.marketPrice;
+    if (entry.wantsPrice && entry.typed.d === dayNow()) entry.typed.price = this.marketPrice;
     const view = this.hasPosition ? this.positionView() : undefined;
     this.pays = view?.pays ?? [];
     const markup = assetFields({ asset, isNew: this.isNew, search, fields, position: view && { entry, view } });
-    ui.renew(this.element, markup);
+    renew(this.element, markup);
     fields.write(this.element);
   }
 
@@ -98,7 +99,7 @@ export class AssetEditor {
     const { ticker = '' } = picked;
     const held = found.kind === 'builtin' ? engine.activeAssets().find((asset) => asset.ticker === ticker) : undefined;
     if (held) {
-      ui.toast(T('{t} уже есть в портфеле', { t: ticker }));
+      toast(T('{t} уже есть в портфеле', { t: ticker }));
       this.calls.close();
       this.calls.created?.(held);
       return;

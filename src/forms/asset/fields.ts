@@ -6,8 +6,6 @@ import { T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { above } from '../draft/draft';
 import type { Entry } from '../fields/entry';
 import { colorField } from '../fields/color-field';
@@ -21,6 +19,8 @@ import type { Pending } from './pick-instrument';
 import type { Found, InstrumentSearch, Market } from './search-instrument';
 import { summaryHtml, summaryOf } from '../operation/summary';
 import { equation, feeAndMoney } from '../fields/trade-fields';
+import { seg } from '../../foundation/ui/choices';
+import { moneyText, usdText } from '../../foundation/text/money';
 
 export interface AssetView {
   asset: Pending;
@@ -53,7 +53,7 @@ function rowOf(found: Found, asset: Pending): Row {
         badge: coin(one, 'sm'),
         name: one.ticker,
         sub,
-        right: util.money(1, 'USD', { dec: 0 }),
+        right: moneyText(1, 'USD', { dec: 0 }),
         chosen: asset.builtin === one.id,
       };
     }
@@ -65,7 +65,7 @@ function rowOf(found: Found, asset: Pending): Row {
         badge,
         name: base,
         sub: stock ? `${T('Токен акции')} · ${sym}` : sym,
-        right: util.usd(p),
+        right: usdText(p),
         chosen: asset.sym === sym,
       };
     }
@@ -143,14 +143,14 @@ function instrument(view: AssetView): Markup {
   const t = asset.ticker ?? '';
   const byHand = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
     ${fields.text(search.market === 'crypto' ? 'sym' : 'tv', T(symbol), (search.market === 'crypto' ? asset.sym : asset.tv) ?? '', example, CAPITALS)}</div>`;
-  const markets = ui.seg(
+  const markets = seg(
     MARKETS.map(([market, text]) => [market, T(text)] as const),
     search.market,
     'market',
   );
   const details = asset.builtin
     ? html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
-      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${util.money(1, 'USD', { dec: 0 })}</b></div>`
+      <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${moneyText(1, 'USD', { dec: 0 })}</b></div>`
     : byHand;
   return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${markets}</div>
     ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}

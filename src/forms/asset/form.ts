@@ -1,14 +1,14 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { sumpf } from '../../diary/sumpf';
 import { deleteAsset } from '../removal/delete-asset';
 import { answerAssetForm } from './answers';
 import { AssetEditor } from './editor';
 import { refuseByHand } from '../by-hand';
 import type { DiaryForms } from '../types';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { deepCopy } from '../../foundation/helpers';
 
 /** An exchange's portfolio lets its coins be named and coloured; no asset can be added to it. */
 function isRefused(isNew: boolean): boolean {
@@ -40,12 +40,12 @@ export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, noPositio
       onClick: () => editor.save(sheet),
     },
   ];
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: stored ? T('Актив {t}', { t: stored.ticker }) : T('Новый актив'),
     buttons,
     onClose: () => editor.leave(),
   });
-  const asset = stored ? util.deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
+  const asset = stored ? deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
   const editor = new AssetEditor(sheet.body, asset, isNew, isNew && !noPosition, {
     created,
     close: () => sheet.close(),

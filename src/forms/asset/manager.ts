@@ -3,13 +3,13 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { assetForm } from './form';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { moneyText } from '../../foundation/text/money';
 
 function row(asset: Asset): Markup {
   const { id, ticker, name, cat, kind, sym, archived } = asset;
-  const source = kind === 'cash' ? util.money(1, 'USD', { dec: 0 }) : sym;
+  const source = kind === 'cash' ? moneyText(1, 'USD', { dec: 0 }) : sym;
   return html`<button type="button" class="row as" data-asset="${id}">${coin(asset)}
     <span><span class="row-t"><span class="ell">${ticker}</span>${archived && html`<span class="badge">${T('архив')}</span>`}</span>
       <span class="row-s ell">${[name, T(cat), source].filter(Boolean).join(' · ')}</span></span>${icon('chevR')}</button>`;
@@ -18,7 +18,7 @@ function row(asset: Asset): Markup {
 /** Every asset of the diary, the archived ones too. */
 export function assetsManager(): void {
   const assets = engine.get()?.assets ?? [];
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Активы'),
     body: html`<div class="rows">${assets.map(row)}</div>`,
     buttons: [

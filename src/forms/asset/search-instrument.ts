@@ -1,10 +1,10 @@
 /** Finds the instrument of an asset: a pair of the exchanges, anything that TradingView knows, a country's money. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { currency } from '../../market/currency';
 import { ex, type PairEntry } from '../../market/ex';
 import { tv, type TvFound } from '../../market/shares/tv';
+import { reasonOf } from '../../foundation/helpers';
 
 export type Market = 'crypto' | 'listed' | 'money';
 
@@ -142,7 +142,7 @@ export class InstrumentSearch {
     } catch (error) {
       if (!isAsked()) return;
       this.listed = null;
-      const e = util.reasonOf(error);
+      const e = reasonOf(error);
       this.say(T('TradingView недоступен: {e}. Символ можно ввести вручную.', { e }), true);
     }
   }

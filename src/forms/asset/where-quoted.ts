@@ -5,10 +5,10 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { pxOf } from '../draft/market-price';
 import type { DiaryForms } from '../types';
+import { fmtQty } from '../../foundation/text/numbers';
 
 /** An asset's units by exchange, when they lie on more than one. */
 export function exSpread(asset: Asset): Markup {
@@ -17,7 +17,7 @@ export function exSpread(asset: Asset): Markup {
   const price = pxOf(asset.id);
   const places = rows.map(
     (row) => html`<div><dt>${row.ex ? ex.name(row.ex) : T('Биржа не указана')}</dt>
-    <dd class="num">${util.fmtQty(row.q)} ${asset.ticker}${price > 0 && ` · ${vc.money(row.q * price, app.live)}`}</dd></div>`,
+    <dd class="num">${fmtQty(row.q)} ${asset.ticker}${price > 0 && ` · ${vc.money(row.q * price, app.live)}`}</dd></div>`,
   );
   return html`<dl class="slip">${places}</dl>`;
 }

@@ -1,9 +1,9 @@
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { storedName } from './rename-all';
+import { askText } from '../../foundation/ui/sheets/dialogs';
 
 /** Asks for a category's name. One that the diary has, also by its translated name, is answered as the diary calls it. */
 export async function askCategory(): Promise<string | null> {
-  const name = (await ui.prompt(T('Новая категория'), T('Название')))?.trim();
+  const name = (await askText(T('Новая категория'), T('Название')))?.trim();
   return name ? storedName(name) : null;
 }

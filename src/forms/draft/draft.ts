@@ -1,6 +1,6 @@
 import type { Asset, Day, Diary, LedgerState, Ms, Op, OpType } from '../../diary/types';
 import { isPositive } from '../../foundation/untrusted';
-import { util } from '../../foundation/util';
+import { isoDate } from '../../foundation/time/days';
 
 /** Fewer units than this are none. */
 export const DUST = 1e-12;
@@ -87,7 +87,7 @@ export function takesOut(type: OpType): boolean {
 }
 
 export function isToday({ now }: Pick<Ground, 'now'>, day: Day): boolean {
-  return day === util.isoDate(new Date(now));
+  return day === isoDate(new Date(now));
 }
 
 /** Its day is part of an imported report, whose quantities hold. */

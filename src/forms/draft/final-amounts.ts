@@ -1,13 +1,13 @@
 /** The numbers that an operation will have, made from those that were typed. */
 import { engine } from '../../diary/engine';
-import { util } from '../../foundation/util';
 import { above, type Amount, type Draft, type Ground, held, isUnchanged, takesOut } from './draft';
 import { fiatOf, rateOf, roundRate, unitsOf } from './national-money';
+import { qtyDec } from '../../foundation/text/numbers';
 
 /** "All" is exactly the balance, also when it was typed as it is shown, rounded up. */
 export function snapQty(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
-  const asShown = qty > balance && qty === Number(balance.toFixed(util.qtyDec(balance)));
+  const asShown = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
   return asShown || Math.abs(qty - balance) < 1e-8 ? balance : qty;
 }
 

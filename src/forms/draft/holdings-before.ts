@@ -1,11 +1,11 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { LedgerState, Ms } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { missingBuiltins } from './built-in';
 import type { Draft, Ground } from './draft';
 import { priceOn } from './market-price';
 import { happensAt, isDay, type When } from './moment';
+import { dayNow } from '../../foundation/time/days';
 
 /** Finds the holdings before an operation, and keeps them while its minute and the diary stay the same. */
 export class Grounds {
@@ -21,7 +21,7 @@ export class Grounds {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');
     const now = Date.now();
-    const d = isDay(draft.d) ? draft.d : util.today();
+    const d = isDay(draft.d) ? draft.d : dayNow();
     const at = happensAt({ d, time: draft.time }, now, this.opened);
     return {
       doc,

@@ -1,8 +1,8 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day, Op } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { isBuiltin } from './built-in';
+import { dayNow } from '../../foundation/time/days';
 
 /** The dollar price of an asset now; null when nobody knows. */
 export function livePrice(id: string | null | undefined): number | null {
@@ -25,7 +25,7 @@ export function lacksQuote(id: string | null | undefined): boolean {
 export function priceOn(day: Day, id: string): number | null {
   const stable = engine.isStable(engine.asset(id)) ? 1 : null;
   const asked: Op = { id: '', t: 0, type: 'note', d: day };
-  const closed = day < util.today() && !isBuiltin(id) ? engine.opPrice(asked, id) : 0;
+  const closed = day < dayNow() && !isBuiltin(id) ? engine.opPrice(asked, id) : 0;
   return closed || livePrice(id) || stable;
 }
 

@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
 import type { Day, Ms } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { isoDate } from '../../foundation/time/days';
 
 export interface When {
   d: Day;
@@ -26,12 +26,12 @@ function isTime(time: string): boolean {
 export function happensAt({ d, time }: When, now: Ms, opened?: When & { t?: Ms }): Ms {
   const untouched = opened?.time === time;
   if (untouched && opened.d === d && opened.t) return opened.t;
-  const today = d === util.isoDate(new Date(now));
+  const today = d === isoDate(new Date(now));
   if (time) {
     const isNow = today && ((untouched && !opened.t) || time === engine.hhmm(now));
     return isNow ? now : engine.momentOf(d, time) + LAST_MS_OF_MINUTE;
   }
-  if (opened?.t && util.isoDate(new Date(opened.t)) === d) return opened.t;
+  if (opened?.t && isoDate(new Date(opened.t)) === d) return opened.t;
   const noon = engine.momentOf(d);
   return today ? Math.min(noon, now) : noon;
 }
@@ -39,12 +39,12 @@ export function happensAt({ d, time }: When, now: Ms, opened?: When & { t?: Ms }
 /** Why an operation can't happen then; null when it can. */
 export function dayProblem(day: string, now: Ms): string | null {
   if (!isDay(day)) return 'Укажите дату';
-  return day > util.isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
+  return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
 }
 
 export function timeProblem({ d, time }: When, now: Ms): string | null {
   if (!time) return null;
   if (!isTime(time)) return 'Укажите время';
-  const today = d === util.isoDate(new Date(now));
+  const today = d === isoDate(new Date(now));
   return today && engine.momentOf(d, time) > now + 60_000 ? 'Время не может быть в будущем' : null;
 }

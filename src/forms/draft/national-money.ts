@@ -2,10 +2,11 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { currency } from '../../market/currency';
 import { above, type Draft } from './draft';
 import { livePrice } from './market-price';
+import { round } from '../../foundation/helpers';
+import { curSym } from '../../foundation/text/money';
 
 type Deposit = Pick<Draft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'>;
 
@@ -21,7 +22,7 @@ export function depCur(): string {
 }
 
 export function depCurLabel(code: string): string {
-  return code === 'RUB' ? T('Рублями ₽') : `${currency.name(code)} ${util.curSym(code)}`;
+  return code === 'RUB' ? T('Рублями ₽') : `${currency.name(code)} ${curSym(code)}`;
 }
 
 function withoutFee({ rub, rubFee }: Deposit): number {
@@ -42,7 +43,7 @@ export function rateOf(deposit: Deposit): number | null {
 
 /** Six decimals, unless a cheap coin's rate needs more. */
 export function roundRate(rate: number): number {
-  return util.round(rate, 6) || rate;
+  return round(rate, 6) || rate;
 }
 
 /** Units of the currency for one dollar now. */

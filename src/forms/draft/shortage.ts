@@ -1,9 +1,10 @@
 /** Are the units and the money of an operation there at its moment? */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { above, assetOf, type Draft, type Ground, hasCategory, held, heldIn, isReported, takesOut } from './draft';
 import { fundHelps, fundPx, payCatOf } from './payment';
+import { num, fmtQty } from '../../foundation/text/numbers';
+import { moneyText } from '../../foundation/text/money';
 
 export interface Shortage {
   /** What is short: a ticker; "$" for a reallocation. */
@@ -65,9 +66,9 @@ export function shortage(ground: Ground, draft: Draft): Shortage | null {
 
 /** Two amounts that differ never look the same. */
 function amounts(a: number, b: number, tk: string): [string, string] {
-  const write = (value: number): string => (tk === '$' ? util.money(value) : `${util.fmtQty(value)} ${tk}`);
+  const write = (value: number): string => (tk === '$' ? moneyText(value) : `${fmtQty(value)} ${tk}`);
   if (write(a) !== write(b)) return [write(a), write(b)];
-  const exactly = (value: number): string => `${util.num(value, 8, { trim: true })} ${tk}`;
+  const exactly = (value: number): string => `${num(value, 8, { trim: true })} ${tk}`;
   return [exactly(a), exactly(b)];
 }
 

@@ -1,8 +1,9 @@
 /** What the operation form and the asset form have in common. */
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import type { Problem } from '../draft/check';
 import type { Fields } from './fields';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic } from '../../foundation/ui/elements';
 
 export interface Editor {
   readonly element: HTMLElement;
@@ -38,7 +39,7 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
   element.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('button');
     if (!button) return;
-    ui.haptic();
+    haptic();
     press(button);
     redraw();
   });
@@ -46,7 +47,7 @@ export function listen(editor: Editor, { write, choose, press }: Answers): void 
 
 /** Says what keeps the form from being saved, and leads to the field. */
 export function refuse(editor: Editor, { text, field }: Problem): void {
-  ui.toast(T(text ?? ''), 'err');
+  toast(T(text ?? ''), 'err');
   editor.fields.bad = field;
   editor.draw();
   editor.fields.showBad(editor.element);

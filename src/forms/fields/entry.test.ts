@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { util } from '../../foundation/util';
 import { Entry } from './entry';
+import { dayNow } from '../../foundation/time/days';
 
 function purchase(): Entry {
-  const entry = new Entry({ type: 'buy', d: util.today(), time: '12:00' }, ['price']);
+  const entry = new Entry({ type: 'buy', d: dayNow(), time: '12:00' }, ['price']);
   entry.setMarketPrice(500);
   return entry;
 }

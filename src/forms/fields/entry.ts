@@ -1,11 +1,11 @@
 import { engine } from '../../diary/engine';
 import type { Day, OpType } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { above, type Amount, type AmountKey, type Draft, isAmount, isTrade } from '../draft/draft';
 import { typedNum } from './fields';
 import { derivedOf, isLinked, linked, type Order, retype } from '../draft/linked-sum';
 import { isDay } from '../draft/moment';
 import { OUTSIDE, type PayChoice } from '../draft/payment';
+import { dayNow } from '../../foundation/time/days';
 
 /** What a person has entered of an operation. Whatever was left open is made anew each time it is shown. */
 export class Entry {
@@ -90,11 +90,11 @@ export class Entry {
   chooseDay(day: Day): void {
     this.typed.d = day;
     // Today's price says nothing of an earlier day.
-    if (this.ownPrice && isDay(day) && day < util.today()) this.setMarketPrice(null);
+    if (this.ownPrice && isDay(day) && day < dayNow()) this.setMarketPrice(null);
   }
 
   chooseNow(): void {
     this.typed.time = engine.hhmm(Date.now());
-    if (this.typed.d > util.today()) this.typed.d = util.today();
+    if (this.typed.d > dayNow()) this.typed.d = dayNow();
   }
 }

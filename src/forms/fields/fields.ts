@@ -2,10 +2,11 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { Amount } from '../draft/draft';
 import { fmtIn, type Format, readText } from './number-text';
+import { finePointer } from '../../foundation/ui/elements';
+import { dayNow } from '../../foundation/time/days';
+import { parseNum } from '../../foundation/text/numbers';
 
 export interface Choice {
   value: string;
@@ -33,7 +34,7 @@ export function writeNum(input: HTMLInputElement, value: Amount, format: Format)
   if (Object.is(readNum(input), value ?? null)) return;
   const text = format(value);
   if (input.value !== text) input.value = text;
-  if (value != null && text && util.parseNum(text) !== value) exact.set(input, { shown: text, value });
+  if (value != null && text && parseNum(text) !== value) exact.set(input, { shown: text, value });
   else exact.delete(input);
 }
 
@@ -92,7 +93,7 @@ export class Fields {
 
   /** At a computer one types at once; a phone's keyboard would hide the form. */
   begin(root: Element, keys: readonly string[]): void {
-    if (!ui.finePointer()) return;
+    if (!finePointer()) return;
     const field = root.querySelector<HTMLInputElement>(keys.map((key) => `[data-f="${key}"]`).join());
     field?.focus({ preventScroll: true });
     // What stands there already gives way to what is typed.
@@ -103,7 +104,7 @@ export class Fields {
   showBad(root: Element): void {
     const field = root.querySelector<HTMLElement>('[aria-invalid]');
     field?.scrollIntoView({ block: 'nearest' });
-    if (ui.finePointer()) field?.focus({ preventScroll: true });
+    if (finePointer()) field?.focus({ preventScroll: true });
   }
 
   amount(key: string, label: string, value: Amount, given: AmountOptions = {}): Markup {
@@ -166,12 +167,12 @@ export class Fields {
   when(d: string, time: string): Markup[] {
     this.keep('d', d);
     this.keep('time', time);
-    const late = d > util.today() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
+    const late = d > dayNow() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
     return [
       this.field(
         'd',
         T('Дата'),
-        html`<input type="date" ${this.attributes('d')} max="${util.today()}">${icon('calendar')}`,
+        html`<input type="date" ${this.attributes('d')} max="${dayNow()}">${icon('calendar')}`,
         { note: late },
       ),
       this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {

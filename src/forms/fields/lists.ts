@@ -3,11 +3,11 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { holders } from '../draft/categories';
 import { assetOf, DUST, type Ground, heldIn } from '../draft/draft';
 import { type Choice, options } from './fields';
 import { tickerOf } from '../draft/tickers';
+import { fmtQtyShort } from '../../foundation/text/numbers';
 
 /** Choices that ask for something new. */
 export const NEW_ASSET = '__new';
@@ -54,7 +54,7 @@ export function categoryOptions(
   const where = holding ? holders(ground, holding) : [];
   const text = (name: string): string => {
     const amount = assetOf(ground, units) ? heldIn(ground.before, units, name) : 0;
-    return Math.abs(amount) > DUST ? `${T(name)} · ${util.fmtQtyShort(amount)} ${tickerOf(units)}` : T(name);
+    return Math.abs(amount) > DUST ? `${T(name)} · ${fmtQtyShort(amount)} ${tickerOf(units)}` : T(name);
   };
   const choices: Choice[] = ground.doc.categories
     .filter(({ name }) => where.length === 0 || where.includes(name) || name === value)

@@ -11,8 +11,9 @@
  * Typing draws in place and leaving a field draws nothing: the tap or Tab that ends the typing finds its target.
  */
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { fmtIn, type Format, readText } from './number-text';
+import { toast } from '../../foundation/ui/toasts';
+import { renew } from '../../foundation/ui/renew';
 
 interface Look {
   /** For those who can't see what stands beside it. */
@@ -97,7 +98,7 @@ export class NumberFields {
 
   /** Renews the element in place, and gives its number fields their texts. */
   draw(markup: Markup): void {
-    ui.renew(this.root, markup);
+    renew(this.root, markup);
     for (const input of this.root.querySelectorAll('input')) {
       const text = this.fields.get(input.id)?.text;
       if (text !== undefined && input.value !== text) input.value = text;
@@ -114,7 +115,7 @@ export class NumberFields {
 
   /** Says what keeps the sheet from being saved, and leads to the field. */
   refuse(field: NumberField, text: string): void {
-    ui.toast(text, 'err');
+    toast(text, 'err');
     this.focus(field);
   }
 }

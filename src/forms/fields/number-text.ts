@@ -1,5 +1,4 @@
-import { parseTyped } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { parseTyped, latin } from '../../foundation/text/numbers';
 import type { Amount } from '../draft/draft';
 
 /** Writes a number as a person would type it. */
@@ -11,7 +10,7 @@ export function fmtIn(value: Amount, decimals = 8): string {
   const fixed = value.toFixed(decimals);
   const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
   const text = short === '-0' ? '0' : short;
-  return util.latin() ? text : text.replace('.', ',');
+  return latin() ? text : text.replace('.', ',');
 }
 
 export function fmtPx(price: Amount): string {

@@ -1,7 +1,6 @@
 /** How much was traded at which price, the fee, and the money: an operation and the first purchase of an asset share them. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import type { Draft } from '../draft/draft';
 import { autoMark, type Choice, options } from './fields';
 import type { FormView } from './form-view';
@@ -10,6 +9,7 @@ import { NEW_CATEGORY } from './lists';
 import { decimals, fmtIn, type Format, fmtPx } from './number-text';
 import { OUTSIDE, type PayChoice, paidInCoins, payCatOf } from '../draft/payment';
 import { tickerOf } from '../draft/tickers';
+import { num } from '../../foundation/text/numbers';
 
 interface EquationOptions {
   labels: Record<Linked, string>;
@@ -53,7 +53,7 @@ function moneyField({ fields, ground, draft, pays }: FormView, from: string): Ma
   const { catsOn } = ground;
   const selling = draft.type === 'sell';
   const text = ({ cat, coin, units }: PayChoice): string => {
-    const [t, b] = [tickerOf(coin), util.num(units)];
+    const [t, b] = [tickerOf(coin), num(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
     return T(selling ? 'Зачислить в {t} ({b})' : from, { t, b });
   };

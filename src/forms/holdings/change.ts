@@ -3,8 +3,8 @@ import type { PriceOf } from '../../diary/ledger/allocation';
 import { DocIndex } from '../../diary/document/doc-index';
 import { walkLedger } from '../../diary/ledger/ledger';
 import type { Allocation, Day, Diary, Ms, NewOp, Stake } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { pushOp } from '../operation/append';
+import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
 
 /** The diary at the moment of a change. */
 export interface Standing {
@@ -23,15 +23,15 @@ export interface Change {
 }
 
 export function dayOf({ now }: Standing): Day {
-  return util.isoDate(new Date(now));
+  return isoDate(new Date(now));
 }
 
 /** Now, yet after all that the holdings are counted from: today's other operations, a report that settles today. */
 export function momentOfChange(standing: Standing): { d: Day; t: Ms } {
   const { doc, now } = standing;
   const today = dayOf(standing);
-  const d = doc.baseline && doc.baseline.d >= today ? util.addDays(doc.baseline.d, 1) : today;
-  const rewarded = util.dayStartMs(today) + 1;
+  const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
+  const rewarded = dayStartMs(today) + 1;
   const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), rewarded);
   return { d, t: Math.max(now, last + 1) };
 }

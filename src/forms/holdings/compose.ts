@@ -5,9 +5,9 @@ import { fundName, isBotName } from '../../diary/document/categories';
 import { hhmm } from '../../diary/document/moments';
 import { NO_MONEY } from '../../diary/ledger/allocation';
 import type { Amounts, Category, Diary, NewOp } from '../../diary/types';
-import { util } from '../../foundation/util';
 import type { Shortage } from '../draft/shortage';
 import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
+import { sum } from '../../foundation/lists';
 
 /** A field shows eight decimals. */
 const SAME_UNITS = 1e-8;
@@ -28,7 +28,7 @@ export function changedUnits(opened: Readonly<Amounts>, typed: Readonly<Amounts>
 
 function freeDollars(doc: Diary, fund: Readonly<Amounts>, price: (id: string) => number): number {
   const stables = Object.entries(fund).filter(([id]) => id === 'USDT' || isStable(asset(doc, id)));
-  return util.sum(stables, ([id, q]) => q * (price(id) || 1));
+  return sum(stables, ([id, q]) => q * (price(id) || 1));
 }
 
 /** What isn't changed keeps the units that it has now: a reward may have come while the editor was open. */
@@ -45,7 +45,7 @@ export function composition(
   const [held, inFund] = [amounts(alloc[category.name]?.a), amounts(alloc[fund]?.a)];
   const source = diffSource(category);
 
-  const added = util.sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
+  const added = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
   const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(added) >= NO_MONEY;
   const have = freeDollars(doc, inFund, price);
   if (fundTakesPart && added > Math.max(0, have) + 1e-6) {

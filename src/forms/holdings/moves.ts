@@ -2,9 +2,9 @@
 import { hhmm } from '../../diary/document/moments';
 import type { Allocation, NewOp, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { type Change, holdingsOf, momentOfChange, type Standing } from './change';
 import { endStakes, isSomething, type Part, writeOff } from './write-off';
+import { sum } from '../../foundation/lists';
 
 export function partsIn(alloc: Allocation, cat: string): Part[] {
   return Object.entries(alloc[cat]?.a ?? {})
@@ -64,7 +64,7 @@ export function leaving(standing: Standing, cat: string, only?: string): { parts
   const alloc = holdingsOf(standing);
   const stakes = partsIn(alloc, cat)
     .filter((part) => isLeaving(part) && part.q > 0)
-    .flatMap(({ id, q }) => endStakes(standing, id, util.sum(partsOf(alloc, id), (part) => part.q) - q));
+    .flatMap(({ id, q }) => endStakes(standing, id, sum(partsOf(alloc, id), (part) => part.q) - q));
   return { parts: partsIn(stakes.length > 0 ? holdingsOf(standing, stakes) : alloc, cat).filter(isLeaving), stakes };
 }
 

@@ -3,8 +3,6 @@ import { engine } from '../../diary/engine';
 import type { OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { type Draft, held, heldIn } from '../draft/draft';
 import { listen } from '../fields/editor';
 import { NEW_ASSET, NEW_CATEGORY } from '../fields/lists';
@@ -12,9 +10,11 @@ import { marketRate } from '../draft/national-money';
 import { askCategory } from '../category/ask-name';
 import type { OperationEditor } from './editor';
 import { OUTSIDE, stableIds } from '../draft/payment';
+import { toast } from '../../foundation/ui/toasts';
+import { round } from '../../foundation/helpers';
 
 function nothingKnown(): void {
-  ui.toast(T('Нет котировки для этого актива'), 'err');
+  toast(T('Нет котировки для этого актива'), 'err');
 }
 
 const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
@@ -27,7 +27,7 @@ const BUTTONS = new Map<string, (editor: OperationEditor) => void>(
     rate(editor: OperationEditor) {
       const { asset, cur } = editor.shown();
       const rate = marketRate(asset, cur ?? 'RUB');
-      if (rate) editor.entry.typed.rubRate = util.round(rate, 4) || rate;
+      if (rate) editor.entry.typed.rubRate = round(rate, 4) || rate;
       else nothingKnown();
     },
     all(editor: OperationEditor) {

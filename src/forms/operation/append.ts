@@ -1,7 +1,7 @@
 import type { Diary, NewOp } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { uid } from '../../foundation/helpers';
 
 /** One of several operations written at once: the caller rebuilds the figures after the last. */
 export function pushOp(doc: Diary, op: NewOp): void {
-  doc.ops.push({ ...op, id: util.uid(), t: op.t ?? Date.now() });
+  doc.ops.push({ ...op, id: uid(), t: op.t ?? Date.now() });
 }

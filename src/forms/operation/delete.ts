@@ -5,10 +5,12 @@ import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { isLinked, refuseByHand } from '../by-hand';
 import { tickerOf } from '../draft/tickers';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { fmtDate } from '../../foundation/time/date-text';
+import { moneyText } from '../../foundation/text/money';
+import { fmtQty } from '../../foundation/text/numbers';
 
 interface Return {
   cat: string;
@@ -28,14 +30,14 @@ const isShort = ({ after }: Return): boolean => after < -1e-9;
 
 function returnLine(row: Return): Markup {
   return html`<div><dt>${row.cat} · ${row.ticker}</dt>
-    <dd class="num">${util.fmtQty(row.now)} → <span class="${isShort(row) && 'neg'}">${util.fmtQty(row.after)}</span></dd></div>`;
+    <dd class="num">${fmtQty(row.now)} → <span class="${isShort(row) && 'neg'}">${fmtQty(row.after)}</span></dd></div>`;
 }
 
 function flowLine(flow: number): Markup | false {
   return (
     Math.abs(flow) > 0.005 &&
     html`<div><dt>${T(flow > 0 ? 'Пополнение портфеля' : 'Вывод из портфеля')}</dt>
-    <dd class="num">${T('отменится')} (${util.money(Math.abs(flow))})</dd></div>`
+    <dd class="num">${T('отменится')} (${moneyText(Math.abs(flow))})</dd></div>`
   );
 }
 
@@ -71,9 +73,9 @@ export function deleteOp(id: string, done?: () => void): void {
   const effects = counts ? engine.opEffects(op) : { list: [], flow: 0 };
   const rows = returns(effects);
   const time = engine.opTime(op);
-  ui.sheet({
+  openSheet({
     title: T('Удалить операцию?'),
-    body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${util.fmtDate(op.d)}${time && `, ${time}`}</p>
+    body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
       <p class="sub">${vc.opDetails(op)}</p></div>${whatReturns(op, rows, effects.flow)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },

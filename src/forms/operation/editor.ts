@@ -5,8 +5,6 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { Problem } from '../draft/check';
 import { type Draft, type Ground, isToday, isTrade } from '../draft/draft';
 import { refuse } from '../fields/editor';
@@ -22,6 +20,9 @@ import { shortText } from '../draft/shortage';
 import { storeOperation, tellStored } from './store';
 import { summaryHtml, summaryOf } from './summary';
 import { WatchedPrices } from './watch-prices';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { renew } from '../../foundation/ui/renew';
+import { deepCopy } from '../../foundation/helpers';
 
 export class OperationEditor {
   readonly entry: Entry;
@@ -45,7 +46,7 @@ export class OperationEditor {
     this.entry = new Entry(draft, stored ? ['qty', 'price'] : ['price']);
     if (stored) {
       this.entry.ownPrice = false;
-      this.opened = util.deepCopy(stored);
+      this.opened = deepCopy(stored);
     }
     const edited = stored && { stored, opened: draft };
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
@@ -71,7 +72,7 @@ export class OperationEditor {
     this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
     this.watched.show([draft.asset, draft.toAsset, draft.fund]);
     const view = { ground, draft, order: entry.order, fresh, pays: this.pays, fields };
-    ui.renew(
+    renew(
       this.element,
       html`<div class="form">${tabs(view)}${operationFields(view)}${summaryHtml(summaryOf(ground, draft))}</div>`,
     );
@@ -116,7 +117,7 @@ export class OperationEditor {
     const { short } = problem;
     if (!short) refuse(this, problem);
     else
-      void ui.alert(
+      void showAlert(
         T('Операция недоступна'),
         `${shortText(short, fund)}\n${T('Проверьте количество, категорию или источник средств.')}`,
       );

@@ -4,8 +4,6 @@ import type { OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { isBuiltin } from '../draft/built-in';
 import { type Amount, type AmountKey, assetOf, DUST, heldIn, isTrade } from '../draft/draft';
 import { type AmountOptions, autoMark, type Fields, mini, options } from '../fields/fields';
@@ -18,6 +16,9 @@ import { converted } from '../draft/final-amounts';
 import { catWorth } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
 import { equation, feeAndMoney } from '../fields/trade-fields';
+import { seg, toggle, chips } from '../../foundation/ui/choices';
+import { fmtQty } from '../../foundation/text/numbers';
+import { moneyText, curSym } from '../../foundation/text/money';
 
 /** The tabs of a new operation. */
 const TABS: readonly OpType[] = [
@@ -35,7 +36,7 @@ const TABS: readonly OpType[] = [
 export function tabs({ ground, draft }: FormView): Markup {
   if (ground.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
   const shown = TABS.filter((type) => ground.catsOn || type !== 'realloc');
-  return ui.chips(
+  return chips(
     shown.map((type) => [type, T(engine.OP_TYPES[type])] as const),
     draft.type,
     'tab',
@@ -125,7 +126,7 @@ function computed(
 }
 
 function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
-  const names = { s: util.curSym(cur), t: tickerOf(draft.asset) };
+  const names = { s: curSym(cur), t: tickerOf(draft.asset) };
   const rate = rateOf(draft);
   const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
     format: decimals(4),
@@ -143,7 +144,7 @@ function inNationalMoney({ fields, draft }: FormView, cur: string): Markup {
 
 function depositKind({ draft }: FormView): Markup {
   const national = fiatOf(draft) ?? depCur();
-  const paidIn = ui.seg(
+  const paidIn = seg(
     [
       ['', T('Монетами')],
       [national, depCurLabel(national)],
@@ -195,7 +196,7 @@ function realloc({ fields, ground, draft }: FormView): Markup {
 }
 
 export function switchRow(on: boolean, name: string, label: string, text: string): Markup {
-  return html`<div class="set"><span><b>${label}</b><small>${text}</small></span>${ui.toggle(on, name, label)}</div>`;
+  return html`<div class="set"><span><b>${label}</b><small>${text}</small></span>${toggle(on, name, label)}</div>`;
 }
 
 function adjust(view: FormView): Markup {
@@ -215,7 +216,7 @@ function adjust(view: FormView): Markup {
     ),
   );
   return html`${two(byCategory && categoryField(view), assetField(view, T('Актив')))}
-    ${fields.amount('value', label, draft.value, { note: now(`${util.fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
+    ${fields.amount('value', label, draft.value, { note: now(`${fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
     ${inReturn}`;
 }
 
@@ -232,7 +233,7 @@ function valuation({ fields, ground, draft }: FormView): Markup {
     ),
   );
   return html`${fields.select('cat', T('Категория'), options(manual, draft.cat, draft.cat && T(draft.cat)), draft.cat)}
-    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(util.money(catWorth(ground, draft.cat))) })}
+    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(moneyText(catWorth(ground, draft.cat))) })}
     ${asIncome}`;
 }
 
@@ -245,9 +246,9 @@ const SOURCES = {
 function compose({ draft }: FormView): Markup {
   const source = draft.source ?? 'fund';
   const partRows = Object.entries(draft.parts ?? {}).map(
-    ([id, units]) => html`<div><dt>${tickerOf(id)}</dt><dd class="num">${util.fmtQty(units)}</dd></div>`,
+    ([id, units]) => html`<div><dt>${tickerOf(id)}</dt><dd class="num">${fmtQty(units)}</dd></div>`,
   );
-  const sources = ui.seg(
+  const sources = seg(
     [
       ['fund', T('Валютный фонд')],
       ['income', T('Доход')],

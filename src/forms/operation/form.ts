@@ -5,8 +5,6 @@ import type { Op, OpType } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { isLocked, refuseByHand } from '../by-hand';
 import { tradeCard } from '../trade-card/sheet';
 import { closedTrade } from './closed-trade';
@@ -18,6 +16,9 @@ import { answerForm } from './answers';
 import { OperationEditor } from './editor';
 import { paidInCoins } from '../draft/payment';
 import type { OpPreset } from '../types';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { dayNow } from '../../foundation/time/days';
+import { deepCopy, round } from '../../foundation/helpers';
 
 const IN_CATEGORY: ReadonlySet<OpType> = new Set(['buy', 'sell', 'transfer', 'deposit', 'withdraw', 'income', 'loss']);
 
@@ -38,11 +39,11 @@ function amountsOf(op: Op): Partial<Draft> {
   // What the sum and the rate give stands there as made from them.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
   const moved = op.type === 'realloc' && op.asset && amounts.value === undefined ? priceOn(op.d, op.asset) : null;
-  return moved ? { ...amounts, value: util.round(qty * moved, 2) } : amounts;
+  return moved ? { ...amounts, value: round(qty * moved, 2) } : amounts;
 }
 
 function storedDraft(op: Op, preset: OpPreset): Draft {
-  const draft: Draft = { ...util.deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
+  const draft: Draft = { ...deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
   const inCoins = isTrade(op) && paidInCoins(draft);
@@ -55,7 +56,7 @@ function storedDraft(op: Op, preset: OpPreset): Draft {
 }
 
 function newDraft(type: OpType, preset: OpPreset): Draft {
-  return { type, d: util.today(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
+  return { type, d: dayNow(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
 }
 
 export function opForm(type?: OpType | null, editId?: string | null, preset: OpPreset = {}): void {
@@ -77,7 +78,7 @@ export function opForm(type?: OpType | null, editId?: string | null, preset: OpP
         },
       ]
     : [];
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: stored ? T('Операция') : T('Новая операция'),
     headActions: closed ? [{ icon: 'send', label: T('Карточка'), onClick: () => void tradeCard(stored.id) }] : [],
     buttons: [

@@ -1,6 +1,6 @@
 import type { NewOp, Op } from '../../diary/types';
 import { applied, changesBetween } from '../../foundation/storage/patch';
-import { util } from '../../foundation/util';
+import { deepCopy } from '../../foundation/helpers';
 
 /**
  * An edited operation as it is to be stored. What another tab changed in it while the form was open stays,
@@ -9,5 +9,5 @@ import { util } from '../../foundation/util';
 export function withLaterChanges(op: NewOp, opened: Op, stored: Op): Op {
   if (!changesBetween(opened, stored)) return op as Op;
   const typed = changesBetween(opened, op);
-  return typed ? (applied(util.deepCopy(stored), typed) as Op) : stored;
+  return typed ? (applied(deepCopy(stored), typed) as Op) : stored;
 }

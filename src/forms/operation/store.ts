@@ -2,11 +2,11 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { NewOp, Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { realize } from '../draft/built-in';
 import { isTrade } from '../draft/draft';
 import { tradeCard } from '../trade-card/sheet';
 import { withLaterChanges } from './later-changes';
+import { toast } from '../../foundation/ui/toasts';
 
 /** Writes an operation into the diary, with the coins and the categories that it only named so far; `opened`: as the form found it. */
 export function storeOperation(op: NewOp, fresh: readonly string[], opened?: Op): Op {
@@ -25,5 +25,5 @@ export async function tellStored(op: Op, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
   if (isNew && op.type === 'sell' && tradeCard(op.id, { fresh: true })) return;
   const done = isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена');
-  ui.toast(isNew && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
+  toast(isNew && isTrade(op) ? T('Сделка добавлена. Карточка — в «Операциях»') : done, 'ok');
 }

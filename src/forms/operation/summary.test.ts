@@ -16,12 +16,13 @@ import {
 import { expect, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
-import { util } from '../../foundation/util';
 import type { Draft, Ground } from '../draft/draft';
 import { draft, FUND, groundFor, holdings } from '../fixture';
 import { fillIn } from '../draft/fill-in';
 import { makeOperation } from '../draft/make-operation';
 import { summaryOf } from './summary';
+import { num, fmtQty } from '../../foundation/text/numbers';
+import { moneyText } from '../../foundation/text/money';
 
 const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
 const cat = constantFrom(...CATS);
@@ -46,9 +47,9 @@ const typed: Arbitrary<Draft> = oneof(
 /** What a line of the summary speaks of, as the portfolio shows it now. */
 function shownNow(ground: Ground, label: string): string | undefined {
   const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
-  if (ticker) return util.num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
+  if (ticker) return num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
   if (!CATS.includes(label)) return undefined;
-  return util.money(engine.catValue(engine.allocNow()[label], (id) => ground.price(id) ?? 0));
+  return moneyText(engine.catValue(engine.allocNow()[label], (id) => ground.price(id) ?? 0));
 }
 
 /** Pairs of what the summary said and what the portfolio shows after saving, where it can be looked up. */
@@ -71,12 +72,12 @@ function promises(
   return [
     ['no shortage is said', warnings.length, 0],
     ...(type === 'adjust'
-      ? [['the corrected quantity', util.fmtQty(value), util.fmtQty(corrected)] as [string, string, string]]
+      ? [['the corrected quantity', fmtQty(value), fmtQty(corrected)] as [string, string, string]]
       : []),
     ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
       const shown = shownNow(ground, label);
       // What a purchase lacks in its category comes from the fund, as the next line says.
-      const promised = type === 'buy' && cls === 'neg' ? util.num(0) : said;
+      const promised = type === 'buy' && cls === 'neg' ? num(0) : said;
       return shown === undefined ? [] : [[label, promised, shown]];
     }),
   ];

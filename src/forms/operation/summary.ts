@@ -3,8 +3,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { shownSign } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { shownSign, pct, fmtQty, MINUS, fmtPrice, num } from '../../foundation/text/numbers';
 import { isBuiltin } from '../draft/built-in';
 import { autoCat } from '../draft/categories';
 import { feeTakesAll } from '../draft/check';
@@ -27,6 +26,9 @@ import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
 import { converted, withFinalAmounts } from '../draft/final-amounts';
 import { catWorth, shortage, shortText } from '../draft/shortage';
 import { tickerOf } from '../draft/tickers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { signClass } from '../../foundation/helpers';
+import { moneyText, usdText } from '../../foundation/text/money';
 
 export interface Line {
   label: string;
@@ -45,17 +47,17 @@ export interface Summary {
 /** `typed`: the same operation before its numbers were settled. */
 type Lines = (ground: Ground, draft: Draft, typed: Draft) => (Line | false | null | undefined)[];
 
-const dollars = (value: Amount): string => util.money(value);
+const dollars = (value: Amount): string => moneyText(value);
 
 function change(value: number, write: (value: number) => string): Pick<Line, 'value' | 'cls'> {
   const text = write(value);
   const sign = shownSign(text) && value;
-  return { value: `${sign > 0 ? '+' : ''}${text}`, cls: util.signClass(sign) };
+  return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
 }
 
 /** How far a price is from the market's, when it is worth a word. */
 function deviation(share: number): Part {
-  return Math.abs(share) >= 0.0005 && html` <span class="${util.signClass(share)}">(${util.pct(share)})</span>`;
+  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">(${pct(share)})</span>`;
 }
 
 function afterwards(ground: Ground, draft: Draft, total: number | null): (Line | false)[] {
@@ -71,9 +73,9 @@ function afterwards(ground: Ground, draft: Draft, total: number | null): (Line |
   // What a sale costs more than it brings is owed where its money goes.
   const lent = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
   return [
-    { label, value: util.num(after), cls: after < -0.005 ? 'neg' : '' },
+    { label, value: num(after), cls: after < -0.005 ? 'neg' : '' },
     lent && {
-      label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: util.num(-after), t, f: T(fund) }),
+      label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: num(-after), t, f: T(fund) }),
       value: '',
     },
   ];
@@ -90,7 +92,7 @@ const trade: Lines = (ground, draft) => {
   const t = tickerOf(asset);
   const market = ground.price(asset ?? '');
   const marketLabel = lacksQuote(asset) && !engine.view(draft.d) ? T('Последняя известная цена') : T('Рыночная цена');
-  const units = (value: number): string => `${util.fmtQty(value)} ${t}`;
+  const units = (value: number): string => `${fmtQty(value)} ${t}`;
   return [
     { label: T('Сумма сделки'), value: dollars(sum) },
     Boolean(fee) && {
@@ -100,7 +102,7 @@ const trade: Lines = (ground, draft) => {
     { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
     a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(buying ? qty - a : qty + a) },
     ...afterwards(ground, draft, total),
-    market !== null && above(price) && { label: marketLabel, value: [util.usd(market), deviation(price / market - 1)] },
+    market !== null && above(price) && { label: marketLabel, value: [usdText(market), deviation(price / market - 1)] },
     !buying &&
       ground.catsOn && {
         label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }),
@@ -145,12 +147,12 @@ const adjust: Lines = (ground, draft) => {
   const rises = prices && prices[1] > prices[0];
   const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
   return [
-    { label: T('Изменение'), ...change(units, (size) => `${util.fmtQty(size)} ${tickerOf(asset)}`), total: true },
+    { label: T('Изменение'), ...change(units, (size) => `${fmtQty(size)} ${tickerOf(asset)}`), total: true },
     prices && {
       label: T('Средняя цена покупки'),
       value: [
-        util.usd(prices[0]),
-        moved && html` → <span class="${rises ? 'neg' : 'pos'}">${util.usd(prices[1])}</span>`,
+        usdText(prices[0]),
+        moved && html` → <span class="${rises ? 'neg' : 'pos'}">${usdText(prices[1])}</span>`,
       ],
     },
   ];
@@ -164,23 +166,22 @@ const transfer: Lines = (ground, draft) => {
   const auto = converted(ground, draft);
   const drift = auto && above(toQty) ? toQty / auto - 1 : 0;
   return [
-    given !== null &&
-      received !== null && { label: T('Курс'), value: `1 ${a} = ${util.fmtPrice(given / received)} ${b}` },
-    { label: T('Есть в «{c}»', { c }), value: `${util.fmtQty(held(ground, asset, cat))} ${a}` },
+    given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${fmtPrice(given / received)} ${b}` },
+    { label: T('Есть в «{c}»', { c }), value: `${fmtQty(held(ground, asset, cat))} ${a}` },
     ...(above(qty)
       ? [
           given !== null && { label: T('Сумма'), value: dollars(qty * given) },
-          above(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${util.MINUS}${util.fmtQty(qty)} ${a}` },
+          above(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${MINUS}${fmtQty(qty)} ${a}` },
           above(toQty) && {
             label: T('Зачислится в «{c}»', { c }),
-            value: `+${util.fmtQty(toQty)} ${b}`,
+            value: `+${fmtQty(toQty)} ${b}`,
             cls: 'pos',
             total: true as const,
           },
           Math.abs(drift) >= 0.0005 && {
             label: T('К рыночному курсу'),
-            value: util.pct(drift),
-            cls: util.signClass(drift),
+            value: pct(drift),
+            cls: signClass(drift),
           },
         ]
       : []),
@@ -194,22 +195,22 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
   const rate = rateOf(typed);
   const usd = price === null ? null : qty * price;
   const fx = fxOf(cur);
-  const inCur = (value: Amount): string => util.money(value, cur, { dec: 2 });
+  const inCur = (value: Amount): string => moneyText(value, cur, { dec: 2 });
   const drift = usd && fx ? usd * fx - rub : null;
   return [
-    { label: T('Получите'), value: `${util.fmtQty(qty)} ${tickerOf(asset)}`, total: true },
+    { label: T('Получите'), value: `${fmtQty(qty)} ${tickerOf(asset)}`, total: true },
     rate !== null && {
       label: T('Курс по сумме и полученному'),
-      value: util.money(rate, cur, { dec: rate < 10 ? 4 : 2 }),
+      value: moneyText(rate, cur, { dec: rate < 10 ? 4 : 2 }),
     },
     { label: T('В учёт, $'), value: dollars(usd) },
-    above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${util.pct(rubFee / rub, 2, false)}` },
+    above(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${pct(rubFee / rub, 2, false)}` },
     Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: inCur(rub / (usd || 1)) },
     fx !== null && { label: T('Курс доллара сейчас'), value: inCur(fx) },
     drift !== null && {
       label: T('Переоценка по текущему курсу'),
-      value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${util.pct(drift / rub)})`,
-      cls: util.signClass(drift),
+      value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${pct(drift / rub)})`,
+      cls: signClass(drift),
     },
   ];
 };
@@ -265,7 +266,7 @@ function warnings(ground: Ground, draft: Draft): string[] {
   const short = isUnchanged(ground, draft) ? null : shortage(ground, draft);
   if (short) said.push(shortText(short, fundThen(ground, draft)));
   if (isReported(ground, draft) && type !== 'note') {
-    const d = util.fmtDate(ground.doc.baseline?.d ?? '', 'num');
+    const d = fmtDate(ground.doc.baseline?.d ?? '', 'num');
     said.push(
       T(
         'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.',

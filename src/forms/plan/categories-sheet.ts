@@ -6,13 +6,15 @@ import { openDoc } from '../../diary/opening/open';
 import { T } from '../../foundation/i18n';
 import { realColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { refuseByHand } from '../by-hand';
 import { nameOfLabel, type Rename, renameAll } from '../category/rename-all';
 import { type NumberField, NumberFields } from '../fields/number-field';
 import { decimals } from '../fields/number-text';
 import { deleteCategory } from '../removal/delete-category';
 import { deleteButton, isUsable, onDelete, sumLine } from './pieces';
+import { toast } from '../../foundation/ui/toasts';
+import { askText } from '../../foundation/ui/sheets/dialogs';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 interface Row {
   /** The stored name; null for a row added here. */
@@ -59,7 +61,7 @@ function write(rows: readonly Row[]): string | null {
 
 export function categoriesEditor(): void {
   if (refuseByHand('cats')) return;
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Категории и план'),
     buttons: [
       { text: T('Добавить'), icon: 'plus', onClick: () => void add() },
@@ -86,7 +88,7 @@ export function categoriesEditor(): void {
   }
 
   async function add(): Promise<void> {
-    const label = (await ui.prompt(T('Новая категория'), T('Название')))?.trim();
+    const label = (await askText(T('Новая категория'), T('Название')))?.trim();
     if (!label || sheet.closed) return;
     const row = rowOf(null, label, colorAt(rows.length), 0);
     rows.push(row);
@@ -95,11 +97,11 @@ export function categoriesEditor(): void {
   }
 
   function save(): void {
-    if (rows.some(({ label }) => !label.trim())) return ui.toast(T('Укажите название'), 'err');
+    if (rows.some(({ label }) => !label.trim())) return toast(T('Укажите название'), 'err');
     const unusable = rows.find(({ plan }) => !isUsable(plan));
     if (unusable) return numbers.refuse(unusable.plan, T('Укажите значение'));
     const taken = write(rows);
-    if (taken !== null) return ui.toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
+    if (taken !== null) return toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
     sheet.close();
     void app.afterDataChange(T('Категории сохранены'));
   }

@@ -7,7 +7,6 @@ import type { Category } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { series } from '../../market/series';
 import { assetForm } from '../asset/form';
@@ -29,6 +28,10 @@ import { type CategoryDraft, categoryFields } from './category-fields';
 import { type CompositionRow, readRows } from './composition-rows';
 import { onDelete } from './pieces';
 import { innerPlan, storeShares, toPercent } from './shares';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+import { $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 class CategoryEditor {
   private readonly sheet: Sheet;
@@ -41,7 +44,7 @@ class CategoryEditor {
   constructor({ name, color }: Category) {
     this.name = name;
     const unsubscribe = QZ.on('live', () => this.draw());
-    this.sheet = ui.sheet({
+    this.sheet = openSheet({
       title: T('Категория «{c}»', { c: T(name) }),
       buttons: [
         {
@@ -124,7 +127,7 @@ class CategoryEditor {
     const row = this.row(engine.activeAssets().find(({ id }) => !rows.some(({ asset }) => asset === id))?.id ?? '');
     rows.push(row);
     this.draw();
-    const list = ui.$(`[data-f="${row.units.id}"]`, this.sheet.body);
+    const list = $(`[data-f="${row.units.id}"]`, this.sheet.body);
     list?.scrollIntoView({ block: 'center' });
     if (!row.asset) list?.focus();
   }
@@ -134,7 +137,7 @@ class CategoryEditor {
     this.sheet.close();
     const renamed = catAlias(openDoc(), this.name);
     if (engine.category(renamed)) categoryEditor(renamed);
-    else ui.toast(T('Категория удалена'), 'err');
+    else toast(T('Категория удалена'), 'err');
   }
 
   private save(): void {
@@ -142,11 +145,11 @@ class CategoryEditor {
     const category = engine.category(this.name);
     if (!category) return this.leave();
     const name = nameOfLabel(label, this.name);
-    if (!name) return ui.toast(T('Укажите название'), 'err');
+    if (!name) return toast(T('Укажите название'), 'err');
     const read = readRows(rows, opened, pxOf);
     if ('field' in read) return this.numbers.refuse(read.field, read.text);
     const change = composition(standingNow(), category, read.changed);
-    if ('short' in change) return void ui.alert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
+    if ('short' in change) return void showAlert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
 
     const source = diffSource(category);
     if (renameOrToast(this.name, name) === null) return;

@@ -5,7 +5,6 @@ import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { pxOf } from '../draft/market-price';
 import { tickerOf } from '../draft/tickers';
 import { colorField } from '../fields/color-field';
@@ -14,6 +13,9 @@ import { NEW_ASSET, PLUS } from '../fields/lists';
 import { line } from '../removal/held-list';
 import type { CompositionRow } from './composition-rows';
 import { deleteButton } from './pieces';
+import { signClass } from '../../foundation/helpers';
+import { moneyText, usdText } from '../../foundation/text/money';
+import { sum } from '../../foundation/lists';
 
 export interface CategoryDraft {
   label: string;
@@ -30,18 +32,18 @@ function rowMarkup({ asset, units, share }: CompositionRow, place: number, field
   choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив (биржа / TradingView)…') });
   const price = pxOf(asset);
   return html`<li>${fields.select(units.id, T('Актив'), options(choices, asset, tickerOf(asset)), asset)}
-    ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${util.usd(price, true)}` : '' })}
+    ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${usdText(price, true)}` : '' })}
     ${share.field({ label: T('Доля, %'), placeholder: '—' })}${deleteButton(place)}</li>`;
 }
 
 /** While a quantity can't be read, nobody knows what it will be worth. */
 function summary({ opened, rows }: CategoryDraft): Markup {
-  const before = util.sum(Object.entries(opened), ([id, units]) => units * pxOf(id));
+  const before = sum(Object.entries(opened), ([id, units]) => units * pxOf(id));
   const known = !rows.some(({ units }) => units.unreadable);
-  const after = known ? util.sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * pxOf(asset)) : null;
+  const after = known ? sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * pxOf(asset)) : null;
   const difference = after === null ? null : after - before;
-  return html`<dl class="slip">${line(T('Было'), util.money(before))}${line(T('Станет'), util.money(after))}
-    ${line(T('Разница'), util.money(difference, 'USD', { sign: true }), util.signClass(cents(difference)))}</dl>`;
+  return html`<dl class="slip">${line(T('Было'), moneyText(before))}${line(T('Станет'), moneyText(after))}
+    ${line(T('Разница'), moneyText(difference, 'USD', { sign: true }), signClass(cents(difference)))}</dl>`;
 }
 
 export function categoryFields(draft: CategoryDraft, fields: Fields): Markup {

@@ -2,10 +2,11 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import type { NumberField } from '../fields/number-field';
 import { line } from '../removal/held-list';
 import './plan.css';
+import { num } from '../../foundation/text/numbers';
+import { sum } from '../../foundation/lists';
 
 /** Only an empty field or 0 means none. */
 export function isUsable({ value }: NumberField): boolean {
@@ -13,8 +14,8 @@ export function isUsable({ value }: NumberField): boolean {
 }
 
 export function sumLine(label: string, percents: readonly NumberField[]): Markup {
-  const sum = util.sum(percents, ({ value }) => value || 0);
-  return line(label, `${util.num(sum, 1)}%`, Math.abs(sum - 100) <= 0.05 ? 'pos' : 'neg');
+  const total = sum(percents, ({ value }) => value || 0);
+  return line(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
 export function deleteButton(place: number): Markup {

@@ -7,7 +7,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { refuseByHand } from '../by-hand';
 import { tickerOf } from '../draft/tickers';
 import { type NumberField, NumberFields } from '../fields/number-field';
@@ -15,6 +14,7 @@ import { decimals } from '../fields/number-text';
 import { line } from '../removal/held-list';
 import { deleteButton, isUsable, onDelete, sumLine } from './pieces';
 import { equalShares, innerPlan, storeShares, subRows, toPercent } from './shares';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 interface Row {
   id: string;
@@ -53,7 +53,7 @@ export function subPlanEditor(cat: string): void {
     line(category.plan > 0 ? T('План категории') : T('Стоимость категории'), money(base)),
     line(T('Сейчас в категории'), money(category.value)),
   ];
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Доли в «{c}»', { c: T(cat) }),
     buttons: [
       { text: T('Поровну'), icon: 'layers', onClick: shareEqually },

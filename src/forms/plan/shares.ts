@@ -3,7 +3,8 @@ import { asset } from '../../diary/document/assets';
 import { amounts } from '../../diary/document/book';
 import type { AllocationRow, CompositionItem } from '../../diary/figures/structure';
 import type { Amounts, Diary } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { sum } from '../../foundation/lists';
+import { round } from '../../foundation/helpers';
 
 export interface SubRow {
   id: string;
@@ -40,7 +41,7 @@ export function subRows(
     const [v, share] = [worth.get(id) ?? 0, shares.get(id) ?? 0];
     return { id, v, plan: share, target: share * base, share: value > 0 ? v / value : 0 };
   });
-  return { base, sum: util.sum(list, (row) => row.plan), list };
+  return { base, sum: sum(list, (row) => row.plan), list };
 }
 
 /** Shares are kept to three decimals of a per cent. */
@@ -58,16 +59,16 @@ export function storeShares(doc: Diary, cat: string, percents: Iterable<readonly
 /** In per cent; the first takes what rounding leaves. */
 export function equalShares(count: number): number[] {
   const each = Math.floor(10_000 / count) / 100;
-  return Array.from({ length: count }, (_, place) => (place > 0 ? each : util.round(100 - each * (count - 1), 2)));
+  return Array.from({ length: count }, (_, place) => (place > 0 ? each : round(100 - each * (count - 1), 2)));
 }
 
 /** Once any share is given, the held assets without one divide the rest by their worth. */
 export function withRest(given: ReadonlyMap<string, number>, worth: ReadonlyMap<string, number>): Map<string, number> {
   const shares = new Map(given);
   if (given.size === 0) return shares;
-  const rest = Math.max(0, 100 - util.sum([...given.values()]));
+  const rest = Math.max(0, 100 - sum([...given.values()]));
   const others = [...worth].filter(([id]) => !given.has(id));
-  const total = util.sum(others, ([, v]) => v);
+  const total = sum(others, ([, v]) => v);
   if (total > 0 && rest > 1e-9) for (const [id, v] of others) shares.set(id, (rest * v) / total);
   return shares;
 }

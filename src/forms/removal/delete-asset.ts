@@ -3,9 +3,7 @@ import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { refuseByHand } from '../by-hand';
 import { builtinTicker, missingBuiltins } from '../draft/built-in';
 import { DUST } from '../draft/draft';
@@ -14,6 +12,9 @@ import { assetDeletion, hasHistory } from '../holdings/delete-asset';
 import { standingNow, writeChange } from '../holdings/write';
 import { opForm } from '../operation/form';
 import { worthText } from './held-list';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { sum } from '../../foundation/lists';
+import { fmtQty } from '../../foundation/text/numbers';
 
 function convertButton(asset: Asset, qty: number): SheetButton {
   const toAsset = missingBuiltins().find((value) => builtinTicker(value) === 'USDT') ?? 'USDT';
@@ -31,7 +32,7 @@ function convertButton(asset: Asset, qty: number): SheetButton {
 function aboutFunds({ id, ticker: t }: Asset, held: number): Markup {
   const warning = T(
     'На счёте {q} {t} ≈ {v}. Сначала переведите средства — например, конвертируйте в другой актив. Иначе они будут удалены вместе с активом.',
-    { q: util.fmtQty(held), t, v: worthText(held, pxOf(id)) },
+    { q: fmtQty(held), t, v: worthText(held, pxOf(id)) },
   );
   return html`<div class="form"><p class="warnbox">${icon('info')}${warning}</p>
     <p class="hint">${T('Удаление со средствами записывается как вывод из портфеля — доходность не изменится.')}</p></div>`;
@@ -48,7 +49,7 @@ export function deleteAsset(id: string, done?: () => void): void {
   const asset = engine.asset(id);
   if (refuseByHand() || !asset) return;
   const t = asset.ticker;
-  const held = util.sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[id] ?? 0));
+  const held = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[id] ?? 0));
 
   function finish(sheet: Sheet): void {
     const change = assetDeletion(standingNow(), id);
@@ -58,7 +59,7 @@ export function deleteAsset(id: string, done?: () => void): void {
   }
 
   const remove = { cls: 'danger', icon: 'trash', onClick: finish };
-  ui.sheet({
+  openSheet({
     title: T('Удалить {t}?', { t }),
     cls: 'confirm-sheet',
     stack: true,

@@ -4,9 +4,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { isLinked, refuseByHand } from '../by-hand';
 import { pxOf } from '../draft/market-price';
 import { categoryDeletion, type DeletionMode } from '../holdings/delete-category';
@@ -15,11 +13,14 @@ import { standingNow, writeChange } from '../holdings/write';
 import type { Part } from '../holdings/write-off';
 import { heldList } from './held-list';
 import { chosenTarget, targetField, usualTarget } from './targets';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
+import { sum } from '../../foundation/lists';
 
 function aboutHoldings(held: readonly Part[]): Markup {
   if (held.length === 0)
     return html`<p class="sub">${T('Категория пустая. История и прошлые операции сохранятся.')}</p>`;
-  const worth = util.sum(held, ({ id, q }) => q * pxOf(id));
+  const worth = sum(held, ({ id, q }) => q * pxOf(id));
   const warning = T(
     'В категории есть активы на {v}. Сначала переведите их в другую категорию — иначе они будут удалены вместе с категорией.',
     { v: vc.money(worth, app.live) },
@@ -37,7 +38,7 @@ function body(name: string, held: readonly Part[], usual: string): Markup {
 export function deleteCategory(name: string, done?: () => void): void {
   if (refuseByHand('cats') || !engine.category(name)) return;
   const usual = usualTarget(name);
-  if (usual === undefined) return ui.toast(T('Это единственная категория — её можно только переименовать'), 'err');
+  if (usual === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');
   const held = partsIn(engine.allocNow(), name).filter(({ q }) => q > 0);
 
   const button = (text: string, look: 'danger' | 'primary', mode: DeletionMode, told: string): SheetButton => ({
@@ -52,7 +53,7 @@ export function deleteCategory(name: string, done?: () => void): void {
   const drop = button(T('Удалить со средствами'), 'danger', 'drop', T('Категория удалена вместе со средствами'));
   const move = button(T('Перевести и удалить'), 'primary', 'move', T('Активы переведены, категория удалена'));
   const withAssets = isLinked() ? [move] : [drop, move];
-  ui.sheet({
+  openSheet({
     title: T('Удалить категорию «{c}»?', { c: T(name) }),
     cls: 'confirm-sheet',
     stack: true,

@@ -3,9 +3,10 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { pxOf } from '../draft/market-price';
 import { tickerOf } from '../draft/tickers';
+import { fmtQty } from '../../foundation/text/numbers';
+import { usdText } from '../../foundation/text/money';
 
 const MOST_LINES = 8;
 
@@ -14,12 +15,12 @@ export function line(label: string, value: string, cls = ''): Markup {
 }
 
 export function unitsText(id: string, units: number): string {
-  return `${util.fmtQty(units)} ${tickerOf(id)}`;
+  return `${fmtQty(units)} ${tickerOf(id)}`;
 }
 
 /** A dash where nobody knows one. */
 export function priceText(dollars: number | null): string {
-  return dollars === null ? '—' : util.usd(dollars);
+  return dollars === null ? '—' : usdText(dollars);
 }
 
 /** A dash for units that nobody has a price of. */
@@ -30,7 +31,7 @@ export function worthText(units: number, price: number, cur = app.live ? app.dis
 export function heldList(items: readonly { id: string; q: number }[]): Markup {
   const lines = items
     .slice(0, MOST_LINES)
-    .map(({ id, q }) => line(`${tickerOf(id)} · ${util.fmtQty(q)}`, worthText(q, pxOf(id))));
+    .map(({ id, q }) => line(`${tickerOf(id)} · ${fmtQty(q)}`, worthText(q, pxOf(id))));
   const left = items.length - MOST_LINES;
   return html`<dl class="slip">${lines}${left > 0 && html`<div class="say hint">${T('и ещё {n}', { n: left })}</div>`}</dl>`;
 }

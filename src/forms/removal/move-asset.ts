@@ -2,8 +2,6 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { refuseByHand } from '../by-hand';
 import { above, DUST } from '../draft/draft';
 import { snapQty } from '../draft/final-amounts';
@@ -11,20 +9,23 @@ import { NumberFields } from '../fields/number-field';
 import { moveUnits } from '../holdings/moves';
 import { standingNow, writeChange } from '../holdings/write';
 import { chosenTarget, homeElsewhere, targetField, usualTarget } from './targets';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
+import { fmtQty } from '../../foundation/text/numbers';
 
 export function moveAsset(cat: string, id: string): void {
   const asset = engine.asset(id);
   if (refuseByHand('cats') || !asset) return;
   const target = homeElsewhere(id, cat) ?? usualTarget(cat);
-  if (target === undefined) ui.toast(T('Выберите две разные категории'), 'err');
+  if (target === undefined) toast(T('Выберите две разные категории'), 'err');
   else ask(cat, id, asset.ticker, target);
 }
 
 function ask(cat: string, id: string, t: string, usual: string): void {
   const c = T(cat);
   const held = engine.catQty(cat, id);
-  const q = util.fmtQty(held);
-  const sheet = ui.sheet({
+  const q = fmtQty(held);
+  const sheet = openSheet({
     title: T('Перенести {t} из «{c}»', { t, c }),
     cls: 'confirm-sheet',
     buttons: [{ text: T('Перенести'), cls: 'primary', icon: 'check', onClick: save }],

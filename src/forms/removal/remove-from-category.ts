@@ -2,7 +2,6 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { isLinked, refuseByHand } from '../by-hand';
 import { pxOf } from '../draft/market-price';
@@ -13,6 +12,7 @@ import { isSomething, type Part } from '../holdings/write-off';
 import { line, unitsText, worthText } from './held-list';
 import { moveAsset } from './move-asset';
 import { homeElsewhere } from './targets';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 function dropButton({ cat, id }: Part): SheetButton {
   const done = T('{t} удалён из портфеля', { t: tickerOf(id) });
@@ -53,7 +53,7 @@ export function removeFromCat(cat: string, id: string): void {
     line(T('Количество'), unitsText(id, part.q)),
     line(T('Стоимость'), worthText(part.q, pxOf(id), 'USD')),
   ];
-  ui.sheet({
+  openSheet({
     title: T('Убрать {t} из «{c}»', { t: tickerOf(id), c: T(cat) }),
     cls: 'confirm-sheet',
     stack: true,

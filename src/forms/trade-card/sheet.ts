@@ -7,13 +7,14 @@ import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { canCopyImage } from '../../foundation/storage/files';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { type CardShow, type TradeCardData, tradeCardData } from './data';
 import { copyCard, saveCard, shareCard } from './hand-over';
 import { OpenCard } from './open-card';
 import { cardName, cardText } from './words';
 import './trade-card.css';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toast } from '../../foundation/ui/toasts';
 
 export interface TradeCardOptions {
   /** The operation was added a moment ago. */
@@ -39,7 +40,7 @@ function telling(work: () => Promise<void>): () => Promise<void> {
     try {
       await work();
     } catch (error) {
-      ui.toast(reasonOf(error), 'err');
+      toast(reasonOf(error), 'err');
     }
     working = false;
   };
@@ -68,7 +69,7 @@ function ticked(card: OpenCard, box: HTMLInputElement): void {
     card.choose(show);
   } catch {
     box.checked = !box.checked;
-    return ui.toast(T('Не удалось обновить карточку'), 'err');
+    return toast(T('Не удалось обновить карточку'), 'err');
   }
   Object.assign(engine.get()?.settings ?? {}, { cardShow: { ...show } });
   save();
@@ -88,7 +89,7 @@ export function tradeCard(id: string, options: TradeCardOptions = {}): Sheet | n
   const data = tradeCardData(id, options);
   const card = data && drawn(data);
   if (!data || !card) return null;
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: data.sell ? T('Продажа {t}', { t: data.ticker }) : T('Покупка {t}', { t: data.ticker }),
     cls: 'sheet-center card-sheet',
     body: body(data, options.fresh),

@@ -1,6 +1,6 @@
 /** All that a card says. The painter, its scenes and the shared text take their figures from here and format none. */
 import { T } from '../../foundation/i18n';
-import { money, usd } from '../../foundation/text/money';
+import { moneyText, usdText } from '../../foundation/text/money';
 import { fmtQty, MINUS, pct, shownSign } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { type ShownResult, type TradeCardData, tradeCardResult } from './data';
@@ -37,7 +37,7 @@ function percentOf(res: ShownResult | null, decimals: number): string {
 
 /** Units that were a gift cost "0,00", not eight zeros. */
 function priceOf(price: number): string {
-  return price ? usd(price) : money(0);
+  return price ? usdText(price) : moneyText(0);
 }
 
 function saleRows({ res, price, sum, show }: TradeCardData): (CardRow | false)[] {
@@ -45,16 +45,16 @@ function saleRows({ res, price, sum, show }: TradeCardData): (CardRow | false)[]
   return [
     res?.avg != null && [T('Цена покупки'), marked(priceOf(res.avg), res.approx)],
     [T('Цена продажи'), priceOf(price)],
-    show.cost && cost > 0 && [T('Куплено на'), marked(money(cost), res?.approx)],
-    show.cost && [T('Сумма продажи'), money(sum)],
+    show.cost && cost > 0 && [T('Куплено на'), marked(moneyText(cost), res?.approx)],
+    show.cost && [T('Сумма продажи'), moneyText(sum)],
   ];
 }
 
 function purchaseRows({ price, sum, show }: TradeCardData, res: ShownResult | null): (CardRow | false)[] {
   return [
     [T('Цена покупки'), priceOf(price)],
-    res?.now !== undefined && [T('Цена сейчас'), usd(res.now)],
-    show.cost && [T('Куплено на'), money(sum)],
+    res?.now !== undefined && [T('Цена сейчас'), usdText(res.now)],
+    show.cost && [T('Куплено на'), moneyText(sum)],
   ];
 }
 
@@ -66,7 +66,7 @@ function sharedText({ sell, qty, ticker, price, show }: TradeCardData, figure: s
 
 export function cardWords(data: TradeCardData, res: ShownResult | null = tradeCardResult(data)): CardWords {
   const { sell, ticker, show } = data;
-  const amount = res ? marked(money(res.pnl, 'USD', { sign: true }), res.approx) : '';
+  const amount = res ? marked(moneyText(res.pnl, 'USD', { sign: true }), res.approx) : '';
   const percent = percentOf(res, 2);
   const [figure, pill] = show.pnl ? [amount, percent] : [percent, ''];
   const units = fmtQty((sell ? data.gave : data.got) ?? data.qty);

@@ -91,7 +91,7 @@ export interface MoneyOptions extends NumberOptions {
   dec?: number;
 }
 
-export function money(value: Figure, code = 'USD', options: MoneyOptions = {}): string {
+export function moneyText(value: Figure, code = 'USD', options: MoneyOptions = {}): string {
   const text = num(value, options.dec ?? curDec(code, value), options);
   if (text === '—') return text;
   if (!curFirst(code)) return text + NBSP + curSym(code);
@@ -100,7 +100,7 @@ export function money(value: Figure, code = 'USD', options: MoneyOptions = {}): 
 }
 
 /** A dollar price, with decimals by its size. */
-export function usd(price: Figure, short = false): string {
+export function usdText(price: Figure, short = false): string {
   const text = short ? fmtPriceShort(price) : fmtPrice(price);
   if (!latin() || text === '—') return `${text}${NBSP}$`;
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { i18n } from '../i18n';
-import { compact, curSym, money, usd } from './money';
+import { compact, curSym, moneyText, usdText } from './money';
 import { fmtPrice, fmtPriceShort, fmtQty, fmtQtyShort, num, parseNum, pct } from './numbers';
 
 /** No-break spaces, written so that a failing test can be read. */
@@ -36,12 +36,12 @@ describe('in Russian', () => {
     [pct(0.0123, 2, false), '1,23%'],
     [pct(0), '0,00%'],
     [pct(null), '—'],
-    [usd(82050.1), '82 050,10 $'],
-    [usd(null), '— $'],
-    [money(150000, 'RUB'), '150 000 ₽'],
-    [money(99999.5, 'RUB'), '99 999,50 ₽'],
-    [money(0.5, 'BTC'), '0,500000 ₿'],
-    [money(null), '—'],
+    [usdText(82050.1), '82 050,10 $'],
+    [usdText(null), '— $'],
+    [moneyText(150000, 'RUB'), '150 000 ₽'],
+    [moneyText(99999.5, 'RUB'), '99 999,50 ₽'],
+    [moneyText(0.5, 'BTC'), '0,500000 ₿'],
+    [moneyText(null), '—'],
     [compact(999_999), '1 000,0K'],
     [compact(12345), '12,3K'],
     [compact(150), '150'],
@@ -55,12 +55,12 @@ describe('in English', () => {
   beforeEach(() => i18n.set('en'));
   test.each([
     [() => num(1234567.891), '1,234,567.89'],
-    [() => usd(-5.2), '−$5.20'],
-    [() => usd(null), '— $'],
-    [() => money(-1234.5), '−$1,234.50'],
-    [() => money(12, 'EUR', { sign: true }), '+€12.00'],
-    [() => money(10, 'RUB'), '10.00 ₽'],
-    [() => money(12, 'UZS'), '12.00 UZS'],
+    [() => usdText(-5.2), '−$5.20'],
+    [() => usdText(null), '— $'],
+    [() => moneyText(-1234.5), '−$1,234.50'],
+    [() => moneyText(12, 'EUR', { sign: true }), '+€12.00'],
+    [() => moneyText(10, 'RUB'), '10.00 ₽'],
+    [() => moneyText(12, 'UZS'), '12.00 UZS'],
     [() => compact(-2.5e6, 'USD'), '$−2.50M'],
   ])('%s', (text, expected) => expect(plain(text())).toBe(expected));
 });

@@ -24,7 +24,7 @@ export function isCalendarDay(value: unknown): value is string {
   return typeof value === 'string' && value.length === 10 && utcDay(Date.UTC(...parts(value))) === value;
 }
 
-export function today(): string {
+export function dayNow(): string {
   return isoDate(new Date());
 }
 

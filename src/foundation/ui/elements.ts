@@ -21,7 +21,7 @@ export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
 const written = new WeakMap<Element, string>();
 
 /** Writes only what differs from its own last writing, so an unchanged figure costs no layout. */
-export function html(element: Element | null | undefined, markup: Markup): boolean {
+export function setHtml(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();
   if (!element || written.get(element) === text) return false;
   written.set(element, text);
@@ -30,7 +30,7 @@ export function html(element: Element | null | undefined, markup: Markup): boole
 }
 
 /** A text that is there is rewritten in place: a new node would have styles looked at anew. */
-export function text(element: Element | null | undefined, value: string): void {
+export function setText(element: Element | null | undefined, value: string): void {
   if (!element || element.textContent === value) return;
   const only = element.childNodes.length === 1 ? element.firstChild : null;
   if (value && only?.nodeType === Node.TEXT_NODE) only.nodeValue = value;

@@ -3,16 +3,17 @@ import { authed } from '../../account/client/requests';
 import { app } from '../../app/app';
 import { emit } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { exName } from '../link/exchanges';
 import { keys, removeKey } from '../vault/keys';
 import type { LinkReport } from './link-report';
 import { memory, remember } from './memory';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
 function tell(exchanges: readonly string[]): void {
   const names = exchanges.map((id) => exName(id).replace(/^./, (first) => first.toUpperCase()));
   const ex = [...new Set(names)].join(', ');
-  if (!ui.sheetOpen()) app.rerender();
+  if (!sheetOpen()) app.rerender();
   const what = T(
     'Поддержка Jovimar отключила привязку API биржи {ex} к вашему аккаунту. Ключ удалён с этого устройства, портфель биржи больше не обновляется.',
     { ex },
@@ -20,7 +21,7 @@ function tell(exchanges: readonly string[]): void {
   const next = T(
     'Удалите этот ключ и на самой бирже. Если вы не обращались в поддержку — напишите нам: «Настройки» → «О приложении» → «Написать в поддержку».',
   );
-  void ui.alert(T('Привязка API отключена'), `${what}\n\n${next}`);
+  void showAlert(T('Привязка API отключена'), `${what}\n\n${next}`);
 }
 
 /** What doesn't arrive goes again with the next report. */

@@ -2,14 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authed } from '../../account/client/requests';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import type { VaultKey } from '../vault/keys';
 import { reportOf } from './link-report';
 import { memory, remember } from './memory';
 import { report } from './report';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
 
 vi.mock('../../app/app', () => ({ app: { rerender() {} } }));
-vi.mock('../../foundation/ui', () => ({ ui: { sheetOpen: () => false, alert: vi.fn<() => void>() } }));
+vi.mock('../../foundation/ui/sheets/stack', () => ({ sheetOpen: () => false }));
+vi.mock('../../foundation/ui/sheets/dialogs', () => ({ showAlert: vi.fn<() => void>() }));
 vi.mock('../../foundation/store', () => ({ store: { loadAux() {}, saveAux() {} } }));
 vi.mock('../../account/client/record', () => ({ signedIn: () => true, user: () => ({ id: 'u' }) }));
 vi.mock('../../account/client/requests', () => ({ authed: vi.fn<() => unknown>() }));
@@ -61,5 +62,5 @@ test('a revoked key goes at once, and is confirmed until the server has heard it
   expect(await sent()).toEqual(['PUT', 'POST']);
   hears = true;
   expect([await sent(), await sent()]).toEqual([['PUT', 'POST'], []]);
-  expect(ui.alert).toHaveBeenCalledOnce();
+  expect(showAlert).toHaveBeenCalledOnce();
 });

@@ -1,7 +1,6 @@
 /** The cards answer their presses, and follow every sync, on whichever screen they stand. */
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { api } from '../api';
 import type { Synced } from '../sync/sync';
 import { refresh, refreshState, shortDay } from './card/card';
@@ -9,10 +8,12 @@ import { isCovered, isWritten, LONG_TOAST_MS, tellFailure } from './card/reading
 import { connect } from './connect/key-sheet';
 import { menu } from './menu';
 import { tradeSheet } from './trade/order-sheet';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic } from '../../foundation/ui/elements';
 
 function tell(result: Synced): void {
   const n = result.added;
-  if (isWritten(result)) ui.toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
+  if (isWritten(result)) toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
 }
 
 const PRESSES: Readonly<Record<string, () => unknown>> = {
@@ -26,7 +27,7 @@ function pressed({ target }: Event): void {
   if (!(target instanceof Element)) return;
   const press = Object.entries(PRESSES).find(([mark]) => target.closest(`[data-${mark}]`))?.[1];
   if (!press) return;
-  ui.haptic();
+  haptic();
   press();
 }
 
@@ -35,7 +36,7 @@ function synced(result: Synced): void {
   if (!result.rebuilt || !isWritten(result) || isCovered()) return;
   const from = api.link()?.from;
   const since = from ? ` (${T('с {d}', { d: shortDay(from) })})` : '';
-  ui.toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);
+  toast(T('История счёта загружена: операции стоят в свои даты') + since, 'ok', LONG_TOAST_MS);
 }
 
 export function followCards(): void {

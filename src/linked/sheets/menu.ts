@@ -5,7 +5,6 @@ import type { ApiLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
 import { hasHistory } from '../link/chains';
@@ -16,6 +15,9 @@ import { forgetUnused, stillOpen } from './connect/links-here';
 import { earnSheet } from './trade/earn-sheet';
 import { tradeIntro } from './trade/intro';
 import { tradeSheet } from './trade/order-sheet';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
 
 /** The menu closes first. */
 function leading(text: string, icon: string, go: () => unknown): SheetButton {
@@ -29,7 +31,7 @@ function leading(text: string, icon: string, go: () => unknown): SheetButton {
 function categories(): void {
   if (!app.categoriesOn()) {
     app.setCategories(true);
-    ui.toast(T('Категории включены — вкладка «Портфель» вернулась'), 'ok');
+    toast(T('Категории включены — вкладка «Портфель» вернулась'), 'ok');
   }
   QZ.forms?.categoriesEditor?.();
 }
@@ -38,7 +40,7 @@ async function forbidTrading(sheet: Sheet): Promise<void> {
   if (!(await api.allowTrade(false))) return;
   sheet.close();
   refresh();
-  ui.toast(T('Торговля этим ключом запрещена'), 'ok');
+  toast(T('Торговля этим ключом запрещена'), 'ok');
 }
 
 function trading(of: ApiLink): SheetButton[] {
@@ -52,7 +54,7 @@ function trading(of: ApiLink): SheetButton[] {
 
 async function readAnew(of: ApiLink): Promise<void> {
   const done = api.isWallet(of) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
-  if (isWritten(await covered(loadingHistory(of), api.syncAfresh({ history: true })))) ui.toast(done, 'ok');
+  if (isWritten(await covered(loadingHistory(of), api.syncAfresh({ history: true })))) toast(done, 'ok');
 }
 
 async function removeKey(sheet: Sheet): Promise<void> {
@@ -60,16 +62,16 @@ async function removeKey(sheet: Sheet): Promise<void> {
   const text = T(
     'Ключ будет удалён с этого устройства. Портфель и его операции останутся; чтобы снова обновлять его, ключ нужно будет ввести заново.',
   );
-  if (!(await ui.confirm(T('Удалить ключ?'), text, T('Удалить'), true))) return;
+  if (!(await askToConfirm(T('Удалить ключ?'), text, T('Удалить'), true))) return;
   sheet.close();
   const of = linkNow();
   const key = api.keyFor(of);
   if (!of || !key) return;
-  if (!api.removeKey(key.id)) return ui.toast(T('Не удалось удалить ключ'), 'err');
+  if (!api.removeKey(key.id)) return toast(T('Не удалось удалить ключ'), 'err');
   of.err = 'nokey';
   app.save();
   refresh();
-  ui.toast(T('Ключ удалён с этого устройства'), 'ok');
+  toast(T('Ключ удалён с этого устройства'), 'ok');
 }
 
 async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
@@ -87,7 +89,7 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
           'Портфель перестанет обновляться со счёта. Его активы и операции останутся, и их можно будет менять вручную. Ключ будет удалён с этого устройства, если он не нужен другим портфелям.',
         ),
       ];
-  if (!(await ui.confirm(title, text, T('Отключить'), true))) return;
+  if (!(await askToConfirm(title, text, T('Отключить'), true))) return;
   sheet.close();
   const [doc, of] = [engine.get(), linkNow()];
   if (!doc || !of) return;
@@ -136,7 +138,7 @@ export function menu(): void {
     onClick: (sheet) => void makeOrdinary(sheet, wallet),
   });
   // A stack begins at the bottom, and a menu is read from the top.
-  ui.sheet({
+  openSheet({
     title: linkTitle(of),
     cls: 'au-sheet api-menu',
     body: about(of),

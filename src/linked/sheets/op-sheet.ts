@@ -8,9 +8,9 @@ import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string]>([
   ['open', ['Остаток до начала истории {ex}', 'Остаток до начала истории адреса']],
@@ -61,7 +61,7 @@ export function opSheet(id: string): Sheet | null {
   const source = SOURCES.get(op.api)?.[wallet ? 1 : 0];
   const [words, action] = sumpf.isSum() ? inSum(op) : inLinked(op, wallet);
   const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
-  return ui.sheet({
+  return openSheet({
     title: vc.opTitle(op),
     cls: 'api-op',
     body: html`<div class="rows">${vc.opRow(op, true)}</div>${aside(sumpf.isSum() ? 'layers' : 'zap', text)}`,

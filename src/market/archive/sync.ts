@@ -2,7 +2,6 @@
 import { longAgo, resting } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import type { Series } from './archive';
 import { exRows, tvRows, type Rows } from './sources';
 import { archive } from './device-archive';
@@ -13,6 +12,7 @@ import { feedOf, instruments, isTradingView } from './instruments';
 import { failed, pool } from '../asking/pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey } from '../types';
+import { reasonOf } from '../../foundation/helpers';
 
 interface Job {
   inst: Instrument;
@@ -186,7 +186,7 @@ async function runJob(job: Job): Promise<number> {
     } else if (job.hole !== undefined) {
       searched.delete(name);
     } else {
-      series.err = util.reasonOf(error);
+      series.err = reasonOf(error);
       series.sync = Date.now() - EVERY_TV[tf] + MINUTE;
     }
     throw error;
@@ -233,7 +233,7 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   progress = null;
   archive.synced(end);
   const first = failures[0]?.error;
-  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${util.reasonOf(first)}` : null;
+  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${reasonOf(first)}` : null;
   if (longAgo(lastFlush, FLUSH_EVERY)) {
     lastFlush = end;
     archive.flush();

@@ -1,6 +1,8 @@
 /** The money that came into the spot Bitcoin funds, summed over time. Amounts are in millions of dollars. */
-import { util } from '../../foundation/util';
 import type { DayValue, EtfFlows, FlowRow } from './types';
+import { addDays, firstOfMonth, dayNow, parseIso } from '../../foundation/time/days';
+import { round } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
 
 export type FlowStep = 'D' | 'W' | 'M';
 
@@ -23,15 +25,15 @@ export interface EtfStats {
 /** Days without trading: a weekend and a holiday. */
 const LONGEST_BREAK = 3;
 
-const total = (rows: readonly DayValue[]): number => util.sum(rows, ([, flow]) => flow);
+const total = (rows: readonly DayValue[]): number => sum(rows, ([, flow]) => flow);
 
 export function reportedDays({ rows = [] }: EtfFlows): DayValue[] {
   return rows.flatMap(([day, flow]): DayValue[] => (flow == null ? [] : [[day, flow]]));
 }
 
 function bucket(day: string, step: FlowStep): string {
-  if (step === 'W') return util.addDays(day, -((util.parseIso(day).getDay() + 6) % 7));
-  return step === 'M' ? util.firstOfMonth(day) : day;
+  if (step === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
+  return step === 'M' ? firstOfMonth(day) : day;
 }
 
 /** The source's weeks or months before the one in which the days begin. */
@@ -45,11 +47,11 @@ export function etfStats(data: EtfFlows): EtfStats {
   const { rows = [], cum = [], months = [] } = data;
   const days = reportedDays(data);
   const last = days.at(-1) ?? null;
-  const start = (count: number): string => util.addDays(last?.[0] ?? util.today(), 1 - count);
+  const start = (count: number): string => addDays(last?.[0] ?? dayNow(), 1 - count);
   const ofDays = (count: number): number => total(days.filter(([day]) => day >= start(count)));
   const withMonths = (count: number): number => {
-    const older = beforeDays(data, 'M').filter(([month]) => month >= util.firstOfMonth(start(count)));
-    return util.round(ofDays(count) + total(older), 1);
+    const older = beforeDays(data, 'M').filter(([month]) => month >= firstOfMonth(start(count)));
+    return round(ofDays(count) + total(older), 1);
   };
   const byMonths = cum.length === 0 && months.length > 0;
   const newest = rows.at(-1);
@@ -59,7 +61,7 @@ export function etfStats(data: EtfFlows): EtfStats {
     m: ofDays(30),
     q: withMonths(91),
     y: withMonths(365),
-    all: cum.at(-1)?.[1] ?? (byMonths ? util.round(total(months), 1) : total(days)),
+    all: cum.at(-1)?.[1] ?? (byMonths ? round(total(months), 1) : total(days)),
     first: (cum.length > 0 && data.launch) || ((byMonths ? months : rows)[0]?.[0] ?? null),
     byMonths,
     partial: newest && newest[1] == null ? newest : null,
@@ -70,7 +72,7 @@ export function etfStats(data: EtfFlows): EtfStats {
 export function reachesBack(data: EtfFlows, count: number): boolean {
   const days = [...beforeDays(data, 'M'), ...reportedDays(data)];
   const [first, last] = [days[0]?.[0], days.at(-1)?.[0]];
-  return !first || !last || first <= util.addDays(last, 1 - count + LONGEST_BREAK);
+  return !first || !last || first <= addDays(last, 1 - count + LONGEST_BREAK);
 }
 
 export function flowsBy(data: EtfFlows, step: FlowStep): DayValue[] {

@@ -1,9 +1,11 @@
 /** Each spot Bitcoin fund: what came into it in a period, and what it holds. */
 import { positiveOrNull } from '../../foundation/untrusted';
-import { util } from '../../foundation/util';
 import { reachesBack, reportedDays } from './etf-flows';
 import { isFigure } from './texts';
 import type { EtfFlows } from './types';
+import { round } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
+import { addDays, dayNow } from '../../foundation/time/days';
 
 /** The last day, a week, a month, all time. */
 export type FundPeriod = 'D' | 'W' | 'M' | 'A';
@@ -21,7 +23,7 @@ export interface Fund {
 const DAYS_BACK = { D: 0, W: 6, M: 29 };
 
 const allAssets = ({ fundInfo = {} }: EtfFlows): number =>
-  util.sum(Object.values(fundInfo), ({ aum }) => positiveOrNull(aum));
+  sum(Object.values(fundInfo), ({ aum }) => positiveOrNull(aum));
 
 function holdings(data: EtfFlows, name: string, price: number | null): Omit<Fund, 'flow'> {
   const aum = positiveOrNull(data.fundInfo?.[name]?.aum);
@@ -36,7 +38,7 @@ export function etfAum(data: EtfFlows): number | null {
 
 export function etfBtc(data: EtfFlows, price: number | null): number | null {
   const names = new Set([...Object.keys(data.fundInfo ?? {}), ...(data.issuers ?? []).map(({ fund }) => fund)]);
-  return positiveOrNull(util.sum([...names], (name) => holdings(data, name, price).btc));
+  return positiveOrNull(sum([...names], (name) => holdings(data, name, price).btc));
 }
 
 interface Breakdown {
@@ -49,20 +51,20 @@ interface Breakdown {
 
 export function fundsIn(data: EtfFlows, period: FundPeriod, price: number | null): Breakdown {
   const days = reportedDays(data);
-  const last = days.at(-1)?.[0] ?? util.today();
-  const from = period === 'A' ? '' : util.addDays(last, -DAYS_BACK[period]);
+  const last = days.at(-1)?.[0] ?? dayNow();
+  const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
   const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
   const own = period === 'A' ? data.fundCum : undefined;
   const funds = (data.funds ?? []).flatMap((name, column) => {
     const flows = rows.map((row) => row[column + 2]).filter(isFigure);
-    const flow = own?.[name] ?? (flows.length > 0 ? util.sum(flows) : null);
+    const flow = own?.[name] ?? (flows.length > 0 ? sum(flows) : null);
     return flow === null && !data.fundInfo?.[name] ? [] : [{ ...holdings(data, name, price), flow }];
   });
-  const split = own ? [] : rows.filter(([, sum, ...flows]) => sum != null && flows.some(isFigure));
-  const unnamed = util.sum(split, ([, sum, ...flows]) => (sum ?? 0) - util.sum(flows.filter(isFigure)));
+  const split = own ? [] : rows.filter(([, inAll, ...flows]) => inAll != null && flows.some(isFigure));
+  const unnamed = sum(split, ([, inAll, ...flows]) => (inAll ?? 0) - sum(flows.filter(isFigure)));
   const start = split[0]?.[0];
   // A period that begins on a day without trading misses nothing.
   const known = period === 'A' || reachesBack(data, DAYS_BACK[period] + 1);
   const missesDays = start !== undefined && (!known || days.some(([day]) => day >= from && day < start));
-  return { funds, others: util.round(unnamed, 1) || null, lateStart: missesDays ? start : null };
+  return { funds, others: round(unnamed, 1) || null, lateStart: missesDays ? start : null };
 }

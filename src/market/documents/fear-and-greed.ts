@@ -4,11 +4,12 @@ import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { serverOn } from '../asking/own-server';
 import { fetchOne, keep, kept } from './kept';
 import { isFigure } from './texts';
 import type { FearAndGreed, IndexFigures } from './types';
+import { isRecord } from '../../foundation/untrusted';
+import { dayStartMs, dayNow, addDays } from '../../foundation/time/days';
 
 const HIGHEST = { upTo: 100, source: 'Extreme Greed', name: 'Крайняя жадность', color: '#16C784' };
 export const FNG_ZONES = [
@@ -33,20 +34,20 @@ export const fngName = (value: number, sourceName?: string): string => T(fngZone
 export const fngColor = (value: number, sourceName?: string): string => fngZone(value, sourceName).color;
 
 export function daysBefore({ now, history }: FearAndGreed, days: number): { v: number } | null {
-  const wanted = util.addDays(now?.d ?? util.today(), -days);
+  const wanted = addDays(now?.d ?? dayNow(), -days);
   const row = history?.findLast(([day]) => day <= wanted);
-  return row && row[0] >= util.addDays(wanted, -GAP_DAYS) ? { v: row[1] } : null;
+  return row && row[0] >= addDays(wanted, -GAP_DAYS) ? { v: row[1] } : null;
 }
 
 export function fngKept(): IndexFigures | null {
   const { data, at = 0 } = kept('fng') ?? {};
   if (!isFigure(data?.now?.v)) return kept('fng-direct');
-  const { v, c, d = util.today() } = data.now;
-  return { now: { v, c, t: util.dayStartMs(d) }, prev: daysBefore(data, 1), week: daysBefore(data, 7), at };
+  const { v, c, d = dayNow() } = data.now;
+  return { now: { v, c, t: dayStartMs(d) }, prev: daysBefore(data, 1), week: daysBefore(data, 7), at };
 }
 
 function published(entry: unknown): IndexFigures['now'] | null {
-  if (!util.isRecord(entry)) return null;
+  if (!isRecord(entry)) return null;
   const value = Number.parseFloat(String(entry['value']));
   if (!isFigure(value)) return null;
   const c = String(entry['value_classification'] ?? '');
@@ -55,7 +56,7 @@ function published(entry: unknown): IndexFigures['now'] | null {
 
 async function askPublisher(): Promise<IndexFigures> {
   const answer = await net.json(`https://${DIRECT_HOSTS.fearAndGreed}/fng/?limit=8&format=json`, 12_000);
-  const days = util.isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(published) : [];
+  const days = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(published) : [];
   const [now, prev = null] = days;
   if (!now) throw new Error('no data');
   return keep('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });

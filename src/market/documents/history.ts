@@ -1,6 +1,6 @@
 /** The part of a daily history that a chart shows. */
-import { util } from '../../foundation/util';
 import type { DayValue } from './types';
+import { dayNow, addDays } from '../../foundation/time/days';
 
 const DAYS = new Map([
   ['1M', 30],
@@ -12,7 +12,7 @@ const DAYS = new Map([
 /** Empty for the whole history. */
 export function firstDayOf(range: string): string {
   const days = DAYS.get(range);
-  return days ? util.addDays(util.today(), -days) : '';
+  return days ? addDays(dayNow(), -days) : '';
 }
 
 /** A line needs two points: where the range has fewer, they are the last two. */

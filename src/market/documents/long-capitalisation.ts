@@ -1,10 +1,10 @@
 /** The years before the server's history of the capitalisation, from TradingView through the Android host. */
 import { longAgo } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { history, type TvRow } from '../shares/history';
 import { keep, kept } from './kept';
 import type { Capitalisation, DayValue } from './types';
+import { round } from '../../foundation/helpers';
 
 const LEAST_DAYS = 30;
 let triedAt: number | null = null;
@@ -29,7 +29,7 @@ export function capLong(data: Capitalisation): Capitalisation {
 function closes(bars: TvRow[] | { error: string } | undefined, unit: number, least: number, most: number): DayValue[] {
   return (Array.isArray(bars) ? bars : [])
     .filter(([, , , , close]) => close > least && close < most)
-    .map(([t, , , , close]) => [new Date(t).toISOString().slice(0, 10), util.round(close / unit, 2)]);
+    .map(([t, , , , close]) => [new Date(t).toISOString().slice(0, 10), round(close / unit, 2)]);
 }
 
 /** Answers whether a new history was stored. Never fails. */

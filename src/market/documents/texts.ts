@@ -1,7 +1,9 @@
 /** The market's large numbers, and times that are still to come. */
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 type Figure = number | null | undefined;
 
@@ -11,16 +13,16 @@ const unbroken = (text: string): string => text.replaceAll(' ', '\u00a0');
 
 /** A difficulty. */
 export function fT(value: Figure): string {
-  return isFigure(value) ? `${util.num(value / 1e12, 2)} T` : '—';
+  return isFigure(value) ? `${num(value / 1e12, 2)} T` : '—';
 }
 
 export function fHash(perSecond: Figure): string {
-  return isFigure(perSecond) ? `${util.num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
+  return isFigure(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
 /** The sign leads the whole, wherever the language puts its "$". */
 function inUnit(phrase: string, value: number, decimals: number, sign = false): string {
-  return util.num(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
+  return num(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
 }
 
 export function fM(millions: Figure, sign = true): string {
@@ -40,7 +42,7 @@ export function fUsd(dollars: Figure): string {
 export function fQty(count: Figure): string {
   if (!isFigure(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
-  return count < 1e6 ? util.num(count, 0) : `${util.num(count / unit, 2)}\u00a0${T(name)}`;
+  return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
 }
 
 /** A remaining time, to the minute. */
@@ -52,7 +54,7 @@ export function left(ms: Figure): string {
 }
 
 export function when(ms: number): string {
-  return `${util.fmtDate(util.isoAt(ms), 'short')}, ${util.fmtTime(ms, false)}`;
+  return `${fmtDate(isoAt(ms), 'short')}, ${fmtTime(ms, false)}`;
 }
 
 /** The device's clock and calendar as a moment in UTC, where every day is equally long. */

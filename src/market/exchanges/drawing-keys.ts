@@ -1,7 +1,8 @@
 /** Drawings that stood on one exchange's chart come along to the chart of the average. */
 import type { Settings } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { aggregateSymbol, AVERAGE, key, parse } from './exchanges';
+import { deepCopy } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/untrusted';
 
 const MOST = 150;
 
@@ -17,7 +18,7 @@ function drawingsOf(value: unknown): readonly (Drawing | null)[] | null {
 /** Tells how many charts were copied now. The originals stay; each is copied once. */
 export function migrateDrawings(settings: Settings): number {
   const charts = settings['chartDraw'];
-  if (!util.isRecord(charts)) return 0;
+  if (!isRecord(charts)) return 0;
   const done = { ...(settings['aggregateDrawMigration'] as Record<string, true> | undefined) };
   let copied = 0;
   for (const [instrument, value] of Object.entries(charts)) {
@@ -32,7 +33,7 @@ export function migrateDrawings(settings: Settings): number {
     for (const drawing of drawings) {
       if (!drawing || ids.has(drawing.id)) continue;
       ids.add(drawing.id);
-      merged.push(util.deepCopy(drawing));
+      merged.push(deepCopy(drawing));
     }
     charts[target] = merged.slice(-MOST);
     done[instrument] = true;

@@ -2,11 +2,11 @@
 import { rich, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { serverOn } from '../asking/own-server';
 import { summary } from './requests';
 import { EXS, usd } from './texts';
 import type { Split, Summary } from './types';
+import { pct } from '../../foundation/text/numbers';
 
 const FILE = 'qz-liq-day';
 
@@ -44,7 +44,7 @@ export async function refreshTile(): Promise<Summary | null> {
 export function tileLine(): Markup | '' {
   const day = dayTotal();
   if (!day) return '';
-  const share = (part: number): string => util.pct(part / (day.usd || 1), 0, false);
+  const share = (part: number): string => pct(part / (day.usd || 1), 0, false);
   const total = rich('За сутки {v}', { v: html`<b>${usd(day.usd)}</b>` });
   return html`${total} · <span class="num">${T('лонги {l} · шорты {s}', { l: share(day.long), s: share(day.short) })}</span>`;
 }

@@ -1,12 +1,12 @@
 /** What the person wants to see of the liquidations, and how the server is asked for it. */
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { isCalendarDay } from '../../foundation/time/days';
+import { isCalendarDay, dayStartMs, dayEndMs } from '../../foundation/time/days';
 import { recordOr } from '../../foundation/untrusted';
-import { util } from '../../foundation/util';
 import { LIQ } from '../events/recorded';
 import { exName, typedCoin, usd } from './texts';
 import type { Side } from './types';
+import { fmtDate } from '../../foundation/time/date-text';
 
 export const PERIODS: readonly (readonly [hours: string, label: string])[] = [
   ['1', '1 час'],
@@ -94,11 +94,11 @@ export function activeOf(filter: Filter): string[] {
     someExchanges(filter) && ex.map(exName).join(', '),
     side !== 'all' && (side === 'long' ? T('Лонги') : T('Шорты')),
     min > 0 && T('от {v}', { v: usd(min) }),
-    (from || to) && `${util.fmtDate(from, 'short') || '…'} – ${util.fmtDate(to, 'short') || T('сегодня')}`,
+    (from || to) && `${fmtDate(from, 'short') || '…'} – ${fmtDate(to, 'short') || T('сегодня')}`,
   ].filter((text): text is string => Boolean(text));
 }
 
-const lastMoment = (day: string): number => util.dayEndMs(day) - 1;
+const lastMoment = (day: string): number => dayEndMs(day) - 1;
 
 /** Only the feed takes its dates from here. */
 export function query(filter: Filter, forFeed = false): string[] {
@@ -108,7 +108,7 @@ export function query(filter: Filter, forFeed = false): string[] {
     ex: someExchanges(filter) && ex.join(),
     side: side !== 'all' && side,
     min,
-    from: forFeed && from && Math.max(1, util.dayStartMs(from)),
+    from: forFeed && from && Math.max(1, dayStartMs(from)),
     to: forFeed && to && lastMoment(to),
   };
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
@@ -116,5 +116,5 @@ export function query(filter: Filter, forFeed = false): string[] {
 
 export function sumQuery({ from, to, h }: Filter): string[] {
   if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
-  return [`from=${from ? Math.max(1, util.dayStartMs(from)) : 1}`, `to=${to ? lastMoment(to) : Date.now()}`];
+  return [`from=${from ? Math.max(1, dayStartMs(from)) : 1}`, `to=${to ? lastMoment(to) : Date.now()}`];
 }

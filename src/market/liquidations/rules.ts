@@ -1,8 +1,9 @@
 /** Which liquidations an alert rule is about, and what its notification says. */
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { exName, headline, usd } from './texts';
 import type { Liquidation } from './types';
+import { sum } from '../../foundation/lists';
+import { fmtPrice } from '../../foundation/text/numbers';
 
 interface Wanted {
   enabled?: boolean;
@@ -26,8 +27,8 @@ export function alertText(rule: Wanted, events: readonly Liquidation[]): { title
   const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
   const e = exName(largest.ex);
   if (events.length === 1)
-    return { title: headline(largest), body: T('{e} · цена {p}', { e, p: util.fmtPrice(largest.price) }) };
-  const v = usd(util.sum(events, (event) => event.usd));
+    return { title: headline(largest), body: T('{e} · цена {p}', { e, p: fmtPrice(largest.price) }) };
+  const v = usd(sum(events, (event) => event.usd));
   const d = largest.side === 'long' ? T('лонг') : T('шорт');
   return {
     title: T('{s}: {n} ликвидаций на {v}', { s: rule.sym || T('Рынок'), n: events.length, v }),

@@ -1,8 +1,11 @@
 /** How liquidations are written, on every screen and in notifications. */
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { LIQ, LIQ_NAMES } from '../events/recorded';
 import type { Liquidation } from './types';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
+import { moneyText } from '../../foundation/text/money';
+import { num } from '../../foundation/text/numbers';
 
 type Dollars = number | null | undefined;
 
@@ -16,10 +19,10 @@ export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id
 function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
   if (dollars == null || !Number.isFinite(dollars)) return '—';
   const size = Math.abs(dollars);
-  if (size >= 1e9) return T('{v} млрд $', { v: util.num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
-  if (size >= 1e6) return T('{v} млн $', { v: util.num(dollars / 1e6, decimalsOf(size / 1e6, false)) });
-  if (size >= 1e3) return T('{v} тыс. $', { v: util.num(dollars / 1e3, size >= 1e5 ? 0 : 1) });
-  return util.money(dollars, 'USD', { dec: 0 });
+  if (size >= 1e9) return T('{v} млрд $', { v: num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
+  if (size >= 1e6) return T('{v} млн $', { v: num(dollars / 1e6, decimalsOf(size / 1e6, false)) });
+  if (size >= 1e3) return T('{v} тыс. $', { v: num(dollars / 1e3, size >= 1e5 ? 0 : 1) });
+  return moneyText(dollars, 'USD', { dec: 0 });
 }
 
 export function usd(dollars: Dollars): string {
@@ -36,8 +39,8 @@ export function sideText(side: string): string {
 }
 
 export function timeOf(at: number): string {
-  const day = util.isoAt(at);
-  return day === util.isoAt(Date.now()) ? util.fmtTime(at) : `${util.fmtDate(day, 'short')} ${util.fmtTime(at)}`;
+  const day = isoAt(at);
+  return day === isoAt(Date.now()) ? fmtTime(at) : `${fmtDate(day, 'short')} ${fmtTime(at)}`;
 }
 
 /** The coin without the size of its contract: "1000PEPE" is "PEPE". */

@@ -4,7 +4,6 @@ import type { Day, LiveView } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { pause } from '../../foundation/time/waiting';
-import { util } from '../../foundation/util';
 import { archive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
 import { marketKeys, startMs } from './held-markets';
@@ -16,6 +15,7 @@ import { aggregate, toRow, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
 import { isUnlisted } from './unlisted';
 import { Valuation, type PortfolioCandle, type PortfolioCandles } from './valuation';
+import { addDays, isoDate, dayEndMs, dayStartMs } from '../../foundation/time/days';
 
 type Rows = Map<MarketKey, readonly StoredRow[]>;
 type Moment = number | null | undefined;
@@ -94,7 +94,7 @@ function firstHour(from: number): number {
 function hours(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
   const rows: Rows = new Map(marketKeys().map((key) => [key, hourly.rows(key)]));
   const start = firstHour(from);
-  const today = Math.floor(util.dayStartMs(util.isoDate(new Date(now))) / HOUR) * HOUR;
+  const today = Math.floor(dayStartMs(isoDate(new Date(now))) / HOUR) * HOUR;
   if (start >= today || to <= today) return valuation(now).build(rows, start, to, HOUR);
   const earlier = pastHours(rows, start, today, now, once);
   return earlier && earlier.concat(valuation(now).build(rows, today, to, HOUR));
@@ -113,9 +113,9 @@ function withCloses(
   to: number,
 ): PortfolioCandle[] {
   const lastHours = hourCandles.filter(({ d }, i) => hourCandles[i + 1]?.d !== d);
-  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, util.dayEndMs(d))).map(({ d }) => d));
+  const whole = new Set(lastHours.filter(({ t, d }) => t + HOUR >= Math.min(to, dayEndMs(d))).map(({ d }) => d));
   const byDay = new Map(days.map((candle) => [candle.d, candle]));
-  for (const candle of closedDays(util.isoDate(new Date(from)), util.isoDate(new Date(to - 1))))
+  for (const candle of closedDays(isoDate(new Date(from)), isoDate(new Date(to - 1))))
     if (candle.c > 0 && !whole.has(candle.d)) byDay.set(candle.d, candle);
   return [...byDay.values()].toSorted((a, b) => a.t - b.t);
 }
@@ -124,8 +124,8 @@ function withCloses(
 function reportDays(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
-  const since = from == null ? null : util.isoDate(new Date(from));
-  return closedDays(since, util.addDays(first, -1));
+  const since = from == null ? null : isoDate(new Date(from));
+  return closedDays(since, addDays(first, -1));
 }
 
 function hourlyCandles(

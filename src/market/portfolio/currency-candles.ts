@@ -3,12 +3,12 @@ import { engine } from '../../diary/engine';
 import type { DayView, LiveView } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import { btcKey } from './held-markets';
 import type { HourRow } from './hourly';
 import { hourly } from './hourly-update';
 import { firstAt, mergeInto } from '../bars/rows';
 import type { PortfolioCandle } from './valuation';
+import { isoDate } from '../../foundation/time/days';
 
 const NEAR = 6 * HOUR;
 /** Bitcoin's key from before the average existed. */
@@ -86,7 +86,7 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
   const course = code === 'BTC' ? new BitcoinCourse(live, ms && ms > 0 ? ms : HOUR) : null;
   const converted: PortfolioCandle[] = [];
   for (const candle of candles) {
-    const view = engine.view(candle.d || util.isoDate(new Date(candle.t)));
+    const view = engine.view(candle.d || isoDate(new Date(candle.t)));
     let units: number | null = 1;
     if (course) {
       const price = course.at(candle, view);

@@ -2,9 +2,9 @@
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { marketKey } from '../exchanges/exchanges';
 import type { MarketKey } from '../types';
+import { dayStartMs } from '../../foundation/time/days';
 
 let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
@@ -32,7 +32,7 @@ export function marketKeys(): MarketKey[] {
 /** The local midnight that begins the portfolio's history. */
 export function startMs(): number {
   const first = engine.firstAssetDay();
-  return first ? util.dayStartMs(first) : Date.now() - DAY;
+  return first ? dayStartMs(first) : Date.now() - DAY;
 }
 
 export function btcKey(): MarketKey {

@@ -4,7 +4,6 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { util } from '../../foundation/util';
 import { ex } from '../ex';
 import { calm } from '../asking/foreground';
 import { btcKey, marketKeys, startMs, wantsBtc } from './held-markets';
@@ -12,6 +11,7 @@ import { HourlyPrices, type HourRow } from './hourly';
 import { failed, pool } from '../asking/pool';
 import type { MarketKey } from '../types';
 import { isLeftAlone, isUnlisted, noteListed, noteUnlisted } from './unlisted';
+import { isoDate } from '../../foundation/time/days';
 
 const FILE = 'qz-mkt-1h';
 const AT_ONCE = 3;
@@ -91,7 +91,7 @@ function jobsOf(keys: readonly MarketKey[], start: number, now: number): HourJob
 }
 
 function isClosedDay(hour: number): boolean {
-  return engine.view(util.isoDate(new Date(hour))) !== null;
+  return engine.view(isoDate(new Date(hour))) !== null;
 }
 
 /** Answers whether all that was asked came. */

@@ -1,9 +1,9 @@
 /** One-hour candles of every market that the portfolio has held, kept on the device. */
 import type { Day } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { firstAt, mergeInto } from '../bars/rows';
 import type { MarketKey } from '../types';
+import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 
 export type HourRow = [t: number, o: number, h: number, l: number, c: number];
 
@@ -93,13 +93,13 @@ export class HourlyPrices {
   /** The close of the day's last stored hour, once that hour has ended. */
   dayClose(key: MarketKey, day: Day): number | null {
     const rows = this.rows(key);
-    const row = rows[firstAt(rows, util.dayEndMs(day)) - 1];
-    return row && row[0] >= util.dayStartMs(day) && row[0] + HOUR <= Date.now() + 1 ? row[4] : null;
+    const row = rows[firstAt(rows, dayEndMs(day)) - 1];
+    return row && row[0] >= dayStartMs(day) && row[0] + HOUR <= Date.now() + 1 ? row[4] : null;
   }
 
   /** Whether a later hour has come: then the day's own are as they stay. */
   hasDay(key: MarketKey, day: Day): boolean {
-    return (this.rows(key).at(-1)?.[0] ?? -Infinity) >= util.dayEndMs(day);
+    return (this.rows(key).at(-1)?.[0] ?? -Infinity) >= dayEndMs(day);
   }
 
   /** Writes a little later when there is something to write: the file holds years of hours. */

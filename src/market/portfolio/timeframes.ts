@@ -1,7 +1,7 @@
 /** The timeframes of the portfolio's chart. Its days are the device's, unlike those of the markets. */
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { i18n } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
+import { isoDate, dayStartMs } from '../../foundation/time/days';
 
 export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
 
@@ -40,6 +40,6 @@ export function tfLabel(tf: PortfolioTimeframe): string {
 export function align(t: number, tf: PortfolioTimeframe): number {
   const { ms } = TF[tf];
   if (ms <= HOUR) return Math.floor(t / ms) * ms;
-  const midnight = util.dayStartMs(util.isoDate(new Date(t)));
+  const midnight = dayStartMs(isoDate(new Date(t)));
   return tf === '1D' ? midnight : midnight + Math.floor((t - midnight) / ms) * ms;
 }

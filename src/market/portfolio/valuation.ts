@@ -5,9 +5,10 @@
  */
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { firstAt, type StoredRow } from '../bars/rows';
 import type { MarketKey } from '../types';
+import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
+import { clamp } from '../../foundation/helpers';
 
 /** What a valuation reads of the diary; the engine is one. */
 export interface HeldDiary {
@@ -96,7 +97,7 @@ export class Valuation {
     private readonly diary: HeldDiary,
     private readonly market: MarketMoment,
   ) {
-    this.today = util.isoDate(new Date(market.now));
+    this.today = isoDate(new Date(market.now));
   }
 
   /** Before its first close an asset counts as in the total: else the candle would open without it and end with it. */
@@ -153,7 +154,7 @@ export class Valuation {
   private startAnchor(day: Day, atStart: Holdings | null, held: Holdings): number | null {
     const past = day < this.today;
     const view = past ? this.diary.view(day) : this.market.live;
-    const before = past ? this.diary.view(util.addDays(day, -1)) : this.diary.lastClosed();
+    const before = past ? this.diary.view(addDays(day, -1)) : this.diary.lastClosed();
     if (!view || !before || before.d >= day) return null;
     const worth = this.worth(atStart ?? held, before.d);
     if (worth === null) return null;
@@ -166,7 +167,7 @@ export class Valuation {
     if (known) return known;
     const steps = this.diary.intraday(day)?.map(({ t, q }) => ({ t, held: this.split(q, day) })) ?? null;
     const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day);
-    const midnight = util.dayStartMs(day);
+    const midnight = dayStartMs(day);
     const course: Course = {
       steps,
       day: held,
@@ -181,7 +182,7 @@ export class Valuation {
 
   private anchor({ startAnchor, endAnchor, midnight, span }: Course, t: number): number {
     if (startAnchor === null) return endAnchor;
-    return startAnchor + (endAnchor - startAnchor) * util.clamp((t - midnight) / span, 0, 1);
+    return startAnchor + (endAnchor - startAnchor) * clamp((t - midnight) / span, 0, 1);
   }
 
   /** Candles from `from` (on the grid) up to `to`, one every `step` ms, from each market's rows. */
@@ -193,8 +194,8 @@ export class Valuation {
     let dayEnd = -Infinity;
     for (let t = from; t < to && t <= now; t += step) {
       if (t >= dayEnd) {
-        day = util.isoDate(new Date(t));
-        dayEnd = util.dayEndMs(day);
+        day = isoDate(new Date(t));
+        dayEnd = dayEndMs(day);
       }
       const course = this.course(day);
       const end = Math.min(t + step, now);

@@ -1,5 +1,5 @@
 /** Official rates: what one US dollar costs at a country's central bank. Nothing is kept here. */
-import { addDays, today } from '../../foundation/time/days';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
@@ -48,7 +48,7 @@ async function text(url: string, soap?: Bank['soap']): Promise<string> {
   return answer.text ?? '';
 }
 
-async function askBank(bank: Bank, url: string, code: string, day = today()): Promise<DatedRate> {
+async function askBank(bank: Bank, url: string, code: string, day = dayNow()): Promise<DatedRate> {
   const said = bank.read(await text(url, bank.soap), code);
   if (!said) throw noRate();
   return { value: perDollar(said), date: dayIn(said.date) ?? day };
@@ -93,7 +93,7 @@ function lastUpTo(days: readonly RateDay[], day: string): DatedRate {
 
 /** The newest close there is, tomorrow's included where the day has begun already. */
 async function lastClose(code: string): Promise<DatedRate> {
-  return lastUpTo(await closes(code, addDays(today(), -7), today()), addDays(today(), 1));
+  return lastUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
 }
 
 const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null), {

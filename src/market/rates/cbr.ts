@@ -1,5 +1,5 @@
 /** The ruble's official rate: the Bank of Russia's own daily series, and a public mirror of its figures. */
-import { addDays, today } from '../../foundation/time/days';
+import { addDays, dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
@@ -45,7 +45,7 @@ async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
   const answer = await mirror('/daily_json.js');
   return {
     value: positive(at(answer, 'Valute', 'USD', 'Value')),
-    date: dayIn(at(answer, 'Date')) ?? today(),
+    date: dayIn(at(answer, 'Date')) ?? dayNow(),
     ts: Date.now(),
   };
 }
@@ -77,7 +77,7 @@ async function dynamic(from: string, to: string): Promise<RateDay[]> {
 }
 
 async function bankQuote(): Promise<OfficialQuote> {
-  const hist = await dynamic(addDays(today(), -40), addDays(today(), 1));
+  const hist = await dynamic(addDays(dayNow(), -40), addDays(dayNow(), 1));
   const [last, before] = hist.toReversed();
   if (!last) throw noRate();
   return {
@@ -98,7 +98,7 @@ async function mirrorQuote(): Promise<OfficialQuote> {
   const previous = number(at(dollar, 'Previous')) / nominal;
   return {
     v: positive(at(dollar, 'Value')) / nominal,
-    date: dayIn(at(answer, 'Date')) ?? today(),
+    date: dayIn(at(answer, 'Date')) ?? dayNow(),
     prev: previous > 0 ? previous : null,
     prevDate: dayIn(at(answer, 'PreviousDate')),
     hist: null,

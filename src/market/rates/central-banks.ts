@@ -1,5 +1,5 @@
 /** The central banks, each asked for its rate of the US dollar. */
-import { today } from '../../foundation/time/days';
+import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
 import { at, listOr } from '../../foundation/untrusted';
 import { attribute, dmy, elements, number, type Said, tag } from './bank-answer';
@@ -64,7 +64,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbrb: {
     name: 'Нацбанк Беларуси',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
+    url: (day = dayNow()) => `https://${HOSTS.nbrb}/exrates/rates/USD?parammode=2&ondate=${day}`,
     read(answer) {
       const rate: unknown = JSON.parse(answer);
       return { value: at(rate, 'Cur_OfficialRate'), nominal: at(rate, 'Cur_Scale'), date: at(rate, 'Date') };
@@ -73,7 +73,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbk: {
     name: 'Нацбанк Казахстана',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
+    url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
     read(xml) {
       const dollar = elements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
       return dollar
@@ -84,7 +84,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbu: {
     name: 'Нацбанк Украины',
     archive: true,
-    url: (day = today()) =>
+    url: (day = dayNow()) =>
       `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
       const dollar = rows(answer).find((row) => at(row, 'cc') === 'USD');
@@ -94,7 +94,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   cbu: {
     name: 'ЦБ Узбекистана',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
+    url: (day = dayNow()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
     read(answer) {
       const dollar = rows(answer).find((row) => at(row, 'Ccy') === 'USD');
       return dollar ? { value: at(dollar, 'Rate'), nominal: at(dollar, 'Nominal'), date: at(dollar, 'Date') } : null;
@@ -103,19 +103,19 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   nbt: {
     name: 'Нацбанк Таджикистана',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
+    url: (day = dayNow()) => `https://${HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
     read: valCurs,
   },
   cbar: {
     name: 'ЦБ Азербайджана',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.cbar}/currencies/${dmy(day)}.xml`,
+    url: (day = dayNow()) => `https://${HOSTS.cbar}/currencies/${dmy(day)}.xml`,
     read: valCurs,
   },
   nbg: {
     name: 'Нацбанк Грузии',
     archive: true,
-    url: (day = today()) =>
+    url: (day = dayNow()) =>
       `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
       const [day] = rows(answer);
@@ -132,7 +132,7 @@ export const BANKS: Readonly<Record<string, Bank>> = {
   bnm: {
     name: 'Нацбанк Молдовы',
     archive: true,
-    url: (day = today()) => `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${dmy(day)}`,
+    url: (day = dayNow()) => `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${dmy(day)}`,
     read: valCurs,
   },
   nbkr: {

@@ -1,12 +1,13 @@
 /** Everything that the crypto exchanges don't quote, from TradingView's public services. */
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import { history, TF } from './history';
 import { marketOf, notFound, quotes } from './quotes';
 import { isCrypto, search } from './search';
 import { widget } from './widget';
 import type { TvQuote } from '../types';
+import { fmtPrice, num } from '../../foundation/text/numbers';
+import { moneyText, usdText } from '../../foundation/text/money';
 
 export type { TvFound } from './search';
 
@@ -56,11 +57,11 @@ function toUsd(
 function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quote?.type): string {
   if (quote?.p == null) return '—';
   const { p } = quote;
-  if (kind === 'index' || kind === 'economic') return util.num(p, Math.abs(p) >= 10 ? 2 : 4);
+  if (kind === 'index' || kind === 'economic') return num(p, Math.abs(p) >= 10 ? 2 : 4);
   const currency = currencyOf(quote);
-  if (currency === 'USD' || currency === 'USDT') return util.usd(p);
-  if (currency === 'RUB') return util.money(p, 'RUB', { dec: 2 });
-  return `${util.fmtPrice(p)} ${currency}`;
+  if (currency === 'USD' || currency === 'USDT') return usdText(p);
+  if (currency === 'RUB') return moneyText(p, 'RUB', { dec: 2 });
+  return `${fmtPrice(p)} ${currency}`;
 }
 
 export const tv = {

@@ -7,13 +7,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { accountCard } from './account-card';
 import { type Group, groupsShown } from './groups';
 import { openGroup, type SettingsPage } from './page';
 import { found, groupTitle } from './search';
 import { SUMMARIES } from './summaries';
 import './home.css';
+import { $, setHtml } from '../../foundation/ui/elements';
 
 function aboutBadge(): Part {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
@@ -36,8 +36,8 @@ function hits(typed: string): Markup {
 
 function search(host: HTMLElement, typed: string): void {
   const asked = typed.trim() !== '';
-  ui.html(ui.$('#set-found', host), asked ? hits(typed) : html``);
-  ui.$('#set-groups', host)?.toggleAttribute('hidden', asked);
+  setHtml($('#set-found', host), asked ? hits(typed) : html``);
+  $('#set-groups', host)?.toggleAttribute('hidden', asked);
 }
 
 export const home: SettingsPage = {

@@ -5,9 +5,10 @@ import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { answerTo, type Presses } from '../../foundation/ui/presses';
 import { type Field, followTyping, leaveTyping } from './typing';
+import { $, haptic } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 export interface SettingsPage {
   markup(settings: Settings): Markup;
@@ -35,7 +36,7 @@ let pendingKey: string | null = null;
 /** Brings the shown page up to date in place: a field that is typed in and a press under way stay. */
 export function redraw(): void {
   const settings = engine.get()?.settings;
-  if (shown && settings) ui.renew(shown.host, shown.page.markup(settings));
+  if (shown && settings) renew(shown.host, shown.page.markup(settings));
 }
 
 /** Stores what the person chose, and shows it. `done` is said once it is written. */
@@ -48,13 +49,13 @@ export function choose(chosen: Partial<Settings>, done?: string): void {
 }
 
 export function openGroup(group: string, key: string | null = null): void {
-  ui.haptic();
+  haptic();
   pendingKey = key;
   app.go(`set-${group}`, { dir: 1 });
 }
 
 function light(host: HTMLElement, key: string): void {
-  const row = ui.$(`[data-key="${key}"]`, host);
+  const row = $(`[data-key="${key}"]`, host);
   row?.scrollIntoView({ behavior: 'smooth', block: 'center' });
   row?.classList.add('found');
   setTimeout(() => row?.classList.remove('found'), LIT_MS);

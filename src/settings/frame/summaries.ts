@@ -8,15 +8,16 @@ import type { Settings } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
-import { util } from '../../foundation/util';
 import { type GroupId, signedIn } from './groups';
 import { dotted, rateText, sourceName } from '../texts';
+import { curSym } from '../../foundation/text/money';
+import { relTime } from '../../foundation/time/date-text';
 
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
 export function syncText(): string {
   const savedAt = cloud.status().savedAt;
-  return savedAt ? T('Синхронизировано {t}', { t: util.relTime(savedAt) }) : T('Синхронизация включена');
+  return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
 }
 
 /** The engine always counts the ruble, also where nobody wants to see it. */
@@ -36,7 +37,7 @@ function look({ theme, lang, uiScale }: Settings): string {
 function money(): string {
   const [code] = fiatsShown();
   return dotted(
-    ...engine.curList().map((one) => util.curSym(one)),
+    ...engine.curList().map((one) => curSym(one)),
     code && `${sourceName(code, engine.fxSrc(code))} ${rateText(code, engine.rate(code))}`,
   );
 }

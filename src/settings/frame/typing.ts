@@ -1,9 +1,10 @@
+import { $ } from '../../foundation/ui/elements';
+
 /**
  * The shell may draw a page anew at any moment: a day closes, another tab changes the diary. The browser then reports
  * the field that it takes away as changed, with half of a text in it. So a text counts only when its field is still on
  * the page afterwards, and a field that was taken away hands its text on to the new one.
  */
-import { ui } from '../../foundation/ui';
 
 export type Field = HTMLInputElement | HTMLSelectElement;
 
@@ -11,7 +12,7 @@ export type Field = HTMLInputElement | HTMLSelectElement;
 let begun: Field | null = null;
 
 function goOn(old: Field, host: HTMLElement): void {
-  const field = ui.$(`#${CSS.escape(old.id)}`, host);
+  const field = $(`#${CSS.escape(old.id)}`, host);
   if (!(old instanceof HTMLInputElement && field instanceof HTMLInputElement)) return;
   field.value = old.value;
   field.focus({ preventScroll: true });

@@ -4,11 +4,11 @@ import type { RateKind } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import type { ToastKind } from '../../foundation/ui/toasts';
 import { cb } from '../../market/rates/cb';
 import { redraw } from '../frame/page';
 import { dotted, rateText } from '../texts';
+import { toast } from '../../foundation/ui/toasts';
 
 type Outcome = [text: string, kind: ToastKind] | null;
 
@@ -47,6 +47,6 @@ export async function loadFx(code: string, kind: RateKind): Promise<void> {
   if (bank !== engine.fiatCfg(code).bank) return;
   const error = app.fxError(code, kind, began);
   const outcome = (kind === 'cb' ? official : ofExchangers)(code, error !== null);
-  if (outcome) ui.toast(...outcome);
-  else if (error) ui.toast(error, 'err');
+  if (outcome) toast(...outcome);
+  else if (error) toast(error, 'err');
 }

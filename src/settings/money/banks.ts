@@ -4,12 +4,12 @@ import { failureOfRate } from '../../app/rates/fx-errors';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
 import { redraw } from '../frame/page';
 import { loadFx } from './ask-rate';
 import { fillPicker, type Picker } from './picker';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const KINDS = [
   [3, 'Банки'],
@@ -65,7 +65,7 @@ function line(text: string): Markup {
 
 /** Only a pick makes the exchangers the currency's source: without a bank they have no rate. */
 export async function pickBank(code: string): Promise<void> {
-  const sheet = ui.sheet({ title: T('Банк для {c}', { c: code }), body: line(T('Загрузка…')) });
+  const sheet = openSheet({ title: T('Банк для {c}', { c: code }), body: line(T('Загрузка…')) });
   try {
     const { banks } = await currency.banks(code);
     if (sheet.closed) return;

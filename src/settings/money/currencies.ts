@@ -7,21 +7,22 @@ import type { Settings } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { currency } from '../../market/currency';
 import type { CurrencyInfo } from '../../market/rates/catalog';
 import { choose } from '../frame/page';
 import { dotted, rateText, sourceName } from '../texts';
 import { refreshRates } from './ask-rate';
 import { fillPicker, type PickerItem } from './picker';
+import { haptic } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { curSym, usdText } from '../../foundation/text/money';
 
 function curSub(code: string): string {
   const bitcoin = app.live?.btcPx;
   if (code === 'USD') return T('Базовая валюта: цены бирж — в USDT, 1 USDT = 1 $');
   if (code === 'USDT') return T('Как доллары: цены бирж — в USDT');
   if (code === 'USDC') return T('По цене USDC на биржах');
-  if (code === 'BTC') return bitcoin ? `1 ₿ = ${util.usd(bitcoin)}` : T('По цене биткоина');
+  if (code === 'BTC') return bitcoin ? `1 ₿ = ${usdText(bitcoin)}` : T('По цене биткоина');
   return dotted(sourceName(code, engine.fxSrc(code)), rateText(code, engine.rate(code)));
 }
 
@@ -72,7 +73,7 @@ function itemOf({ code, country }: CurrencyInfo): PickerItem {
   return {
     lead: currency.badge(code),
     title: country ? T(country) : currency.name(code),
-    note: dotted(country && currency.name(code), ...new Set([code, util.curSym(code)])),
+    note: dotted(country && currency.name(code), ...new Set([code, curSym(code)])),
     pick: () => add(code),
   };
 }
@@ -83,7 +84,7 @@ function left(all: readonly CurrencyInfo[]): PickerItem[] {
 
 export function addCur(): void {
   const { compare } = new Intl.Collator(i18n.LOCALE[i18n.lang]);
-  fillPicker(ui.sheet({ title: T('Добавить валюту') }), {
+  fillPicker(openSheet({ title: T('Добавить валюту') }), {
     search: { id: 'cur-q', placeholder: T('Страна или валюта') },
     sections: [
       [T('Доллар и криптовалюта'), left(currency.BASE)],
@@ -97,6 +98,6 @@ export function delCur(code: string): void {
   const curList = engine.curList().filter((one) => one !== code);
   const [first] = curList;
   if (!first) return;
-  ui.haptic();
+  haptic();
   chooseList({ curList, displayCur: app.displayCur() === code ? first : app.displayCur() });
 }

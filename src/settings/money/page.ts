@@ -7,7 +7,6 @@ import { engine } from '../../diary/engine';
 import { readNum } from '../../forms/fields/fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
-import { ui } from '../../foundation/ui';
 import { currency } from '../../market/currency';
 import { choose, redraw, type SettingsPage } from '../frame/page';
 import { fiatsShown } from '../frame/summaries';
@@ -17,6 +16,7 @@ import { addCur, currenciesCard, delCur } from './currencies';
 import { showHelp } from './help';
 import { rateCard } from './rate-card';
 import './money.css';
+import { haptic } from '../../foundation/ui/elements';
 
 /** For a control whose attribute says "<code>|<what>". */
 function ofCurrency<What extends string>(answer: (code: string, what: What) => unknown): (value: string) => unknown {
@@ -31,14 +31,14 @@ function countBy(code: string, config: { src: RateSource } | { manual: number },
 }
 
 function chooseSource(code: string, src: RateSource): void {
-  ui.haptic();
+  haptic();
   if (src === 'bestchange' && !engine.fiatCfg(code).bank) return void pickBank(code);
   countBy(code, { src });
   if (src !== 'manual') void refreshRates();
 }
 
 function openBest(code: string, side: 'buy' | 'sell'): void {
-  ui.haptic();
+  haptic();
   openLink(currency.bestLink(bankRate(code), side));
 }
 
@@ -57,7 +57,7 @@ export const money: SettingsPage = {
     curadd: addCur,
     curdel: delCur,
     dcur(displayCur) {
-      ui.haptic();
+      haptic();
       choose({ displayCur });
     },
     help: showHelp,

@@ -3,8 +3,8 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { forSearch } from '../../foundation/text/letter-case';
 import { html, type Markup, type Part, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { haptic, $, setHtml } from '../../foundation/ui/elements';
 
 export interface PickerItem {
   lead?: Markup;
@@ -43,13 +43,12 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
       <div class="set-picks">${list('')}</div>${footnote && html`<p class="hint">${footnote}</p>`}`,
   );
   sheet.body.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLInputElement)
-      ui.html(ui.$('.set-picks', sheet.body), list(forSearch(target.value.trim())));
+    if (target instanceof HTMLInputElement) setHtml($('.set-picks', sheet.body), list(forSearch(target.value.trim())));
   });
   sheet.body.addEventListener('click', ({ target }) => {
     const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pick]') : null;
     if (!pressed || sheet.closed) return;
-    ui.haptic();
+    haptic();
     sheet.close();
     all[Number(pressed.dataset['pick'])]?.pick();
   });

@@ -9,13 +9,15 @@ import { fmtIn } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { dotted, hint, rateText, warning } from '../texts';
 import { bankRate } from './ask-rate';
 import { bestAvail } from './banks';
+import { seg } from '../../foundation/ui/choices';
+import { curSym } from '../../foundation/text/money';
+import { relTime, fmtDate } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 function idOf(name: string, code: string): string {
   return code === 'RUB' ? name : `${name}-${code}`;
@@ -34,7 +36,7 @@ function officialText(code: string): string {
   const rate = engine.fxLive(code).cb;
   if (!rate?.value) return notLoaded(code, 'cb');
   return dotted(
-    T('{v} на {d}', { v: `${util.num(rate.value, 4)} ${util.curSym(code)}`, d: util.fmtDate(rate.date) }),
+    T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(code)}`, d: fmtDate(rate.date) }),
     rate.src && rate.src !== cb.of(code) && T('банк не ответил — курс {s}', { s: cb.srcName(rate.src) }),
   );
 }
@@ -45,7 +47,7 @@ function officialRow(code: string): Markup {
 }
 
 function sideRow(code: string, title: string, side: BankSide | null | undefined): Markup {
-  const reviews = side?.reviews != null && T('{n} отзывов', { n: util.num(side.reviews, 0) });
+  const reviews = side?.reviews != null && T('{n} отзывов', { n: num(side.reviews, 0) });
   const note = side?.exch && dotted(side.exch, reviews);
   return settingRow({ title, note }, html`<b class="num">${rateText(code, side?.rate)}</b>`);
 }
@@ -54,7 +56,7 @@ function stateLine(code: string, best: BankRate | null): Part {
   const at = best?.ts || best?.at;
   if (at && (best?.buy || best?.sell)) {
     const n = best.minReviews || engine.get()?.settings.fxBestMin || 5000;
-    return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: util.relTime(at) });
+    return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: relTime(at) });
   }
   if (!best?.pending) return notLoaded(code, 'best');
   const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
@@ -97,7 +99,7 @@ function exchangerRows(code: string): Part {
 
 function ownRow(code: string): Markup {
   const own = fmtIn(engine.fiatCfg(code).manual, 4);
-  return settingBlock(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: util.curSym(code) })}</span>
+  return settingBlock(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(code) })}</span>
     <span class="in"><input id="${idOf('fx-manual', code)}" data-fxman="${code}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
     ${code === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
@@ -115,6 +117,6 @@ export function rateCard(code: string, first: boolean): Markup {
   const now = html`<b class="num fig" id="${idOf('fx-now', code)}">${rateText(code, engine.rate(code))}</b>`;
   return settingCard(
     { title: `USD / ${code} · ${currency.name(code)}`, ...(first && { key: 'fx', beside: helpBtn('fx') }) },
-    html`<div data-fxcard="${code}"><div class="setting fx-source">${ui.seg(sources, `${code}|${src}`, 'fxmode')}${now}</div>${(ROWS[src] ?? officialRow)(code)}</div>`,
+    html`<div data-fxcard="${code}"><div class="setting fx-source">${seg(sources, `${code}|${src}`, 'fxmode')}${now}</div>${(ROWS[src] ?? officialRow)(code)}</div>`,
   );
 }

@@ -3,13 +3,13 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { banners, dateOf, dismiss } from '../conditions/events';
 import type { Maintenance, OwnersEvent } from '../conditions/records';
 import { dotted } from '../texts';
 import { maintenance } from './maintenance';
 import { noticeSign, openStrip, untilText } from './sheets';
 import { signinClick, signinHtml } from './sign-ins';
+import { setHtml } from '../../foundation/ui/elements';
 
 function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
   if (bypass) {
@@ -55,6 +55,6 @@ function onClick(event: Event): void {
 }
 
 export function mountBanner(place: Element | null): void {
-  ui.html(place, bannerHtml());
+  setHtml(place, bannerHtml());
   place?.addEventListener('click', onClick);
 }

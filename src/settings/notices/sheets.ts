@@ -4,14 +4,18 @@ import type { Ms } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { setup } from '../../views/setup/setup';
 import { tour } from '../../views/tour/tour';
 import type { Announcement, Maintenance } from '../conditions/records';
 import { noteClosed, shown, waiting } from './announcements';
 import { maintenance } from './maintenance';
 import './notices.css';
+import { $ } from '../../foundation/ui/elements';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pad } from '../../foundation/helpers';
+import { isoDate } from '../../foundation/time/days';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const KIND = { info: 'bell', warn: 'zap', good: 'check' } as const;
 const RETRY_MS = 1200;
@@ -24,7 +28,7 @@ let told: string | null = null;
 
 export function untilText(until: Ms): string {
   const end = new Date(until);
-  const t = `${util.fmtDate(util.isoDate(end))} ${util.pad(end.getHours())}:${util.pad(end.getMinutes())}`;
+  const t = `${fmtDate(isoDate(end))} ${pad(end.getHours())}:${pad(end.getMinutes())}`;
   return T('Ориентировочно до {t}', { t });
 }
 
@@ -34,7 +38,7 @@ function showLater(ms: number): void {
 }
 
 function tell(title: string, sign: Markup, body: Markup, closed?: () => void): void {
-  ui.sheet({
+  openSheet({
     title,
     cls: 'sheet-center notice-sheet',
     body: html`${sign}<div class="stretch">${body}</div>`,
@@ -71,7 +75,7 @@ export function openStrip(): void {
 }
 
 function screenHeld(): boolean {
-  return Boolean(lock.isLocked() || ui.sheetOpen() || setup.isOpen() || tour.isOpen() || ui.$('#splash'));
+  return Boolean(lock.isLocked() || sheetOpen() || setup.isOpen() || tour.isOpen() || $('#splash'));
 }
 
 /** The maintenance first, then the announcements. Nothing before the start. */

@@ -8,10 +8,12 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import type { AnswerError } from '../../foundation/net';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { dotted } from '../texts';
 import { noticeSign } from './sheets';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const PLATFORMS = new Map([
   ['android', 'Android'],
@@ -43,7 +45,7 @@ export function viaText(via?: string | null): string {
 /** In the time zone of the settings; empty for a text that is no time. */
 export function when(time?: string | null): string {
   const at = Date.parse(time ?? '');
-  return Number.isNaN(at) ? '' : `${util.fmtDate(util.isoAt(at), 'numfull')} ${util.fmtTime(at, false)}`;
+  return Number.isNaN(at) ? '' : `${fmtDate(isoAt(at), 'numfull')} ${fmtTime(at, false)}`;
 }
 
 function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
@@ -61,10 +63,10 @@ async function endSession(id: string): Promise<void> {
   const text = T(
     'Устройство выйдет из аккаунта; чтобы войти снова, ему понадобится код из письма. Если это были не вы, смените пароль.',
   );
-  if (!(await ui.confirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
+  if (!(await askToConfirm(T('Завершить сеанс?'), text, T('Завершить'), true))) return;
   try {
     await server.endSession(id);
-    ui.toast(T('Сеанс завершён'), 'ok');
+    toast(T('Сеанс завершён'), 'ok');
   } catch (error) {
     if ((error as AnswerError).code === 'no_session') server.signInSeen(id);
     else tellFailure(error);

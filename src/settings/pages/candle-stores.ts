@@ -3,12 +3,14 @@ import { settingCard, settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { candles } from '../../market/candles';
 import { series } from '../../market/series';
 import { redraw } from '../frame/page';
 import { dotted } from '../texts';
+import { toast } from '../../foundation/ui/toasts';
+import { reasonOf } from '../../foundation/helpers';
+import { relTime } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 function archText(): string {
   const { progress } = candles;
@@ -18,9 +20,9 @@ function archText(): string {
   if (stats.candles === 0) return T('1м за 7 дней, 1ч за год, 1Д за 5 лет — загружается при запуске');
   const kept = T('{a} инстр. · {n} свечей · ~{mb} МБ · {t}', {
     a: stats.instruments,
-    n: util.num(stats.candles, 0),
-    mb: util.num(stats.bytes / 2 ** 20, 1),
-    t: stats.ts ? util.relTime(stats.ts) : '—',
+    n: num(stats.candles, 0),
+    mb: num(stats.bytes / 2 ** 20, 1),
+    t: stats.ts ? relTime(stats.ts) : '—',
   });
   return dotted(kept, stats.saveErr || (stats.err && T('ошибки: {e}', { e: stats.err })));
 }
@@ -41,32 +43,32 @@ export function candlesCard(): Markup {
 }
 
 function tellFailure(error: unknown): void {
-  ui.toast(util.reasonOf(error), 'err');
+  toast(reasonOf(error), 'err');
 }
 
 function reloadHourly(): void {
   series.clearCache();
-  ui.toast(T('Загрузка котировок…'));
-  series.ensureHourly().then(() => ui.toast(T('Готово'), 'ok'), tellFailure);
+  toast(T('Загрузка котировок…'));
+  series.ensureHourly().then(() => toast(T('Готово'), 'ok'), tellFailure);
 }
 
 /** A run ends well even when every one of its jobs failed. */
 function tellSynced(): void {
   const { err, saveErr } = candles.stats();
-  if (saveErr) ui.toast(saveErr, 'err');
-  else if (err) ui.toast(T('Архив обновлён не полностью — ошибки: {e}', { e: err }), 'err', 5000);
-  else ui.toast(T('Архив обновлён'), 'ok');
+  if (saveErr) toast(saveErr, 'err');
+  else if (err) toast(T('Архив обновлён не полностью — ошибки: {e}', { e: err }), 'err', 5000);
+  else toast(T('Архив обновлён'), 'ok');
 }
 
 function syncArchive(): void {
-  ui.toast(T('Обновляю архив свечей…'));
+  toast(T('Обновляю архив свечей…'));
   candles.sync({ force: true }).then(tellSynced, tellFailure).finally(redraw);
 }
 
 function clearArchive(): void {
   candles.clear();
   redraw();
-  ui.toast(T('Архив очищен — загружаю заново'));
+  toast(T('Архив очищен — загружаю заново'));
   candles.sync().then(redraw, redraw);
 }
 

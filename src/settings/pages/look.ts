@@ -5,11 +5,12 @@ import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { choose, type SettingsPage } from '../frame/page';
 import { dotted } from '../texts';
 import { tzOptions } from './zones';
 import './pages.css';
+import { langMenu } from '../../foundation/ui/menus/language-menu';
+import { seg, langPick } from '../../foundation/ui/choices';
 
 const THEMES = [
   ['dark', 'Тёмная', 'moon', '#060D1D', '#0F1D39'],
@@ -61,9 +62,9 @@ export const look: SettingsPage = {
       [settingCard({}, [themeRow(theme), skinRow()])],
       [
         settingCard({}, [
-          settingRow({ key: 'lang', title: T('Язык') }, ui.langPick(lang, 'lang')),
+          settingRow({ key: 'lang', title: T('Язык') }, langPick(lang, 'lang')),
           zoneRow(tz ?? ''),
-          settingRow({ key: 'scale', title: T('Масштаб интерфейса') }, ui.seg(SCALES, uiScale || 1, 'scale')),
+          settingRow({ key: 'scale', title: T('Масштаб интерфейса') }, seg(SCALES, uiScale || 1, 'scale')),
         ]),
       ],
     ),
@@ -72,7 +73,7 @@ export const look: SettingsPage = {
       choose({ theme });
       app.applyTheme();
     },
-    langpick: (_, button) => ui.langMenu(button, i18n.lang, app.setLanguage),
+    langpick: (_, button) => langMenu(button, i18n.lang, app.setLanguage),
     scale(scale) {
       choose({ uiScale: Number(scale) });
       app.applySettings();

@@ -11,10 +11,12 @@ import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { apiui } from '../../linked/apiui';
 import { tour } from '../../views/tour/tour';
 import { redraw, type SettingsPage } from '../frame/page';
+import { haptic } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { toggle } from '../../foundation/ui/choices';
 
 const KINDS = {
   sum: ['Общий портфель', 'Сумма нескольких портфелей — только просмотр'],
@@ -78,7 +80,7 @@ function insideCard(): Markup {
   const note = T('Выключено — активы одним списком, вкладка «Портфель» скрыта');
   const n = engine.get()?.categories.length ?? 0;
   return settingCard({ title: T('Структура портфеля'), key: 'pfinside' }, [
-    settingRow({ key: 'usecats', title, note }, ui.toggle(app.categoriesOn(), 'usecats', title)),
+    settingRow({ key: 'usecats', title, note }, toggle(app.categoriesOn(), 'usecats', title)),
     app.categoriesOn() && link('cats', T('Категории и план структуры'), T('{n} категорий · доли по плану', { n })),
     kindNow() === 'ordinary' && link('assets', T('Активы и символы'), T('Категория, тикер, архив')),
     link('tour', T('Краткое обучение'), T('Показать подсказки по вкладкам ещё раз')),
@@ -87,7 +89,7 @@ function insideCard(): Markup {
 
 function switchCategories(): void {
   app.setCategories(!app.categoriesOn());
-  ui.toast(
+  toast(
     app.categoriesOn()
       ? T('Категории включены — вкладка «Портфель» вернулась')
       : T('Категории выключены — вкладка «Портфель» скрыта'),
@@ -99,12 +101,12 @@ export const portfolio: SettingsPage = {
   presses: {
     pfmenu: (id) => pf.menu(id, app.rerender),
     pftoggle(_, toggle) {
-      ui.haptic();
+      haptic();
       pf.toggleDrop(toggle);
     },
     pfopen(id) {
       if (id === pf.current()) return;
-      ui.haptic();
+      haptic();
       pf.open(id);
     },
     pfnew: () => pf.createDialog(),

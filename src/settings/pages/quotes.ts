@@ -10,18 +10,20 @@ import { native } from '../../foundation/native';
 import { forgetRests, route } from '../../foundation/network/route';
 import { parsed } from '../../foundation/storage/device';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { mexc } from '../../market/mexc';
 import { choose, redraw, type SettingsPage } from '../frame/page';
 import { dotted } from '../texts';
 import { candleActions, candlesCard } from './candle-stores';
+import { $, setText } from '../../foundation/ui/elements';
+import { flip, seg, chips, toggle } from '../../foundation/ui/choices';
+import { reasonOf } from '../../foundation/helpers';
+import { fmtPrice } from '../../foundation/text/numbers';
 
 const INTERVALS = [3, 5, 10, 30];
 const LAST_WAY = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
 
 function switchRow(key: string, title: string, note: string, on: boolean, attr: string): Markup {
-  return settingRow({ key, title, note }, ui.toggle(on, attr, title));
+  return settingRow({ key, title, note }, toggle(on, attr, title));
 }
 
 function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
@@ -29,7 +31,7 @@ function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const often = T('Пока приложение открыто, сегодняшний день пересчитывается по живым ценам');
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
   return settingCard({}, [
-    settingRow({ key: 'poll', title: T('Частота обновления'), note: often }, ui.chips(intervals, pollSec, 'poll')),
+    settingRow({ key: 'poll', title: T('Частота обновления'), note: often }, chips(intervals, pollSec, 'poll')),
     switchRow('keepon', T('Не гасить экран'), T('Удобно, когда терминал открыт на подставке'), keepScreenOn, 'keepon'),
     settingRow(
       { key: 'ping', title: T('Проверить соединение'), note: status },
@@ -51,7 +53,7 @@ function routeCard(): Part {
   );
   return settingCard(
     {},
-    settingRow({ key: 'route', title: T('Маршрут котировок'), note }, ui.seg(ways, route.mode(), 'nroute')),
+    settingRow({ key: 'route', title: T('Маршрут котировок'), note }, seg(ways, route.mode(), 'nroute')),
   );
 }
 
@@ -72,25 +74,25 @@ function desktopCard(): Part {
 
 /** The host keeps these itself, and may refuse. */
 function switchAtHost(name: string, toggle: HTMLElement): void {
-  if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) ui.flip(toggle);
+  if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) flip(toggle);
   redraw();
 }
 
 async function ping(): Promise<void> {
-  const line = ui.$('#ping-res');
+  const line = $('#ping-res');
   const began = performance.now();
-  ui.text(line, T('Проверка…'));
+  setText(line, T('Проверка…'));
   try {
-    const p = util.fmtPrice(await mexc.price('BTCUSDT'));
-    ui.text(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
+    const p = fmtPrice(await mexc.price('BTCUSDT'));
+    setText(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
   } catch (error) {
-    ui.text(line, T('Ошибка: {e}', { e: util.reasonOf(error) }));
+    setText(line, T('Ошибка: {e}', { e: reasonOf(error) }));
   }
 }
 
 export const quotes: SettingsPage = {
   markup: (settings) => settingColumns([pollingCard(settings), routeCard()], [candlesCard(), desktopCard()]),
-  opened: (host) => ui.text(ui.$('#ping-res', host), app.statusText().join(' · ')),
+  opened: (host) => setText($('#ping-res', host), app.statusText().join(' · ')),
   presses: {
     poll(seconds) {
       choose({ pollSec: Number(seconds) });

@@ -10,10 +10,11 @@ import { readPortfolio } from '../../diary/registry/files';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { apiui } from '../../linked/apiui';
 import { setup } from '../../views/setup/setup';
 import { term } from '../../workspace/term';
+import { toast } from '../../foundation/ui/toasts';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 /** The charts workspace's tabs name the diary's assets. */
 const WORKSPACE = 'qz-term';
@@ -25,7 +26,7 @@ function agreed(): Promise<boolean> {
       ? T('Все портфели ({n}), их история, операции и настройки будут удалены с этого устройства.', { n })
       : T('История, операции и настройки будут удалены с этого устройства.');
   const text = `${what} ${T('Рекомендуем сначала сохранить резервную копию.')}`;
-  return ui.confirm(T('Удалить все данные?'), text, T('Удалить'), true);
+  return askToConfirm(T('Удалить все данные?'), text, T('Удалить'), true);
 }
 
 /** Answers whether the new diary is written. */
@@ -62,7 +63,7 @@ async function wipeDevice(): Promise<boolean> {
 export async function wipe(): Promise<void> {
   if (!(await agreed())) return;
   await new Promise<void>(whenLeading);
-  if (!store.leads() || !(await wipeDevice())) return ui.toast(T('Не удалось удалить все данные'), 'err', 5000);
-  ui.toast(T('Данные удалены'));
+  if (!store.leads() || !(await wipeDevice())) return toast(T('Не удалось удалить все данные'), 'err', 5000);
+  toast(T('Данные удалены'));
   if (setup.needed()) setup.open();
 }

@@ -4,15 +4,16 @@ import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { tour } from '../../views/tour/tour';
 import { appHead } from '../head';
 import { cmp } from '../update/versions';
 import { linesOf } from './choice';
 import { latest, note, NOTES, type ReleaseNote } from './notes';
 import './notes.css';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { closeTopSheet } from '../../foundation/ui/sheets/stack';
+import { fmtDate } from '../../foundation/time/date-text';
 
 /** The sheets have left by then. */
 const TOUR_MS = 300;
@@ -27,19 +28,19 @@ function block({ v, d, full: all }: ReleaseNote): Markup {
     ([title, points]) =>
       html`${(sections.length > 1 || title !== v) && html`<h4>${title}</h4>`}<ul>${points.map((point) => html`<li>${point}</li>`)}</ul>`,
   );
-  return html`<section class="release"><h3><b class="title">${v}</b><span class="hint">${util.fmtDate(d)}</span></h3>${parts}</section>`;
+  return html`<section class="release"><h3><b class="title">${v}</b><span class="hint">${fmtDate(d)}</span></h3>${parts}</section>`;
 }
 
 function showTour(): void {
-  ui.closeTopSheet();
-  ui.closeTopSheet();
+  closeTopSheet();
+  closeTopSheet();
   setTimeout(() => tour.start(true), TOUR_MS);
 }
 
 /** From that version down to the oldest. */
 export function full(version?: string): Sheet {
   const first = note(version) ?? latest();
-  return ui.sheet({
+  return openSheet({
     title: T('Что изменилось'),
     body: html`${NOTES.filter(({ v }) => cmp(v, first.v) <= 0).map(block)}`,
     stack: true,
@@ -52,9 +53,9 @@ export function show(version?: string, since = ''): Sheet {
   const lines = linesOf(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(
     ([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`,
   );
-  return ui.sheet({
+  return openSheet({
     title: T('Что нового в {v}', { v: shown.v }),
-    body: html`${appHead(`Jovimar ${shown.v}`, [util.fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
+    body: html`${appHead(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
     buttons: [{ text: T('Подробнее'), icon: 'note', onClick: () => full(shown.v) }, closing(T('Понятно'))],
   });
 }

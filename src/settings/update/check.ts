@@ -8,12 +8,13 @@ import type { AnswerError } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import { isRecord, textOr } from '../../foundation/untrusted';
 import { momentOf } from '../conditions/records';
 import { kept } from '../kept';
 import { type Build, isInstaller, newerThan, readBuild } from './versions';
 import './update.css';
+import { toast } from '../../foundation/ui/toasts';
+import { $$ } from '../../foundation/ui/elements';
 
 export const EVERY = HOUR;
 /** The Android app's background job looks for builds too, and notes here what it has told. */
@@ -62,8 +63,8 @@ export function surelyKnown(): boolean {
 
 export function mark(): void {
   const build = available();
-  for (const dot of ui.$$('.upd-dot')) dot.hidden = !build;
-  for (const badge of ui.$$('[data-update]')) {
+  for (const dot of $$('.upd-dot')) dot.hidden = !build;
+  for (const badge of $$('[data-update]')) {
     badge.hidden = !build;
     badge.textContent = build ? T('Доступна {v}', { v: build.version }) : '';
     badge.parentElement?.classList.toggle('has-update', build !== null);
@@ -88,7 +89,7 @@ export function tell(build: Build | null): void {
   record.change({ told: version });
   if (android) native.sync('writeFile', TOLD_FILE, version);
   if (native.available) notify(build);
-  ui.toast(T('Доступна версия {v} — меню → «Обновление»', { v: version }), '', 5000);
+  toast(T('Доступна версия {v} — меню → «Обновление»', { v: version }), '', 5000);
 }
 
 /** An older server offers the Android file to Windows: then there is none for it. An unusable answer changes nothing. */

@@ -2,8 +2,8 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';
-import { ui } from '../../foundation/ui';
 import { available, inApp } from './check';
+import { toast } from '../../foundation/ui/toasts';
 
 export interface Download {
   version: string;
@@ -49,7 +49,7 @@ export function viaBrowser(): boolean {
 export function installNow(): boolean {
   const answer = native.sync('installUpdate');
   installing.waitPermission = answer === 'permission';
-  if (installing.waitPermission) ui.toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
+  if (installing.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
   if (answer === 'missing') installing.download = null;
   installing.onStep();
   return answer === 'ok';

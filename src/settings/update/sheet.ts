@@ -7,14 +7,17 @@ import { native } from '../../foundation/native';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { longAgo } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { appHead } from '../head';
 import { hint, warning } from '../texts';
 import { available, check, inApp, record, surelyKnown } from './check';
 import { type Download, install, installing, ready, underWay, viaBrowser, why } from './install';
 import type { Build } from './versions';
+import { haptic } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { relTime, fmtDate } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 const ASKS_AFTER = 10 * MINUTE;
 
@@ -26,7 +29,7 @@ interface Asking {
 let shown: Sheet | null = null;
 
 function megabytes(bytes: number): string {
-  return util.num(bytes / 2 ** 20, 1);
+  return num(bytes / 2 ** 20, 1);
 }
 
 /** Until the first bytes have come, each amount has its unit. */
@@ -68,7 +71,7 @@ function offer(build: Build): Markup {
   const err = download?.version === build.version ? download.err : null;
   const [own, failed] = [inApp(build), err !== null];
   const size = build.size > 0 && html`<span class="hint">${megabytes(build.size)} ${T('МБ')}</span>`;
-  const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: util.fmtDate(build.at.slice(0, 10)) })}</p>`;
+  const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: fmtDate(build.at.slice(0, 10)) })}</p>`;
   return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
     <div class="upd-step">${download && underWay() && progress(download)}${err && warning(T('Не скачалось: {e}', { e: why(err) }))}</div>
     <button type="button" class="btn primary" data-upd="install" ${underWay() && html`disabled`}>${icon('download')}${mainLabel(own, failed)}</button>
@@ -88,7 +91,7 @@ function markup(asking: Asking, logo: Markup): Markup {
   const build = available();
   const lines = [
     T('Установлена версия {v}', { v: app.version || '—' }),
-    checkedAt !== null && T('Проверено {t}', { t: util.relTime(checkedAt) }),
+    checkedAt !== null && T('Проверено {t}', { t: relTime(checkedAt) }),
   ];
   return html`${appHead('Jovimar', lines, logo)}<div class="upd-step" aria-live="polite">${stateLine(asking)}</div><div class="upd-step">${build && offer(build)}</div>
     <button type="button" class="btn" data-upd="check">${icon('refresh')}${T('Проверить обновления')}</button>`;
@@ -99,7 +102,7 @@ export function sheet(): void {
   const { checkedAt } = record.get();
   const logo = app.logo();
   let asking: Asking = { checking: checkedAt === null };
-  shown = ui.sheet({
+  shown = openSheet({
     title: T('Обновление'),
     cls: 'upd-sheet',
     onClose() {
@@ -109,7 +112,7 @@ export function sheet(): void {
   const { body } = shown;
   const draw = (now = asking): void => {
     asking = now;
-    ui.renew(body, markup(asking, logo));
+    renew(body, markup(asking, logo));
   };
   const checkNow = (): void => {
     draw({ checking: true });
@@ -122,7 +125,7 @@ export function sheet(): void {
   body.addEventListener('click', ({ target }) => {
     const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-upd]') : null;
     if (!pressed) return;
-    ui.haptic();
+    haptic();
     answers[pressed.dataset['upd'] ?? '']?.();
   });
   installing.onStep = draw;

@@ -2,7 +2,6 @@
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { wantsHd } from '../scene/hd';
 import { darkenSplash } from '../scene/night-splash';
 import { createTheme } from '../stage/theme';
@@ -13,6 +12,7 @@ import type { FootballPainter, FootballSettings } from './painter';
 import './pictures';
 import { score, scoreboard } from './score';
 import './football.css';
+import { lowGpu } from '../../foundation/ui/motion/gpu';
 
 const theme = createTheme<FootballSettings & { power: string }, FootballPainter>({
   skin: 'football',
@@ -28,7 +28,7 @@ const theme = createTheme<FootballSettings & { power: string }, FootballPainter>
   },
   toasts: { gold: 'Гол! Портфель {p} за день', storm: 'Красная карточка: портфель {p} за день', ms: 3800 },
   soft: 0.5,
-  marks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || ui.lowGpu ? 'off' : null }),
+  marks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || lowGpu ? 'off' : null }),
   painter: { budget: { key: 'fb', scrollCap: 6 }, load: () => import('./painter') },
 });
 

@@ -4,7 +4,7 @@ import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
-import { diffDays, parseIso, today } from '../../foundation/time/days';
+import { diffDays, parseIso, dayNow } from '../../foundation/time/days';
 import { renew } from '../../foundation/ui/renew';
 import { ticker } from './quotes';
 
@@ -21,7 +21,7 @@ export function dateline(day: string): Markup {
 
 function rows(live: LiveView | null): Markup {
   const quotes = ticker(live ? engine.assetRows(live) : []);
-  return html`${dateline(today())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
+  return html`${dateline(dayNow())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
 }
 
 export function stripHtml(live: LiveView | null): Markup {

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { toggle, seg } from '../../foundation/ui/choices';
 
 /** What any control asks of its theme. */
 export interface Tunable {
@@ -37,7 +37,7 @@ export function liveRefresh(): void {
 export function segments(theme: Tunable, field: string, choices: Choices, usual: string): Markup {
   const stored = settingsOf(theme)[field];
   const items = choices.map(([value, label]) => [value, T(label)] as const);
-  return ui.seg(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
+  return seg(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
 }
 
 /** `drops`: so many things fall at once when it is switched on. */
@@ -47,7 +47,7 @@ export function themeSwitch(field: string, title: string, note?: string, drops =
     markup: (theme) =>
       settingRow(
         { title: T(title), note: note && T(note) },
-        ui.toggle(Boolean(settingsOf(theme)[field]), `th-${field}`, T(title)),
+        toggle(Boolean(settingsOf(theme)[field]), `th-${field}`, T(title)),
       ),
     press(theme) {
       const settings = settingsOf(theme);

@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { haptic } from '../../foundation/ui/elements';
 
 function label({ id, season }: Skin): Part {
   if (QZ.cond?.shownToUser(`theme:${id}`) === false)
@@ -39,5 +39,5 @@ export function gallery(): Markup {
 
 export function wear(id: string): void {
   if (app.chosenSkin().id === id && app.skin().id === id) return;
-  if (app.setSkin(id)) ui.haptic();
+  if (app.setSkin(id)) haptic();
 }

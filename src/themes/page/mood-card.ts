@@ -5,11 +5,12 @@ import { shy } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
-import { ui } from '../../foundation/ui';
 import { isMood } from '../mood/moods';
 import { liveRefresh, reducedWarning, segments } from './controls';
 import { choose, isOwn, moodNow, type MoodTheme, sourceChoice, startPreview } from './mood-choice';
 import type { Section } from './sections';
+import { haptic } from '../../foundation/ui/elements';
+import { lowGpu } from '../../foundation/ui/motion/gpu';
 
 const PREVIEW_MS = 12_000;
 
@@ -53,7 +54,7 @@ function moods(theme: MoodTheme): Markup {
 function animationNote(theme: MoodTheme): Part {
   if (theme.cfg().power === 'off') return null;
   if (theme.state().reduced) return reducedWarning();
-  return ui.lowGpu && T('Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.');
+  return lowGpu && T('Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.');
 }
 
 export function moodCard(theme: MoodTheme, { controls, still }: Section): Markup {
@@ -77,7 +78,7 @@ export const MOOD_PRESSES: Record<string, (theme: MoodTheme, value: string) => v
   },
   pick(theme, mood) {
     if (!isMood(mood)) return;
-    ui.haptic();
+    haptic();
     if (!isOwn(theme)) return startPreview(theme, mood, PREVIEW_MS);
     choose(theme, { fixed: mood });
     liveRefresh();

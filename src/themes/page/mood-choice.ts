@@ -3,10 +3,10 @@ import { app } from '../../app/app';
 import { inSense, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Mood } from '../mood/moods';
 import type { ThemeFace } from '../stage/theme';
 import { segments } from './controls';
+import { toast } from '../../foundation/ui/toasts';
 
 export type MoodTheme = ThemeFace & { icon(mood: string, key: string): Markup };
 
@@ -40,5 +40,5 @@ export function choose(theme: MoodTheme, choice: { src: string } | { fixed: Mood
 
 export function startPreview(theme: MoodTheme, mood: Mood, ms: number): void {
   theme.preview(mood, ms);
-  ui.toast(T('Предпросмотр: {w}', { w: T(theme.NAMES[mood]) }));
+  toast(T('Предпросмотр: {w}', { w: T(theme.NAMES[mood]) }));
 }

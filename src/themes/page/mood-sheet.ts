@@ -4,10 +4,12 @@ import { settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
-import { ui } from '../../foundation/ui';
 import { isMood, type Mood } from '../mood/moods';
 import { choose, isOwn, moodNow, type MoodTheme, moodTheme, sourceChoice, startPreview } from './mood-choice';
 import { sectionOf } from './sections';
+import { renew } from '../../foundation/ui/renew';
+import { haptic } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PREVIEW_MS = 10_000;
 
@@ -36,7 +38,7 @@ function body(theme: MoodTheme): Markup {
 export function weatherSheet(): void {
   const theme = moodTheme();
   if (!theme) return;
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T(sectionOf(app.skin().id).sheet ?? 'Погода на рынке'),
     buttons: [
       {
@@ -50,18 +52,18 @@ export function weatherSheet(): void {
       { text: T('Готово'), cls: 'primary', onClick: () => sheet.close() },
     ],
   });
-  ui.renew(sheet.body, body(theme));
+  renew(sheet.body, body(theme));
   sheet.body.addEventListener('click', ({ target }) => {
     const { thSrc, thPick } = (target instanceof Element && target.closest('button')?.dataset) || {};
     if (thSrc) choose(theme, { src: thSrc });
     else if (!isMood(thPick)) return;
     else if (isOwn(theme)) {
       choose(theme, { fixed: thPick });
-      ui.haptic();
+      haptic();
     } else {
       sheet.close();
       startPreview(theme, thPick, PREVIEW_MS);
     }
-    ui.renew(sheet.body, body(theme));
+    renew(sheet.body, body(theme));
   });
 }

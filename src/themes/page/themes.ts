@@ -5,7 +5,6 @@ import { views } from '../../app/views';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { reducedWarning } from './controls';
 import { gallery, wear } from './gallery';
 import { MOOD_PRESSES, moodCard } from './mood-card';
@@ -13,6 +12,8 @@ import { moodTheme } from './mood-choice';
 import { weatherSheet } from './mood-sheet';
 import { sectionOf } from './sections';
 import './themes.css';
+import { $, setHtml } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 let shown: HTMLElement | null = null;
 
@@ -32,7 +33,7 @@ function drawSettings(): void {
   const theme = moodTheme();
   const rows = theme ? moodCard(theme, sectionOf(id)) : seasonCard();
   const card = rows && settingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
-  ui.renew(ui.$('#th-settings', shown), html`${card}`);
+  renew($('#th-settings', shown), html`${card}`);
   for (const control of sectionOf(id).controls) control.drawn?.(shown);
 }
 
@@ -60,12 +61,12 @@ views['themes'] = {
   render(host) {
     shown = host;
     const skins = settingCard({ title: T('Выберите тему') }, settingBlock(gallery()));
-    ui.html(
+    setHtml(
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,
     );
     // A picture that can't be fetched leaves its place to the skin's own colour. Its event doesn't bubble.
-    ui.$('.th-gallery', host)?.addEventListener('error', ({ target }) => (target as Element).remove(), true);
+    $('.th-gallery', host)?.addEventListener('error', ({ target }) => (target as Element).remove(), true);
     drawSettings();
     host.addEventListener('click', press);
   },

@@ -1,6 +1,5 @@
 /** Petersburg behind the page: the baked city, and the life that the hour and the market's mood put into it. */
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { followHero } from '../scene/hero';
 import { createOpenText } from '../scene/open-text';
 import { arrived, blend } from '../stage/blend';
@@ -20,6 +19,7 @@ import type { CityTime } from './time';
 import { clearForeground, createRoads, stepAvenue, stepStreet } from './traffic/roads';
 import { avenueReport } from './traffic/report';
 import { createWallpaper, SHARPEST } from './wallpaper';
+import { toast } from '../../foundation/ui/toasts';
 
 /** What the theme's face knows. */
 export interface Outlook {
@@ -73,10 +73,10 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean; graffiti: boolean;
   function keepCustom(custom: Custom): void {
     if (custom === 'noon') {
       fireGun(world, place());
-      return ui.toast(T('Полдень: выстрел пушки с Нарышкина бастиона'), 'ok', 3200);
+      return toast(T('Полдень: выстрел пушки с Нарышкина бастиона'), 'ok', 3200);
     }
     for (let count = 0; count < 3; count++) salvo(world, place());
-    ui.toast(T('С днём рождения, Петербург!'), 'ok', 3600);
+    toast(T('С днём рождения, Петербург!'), 'ok', 3600);
   }
 
   function step(dt: number, now: number): void {

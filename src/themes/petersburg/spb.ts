@@ -1,6 +1,5 @@
 /** Petersburg: six views of the city under its real sun, in the weather of the portfolio's day. */
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { type Mood, sample } from '../mood/moods';
 import { wantsHd } from '../scene/hd';
 import { darkenSplash } from '../scene/night-splash';
@@ -14,6 +13,7 @@ import { bridgeUp, sun, timeInfo, TIMES } from './time';
 import { knownWall, TAB_WALLS, wallOf, WALLS } from './walls';
 import './pictures';
 import './petersburg.css';
+import { lowGpu } from '../../foundation/ui/motion/gpu';
 
 const TAGS: Record<Mood, string> = {
   gold: 'TO THE MOON',
@@ -72,7 +72,7 @@ const { face, tell, painter } = createTheme<typeof defaults, ReturnType<typeof p
   showsMood: ({ mood }) => mood,
   marks: (settings, mood): Marks => ({
     'data-mood': settings.mood ? mood : 'off',
-    'data-glass': ui.lowGpu || face.cfg().power === 'soft' ? 'off' : null,
+    'data-glass': lowGpu || face.cfg().power === 'soft' ? 'off' : null,
   }),
   ...(!groundOnly && {
     painter: {

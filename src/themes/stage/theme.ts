@@ -7,7 +7,6 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { pct } from '../../foundation/text/numbers';
-import { ui } from '../../foundation/ui';
 import { hiddenWin } from '../../foundation/ui/motion/frames';
 import { isMood, MODES, type Mood } from '../mood/moods';
 import { rangeText } from '../mood/range-text';
@@ -17,6 +16,7 @@ import { createDirector } from './director';
 import { mark, type Marks } from './marks';
 import type { Budget, Cue, MoodPainter, Stage } from './painter';
 import { MOOD_DEFAULTS, type MoodSettings, powerFactor, themeSettings } from './settings';
+import { toast } from '../../foundation/ui/toasts';
 
 export interface Script<Own, Brush extends MoodPainter> {
   skin: string;
@@ -93,7 +93,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
       announce(mood, ret) {
         if (!showsMood() || hiddenWin() || silenced()) return false;
         const text = T(script.toasts[mood], { p: ret === null ? '' : pct(ret) });
-        ui.toast(text, mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
+        toast(text, mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
         return true;
       },
       changed: () => QZ.emit('weather'),

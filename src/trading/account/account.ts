@@ -1,7 +1,7 @@
 /** A simulated margin account over one paper record. A refusal is a result, never a throw, and changes nothing. */
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { closeWhole, fill } from './fill';
 import { afford, DUST, free, liqPrice, resultAt, summary, used } from './margin';
 import { tell } from './notices';
@@ -137,7 +137,8 @@ export class Account {
     if (!finite(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : refuse(T('Сначала укажите депозит'));
     const most = this.free(priceOf);
-    if (-amount > most + DUST) return refuse(T('Можно вывести не больше свободных средств: {v}', { v: money(most) }));
+    if (-amount > most + DUST)
+      return refuse(T('Можно вывести не больше свободных средств: {v}', { v: moneyText(most) }));
     d.cash = round8(d.cash + amount);
     d.start = round8(d.start + amount);
     noteMove(d, amount > 0 ? 'in' : 'out', Math.abs(amount));

@@ -1,7 +1,7 @@
 /** What positions hold, what is left for a new trade, and where a position is lost. */
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { levOf, modeOf, positionOf, positions, positive, signOf } from './record';
 import type { PaperRecord, Position, Price, PriceOf, Side, Summary } from './types';
 
@@ -61,7 +61,7 @@ export function afford(d: PaperRecord, { key, side, qty, price, lev }: Trade, pr
   const need = (added * price) / leverage + feeOf(d, qty, price);
   const there = free(d, priceOf);
   if (need <= there + DUST) return '';
-  return T('Недостаточно средств: нужно {n}, свободно {f}', { n: money(need), f: money(there) });
+  return T('Недостаточно средств: нужно {n}, свободно {f}', { n: moneyText(need), f: moneyText(there) });
 }
 
 /** Where the equity falls to the maintenance margin of all positions. */

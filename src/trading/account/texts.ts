@@ -1,7 +1,7 @@
 /** An account's words: its name, its sides, a fill, and its lines on a chart. */
 import type { Format, RefLine } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { fmtPrice, fmtQty, shownSign } from '../../foundation/text/numbers';
 import type { Account } from './account';
 import type { Unit } from './amounts';
@@ -25,7 +25,7 @@ export function accountName({ kind }: Account): string {
 }
 
 export function signed(dollars: number): string {
-  return money(dollars, 'USD', { sign: true });
+  return moneyText(dollars, 'USD', { sign: true });
 }
 
 export function sideName(side: Side): string {
@@ -63,7 +63,7 @@ function positionLine(position: Position, price: Price, fmt: Format): RefLine {
     const now = positive(price) ? price : last;
     const text = `${directionName(position)} ${fmtQty(Math.abs(position.qty))} · ${fmt(position.avg)}`;
     const result = resultAt(position, now);
-    return positive(now) ? `${text} · ${result >= 0 ? '+' : ''}${money(result)}` : text;
+    return positive(now) ? `${text} · ${result >= 0 ? '+' : ''}${moneyText(result)}` : text;
   };
   return { v: position.avg, color: position.qty > 0 ? COLORS.pos : COLORS.neg, label };
 }
@@ -94,7 +94,7 @@ export function lines(
 
 /** The class that colours a result, by what is written of it. */
 export function tone(dollars: number): 'pos' | 'neg' | '' {
-  const sign = shownSign(money(dollars));
+  const sign = shownSign(moneyText(dollars));
   return sign > 0 ? 'pos' : sign < 0 ? 'neg' : '';
 }
 

@@ -2,13 +2,16 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import './fields.css';
+import { $$ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { seg } from '../../foundation/ui/choices';
+import { dayNow } from '../../foundation/time/days';
+import { latin, num } from '../../foundation/text/numbers';
 
 /** As one types it: with the language's decimal mark and without groups. */
 export function typed(value: number, decimals = 8, trim = true): string {
-  return util.num(value, decimals, { trim }).replace(util.latin() ? /,/g : /\s/g, '');
+  return num(value, decimals, { trim }).replace(latin() ? /,/g : /\s/g, '');
 }
 
 export function field(label: string, control: Part, note?: Part): Markup {
@@ -25,11 +28,11 @@ export function numberField(name: string, label: string, value: string, unit = '
 }
 
 export function dayInput(name: string, label: string, day: string): Markup {
-  return html`<div class="in"><input type="date" name="${name}" value="${day}" max="${util.today()}" aria-label="${label}">${icon('calendar')}</div>`;
+  return html`<div class="in"><input type="date" name="${name}" value="${day}" max="${dayNow()}" aria-label="${label}">${icon('calendar')}</div>`;
 }
 
 export function choice(items: readonly (readonly [string | number, string])[], active: unknown, attr: string): Markup {
-  return ui.seg(
+  return seg(
     items.map(([value, label]) => [value, T(label)]),
     active,
     attr,
@@ -42,10 +45,10 @@ export function busyLine(text: string): Markup {
 
 /** Draws a form in place. Its fields show what is stored, but for the one being typed in, unless that is `settled`. */
 export function drawForm(root: HTMLElement, markup: Markup, settled?: EventTarget | null): void {
-  ui.renew(root, markup);
-  for (const input of ui.$$<HTMLInputElement>('input[name]', root)) {
+  renew(root, markup);
+  for (const input of $$<HTMLInputElement>('input[name]', root)) {
     const typing = input === document.activeElement && (input !== settled || input.type === 'date');
     if (!typing) input.value = input.defaultValue;
   }
-  for (const option of ui.$$<HTMLOptionElement>('option', root)) option.selected = option.defaultSelected;
+  for (const option of $$<HTMLOptionElement>('option', root)) option.selected = option.defaultSelected;
 }

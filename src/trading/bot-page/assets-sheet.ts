@@ -2,15 +2,17 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { parseTyped } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
 import { onPress } from '../../views/markets/kit/visit';
 import { numberInput, typed } from '../bot-forms/fields';
 import { amountOr } from '../bot-forms/stored';
 import { weighted } from '../rebalance/settings';
 import type { Category, Weighted } from '../rebalance/types';
 import { typedCoin } from './frame';
+import { toast } from '../../foundation/ui/toasts';
+import { $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { deepCopy } from '../../foundation/helpers';
 
 function body(assets: readonly Weighted[]): Markup {
   const rows = assets.map(({ ticker, w }, index) => {
@@ -29,13 +31,13 @@ function body(assets: readonly Weighted[]): Markup {
 
 /** Works on a copy, which `onSave` gets. */
 export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => void): void {
-  const assets = util.deepCopy(category.assets);
-  const sheet = ui.sheet({
+  const assets = deepCopy(category.assets);
+  const sheet = openSheet({
     title: T('Активы: {c}', { c: T(category.name) }),
     body: body(assets),
     buttons: [{ text: T('Сохранить'), cls: 'primary', onClick: keep }],
   });
-  const input = (name: string) => ui.$<HTMLInputElement>(`[name="${name}"]`, sheet.body);
+  const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, sheet.body);
 
   function takeWeights(): void {
     for (const [index, asset] of assets.entries()) asset.w = amountOr(parseTyped(input(`w${index}`)?.value), 0);
@@ -51,8 +53,7 @@ export function assetsSheet(category: Category, onSave: (assets: Weighted[]) => 
     const ticker = typedCoin(input('ticker')?.value ?? '');
     if (!ticker) return;
     const entry = weighted(ticker, Math.round(100 / (assets.length + 1)));
-    if (assets.some((one) => one.ticker === ticker || one.sym === entry.sym))
-      return void ui.toast(T('Уже есть'), 'err');
+    if (assets.some((one) => one.ticker === ticker || one.sym === entry.sym)) return void toast(T('Уже есть'), 'err');
     change(() => assets.push(entry));
     input('ticker')?.focus();
   }

@@ -2,9 +2,7 @@
 import { save } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Presses } from '../../foundation/ui/presses';
-import { util } from '../../foundation/util';
 import { onPress, type Visit } from '../../views/markets/kit/visit';
 import { drawForm } from '../bot-forms/fields';
 import { type Outcome, run, type Sweep, symbolsToLoad, THRESHOLDS } from '../rebalance/run';
@@ -15,6 +13,10 @@ import { assetsSheet } from './assets-sheet';
 import { intro, page } from './frame';
 import { chartData, resHtml, sweepHtml } from './result-card';
 import { readField, stratHtml, wrongSum } from './strategy-card';
+import { $ } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { fitAll } from '../../foundation/ui/fitting';
+import { dayNow, addDays } from '../../foundation/time/days';
 
 /** It outlives the page, unlike a sweep. `page`: of the list of all trades; null while only the latest are listed. */
 let last: { result: Outcome['result']; page: number | null } | null = null;
@@ -55,11 +57,11 @@ export class CategoriesTab {
       settled,
     );
     this.plot();
-    ui.fitAll(this.root);
+    fitAll(this.root);
   }
 
   private plot(): void {
-    const [place, result] = [ui.$('.bot-chart .chart', this.root), last?.result];
+    const [place, result] = [$('.bot-chart .chart', this.root), last?.result];
     if (!place || !result || 'err' in result) return;
     if (this.plotted?.place === place && this.plotted.result === result) return;
     this.plotted = { place, result };
@@ -79,9 +81,9 @@ export class CategoriesTab {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const cfg = conf();
     const { mode } = cfg;
-    if (wrongSum(cfg) !== null) return void ui.toast(T('Сумма целей должна быть 100%'), 'err');
+    if (wrongSum(cfg) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
     if (takingPart(cfg.cats).length === 0)
-      return void ui.toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
+      return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
     const mine = ++this.newestRun;
     this.busy = T('Загружаю историю цен: {n}', { n: symbolsToLoad(cfg).map(tickerOf).join(', ') });
     if (sweeping) this.sweep = null;
@@ -93,7 +95,7 @@ export class CategoriesTab {
     this.busy = '';
     if (sweep && conf().mode === mode) this.sweep = sweep;
     this.draw();
-    const news = ui.$(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
+    const news = $(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
     news?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
   }
 
@@ -120,7 +122,7 @@ export class CategoriesTab {
       },
       freq: (freq) => this.set({ freq }),
       tf: (tf) => this.set({ tf }),
-      quick: (days) => this.set({ from: util.addDays(util.today(), -Number(days)), to: '' }),
+      quick: (days) => this.set({ from: addDays(dayNow(), -Number(days)), to: '' }),
       assets: (index) => this.editAssets(Number(index)),
       portfolio: () => this.set(fromPortfolio()),
       run: () => this.run(),
@@ -132,7 +134,7 @@ export class CategoriesTab {
       all: () => this.turnTo(last?.page == null ? 0 : null),
       trades: (page) => {
         this.turnTo(Number(page));
-        ui.$('.bot-trade', this.root)?.scrollIntoView({ block: 'center' });
+        $('.bot-trade', this.root)?.scrollIntoView({ block: 'center' });
       },
     };
   }

@@ -6,8 +6,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { serverOn } from '../../market/asking/own-server';
 import { liq } from '../../market/liq';
 import { baseOf } from '../../market/liquidations/texts';
@@ -17,6 +15,10 @@ import { onPress, type Visit } from '../../views/markets/kit/visit';
 import { choice } from '../bot-forms/fields';
 import { settings } from '../liqbot/settings';
 import { intro, page, typedCoin } from './frame';
+import { toast } from '../../foundation/ui/toasts';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { num } from '../../foundation/text/numbers';
 
 const CANDLES = [
   ['1m', '1 мин'],
@@ -45,7 +47,7 @@ function leaders({ top = [] }: Summary): Markup {
   const most = Math.max(1, ...coins.map(({ usd }) => usd));
   const part = (usd: number): Markup => html`<i style="width:${((usd / most) * 100).toFixed(1)}%"></i>`;
   const rows = coins.map(({ sym, n, long, short, usd }) => {
-    const name = html`<span><span class="row-t">${sym}</span><span class="row-s ell">${T('{n} ликвидаций', { n: util.num(n, 0) })}</span></span>`;
+    const name = html`<span><span class="row-t">${sym}</span><span class="row-s ell">${T('{n} ликвидаций', { n: num(n, 0) })}</span></span>`;
     return html`<button type="button" class="row bot-leader" data-coin="${sym}">${liq.coinIcon(sym)}${name}<span class="bot-sides">${part(long)}${part(short)}</span><b class="row-r num">${liq.usd(usd)}</b>${icon('chevR')}</button>`;
   });
   return html`<div class="rows">${rows}</div>`;
@@ -68,8 +70,8 @@ export function liqTab(visit: Visit, root: HTMLElement): void {
   let list = serverOn()
     ? absent(T('Загрузка…'))
     : absent(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
-  const draw = (): boolean => visit.over || ui.renew(root, markup(list));
-  const typed = (): string => ui.$<HTMLInputElement>('input', root)?.value.trim() ?? '';
+  const draw = (): boolean => visit.over || renew(root, markup(list));
+  const typed = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
   onPress(root, {
     tf: (tf) => {
       Object.assign(settings(), { tf });
@@ -78,7 +80,7 @@ export function liqTab(visit: Visit, root: HTMLElement): void {
     },
     // A contract of "1000PEPE" belongs to the chart of PEPE.
     coin: (coin) => openLiq(baseOf(coin), timeframe()),
-    open: () => (typed() ? openLiq(typed(), timeframe()) : ui.toast(T('Введите монету'), 'err')),
+    open: () => (typed() ? openLiq(typed(), timeframe()) : toast(T('Введите монету'), 'err')),
   });
   root.addEventListener('keydown', ({ key, target }) => {
     if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(typed(), timeframe());

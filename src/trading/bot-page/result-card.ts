@@ -4,25 +4,30 @@ import { pagerHtml } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { absent, card, cells, signed, warning } from '../../views/markets/kit/pieces';
 import { laterTrades, type Outcome, type RunResult, type Sweep } from '../rebalance/run';
 import { tickerOf } from '../rebalance/settings';
 import type { Figures } from '../rebalance/stats';
 import { TF } from '../rebalance/timeframes';
 import type { Series, Strategy } from '../rebalance/types';
+import { usdText, moneyText } from '../../foundation/text/money';
+import { num, pct } from '../../foundation/text/numbers';
+import { signClass } from '../../foundation/helpers';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isoDate } from '../../foundation/time/days';
 
 const TRADES_SHOWN = 15;
 /** A year of hourly checks makes thousands. */
 const TRADES_A_PAGE = 100;
 const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
-const whole = (dollars: number): string => util.money(dollars, 'USD', { dec: 0 });
-const share = (fraction: number | null): string => util.pct(fraction, 1);
+const whole = (dollars: number): string => moneyText(dollars, 'USD', { dec: 0 });
+const share = (fraction: number | null): string => pct(fraction, 1);
 
 function when({ tf }: RunResult, t: number): string {
-  if (tf === '1D') return util.fmtDate(util.isoDate(new Date(t)), 'num');
-  return `${util.fmtDate(util.isoAt(t), 'num')} ${util.fmtTime(t, false)}`;
+  if (tf === '1D') return fmtDate(isoDate(new Date(t)), 'num');
+  return `${fmtDate(isoAt(t), 'num')} ${fmtTime(t, false)}`;
 }
 
 /** Where bitcoin has no close, its line has a gap. */
@@ -41,7 +46,7 @@ export function chartData({ sim, btc, tf }: RunResult): ChartData<Value> {
 
 function verdict({ s, h }: RunResult): Markup {
   const ahead = s.ret >= h.ret;
-  const p = util.num(Math.abs(s.ret - h.ret) * 100, 1);
+  const p = num(Math.abs(s.ret - h.ret) * 100, 1);
   const text = ahead
     ? T('Стратегия обогнала «купил и держу» на {p} п.п.', { p })
     : T('Стратегия отстала от «купил и держу» на {p} п.п.', { p });
@@ -50,14 +55,14 @@ function verdict({ s, h }: RunResult): Markup {
 
 function figures({ sim, s }: RunResult): Part {
   return cells([
-    [T('Итог'), html`<b class="${util.signClass(s.ret)}">${whole(sim.final)}</b>`],
+    [T('Итог'), html`<b class="${signClass(s.ret)}">${whole(sim.final)}</b>`],
     [T('Доходность'), signed(share(s.ret))],
     [T('Годовых'), signed(share(s.cagr))],
     [T('Макс. просадка'), html`<b class="neg">${share(s.maxDd)}</b>`],
     [T('Сделок'), String(laterTrades(sim).length)],
     [T('Комиссии'), whole(sim.fees)],
     [T('Волатильность (год.)'), share(s.vol)],
-    [T('Шарп'), util.num(s.sharpe)],
+    [T('Шарп'), num(s.sharpe)],
   ]);
 }
 
@@ -78,7 +83,7 @@ function tradesHtml(result: RunResult, page: number | null): Markup {
     .slice(from, from + (page === null ? TRADES_SHOWN : TRADES_A_PAGE))
     .map(({ side, sym, cat, t, price, usd }) => {
       const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${tickerOf(sym)}`;
-      const details = [T(cat), when(result, t), util.usd(price)].join(' · ');
+      const details = [T(cat), when(result, t), usdText(price)].join(' · ');
       return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${whole(usd)}</b></div>`;
     });
   const pages = Math.ceil(trades.length / TRADES_A_PAGE);

@@ -2,16 +2,17 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { isCalendarDay } from '../../foundation/time/days';
-import { ui } from '../../foundation/ui';
-import { parseTyped } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { isCalendarDay, isoDate } from '../../foundation/time/days';
+import { parseTyped, num } from '../../foundation/text/numbers';
 import { card, warning } from '../../views/markets/kit/pieces';
 import { choice, dayInput, field, numberField, numberInput, typed } from '../bot-forms/fields';
 import { period, presets } from '../rebalance/period';
 import { laterStartText } from '../rebalance/run';
 import { LIMITS } from '../rebalance/settings';
 import type { Category, RebalanceSettings } from '../rebalance/types';
+import { chips } from '../../foundation/ui/choices';
+import { clamp } from '../../foundation/helpers';
+import { sum } from '../../foundation/lists';
 
 const MODES = [
   ['pp', 'п.п. портфеля'],
@@ -38,7 +39,7 @@ const EXAMPLES = {
 
 /** In per cent; null when the targets make a whole. */
 export function wrongSum({ cats, fund }: RebalanceSettings): number | null {
-  const total = util.sum([...cats, fund], ({ target }) => target) * 100;
+  const total = sum([...cats, fund], ({ target }) => target) * 100;
   return Math.abs(total - 100) > 0.05 + 1e-9 ? total : null;
 }
 
@@ -49,10 +50,10 @@ export function readField({ name, value }: HTMLInputElement, cfg: RebalanceSetti
   else if (name === 'to') cfg.to = isCalendarDay(value) ? value : '';
   else if (!Number.isFinite(number)) return;
   else if (name === 'threshold' || name === 'capital' || name === 'fee')
-    cfg[name] = util.clamp(number, LIMITS[name][0], LIMITS[name][1]);
+    cfg[name] = clamp(number, LIMITS[name][0], LIMITS[name][1]);
   else {
     const aim = name === 'fund' ? cfg.fund : cfg.cats[Number(name)];
-    if (aim) aim.target = util.clamp(number, 0, 100) / 100;
+    if (aim) aim.target = clamp(number, 0, 100) / 100;
   }
 }
 
@@ -62,7 +63,7 @@ function targetRow(name: string, aim: { name: string; target: number }, under: P
 }
 
 function assetsButton({ assets }: Category, index: number): Markup {
-  const list = assets.map(({ ticker, w }) => `${ticker} ${util.num(w, 0)}%`).join(' · ');
+  const list = assets.map(({ ticker, w }) => `${ticker} ${num(w, 0)}%`).join(' · ');
   return html`<button type="button" data-assets="${index}"><span class="ell">${list || T('нет активов — добавить')}</span>${icon('edit')}</button>`;
 }
 
@@ -70,7 +71,7 @@ function targets(cfg: RebalanceSettings): Markup {
   const rows = cfg.cats.map((cat, index) => targetRow(String(index), cat, assetsButton(cat, index)));
   const fund = targetRow('fund', cfg.fund, html`<small>${T('фонд')}</small>`);
   const total = wrongSum(cfg);
-  const wrong = total !== null && warning(T('Сумма целей {s}% — должна быть 100%', { s: util.num(total, 1) }));
+  const wrong = total !== null && warning(T('Сумма целей {s}% — должна быть 100%', { s: num(total, 1) }));
   return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
 }
 
@@ -82,7 +83,7 @@ function threshold({ mode, threshold: value }: RebalanceSettings): Markup {
 
 function history(cfg: RebalanceSettings): Markup {
   const quick = presets(cfg);
-  const chips = ui.chips(
+  const choices = chips(
     quick.map(({ days, label }) => [days, T(label)]),
     quick.find(({ on }) => on)?.days,
     'quick',
@@ -90,10 +91,10 @@ function history(cfg: RebalanceSettings): Markup {
   const { from, cut } = period(cfg);
   const notes = [
     !cfg.to && T('Конец периода не выбран — по сегодняшний день.'),
-    cut && laterStartText(util.isoDate(new Date(from))),
+    cut && laterStartText(isoDate(new Date(from))),
   ];
   const dates = html`<div class="two">${dayInput('from', T('С'), cfg.from)}${dayInput('to', T('По'), cfg.to)}</div>`;
-  return field(T('Период истории'), [dates, chips], notes.filter(Boolean).join(' '));
+  return field(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));
 }
 
 export function stratHtml(cfg: RebalanceSettings, busy: boolean): Markup {

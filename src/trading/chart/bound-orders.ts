@@ -2,10 +2,10 @@
 import type { DrawingLayer } from '../../charts/drawings/layer';
 import { roundPrice } from '../../charts/model/short-numbers';
 import { leads } from '../../foundation/storage/lead';
-import { ui } from '../../foundation/ui';
 import type { Order, Result } from '../account/types';
 import type { Desk } from '../demo/desk';
 import { refusalOf, toastFill } from '../demo/toasts';
+import { toast } from '../../foundation/ui/toasts';
 
 /** For the whole page: every chart of an instrument hears of a change, and would pull the order back to its line. */
 let moving = false;
@@ -31,7 +31,7 @@ function move({ account, mkt, time }: Desk, order: Order, price: number): Result
 /** The person has dropped an order at a price. A locked line stays, and takes its order back in the next frame. */
 export function dropOrder(desk: Desk, drawings: DrawingLayer | undefined, order: Order, price: number): void {
   const result = move(desk, order, price);
-  if (!result.ok) return ui.toast(refusalOf(result), 'err');
+  if (!result.ok) return toast(refusalOf(result), 'err');
   const line = drawings?.find(order.draw ?? null);
   if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
 }
@@ -49,6 +49,6 @@ export function followLines(desk: Desk, drawings: DrawingLayer | undefined): voi
     const result = move(desk, order, price);
     if (!result.ok) refusedAt.set(order, price);
     // An order that stays where it was needs no word; one that is gone does.
-    if (order.why) ui.toast(refusalOf(result), 'err');
+    if (order.why) toast(refusalOf(result), 'err');
   }
 }

@@ -6,11 +6,11 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Guest } from '../../charts/widgets/asset/types';
 import { ICON_TRADE, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { on } from '../account/notices';
 import { lines } from '../account/texts';
 import { feed } from '../demo/feed';
 import { attach } from './layer';
+import { haptic } from '../../foundation/ui/elements';
 
 function accountLines(widget: AssetChart): RefLine[] {
   const { ct, snapshot } = widget;
@@ -25,7 +25,7 @@ function standing(widget: AssetChart): string {
 }
 
 function flipWindow({ ct }: AssetChart): void {
-  ui.haptic();
+  haptic();
   if (ct && (ct.on() || toolTry('demo'))) ct.ticket(!ct.on());
 }
 

@@ -4,7 +4,6 @@ import type { Point } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { TradeLayer } from '../../charts/widgets/asset/types';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { on as onChange } from '../account/notices';
 import { followLines } from './bound-orders';
 import { FillMarks } from './plot/fill-marks';
@@ -17,10 +16,11 @@ import { type TradeLine, tradeLines } from './plot/trade-lines';
 import { type Draft, Trader } from './trader';
 import { TradeWindow } from './window/window';
 import './plot/plot.css';
+import { $, el } from '../../foundation/ui/elements';
 
 export class Layer implements TradeLayer {
   readonly state: Draft;
-  private readonly el = ui.el(html`<div class="ct-layer"></div>`);
+  private readonly el = el(html`<div class="ct-layer"></div>`);
   private readonly life = new AbortController();
   private readonly tags = new Tags(this.el);
   private readonly trader: Trader;
@@ -59,7 +59,7 @@ export class Layer implements TradeLayer {
     if (this.life.signal.aborted || on === this.on()) return this.window?.draw();
     if (on) this.window = new TradeWindow(this.trader, this.pick);
     else this.hideWindow();
-    ui.$('[data-atrade]', this.widget.host)?.setAttribute('aria-pressed', String(on));
+    $('[data-atrade]', this.widget.host)?.setAttribute('aria-pressed', String(on));
     this.trader.show();
   }
 

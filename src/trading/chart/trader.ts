@@ -2,7 +2,6 @@
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { fmtIn, readText } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import { filled, quantityOf, type Unit, usualAmount } from '../account/amounts';
 import { positive } from '../account/record';
 import type { Order, OrderType, Price, Result, Role, Side } from '../account/types';
@@ -10,6 +9,7 @@ import { Desk, type Wish } from '../demo/desk';
 import { toastDone, toastOrder } from '../demo/toasts';
 import { unfollowed } from './bound-orders';
 import { remembered } from './window/memory';
+import { toast } from '../../foundation/ui/toasts';
 
 export type PriceField = 'price' | Role;
 
@@ -74,7 +74,7 @@ export class Trader extends Desk {
   }
 
   needFund(): void {
-    ui.toast(T('Сначала укажите депозит в панели под графиком'), 'err');
+    toast(T('Сначала укажите депозит в панели под графиком'), 'err');
     const { widget } = this;
     if (widget.opts.onTradeFund) widget.opts.onTradeFund(widget);
     else widget.tradeSheet();
@@ -109,7 +109,7 @@ export class Trader extends Desk {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
     const { error } = unfollowed(() => account.bracket(key, { [role]: price }, this.mkt, this.time));
-    if (error) ui.toast(error, 'err');
+    if (error) toast(error, 'err');
     else {
       this.bind(ofRole(), line);
       toastDone(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');

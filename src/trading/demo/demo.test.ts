@@ -2,14 +2,16 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { startApp } from '../../app/fixture';
 import { diary } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
+import { toast } from '../../foundation/ui/toasts';
 import { KEY, trade } from '../account/fixture';
+
+vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), hint: vi.fn<() => void>() }));
 
 afterEach(() => vi.useRealTimers());
 
 async function opened() {
   const { app, engine } = await startApp(diary());
   vi.useFakeTimers();
-  vi.spyOn((await import('../../foundation/ui')).ui, 'toast').mockReturnValue();
   const leads = vi.spyOn(await import('../../foundation/storage/lead'), 'leads');
   const { paper } = await import('../paper');
   paper.demo().fund(1000);
@@ -54,15 +56,15 @@ test('only the leading tab fills, and of pushed prices one in 200 ms counts', as
 
 test.each([true, false])('a fill is told only once the diary is written: %s', async (written) => {
   const { paper, quote } = await opened();
-  const [{ store }, { ui }] = await Promise.all([import('../../foundation/store'), import('../../foundation/ui')]);
+  const { store } = await import('../../foundation/store');
   vi.spyOn(store, 'written').mockResolvedValue(written);
-  vi.mocked(ui.toast).mockClear();
+  vi.mocked(toast).mockClear();
   trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   quote(80);
   paper.check();
-  expect([paper.demo().d.fills.length, vi.mocked(ui.toast).mock.calls]).toEqual([1, []]);
+  expect([paper.demo().d.fills.length, vi.mocked(toast).mock.calls]).toEqual([1, []]);
   await vi.advanceTimersByTimeAsync(0);
-  expect(ui.toast).toHaveBeenCalledTimes(written ? 1 : 0);
+  expect(toast).toHaveBeenCalledTimes(written ? 1 : 0);
 });
 
 test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {

@@ -1,7 +1,7 @@
 /** A host's trade context with its gaps filled: where the panel and the chart's window send their orders. */
 import { isTradable } from '../../charts/widgets/asset/running-candle';
 import type { TradeContext } from '../../charts/widgets/asset/types';
-import { usd } from '../../foundation/text/money';
+import { usdText } from '../../foundation/text/money';
 import { fmtPrice } from '../../foundation/text/numbers';
 import type { Account } from '../account/account';
 import type { Deal } from '../account/amounts';
@@ -50,7 +50,7 @@ export class Desk {
 
   /** The host's format may carry a currency and decimals that suit its own instrument only. */
   fmtOf = (key: string, price: number): string =>
-    key === this.key ? this.fmt(price) : splitKey(key)?.[0] === 'tv' ? fmtPrice(price) : usd(price);
+    key === this.key ? this.fmt(price) : splitKey(key)?.[0] === 'tv' ? fmtPrice(price) : usdText(price);
 
   priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
 

@@ -1,15 +1,15 @@
 /** How the person learns what became of an order. */
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import type { Account } from '../account/account';
 import { fillText } from '../account/texts';
 import type { Fill, Result } from '../account/types';
+import { toast } from '../../foundation/ui/toasts';
 
 /** The demo account lies in the diary: what it did is told once that is written, and a failed write tells of itself. */
-export function toastDone({ kind }: Account, ...toast: Parameters<typeof ui.toast>): void {
-  if (kind === 'replay') ui.toast(...toast);
-  else void store.written().then((written) => written && ui.toast(...toast));
+export function toastDone({ kind }: Account, ...said: Parameters<typeof toast>): void {
+  if (kind === 'replay') toast(...said);
+  else void store.written().then((written) => written && toast(...said));
 }
 
 export function toastFill(account: Account, fill: Fill, ms?: number): void {
@@ -21,7 +21,7 @@ export function refusalOf({ error }: Result): string {
 }
 
 export function toastOrder(account: Account, result: Result): void {
-  if (!result.ok) ui.toast(refusalOf(result), 'err');
+  if (!result.ok) toast(refusalOf(result), 'err');
   else if (result.fill) toastFill(account, result.fill);
   else toastDone(account, T('Ордер выставлен'), 'ok');
 }
@@ -29,5 +29,5 @@ export function toastOrder(account: Account, result: Result): void {
 /** A position is closed whenever there is a price. */
 export function toastClosing(account: Account, fill: Fill | null): void {
   if (fill) toastFill(account, fill);
-  else ui.toast(T('Нет текущей цены'), 'err');
+  else toast(T('Нет текущей цены'), 'err');
 }

@@ -3,9 +3,8 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { isCalendarDay } from '../../foundation/time/days';
+import { isCalendarDay, dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { align, type ChartTimeframe, endOf, lengthOf } from '../../market/bars/timeframes';
 import { cut, joinWindows, type Range } from '../../market/bars/windows';
 import { candles as market } from '../../market/candles';
@@ -13,6 +12,9 @@ import { chartEvents } from '../../market/chartEvents';
 import { ex } from '../../market/ex';
 import type { Candle, Candles, Instrument } from '../../market/types';
 import type { BotHistory, BotSettings, Liquidated } from './engine/types';
+import { num } from '../../foundation/text/numbers';
+import { isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
 
 export const MAX_BARS = 30_000;
 const FEWEST_BARS = 30;
@@ -35,7 +37,7 @@ export function coinOf({ source: { own } }: Pick<AssetChart, 'source'>): string 
 function datesOf({ days, from, to }: Wish, now: number): Range {
   if (days > 0) return { from: now - days * DAY, to: now };
   if (!isCalendarDay(from) || !isCalendarDay(to)) throw new Error(T('Укажите даты начала и конца'));
-  const range = { from: util.dayStartMs(from), to: Math.min(now, util.dayEndMs(to)) };
+  const range = { from: dayStartMs(from), to: Math.min(now, dayEndMs(to)) };
   if (range.to <= range.from) throw new Error(T('Конец раньше начала'));
   return range;
 }
@@ -46,11 +48,11 @@ export function span(widget: Charted, wish: Wish, now = Date.now()): Range & { t
   if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
   const { from, to } = datesOf(wish, now);
   if (from < now - 366 * DAY) {
-    const d = util.fmtDate(util.isoAt(now - 365 * DAY), 'short');
+    const d = fmtDate(isoAt(now - 365 * DAY), 'short');
     throw new Error(T('Сервер хранит ликвидации год — выберите даты не раньше {d}', { d }));
   }
   if ((to - from) / ms > MAX_BARS) {
-    const values = { tf: tfLabel(tf), n: util.num(MAX_BARS, 0) };
+    const values = { tf: tfLabel(tf), n: num(MAX_BARS, 0) };
     throw new Error(
       T('Слишком длинный период для {tf}: больше {n} свечей. Выберите таймфрейм крупнее или даты короче.', values),
     );

@@ -1,13 +1,14 @@
 /** What the bot does on a paper account: it enters, and it leaves when the time is up. The account does the rest. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import type { Account } from '../account/account';
 import { LEVERAGES, significant, signOf } from '../account/record';
 import type { Result } from '../account/types';
 import { livePrice } from '../demo/prices';
 import { termsOf } from './engine/terms';
 import type { BotSettings, Side } from './engine/types';
+import { fmtPrice, fmtQty } from '../../foundation/text/numbers';
+import { moneyText } from '../../foundation/text/money';
 
 type Log = (text: string) => void;
 
@@ -21,7 +22,7 @@ export const sideWord = (side: Side): string => (side === 'buy' ? T('лонг') 
 
 /** Dollars with cents where they matter. */
 export function dollars(value: number, sign = false): string {
-  return util.money(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
+  return moneyText(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
 }
 
 export function enter(
@@ -57,12 +58,12 @@ export function enter(
   });
   log(
     result.ok
-      ? T('Вход: {s} {q} по {p}', { s: sideWord(side), q: util.fmtQty(qty), p: util.fmtPrice(price) })
+      ? T('Вход: {s} {q} по {p}', { s: sideWord(side), q: fmtQty(qty), p: fmtPrice(price) })
       : T('Вход не выполнен: {e}', { e: result.error }),
   );
   return result;
 }
 
 export function leave(account: Account, key: string, price: number, t: number, log: Log): void {
-  if (account.close(key, price, t)) log(T('Выход по времени: {p}', { p: util.fmtPrice(price) }));
+  if (account.close(key, price, t)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
 }

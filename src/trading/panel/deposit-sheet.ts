@@ -2,18 +2,19 @@
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { money } from '../../foundation/text/money';
-import { ui } from '../../foundation/ui';
+import { moneyText } from '../../foundation/text/money';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { positive } from '../account/record';
 import type { Desk } from '../demo/desk';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { el } from '../../foundation/ui/elements';
 
 export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
   const { account, priceOf } = desk;
-  const body = ui.el(html`<div class="pp-deposit"></div>`);
+  const body = el(html`<div class="pp-deposit"></div>`);
   const numbers = new NumberFields(body, draw);
   const sum = numbers.add(null);
-  const v = money(out ? account.free(priceOf) : account.d.start);
+  const v = moneyText(out ? account.free(priceOf) : account.d.start);
   const note = out
     ? T('Свободно для вывода: {v}. Средства под маржей открытых позиций вывести нельзя.', { v })
     : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });
@@ -31,7 +32,7 @@ export function depositSheet(desk: Desk, out: boolean, done: () => void): void {
   }
 
   draw();
-  ui.sheet({
+  openSheet({
     title: out ? T('Уменьшить депозит') : T('Пополнить депозит'),
     body,
     buttons: [

@@ -3,14 +3,14 @@ import type { NumberField } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { num, pct } from '../../foundation/text/numbers';
-import { ui } from '../../foundation/ui';
 import type { MenuItem } from '../../foundation/ui/menus/menus';
 import type { Account } from '../account/account';
 import { FEES, LEVERAGES } from '../account/record';
 import { accountName, signed, tone } from '../account/texts';
 import type { Desk } from '../demo/desk';
+import { pick } from '../../foundation/ui/choices';
 
 const FIRST_DEPOSITS = [1000, 10_000, 100_000];
 
@@ -54,7 +54,8 @@ export function pickers(account: Account): Record<string, Picker> {
 
 export function fundForm(account: Account, sum: NumberField): Markup {
   const chips = FIRST_DEPOSITS.map(
-    (v) => html`<button type="button" class="chip num" data-ppchip="${v}">${money(v, 'USD', { trim: true })}</button>`,
+    (v) =>
+      html`<button type="button" class="chip num" data-ppchip="${v}">${moneyText(v, 'USD', { trim: true })}</button>`,
   );
   const box = sum.box({ label: T('Депозит, $'), unit: '$', placeholder: '10 000' });
   return html`<form class="pp-fund"><b class="pp-kind">${accountName(account)}</b>
@@ -76,17 +77,17 @@ export function figures({ account, priceOf }: Desk): Markup {
   const { fees } = account.totals();
   const moves = [moveButton('in', T('Пополнить депозит'), 'plus'), moveButton('out', T('Уменьшить депозит'), 'minus')];
   const all = [
-    figure(T('Депозит'), html`<span>${money(start)}</span>${moves}`),
-    figure(T('Эквити'), money(equity)),
-    figure(T('Баланс'), money(cash)),
-    figure(T('Маржа'), money(used)),
-    figure(T('Свободно'), money(free)),
+    figure(T('Депозит'), html`<span>${moneyText(start)}</span>${moves}`),
+    figure(T('Эквити'), moneyText(equity)),
+    figure(T('Баланс'), moneyText(cash)),
+    figure(T('Маржа'), moneyText(used)),
+    figure(T('Свободно'), moneyText(free)),
     figure(T('Открытый П/У'), signed(unrealized), tone(unrealized)),
-    figure(T('Комиссии'), money(fees), tone(-fees)),
+    figure(T('Комиссии'), moneyText(fees), tone(-fees)),
     figure(T('Итог'), html`<span>${signed(pnl)}</span> <small>${pct(pnlPct)}</small>`, tone(pnl)),
   ];
   const choices = Object.entries(pickers(account)).map(
-    ([name, { label, items, value }]) => html`<label class="pp-pick">${label}${ui.pick(name, value, items)}</label>`,
+    ([name, { label, items, value }]) => html`<label class="pp-pick">${label}${pick(name, value, items)}</label>`,
   );
   const reset = html`<button type="button" class="btn sm plain" data-ppreset title="${T('Начать заново с той же суммой')}">${T('Сбросить')}</button>`;
   return html`<div class="pp-account"><b class="pp-kind">${accountName(account)}</b><dl class="pp-figures">${all}</dl>

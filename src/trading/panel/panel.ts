@@ -4,8 +4,7 @@ import { onPresses } from '../../charts/widgets/bar';
 import { type NumberField, NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { money } from '../../foundation/text/money';
-import { ui } from '../../foundation/ui';
+import { moneyText } from '../../foundation/text/money';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { selectOnFocus } from '../../foundation/ui/select-on-focus';
 import { on } from '../account/notices';
@@ -19,6 +18,9 @@ import { type Tab, tables } from './tables';
 import { Ticket } from './ticket';
 import { saveXlsx } from './workbook';
 import './panel.css';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { menu } from '../../foundation/ui/menus/menus';
+import { haptic, el } from '../../foundation/ui/elements';
 
 export interface PanelOptions {
   /** False where the chart has a trading window of its own. */
@@ -26,7 +28,7 @@ export interface PanelOptions {
 }
 
 export class Panel {
-  private readonly root = ui.el(html`<div class="pp"></div>`);
+  private readonly root = el(html`<div class="pp"></div>`);
   private readonly life = new AbortController();
   private readonly numbers = new NumberFields(this.root, () => this.refresh());
   private readonly firstDeposit: NumberField = this.numbers.add(null);
@@ -126,7 +128,7 @@ export class Panel {
     if (error) return this.numbers.refuse(this.firstDeposit, error);
     this.firstDeposit.set(null);
     this.changed();
-    toastDone(this.desk.account, T('Депозит {v} — можно торговать', { v: money(sum) }), 'ok');
+    toastDone(this.desk.account, T('Депозит {v} — можно торговать', { v: moneyText(sum) }), 'ok');
   }
 
   private openPicker(event: Event): void {
@@ -135,8 +137,8 @@ export class Panel {
     const picker = button && pickers(this.desk.account)[name];
     if (!picker) return;
     event.stopPropagation();
-    ui.haptic();
-    ui.menu(button, picker.items, picker.value, (value) => {
+    haptic();
+    menu(button, picker.items, picker.value, (value) => {
       pickers(this.desk.account)[name]?.choose(value);
       this.changed();
     });
@@ -155,9 +157,9 @@ export class Panel {
 
   private async reset(): Promise<void> {
     const { account } = this.desk;
-    const v = money(Math.max(0, account.d.start));
+    const v = moneyText(Math.max(0, account.d.start));
     const text = T('Позиции, ордера и сделки будут удалены, баланс снова станет {v}.', { v });
-    const sure = await ui.confirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
+    const sure = await askToConfirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
     // The question was about the account shown then; a replay may have ended meanwhile.
     if (!sure || this.life.signal.aborted || account !== this.desk.account) return;
     account.reset();

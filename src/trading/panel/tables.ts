@@ -3,15 +3,15 @@ import { pad } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { fmtQty, pct } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
-import { ui } from '../../foundation/ui';
 import { marginOf, resultAt } from '../account/margin';
 import { directionName, kindName, sideName, signed, tone } from '../account/texts';
 import type { Position, Side } from '../account/types';
 import type { Desk } from '../demo/desk';
+import { seg } from '../../foundation/ui/choices';
 
 const FILLS_SHOWN = 100;
 const NONE = '—';
@@ -65,10 +65,10 @@ function positions(desk: Desk): Markup {
     [T('Инструмент'), ({ title, key }) => html`<b>${title || key}</b>`],
     [T('Сторона'), (row) => [toned(directionName(row), Math.sign(row.qty)), leverage(row.lev)]],
     [T('Размер'), ({ qty }) => fmtQty(Math.abs(qty))],
-    [T('Стоимость'), ({ qty, price, avg }) => money(Math.abs(qty) * (price ?? avg))],
+    [T('Стоимость'), ({ qty, price, avg }) => moneyText(Math.abs(qty) * (price ?? avg))],
     [T('Цена входа'), ({ key, avg }) => fmtOf(key, avg)],
     [T('Цена'), ({ key, price }) => priced(key, price)],
-    [T('Маржа'), (row) => money(marginOf(row))],
+    [T('Маржа'), (row) => moneyText(marginOf(row))],
     [T('Ликвидация'), ({ key }) => priced(key, desk.shownLiqPrice(key))],
     [T('П/У (ROE)'), (row) => openResult(row, row.price)],
     ['', ({ key }) => action('ppclose', key, T('Закрыть'))],
@@ -83,7 +83,7 @@ function orders({ account, fmtOf }: Desk): Markup {
     [T('Сторона'), sideOf],
     [T('Цена'), ({ key, price }) => fmtOf(key, price ?? 0)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
-    [T('Стоимость'), ({ qty, price }) => money(qty * (price ?? 0))],
+    [T('Стоимость'), ({ qty, price }) => moneyText(qty * (price ?? 0))],
     ['', ({ id }) => action('ppcancel', id, T('Отменить'))],
   ]);
 }
@@ -96,8 +96,8 @@ function fills({ account, fmtOf }: Desk): Markup {
     [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : kindName(type))],
     [T('Цена'), ({ key, price }) => fmtOf(key, price)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
-    [T('Сумма'), ({ qty, price }) => money(qty * price)],
-    [T('Комиссия'), ({ fee }) => money(fee)],
+    [T('Сумма'), ({ qty, price }) => moneyText(qty * price)],
+    [T('Комиссия'), ({ fee }) => moneyText(fee)],
     [T('Результат'), ({ pnl }) => (pnl ? toned(signed(pnl), pnl) : NONE)],
   ]);
 }
@@ -128,6 +128,6 @@ export function tables(desk: Desk, open: Tab): Markup {
   const excel =
     traded + moved > 0 &&
     html`<button type="button" class="btn sm plain" data-ppexcel title="${T('Сохранить сделки в Excel')}">${icon('excel')}Excel</button>`;
-  return html`<div class="pp-tables"><div class="pp-tabs">${ui.seg(choices, open, 'pptab')}${excel}</div>
+  return html`<div class="pp-tables"><div class="pp-tabs">${seg(choices, open, 'pptab')}${excel}</div>
     <div class="pp-table" data-table="${open}">${TABLES[open](desk)}</div></div>`;
 }

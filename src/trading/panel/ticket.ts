@@ -4,9 +4,8 @@ import type { Presses } from '../../charts/widgets/bar';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { money } from '../../foundation/text/money';
+import { moneyText } from '../../foundation/text/money';
 import { fmtQty } from '../../foundation/text/numbers';
-import { ui } from '../../foundation/ui';
 import { type Deal, filled, inUnit, quantityOf, shareOfFree } from '../account/amounts';
 import { feeOf } from '../account/margin';
 import { positive, significant } from '../account/record';
@@ -14,6 +13,8 @@ import { sideVerb, typeChoices, unitTexts } from '../account/texts';
 import type { OrderType, Side } from '../account/types';
 import type { Desk } from '../demo/desk';
 import { refusalOf, toastOrder } from '../demo/toasts';
+import { seg } from '../../foundation/ui/choices';
+import { haptic } from '../../foundation/ui/elements';
 
 const SHARES = [10, 25, 50, 100];
 const SIDES: readonly Side[] = ['buy', 'sell'];
@@ -76,7 +77,7 @@ export class Ticket {
     const result = this.desk.send({ side, type, qty: this.qty(), price: price.value, ...brackets });
     this.error = result.ok ? '' : refusalOf(result);
     if (!result.ok) return false;
-    ui.haptic();
+    haptic();
     toastOrder(this.desk.account, result);
     tp.set(null);
     sl.set(null);
@@ -86,9 +87,9 @@ export class Ticket {
   private cost(qty: number, { account, price }: Deal): string {
     if (!positive(price) || qty <= 0) return '';
     return [
-      T('Позиция ≈ {v}', { v: money(qty * price) }),
-      T('маржа {v}', { v: money((qty * price) / account.lev()) }),
-      T('комиссия {v}', { v: money(feeOf(account.d, qty, price)) }),
+      T('Позиция ≈ {v}', { v: moneyText(qty * price) }),
+      T('маржа {v}', { v: moneyText((qty * price) / account.lev()) }),
+      T('комиссия {v}', { v: moneyText(feeOf(account.d, qty, price)) }),
     ].join(' · ');
   }
 
@@ -108,7 +109,7 @@ export class Ticket {
     );
     const unitButton = html`<button type="button" class="btn" data-ppunit title="${T('Количество или сумма в долларах (USDT)')}">${unit.button}</button>`;
     const waiting = !deal.account.funded() && html`disabled`;
-    return html`<form class="pp-ticket">${ui.seg(sides, this.side, 'ppside')}${ui.seg(typeChoices(), this.type, 'pptype')}
+    return html`<form class="pp-ticket">${seg(sides, this.side, 'ppside')}${seg(typeChoices(), this.type, 'pptype')}
       <div ${this.type === 'market' && html`hidden`}>${price.field({ label: T('Цена') })}</div>
       <div class="pp-amount">${amount.field({ label: unit.field })}${unitButton}</div>
       <div class="pp-chips">${shares}</div>

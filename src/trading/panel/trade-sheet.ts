@@ -1,10 +1,11 @@
 /** The panel in a sheet, over a chart that stays usable. */
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { accountName } from '../account/texts';
 import { panel } from './panel';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { $, setText, el } from '../../foundation/ui/elements';
 
 const REFRESH_MS = 1000;
 
@@ -14,18 +15,18 @@ export function tradeSheet(widget: AssetChart): void {
   opened.get(widget)?.close();
   const context = widget.tradeCtx();
   const title = (): string => `${accountName(context.account())} · ${context.title()}`;
-  const body = ui.el(html`<div></div>`);
+  const body = el(html`<div></div>`);
   const shown = panel(body, context, { ticket: !widget.ct });
   const timer = setInterval(() => {
     if (widget.chart.dead) return;
     shown.refresh();
-    ui.text(ui.$('.sheet-head .title', sheet.el), title());
+    setText($('.sheet-head .title', sheet.el), title());
   }, REFRESH_MS);
   const onClose = (): void => {
     clearInterval(timer);
     shown.destroy();
   };
-  const sheet = ui.sheet({ title: title(), body, cls: 'trade-sheet', modeless: true, onClose });
+  const sheet = openSheet({ title: title(), body, cls: 'trade-sheet', modeless: true, onClose });
   opened.set(widget, sheet);
   shown.focusDeposit();
 }

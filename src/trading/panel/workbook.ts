@@ -3,12 +3,12 @@ import { reasonOf } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { today } from '../../foundation/time/days';
+import { dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import type { Account } from '../account/account';
 import type { Fill, MoneyMove, PriceOf } from '../account/types';
 import { livePrice } from '../demo/prices';
+import { toast } from '../../foundation/ui/toasts';
 
 type Writer = NonNullable<typeof QZ.xlsxw>;
 type Book = InstanceType<Writer['Workbook']>;
@@ -109,7 +109,7 @@ function writer(): Writer {
 
 /** As written. */
 function fileName({ kind }: Account): string {
-  return `${WORDS[kind]} — сделки ${today()}.xlsx`;
+  return `${WORDS[kind]} — сделки ${dayNow()}.xlsx`;
 }
 
 /** The demo account is valued at live prices, a replay's at those of its own moment. */
@@ -126,10 +126,10 @@ export async function saveXlsx(
 ): Promise<{ ok: boolean; name?: string } | null> {
   try {
     const answer = await store.saveFile(fileName(account), writer().XLSX_TYPE, xlsx(account, replayPrice));
-    if (answer.ok) ui.toast(T('Сохранено: {f}', { f: answer.name }), 'ok', 3200);
+    if (answer.ok) toast(T('Сохранено: {f}', { f: answer.name }), 'ok', 3200);
     return answer;
   } catch (error) {
-    ui.toast(T('Ошибка экспорта: {e}', { e: reasonOf(error) }), 'err');
+    toast(T('Ошибка экспорта: {e}', { e: reasonOf(error) }), 'err');
     return null;
   }
 }

@@ -1,5 +1,5 @@
 /** Which stretch of history a run takes. */
-import { addDays, dayEndMs, dayStartMs, today } from '../../foundation/time/days';
+import { addDays, dayEndMs, dayStartMs, dayNow } from '../../foundation/time/days';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
 import { TF } from './timeframes';
@@ -45,5 +45,5 @@ const QUICK = {
 } as const;
 
 export function presets({ tf, from, to }: Chosen): { days: number; label: string; on: boolean }[] {
-  return QUICK[TF[tf].keep].map(([days, label]) => ({ days, label, on: !to && from === addDays(today(), -days) }));
+  return QUICK[TF[tf].keep].map(([days, label]) => ({ days, label, on: !to && from === addDays(dayNow(), -days) }));
 }

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { closed, coin, diary, op } from '../../diary/fixture';
 import { QZ } from '../../foundation/qz';
-import { addDays, dayStartMs, today } from '../../foundation/time/days';
+import { addDays, dayStartMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
 import { period } from './period';
@@ -164,7 +164,7 @@ describe('the settings', () => {
       capital: 500,
       fee: 0.1,
     });
-    expect(conf()).toMatchObject({ tf: '1D', freq: 'D', from: addDays(today(), -365), to: '' });
+    expect(conf()).toMatchObject({ tf: '1D', freq: 'D', from: addDays(dayNow(), -365), to: '' });
     settings['bot'] = { cats: 'none' };
     expect(conf().cats).toHaveLength(3);
   });
@@ -194,7 +194,7 @@ function serve(listed: Record<string, number>) {
 
 function strategy() {
   engine.set(diary());
-  return Object.assign(conf(), { cats: [cat('A', 0.5), cat('B', 0.3)], from: addDays(today(), -200) });
+  return Object.assign(conf(), { cats: [cat('A', 0.5), cat('B', 0.3)], from: addDays(dayNow(), -200) });
 }
 
 describe('a run', () => {

@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { clamp, round } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
-import { addDays, isCalendarDay, today } from '../../foundation/time/days';
+import { addDays, isCalendarDay, dayNow } from '../../foundation/time/days';
 import { isRecord, listOr, recordOr, textOr } from '../../foundation/untrusted';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { amountOf, amountOr, wordOf } from '../bot-forms/stored';
@@ -96,7 +96,7 @@ export function conf(): RebalanceSettings {
     fee: within('fee', 0.1),
     capital: within('capital', 10_000),
     tf,
-    from: isCalendarDay(from) ? from : addDays(today(), -Math.round(365 * Math.min(100, amountOf(years) || 2))),
+    from: isCalendarDay(from) ? from : addDays(dayNow(), -Math.round(365 * Math.min(100, amountOf(years) || 2))),
     to: isCalendarDay(to) ? to : '',
   });
 }

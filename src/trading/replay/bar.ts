@@ -4,11 +4,13 @@ import { drawn, ICON_REPLAY } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { shownSign } from '../../foundation/text/numbers';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
+import { shownSign, fmtQty, num } from '../../foundation/text/numbers';
 import { type Session, SPEEDS } from './session';
 import './replay.css';
+import { $, setHtml, setText, el, haptic } from '../../foundation/ui/elements';
+import { menu } from '../../foundation/ui/menus/menus';
+import { signClass } from '../../foundation/helpers';
+import { moneyText } from '../../foundation/text/money';
 
 export const RP_ICONS = {
   play: drawn('', 'M8 5.5v13l10.5-6.5z'),
@@ -20,12 +22,12 @@ export const RP_ICONS = {
   ),
 };
 
-const seconds = (speed: number): string => T('{n} с', { n: util.num(speed / 1000, speed < 1000 ? 1 : 0) });
+const seconds = (speed: number): string => T('{n} с', { n: num(speed / 1000, speed < 1000 ? 1 : 0) });
 
 export function speedMenu(button: HTMLElement, speed: number, onPick: (speed: number) => void): void {
-  ui.haptic();
+  haptic();
   const items = SPEEDS.map((one) => [String(one), T('{t} на бар', { t: seconds(one) })] as const);
-  ui.menu(button, items, String(speed), (value) => onPick(Number(value)));
+  menu(button, items, String(speed), (value) => onPick(Number(value)));
 }
 
 function button(action: string, tip: string, picture: Part, label?: string): Markup {
@@ -56,13 +58,13 @@ function layout(): Markup {
 function resultOf(session: Session, key: string): Markup {
   const { pnl } = session.acct.summary(() => session.price());
   const qty = session.acct.position(key)?.qty;
-  const held = qty && `${qty > 0 ? T('Лонг') : T('Шорт')} ${util.fmtQty(Math.abs(qty))} · `;
-  const text = util.money(pnl, 'USD', { sign: true });
-  return html`${held}<b class="${util.signClass(shownSign(text))}">${text}</b>`;
+  const held = qty && `${qty > 0 ? T('Лонг') : T('Шорт')} ${fmtQty(Math.abs(qty))} · `;
+  const text = moneyText(pnl, 'USD', { sign: true });
+  return html`${held}<b class="${signClass(shownSign(text))}">${text}</b>`;
 }
 
 export class ReplayBar {
-  private readonly el = ui.el(layout());
+  private readonly el = el(layout());
 
   constructor(private readonly widget: AssetChart) {
     widget.chart.el.after(this.el);
@@ -72,11 +74,11 @@ export class ReplayBar {
     const { el, widget } = this;
     el.classList.toggle('picking', widget.chart.picking !== null);
     if (!session) return;
-    const play = ui.$('[data-rp="play"]', el);
-    if (ui.html(play, session.playing ? RP_ICONS.pause : RP_ICONS.play))
+    const play = $('[data-rp="play"]', el);
+    if (setHtml(play, session.playing ? RP_ICONS.pause : RP_ICONS.play))
       play?.setAttribute('aria-pressed', String(session.playing));
-    ui.text(ui.$('[data-rpspeed] span', el), `${seconds(session.speed)} / ${T('бар')}`);
-    ui.html(ui.$('.rp-result', el), resultOf(session, widget.paperKey()));
+    setText($('[data-rpspeed] span', el), `${seconds(session.speed)} / ${T('бар')}`);
+    setHtml($('.rp-result', el), resultOf(session, widget.paperKey()));
   }
 
   remove(): void {

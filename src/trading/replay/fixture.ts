@@ -4,7 +4,7 @@ import { openDiary, wandering } from '../../charts/indicators/fixture';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { store } from '../../foundation/store';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
+import { noteToasts } from '../../foundation/ui/toasts-fixture';
 import { aggregate, toRow } from '../../market/bars/rows';
 import type { ChartTimeframe } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
@@ -28,8 +28,7 @@ export function barsOf(tf: ChartTimeframe, from = 0, to?: number | null): Candle
 export function openMarket(settings: Record<string, unknown> = {}): string[] {
   vi.useFakeTimers({ now: NOW });
   openDiary(settings);
-  const toasts: string[] = [];
-  vi.spyOn(ui, 'toast').mockImplementation((text) => void toasts.push(String(text)));
+  const toasts = noteToasts();
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);
   vi.spyOn(ticks, 'open').mockReturnValue({ close() {}, exchange: () => 'okx' });

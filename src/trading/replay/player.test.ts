@@ -4,13 +4,14 @@ import { later } from '../../charts/fixture';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { setLiqFocus } from '../../charts/widgets/notes/lines';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { type ChartTimeframe, endOf } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { Candle } from '../../market/types';
 import '../replay';
 import { barsOf, BEGIN, NOW, openChart, openMarket, settle } from './fixture';
 import { type Session, SPEEDS } from './session';
+import { pct } from '../../foundation/text/numbers';
+import { moneyText } from '../../foundation/text/money';
 
 /** The replays start after the hour that opens then. */
 const START = BEGIN + 4 * DAY + 10 * HOUR;
@@ -262,7 +263,7 @@ it('the exit tells the result at the price of the forming bar, and brings the pr
   widget.replayExit();
   await settle();
   expect(toasts).toEqual([
-    `Итог симулятора: ${util.money(result, 'USD', { sign: true })} (${util.pct(result / 10_000)}) · сделок: 1`,
+    `Итог симулятора: ${moneyText(result, 'USD', { sign: true })} (${pct(result / 10_000)}) · сделок: 1`,
   ]);
   expect([widget.replay, last()?.t, widget.host.querySelector('.rp-bar')]).toEqual([null, NOW - HOUR, null]);
 });

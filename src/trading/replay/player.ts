@@ -6,14 +6,16 @@ import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { Guest, ReplayPlayer } from '../../charts/widgets/asset/types';
 import { ICON_REPLAY, onPresses, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { Account } from '../account/account';
 import { session as newAccount } from '../demo/accounts';
 import { ReplayBar, speedMenu } from './bar';
 import { focusKeys, releaseKeys } from './keys';
 import { Session, toastFill } from './session';
 import { copyBar, Tape } from './tape';
+import { $, haptic } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { pct } from '../../foundation/text/numbers';
+import { moneyText } from '../../foundation/text/money';
 
 const FEWEST_BARS = 5;
 const FIRST_SPEED = 1000;
@@ -30,8 +32,8 @@ function tellResult(session: Session): void {
   const { trades } = session.acct.totals();
   if (trades === 0) return;
   const { pnl, pnlPct } = session.acct.summary(() => session.price());
-  const figures = { v: util.money(pnl, 'USD', { sign: true }), p: util.pct(pnlPct), n: trades };
-  ui.toast(T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), pnl >= 0 ? 'ok' : '', 7000);
+  const figures = { v: moneyText(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
+  toast(T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), pnl >= 0 ? 'ok' : '', 7000);
 }
 
 export class Player implements ReplayPlayer, Guest {
@@ -50,12 +52,12 @@ export class Player implements ReplayPlayer, Guest {
       this.buttons = toolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
     onPresses(host, signal, {
       areplay: () => {
-        ui.haptic();
+        haptic();
         if (this.active) this.exit();
         else if (toolTry('sim')) this.start();
       },
       rp: (action) => {
-        ui.haptic();
+        haptic();
         this.action(action);
       },
       rpspeed: (_, button) => this.session && speedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
@@ -69,7 +71,7 @@ export class Player implements ReplayPlayer, Guest {
 
   start(): void {
     if (this.widget.chart.dead) return;
-    if (this.widget.chart.points().length < FEWEST_BARS) return void ui.toast(T('Нет данных'), 'err');
+    if (this.widget.chart.points().length < FEWEST_BARS) return void toast(T('Нет данных'), 'err');
     focusKeys(this.widget);
     this.pick();
   }
@@ -91,7 +93,7 @@ export class Player implements ReplayPlayer, Guest {
     const { widget, session: old } = this;
     const idx = Math.max(0, indexOfMoment(bars, moment));
     if (idx >= bars.length - 1) {
-      ui.toast(T('После этого бара нет истории — выберите бар левее'), 'err');
+      toast(T('После этого бара нет истории — выберите бар левее'), 'err');
       return this.pick();
     }
     // While other candles are on their way, those shown are still the old replay's.
@@ -122,7 +124,7 @@ export class Player implements ReplayPlayer, Guest {
   private flat(session: Session): void {
     const fill = session.acct.close(this.widget.paperKey(), session.price(), session.t);
     if (fill) toastFill(fill);
-    else ui.toast(T('Открытых позиций нет'));
+    else toast(T('Открытых позиций нет'));
   }
 
   private setSpeed(speed: number): void {
@@ -183,7 +185,7 @@ export class Player implements ReplayPlayer, Guest {
     const turned = replaying !== this.told.replaying;
     this.told = { replaying, state };
     host.classList.toggle('replaying', replaying);
-    ui.$('[data-areplay]', host)?.setAttribute('aria-pressed', String(this.active));
+    $('[data-areplay]', host)?.setAttribute('aria-pressed', String(this.active));
     if (turned) {
       ct?.fresh();
       widget.setTrade(opts.trade?.() ?? false);

@@ -8,7 +8,6 @@ import type { Replay } from '../../charts/widgets/asset/types';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import { type ChartTimeframe, endOf, lengthOf } from '../../market/bars/timeframes';
 import type { Account } from '../account/account';
 import { fillText } from '../account/texts';
@@ -16,6 +15,7 @@ import type { Fill } from '../account/types';
 import { Supply } from './supply';
 import { copyBar, type Move, type Tape } from './tape';
 import { travel } from './travel';
+import { toast } from '../../foundation/ui/toasts';
 
 /** Play time of one bar, in ms. */
 export const SPEEDS = [3000, 1000, 500, 300, 100] as const;
@@ -26,7 +26,7 @@ const WAIT_MS = 400;
 const HOST_TOLD_EVERY = 250;
 
 export function toastFill(fill: Fill): void {
-  ui.toast(fillText(fill), fill.pnl > 0 ? 'ok' : fill.liq ? 'err' : '', 3000);
+  toast(fillText(fill), fill.pnl > 0 ? 'ok' : fill.liq ? 'err' : '', 3000);
 }
 
 export class Session implements Replay {
@@ -129,7 +129,7 @@ export class Session implements Replay {
 
   private turnBack(): void {
     const { widget } = this;
-    ui.toast(T('Нет данных'), 'err');
+    toast(T('Нет данных'), 'err');
     widget.setTf(this.tf);
     if (widget.inst.key !== this.supply.inst.key) widget.setVenue(this.venue);
     widget.opts.onReplay?.(widget);
@@ -154,8 +154,8 @@ export class Session implements Replay {
     const { failed } = supply;
     supply.stock(this.speed);
     if (!next) {
-      if (supply.loadedTo === Infinity) ui.toast(T('Симулятор дошёл до последнего бара'));
-      else if (failed) ui.toast(T('Нет данных'), 'err');
+      if (supply.loadedTo === Infinity) toast(T('Симулятор дошёл до последнего бара'));
+      else if (failed) toast(T('Нет данных'), 'err');
       if (supply.loadedTo === Infinity || failed) this.play(false);
       return false;
     }

@@ -10,13 +10,14 @@ import { QZ } from '../../foundation/qz';
 import { html, put } from '../../foundation/text/markup';
 import { longAgo } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import { configure } from './frame/configure';
 import { startDrag } from './frame/drag';
 import { keepOrder, shownCards, swapInOrder } from './frame/order';
 import { ctx, Slot } from './frame/slot';
 import type { Context } from './parts/card';
 import './analytics.css';
+import { fitAll } from '../../foundation/ui/fitting';
+import { $$, haptic } from '../../foundation/ui/elements';
 
 /** So many cards stand when the screen shows; the others follow one by one. */
 const AT_ONCE = 3;
@@ -71,7 +72,7 @@ function moveCard(arrow: Element, up: boolean): void {
   swapInOrder(slot.card.id, other.card.id);
   if (up) slot.el.after(other.el);
   else slot.el.before(other.el);
-  ui.haptic();
+  haptic();
   slot.el.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
 
@@ -84,7 +85,7 @@ function pickUp(screen: Shown, press: PointerEvent): void {
     view: screen.host,
     dropped() {
       screen.dragging = undefined;
-      keepOrder(ui.$$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
+      keepOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
       redraw();
     },
   });
@@ -133,7 +134,7 @@ function update(live: LiveView): void {
   const context = ctx();
   eachSlot(({ built }) => built.refresh?.(context));
   const { list } = shown;
-  requestAnimationFrame(() => ui.fitAll(list));
+  requestAnimationFrame(() => fitAll(list));
 }
 
 function destroy(): void {

@@ -11,14 +11,17 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { shownSign } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { shownSign, pct } from '../../foundation/text/numbers';
 import { emptyState } from '../../foundation/ui/empty';
 import { byCategory, matching } from './find';
 import { RowsInSight } from './rows-in-sight';
 import { sortByFigures } from './sort';
 import './assets.css';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { fitAll } from '../../foundation/ui/fitting';
+import { sum } from '../../foundation/lists';
+import { signClass } from '../../foundation/helpers';
 
 let shown: HTMLElement | null = null;
 let sight: RowsInSight | null = null;
@@ -41,7 +44,7 @@ function nothing(title: string, text?: string): Markup {
 }
 
 function dayText({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {
-  return engine.get()?.settings['assetsDayPct'] ? util.pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
+  return engine.get()?.settings['assetsDayPct'] ? pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
 }
 
 function figure(action: Markup, label: string, text: string, cls = ''): Markup {
@@ -52,16 +55,16 @@ function head(rows: readonly AssetRow[], live: LiveView): Markup {
   const totals = vc.assetTotals(rows);
   const day = dayText(totals, live);
   return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
-    ${figure(html`data-daymode`, T('Изменение за день'), day, util.signClass(shownSign(day)))}`;
+    ${figure(html`data-daymode`, T('Изменение за день'), day, signClass(shownSign(day)))}`;
 }
 
 function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string, live: LiveView): Markup {
-  const total = util.sum(all, ({ v }) => v);
+  const total = sum(all, ({ v }) => v);
   return vc.groupedBlock(
     byCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
       rows: members,
       head: html`<span class="grp-n">${swatch(realColor(engine.catColor(cat)))}<span class="ell">${T(cat)}</span>
-      <b class="num">${vc.money(worth, live)}</b><span class="num">${util.pct(total ? worth / total : 0, 1, false)}</span></span>`,
+      <b class="num">${vc.money(worth, live)}</b><span class="num">${pct(total ? worth / total : 0, 1, false)}</span></span>`,
     })),
     live,
     sight?.later,
@@ -77,20 +80,20 @@ function list(all: readonly AssetRow[], live: LiveView): Markup {
 }
 
 function update(live: LiveView): void {
-  const place = shown && ui.$('#as-list', shown);
+  const place = shown && $('#as-list', shown);
   const sort = sortByFigures();
   if (!shown || !place || !sort) return;
-  ui.$('.as-tools', shown)?.removeAttribute('hidden');
-  const bar = ui.$('#as-sort', shown);
-  if (ui.renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
+  $('.as-tools', shown)?.removeAttribute('hidden');
+  const bar = $('#as-sort', shown);
+  if (renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
   const rows = vc.assetRowsSorted(live);
-  ui.renew(ui.$('#as-head', shown), head(rows, live));
-  ui.renew(place, list(rows, live));
+  renew($('#as-head', shown), head(rows, live));
+  renew(place, list(rows, live));
   sight?.draw(place);
   const staking = QZ.staking?.cardHtml();
-  if (staking) ui.renew(ui.$('#as-staking', shown), staking);
+  if (staking) renew($('#as-staking', shown), staking);
   // The next frame lays the page out anyway.
-  requestAnimationFrame(() => shown && ui.fitAll(shown));
+  requestAnimationFrame(() => shown && fitAll(shown));
 }
 
 function refresh(): void {
@@ -106,7 +109,7 @@ function press({ target }: Event): void {
   else if (target.closest('[data-daymode]') && settings) {
     settings['assetsDayPct'] = !settings['assetsDayPct'];
     app.save();
-    ui.haptic();
+    haptic();
     refresh();
   } else if (!QZ.staking?.handleClick(target) && asset) forms.assetDetail(asset);
 }
@@ -115,20 +118,16 @@ views['assets'] = {
   render(host) {
     shown = host;
     sight = new RowsInSight();
-    ui.html(host, layout());
+    setHtml(host, layout());
     host.addEventListener('click', press);
-    ui.$<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
+    $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement) query = target.value;
       refresh();
     });
-    const card = ui.$('#as-card', host);
+    const card = $('#as-card', host);
     if (card) vc.bindSort(card, refresh);
     if (app.live) update(app.live);
-    else
-      ui.renew(
-        ui.$('#as-list', host),
-        nothing(T('Активов пока нет'), T('Добавьте первый актив кнопкой «Актив» выше.')),
-      );
+    else renew($('#as-list', host), nothing(T('Активов пока нет'), T('Добавьте первый актив кнопкой «Актив» выше.')));
   },
   update,
   redraw: refresh,

@@ -2,7 +2,7 @@
 import type { AssetRow } from '../../diary/figures/rows';
 import { T } from '../../foundation/i18n';
 import { forSearch } from '../../foundation/text/letter-case';
-import { util } from '../../foundation/util';
+import { sum } from '../../foundation/lists';
 
 /** By ticker, by name, and by category as the screen calls it. */
 export function matching(rows: readonly AssetRow[], query: string): AssetRow[] {
@@ -22,6 +22,6 @@ export function byCategory(rows: readonly AssetRow[], dir: string): CategoryRows
   for (const row of rows) found.set(row.cat, [...(found.get(row.cat) ?? []), row]);
   const sign = dir === 'asc' ? 1 : -1;
   return [...found]
-    .map(([cat, members]) => ({ cat, rows: members, worth: util.sum(members, ({ v }) => v) }))
+    .map(([cat, members]) => ({ cat, rows: members, worth: sum(members, ({ v }) => v) }))
     .toSorted((a, b) => sign * (a.worth - b.worth));
 }

@@ -1,5 +1,6 @@
 import type { Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { renew } from '../../foundation/ui/renew';
+import { $$ } from '../../foundation/ui/elements';
 
 /**
  * Every figure of a long list moves with every tick. Each row is written by itself, so that one which changes its place
@@ -22,7 +23,7 @@ export class RowsInSight {
   };
 
   draw(list: Element): void {
-    for (const row of ui.$$('[data-asset]', list)) {
+    for (const row of $$('[data-asset]', list)) {
       const known = this.rows.get(row);
       if (!known) this.observer.observe(row);
       if (!known || known.inSight) this.fill(row);
@@ -35,6 +36,6 @@ export class RowsInSight {
 
   private fill(row: Element): void {
     const write = this.latest.get((row as HTMLElement).dataset['asset'] ?? '');
-    if (write) ui.renew(row, write());
+    if (write) renew(row, write());
   }
 }

@@ -5,8 +5,6 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { type Columns, loadColumns, startOf, stepFor } from '../../market/liquidations/columns';
 import { changeFilter, CHART_RANGES, filt, query } from '../../market/liquidations/filter';
 import { usdS } from '../../market/liquidations/texts';
@@ -14,6 +12,9 @@ import { withinDay } from '../markets/kit/day-plots';
 import { choices, noConnection } from '../markets/kit/pieces';
 import { onPress, type Visit } from '../markets/kit/visit';
 import { showTip } from './chart-tip';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { clamp } from '../../foundation/helpers';
 
 /** The moments at the plot's left and right edge. */
 type Span = readonly [a: number, b: number];
@@ -50,7 +51,7 @@ function layout(step: number | undefined, failed: boolean): Markup {
 /** As near to the wanted span as the limits allow. */
 function held([a, b]: Span, [lo, hi]: Span): Span {
   const width = Math.min(hi - lo, Math.max(NARROWEST, b - a));
-  const start = util.clamp((a + b - width) / 2, lo, hi - width);
+  const start = clamp((a + b - width) / 2, lo, hi - width);
   return [start, start + width];
 }
 
@@ -69,7 +70,7 @@ export class LiqChart {
     private readonly card: HTMLElement,
   ) {
     this.drawCard();
-    this.chart = visit.chart(ui.$('#liq-columns', card) ?? card, { kind: 'bars', legend: () => html`` });
+    this.chart = visit.chart($('#liq-columns', card) ?? card, { kind: 'bars', legend: () => html`` });
     this.chart.onFrame = () => this.afterFrame();
     // A double click, or a double tap, shows all that is loaded.
     this.chart.reset = () => this.fit();
@@ -95,7 +96,7 @@ export class LiqChart {
   }
 
   private drawCard(failed = false): void {
-    ui.renew(this.card, layout(this.data?.step, failed));
+    renew(this.card, layout(this.data?.step, failed));
   }
 
   private async load(from: number, to: number): Promise<void> {
@@ -154,7 +155,7 @@ export class LiqChart {
       const b = data.from + (vp.right + 1) * data.step;
       this.move([b - vp.bars * data.step, b]);
     }
-    showTip(ui.$('.liq-tip', this.card), chart, data);
+    showTip($('.liq-tip', this.card), chart, data);
   }
 
   private move(wanted: Span): void {

@@ -2,12 +2,14 @@
 import { pageButtons } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { liq } from '../../market/liq';
 import type { PagedFeed } from '../../market/liquidations/paged-feed';
 import type { Liquidation, Side } from '../../market/liquidations/types';
 import { absent, noConnection } from '../markets/kit/pieces';
+import { $, el, $$ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { pick } from '../../foundation/ui/choices';
+import { num, fmtPrice } from '../../foundation/text/numbers';
 
 const BIG = 1e6;
 
@@ -18,16 +20,16 @@ export function sideBadge(side: Side): Markup {
 function row({ id, at, sym, side, usd, price, ex }: Liquidation, fresh: boolean): Markup {
   return html`<button type="button" class="row liq-row ${usd >= BIG && 'big'} ${fresh && 'fresh'}" data-liq="${id}" title="${T('Открыть на графике')}">${liq.coinIcon(sym, ex)}
     <span><span class="row-t"><span class="ell">${sym}</span>${sideBadge(side)}</span><span class="row-s ell">${liq.timeOf(at)} · ${liq.exName(ex)}</span></span>
-    <span class="row-r"><b class="num">${liq.usd(usd)}</b><small class="num">${util.fmtPrice(price)}</small></span></button>`;
+    <span class="row-r"><b class="num">${liq.usd(usd)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
 }
 
 /** Rows that stay are left alone: their pictures don't blink and the focus stays on them. */
 function placeRows(list: HTMLElement, { items, fresh }: PagedFeed): void {
   const wanted = new Set(items.map(({ id }) => `${id}`));
-  for (const shown of ui.$$('[data-liq]', list)) if (!wanted.has(shown.dataset['liq'] ?? '')) shown.remove();
+  for (const shown of $$('[data-liq]', list)) if (!wanted.has(shown.dataset['liq'] ?? '')) shown.remove();
   items.forEach((item, i) => {
     const there = list.children[i] ?? null;
-    if (there?.getAttribute('data-liq') !== `${item.id}`) list.insertBefore(ui.el(row(item, i < fresh)), there);
+    if (there?.getAttribute('data-liq') !== `${item.id}`) list.insertBefore(el(row(item, i < fresh)), there);
   });
 }
 
@@ -41,23 +43,23 @@ function pager({ page, pages, total, capped, size, items }: PagedFeed): Markup |
   const before = (page - 1) * size;
   const [a, b] = items.length > 0 ? [before + 1, Math.min(total, before + items.length)] : [0, 0];
   const count = T('{a}–{b} из {n}', {
-    a: util.num(a, 0),
-    b: util.num(b, 0),
-    n: util.num(total, 0) + (capped ? '+' : ''),
+    a: num(a, 0),
+    b: num(b, 0),
+    n: num(total, 0) + (capped ? '+' : ''),
   });
   return html`<div class="pages">${pageButtons(page - 1, pages, 'page', { next: T('Вперёд'), endless: capped })}
-    <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${ui.pick('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
+    <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${pick('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
 }
 
 export function drawFeed(place: HTMLElement, feed: PagedFeed): void {
   const mode = feed.live
     ? html`<i class="dot ${feed.failed ? 'net-off' : 'net-on'}"></i>${T('в реальном времени')}`
     : T('история');
-  ui.renew(
+  renew(
     place,
     html`<div class="card-head"><h2 class="title">${T('Лента')}</h2><span class="liq-mode hint">${mode}</span></div>
     <div class="rows"></div><div>${feed.items.length === 0 && withoutRows(feed)}</div><div>${pager(feed)}</div>`,
   );
-  const list = ui.$('.rows', place);
+  const list = $('.rows', place);
   if (list) placeRows(list, feed);
 }

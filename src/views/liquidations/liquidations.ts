@@ -3,7 +3,6 @@ import { app } from '../../app/app';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
 import type { Presses } from '../../foundation/ui/presses';
 import { serverOn } from '../../market/asking/own-server';
 import { liq } from '../../market/liq';
@@ -21,6 +20,10 @@ import { openOnChart } from './open-on-chart';
 import { openRules, ruleForm } from './rules';
 import { summaryCard, tables } from './summary';
 import './liquidations.css';
+import { setHtml, $ } from '../../foundation/ui/elements';
+import { menu } from '../../foundation/ui/menus/menus';
+import { fitAll } from '../../foundation/ui/fitting';
+import { renew } from '../../foundation/ui/renew';
 
 const SUMMARY_EVERY = 30 * SECOND;
 
@@ -37,7 +40,7 @@ class LiquidationsPage {
   private readonly chart: LiqChart;
 
   constructor(private readonly visit: Visit) {
-    ui.html(visit.host, LAYOUT);
+    setHtml(visit.host, LAYOUT);
     this.chart = new LiqChart(visit, this.part('chart'));
     this.feed = this.newFeed();
     void this.feed.start();
@@ -50,7 +53,7 @@ class LiquidationsPage {
   }
 
   private part(name: string): HTMLElement {
-    return ui.$(`#liq-${name}`, this.visit.host) ?? this.visit.host;
+    return $(`#liq-${name}`, this.visit.host) ?? this.visit.host;
   }
 
   private newFeed(): PagedFeed {
@@ -60,10 +63,10 @@ class LiquidationsPage {
   private drawSummary(): void {
     if (this.visit.over) return;
     const { host } = this.visit;
-    ui.renew(this.part('sum'), summaryCard(filt(), this.sum, this.failed));
-    ui.renew(this.part('tables'), this.sum ? tables(this.sum) : html``);
+    renew(this.part('sum'), summaryCard(filt(), this.sum, this.failed));
+    renew(this.part('tables'), this.sum ? tables(this.sum) : html``);
     host.classList.toggle('liq-outdated', this.outdated);
-    ui.fitAll(host);
+    fitAll(host);
     markHidden(host);
   }
 
@@ -107,12 +110,12 @@ class LiquidationsPage {
 
   private pick(name: string, button: HTMLElement): void {
     if (name === 'period')
-      ui.menu(button, PERIODS, filt().h, (h) => {
+      menu(button, PERIODS, filt().h, (h) => {
         changeFilter({ h });
         this.renewSummary();
       });
     else
-      ui.menu(
+      menu(
         button,
         PAGE_SIZES.map((size) => [`${size}`, `${size}`]),
         `${filt().size}`,
@@ -154,7 +157,7 @@ class LiquidationsPage {
 marketView('mk-liq', (visit) =>
   serverOn()
     ? new LiquidationsPage(visit)
-    : ui.html(
+    : setHtml(
         visit.host,
         alone(absent(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud')),
       ),

@@ -1,11 +1,11 @@
 import { vc } from '../../app/vc';
 import { setLiqFocus } from '../../charts/widgets/notes/lines';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { baseOf, coinPrice, exName, headline, timeOf } from '../../market/liquidations/texts';
 import type { Liquidation } from '../../market/liquidations/types';
+import { toast } from '../../foundation/ui/toasts';
+import { fmtPrice } from '../../foundation/text/numbers';
 
 /** Shows the coin by minutes, with the liquidation as a line. */
 export function openOnChart(
@@ -18,7 +18,7 @@ export function openOnChart(
   const q = { src, sym: ex.symFor(src, sym, 'USDT'), name: sym };
   const price = coinPrice(one);
   setLiqFocus({ ...one, sym, price });
-  ui.toast([headline({ ...one, sym }), exName(one.ex), util.fmtPrice(price), timeOf(one.at)].join(' · '), '', 5000);
+  toast([headline({ ...one, sym }), exName(one.ex), fmtPrice(price), timeOf(one.at)].join(' · '), '', 5000);
   if (QZ.term?.enabled())
     QZ.term.open({ q, tf: '1m' }, { newTab: Boolean(event?.ctrlKey || event?.metaKey), tf: true });
   else vc.quoteSheet({ ...q, tf: '1m' });

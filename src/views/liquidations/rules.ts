@@ -5,12 +5,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { EXS, typedCoin } from '../../market/liquidations/texts';
 import { formSheet, listOf, sides, typed, typedSize } from '../markets/kit/form';
 import { onPress } from '../markets/kit/visit';
+import { renew } from '../../foundation/ui/renew';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { toggle } from '../../foundation/ui/choices';
+import { toast } from '../../foundation/ui/toasts';
+import { relTime } from '../../foundation/time/date-text';
 
 export function liqRules(): Rule[] {
   return QZ.alerts?.list().filter(({ type }) => type === 'liq') ?? [];
@@ -32,7 +35,7 @@ export function ruleForm(id?: string | null, done?: () => void): void {
 
   function save(sheet: Sheet): void {
     const min = typedSize(sheet, 'min');
-    if (!min) return void ui.toast(T('Укажите размер ликвидации'), 'err');
+    if (!min) return void toast(T('Укажите размер ликвидации'), 'err');
     const side = (['long', 'short'] as const).find((one) => one === typed(sheet, 'side')) ?? 'any';
     const wanted = { sym: typedCoin(typed(sheet, 'sym')), min, side, ex: typed(sheet, 'ex') || 'any' } as const;
     QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...wanted }, { keepSwitch: true });
@@ -58,9 +61,9 @@ export function ruleForm(id?: string | null, done?: () => void): void {
 
 function row(rule: Rule): Markup {
   const text = QZ.alerts?.describe(rule);
-  const fired = rule.lastFired ? T('сработало {t}', { t: util.relTime(rule.lastFired) }) : T('ещё не срабатывало');
+  const fired = rule.lastFired ? T('сработало {t}', { t: relTime(rule.lastFired) }) : T('ещё не срабатывало');
   return html`<div class="liq-rule" data-rule="${rule.id}"><span class="op-ic">${icon('zap')}</span>
-    <button type="button"><span class="row-t">${text}</span><span class="row-s">${fired}</span></button>${ui.toggle(rule.enabled, 'switch', text)}</div>`;
+    <button type="button"><span class="row-t">${text}</span><span class="row-s">${fired}</span></button>${toggle(rule.enabled, 'switch', text)}</div>`;
 }
 
 function list(): Markup {
@@ -71,13 +74,13 @@ function list(): Markup {
 
 /** `changed` follows every change. */
 export function openRules(changed?: () => void): void {
-  const { body } = ui.sheet({
+  const { body } = openSheet({
     title: T('Уведомления о ликвидациях'),
     buttons: [{ text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => ruleForm(null, refresh) }],
   });
 
   function refresh(): void {
-    ui.renew(body, list());
+    renew(body, list());
     changed?.();
   }
 

@@ -2,8 +2,6 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { liq } from '../../market/liq';
 import { hearsNoExchange, isCutOff, isUnknown } from '../../market/liquidations/day-total';
 import { type Filter, PERIODS } from '../../market/liquidations/filter';
@@ -12,18 +10,21 @@ import { absent, card, dotted, noConnection, splitBar, toolButton, warning } fro
 import { type Column, table } from '../markets/kit/table';
 import { sideBadge } from './feed';
 import { liqRules } from './rules';
+import { pick } from '../../foundation/ui/choices';
+import { num, pct } from '../../foundation/text/numbers';
+import { isoDate } from '../../foundation/time/days';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const TOP_COINS = 10;
 const NONE: Split = { usd: 0, long: 0, short: 0 };
 
-const shareOf = (part: number, { usd }: Split): string => util.pct(usd ? part / usd : null, 1, false);
+const shareOf = (part: number, { usd }: Split): string => pct(usd ? part / usd : null, 1, false);
 
 const bar = ({ long, short }: Split): Part =>
   long + short > 0 ? splitBar(long / (long + short)) : html`<span class="mix split"></span>`;
 
 function periodText({ from, to, h }: Filter): string {
-  if (from || to)
-    return T('Ликвидировано с {a} по {b}', { a: util.fmtDate(from) || '…', b: util.fmtDate(to) || T('сегодня') });
+  if (from || to) return T('Ликвидировано с {a} по {b}', { a: fmtDate(from) || '…', b: fmtDate(to) || T('сегодня') });
   if (h === 'all') return T('Ликвидировано за всё время');
   return T('Ликвидировано за {p}', { p: T(PERIODS.find(([hours]) => hours === h)?.[1] ?? '') });
 }
@@ -42,7 +43,7 @@ function totals(filter: Filter, sum: Summary): Markup {
   if (isUnknown(sum)) return absent(deafText, 'cloud');
   const deaf = hearsNoExchange(sum) && warning(deafText);
   return html`<div class="liq-totals"><p class="liq-l">${periodText(filter)}</p>
-    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(sum.usd)}</span><small>${T('{n} ликвидаций', { n: util.num(sum.n, 0) })}</small></p>${bar(sum)}
+    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(sum.usd)}</span><small>${T('{n} ликвидаций', { n: num(sum.n, 0) })}</small></p>${bar(sum)}
     <div class="liq-sides">${side(T('Лонги'), sum.long, 'neg')}${side(T('Шорты'), sum.short, 'pos')}${biggest(sum)}</div>${deaf}</div>`;
 }
 
@@ -52,7 +53,7 @@ export function summaryCard(filter: Filter, sum: Summary | null, failed: boolean
   const tools = [
     filter.from || filter.to
       ? html`<span class="hint">${T('за даты фильтра')}</span>`
-      : ui.pick('period', filter.h, PERIODS),
+      : pick('period', filter.h, PERIODS),
     toolButton('filter', 'filter', T('Фильтры'), active.length > 0, active.length),
     toolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
   ];
@@ -81,7 +82,7 @@ function columns(head: string, sum: Summary): Column<Row>[] {
 
 function keeping({ since, keepDays = 365 }: Summary): Markup | false {
   if (!since) return false;
-  const d = util.fmtDate(util.isoDate(new Date(since)));
+  const d = fmtDate(isoDate(new Date(since)));
   const kept = T('Сервер хранит ликвидации с {d}: итоги по часам — всегда, каждую ликвидацию — {n} дней.', {
     d,
     n: keepDays,
@@ -96,7 +97,7 @@ export function tables(sum: Summary): Markup {
   });
   const coins = (sum.top ?? []).slice(0, TOP_COINS).map((coin): Row => ({
     ...coin,
-    name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${util.num(coin.n, 0)}</span>`,
+    name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${num(coin.n, 0)}</span>`,
   }));
   const byExchange = table(exchanges, columns(T('Биржа'), sum), { cls: 'liq-tbl' });
   const byCoin = table(coins, columns(T('Монета'), sum), {

@@ -2,7 +2,6 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { extremes, inRange } from '../../market/documents/history';
 import { capFill, capLong } from '../../market/documents/long-capitalisation';
 import { fUsd, isFigure } from '../../market/documents/texts';
@@ -12,6 +11,8 @@ import { card, type Cell, cells, choices, hero, signed } from './kit/pieces';
 import { type ChartPlace, SourcePage } from './kit/source-page';
 import { choice, marketView, type Plot } from './kit/visit';
 import { TopCard, topHelp } from './top-coins';
+import { pct, num } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const range = choice('mkCapRange', HISTORY_RANGES, 'ALL');
 
@@ -21,9 +22,9 @@ function today({ now = {} }: Capitalisation): Markup {
   const since = isFigure(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
   const facts: Cell[] = [
     [T('Объём за 24 ч'), fUsd(vol)],
-    [T('Доля Bitcoin'), util.pct(btcD, 1, false)],
-    [T('Доля Ether'), util.pct(ethD, 1, false)],
-    [T('Монет'), util.num(coins || null, 0)],
+    [T('Доля Bitcoin'), pct(btcD, 1, false)],
+    [T('Доля Ether'), pct(ethD, 1, false)],
+    [T('Монет'), num(coins || null, 0)],
   ];
   const figure = [fUsd(cap), isFigure(change) && vc.pctPill(change)];
   const known = cells(facts.filter(([, text]) => text !== '—'));
@@ -34,9 +35,9 @@ function statistics(rows: readonly DayValue[]): Markup | false {
   const [first, last] = [rows[0], rows.at(-1)];
   if (!first || !last || rows.length < 2) return false;
   const [day, most] = extremes(rows).highest;
-  const since = range.now() === 'ALL' && html`<span>${T('История с {d}', { d: util.fmtDate(first[0]) })}</span>`;
-  return html`<p class="mk-facts"><span>${T('За период')} ${signed(util.pct(last[1] / first[1] - 1))}</span>
-    <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${util.fmtDate(day, 'short')}</span>${since}</p>`;
+  const since = range.now() === 'ALL' && html`<span>${T('История с {d}', { d: fmtDate(first[0]) })}</span>`;
+  return html`<p class="mk-facts"><span>${T('За период')} ${signed(pct(last[1] / first[1] - 1))}</span>
+    <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${fmtDate(day, 'short')}</span>${since}</p>`;
 }
 
 function worthPlot(rows: readonly DayValue[]): Plot {
@@ -46,7 +47,7 @@ function worthPlot(rows: readonly DayValue[]): Plot {
 
 function sharePlot(rows: readonly DayValue[]): Plot {
   const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: pointsOf(rows, 100) };
-  return linePlot(series, { mode: 'pct', fmt: (share) => util.pct(share, 1, false) });
+  return linePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
 }
 
 function histories({ history = [], dom = [] }: Capitalisation, chart: ChartPlace): Markup {

@@ -4,7 +4,6 @@ import type { Series } from '../../charts/model/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { WEEK } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { firstDayOf } from '../../market/documents/history';
 import { fHash, fT, isFigure } from '../../market/documents/texts';
 import type { Adjustment, DayValue, Difficulty } from '../../market/documents/types';
@@ -12,6 +11,8 @@ import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
 import { card, choices, dotted } from './kit/pieces';
 import type { ChartPlace } from './kit/source-page';
 import { choice, type Plot } from './kit/visit';
+import { fmtDate } from '../../foundation/time/date-text';
+import { pct, num } from '../../foundation/text/numbers';
 
 const AT_FIRST = 8;
 
@@ -26,7 +27,7 @@ export const range = choice(
 );
 
 export const block = (height: number | null | undefined): string =>
-  height ? T('блок {h}', { h: util.num(height, 0) }) : '';
+  height ? T('блок {h}', { h: num(height, 0) }) : '';
 
 function difficultyPlot(rows: readonly Adjustment[], next: Difficulty['next']): Plot {
   const past = pointsOf(
@@ -45,7 +46,7 @@ function difficultyPlot(rows: readonly Adjustment[], next: Difficulty['next']): 
 
 function changesPlot(rows: readonly Adjustment[]): Plot {
   const points = pointsOf(rows.flatMap(({ d, change }): DayValue[] => (isFigure(change) ? [[d, change]] : [])));
-  return wholePlot({ points, mode: 'pct', fmt: util.pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
+  return wholePlot({ points, mode: 'pct', fmt: pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
 }
 
 function hashPlot(rows: readonly DayValue[]): Plot {
@@ -63,7 +64,7 @@ function list(rows: readonly Adjustment[], all: boolean): Markup {
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${util.fmtDate(d)}</span><span class="row-s">${dotted(fT(difficulty), block(height))}</span></span>${isFigure(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${dotted(fT(difficulty), block(height))}</span></span>${isFigure(change) && vc.pctPill(change)}</li>`,
     );
   const fold = all ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
   return html`<ul class="rows mk-adjustments">${lines}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`}`;

@@ -4,7 +4,6 @@ import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { ADJUSTMENT_BLOCKS, type Halving, mkDiffRows, mkHalving } from '../../market/documents/difficulty';
 import { countdown, fHash, fT, isFigure, left, when } from '../../market/documents/texts';
 import type { Adjustment, Difficulty } from '../../market/documents/types';
@@ -13,17 +12,20 @@ import { block, histories, range } from './difficulty-history';
 import { card, cells, dotted, hero, progress, signed } from './kit/pieces';
 import { SourcePage } from './kit/source-page';
 import { marketView } from './kit/visit';
+import { fmtDate } from '../../foundation/time/date-text';
+import { num, pct } from '../../foundation/text/numbers';
+import { isoAt } from '../../foundation/time/clock';
 
 const dueIn = (eta: number | null | undefined): Part => eta && T('через {t}', { t: left(eta - Date.now()) });
 
 function today({ current = {}, next }: Difficulty, last: Adjustment | undefined, halving: Halving | null): Markup {
   const { difficulty, since, height, hashrate } = current;
-  const note = dotted(util.num(difficulty, 0), since && T('с {d}', { d: util.fmtDate(since) }), block(height));
+  const note = dotted(num(difficulty, 0), since && T('с {d}', { d: fmtDate(since) }), block(height));
   const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
   const facts = cells([
     [T('Хешрейт сети'), fHash(hashrate)],
-    [T('Прошлый пересчёт'), signed(util.pct(last?.change)), util.fmtDate(last?.d, 'short')],
-    [T('Прогноз пересчёта'), signed(util.pct(next?.change)), dueIn(next?.eta)],
+    [T('Прошлый пересчёт'), signed(pct(last?.change)), fmtDate(last?.d, 'short')],
+    [T('Прогноз пересчёта'), signed(pct(next?.change)), dueIn(next?.eta)],
     [T('До халвинга'), days, time],
   ]);
   return hero(T('Текущая сложность'), [bellBtn('mkDiff'), vc.helpBtn('mkdiff')], fT(difficulty), note, facts);
@@ -38,7 +40,7 @@ const way = (share: number, rest: string, beside: Part): Markup =>
 const dated = (line: Part): Markup => html`<p class="mk-dated">${icon('calendar')}<span>${line}</span></p>`;
 
 function forecast({ difficulty, change, blocks, height, eta }: NonNullable<Difficulty['next']>): Markup {
-  const n = util.num(blocks, 0);
+  const n = num(blocks, 0);
   return card(T('Прогноз пересчёта'), null, [
     fact(T('Следующая сложность'), [fT(difficulty), isFigure(change) && vc.pctPill(change)]),
     isFigure(blocks) && way(1 - blocks / ADJUSTMENT_BLOCKS, T('Осталось блоков: {n} из 2016', { n }), block(height)),
@@ -47,21 +49,21 @@ function forecast({ difficulty, change, blocks, height, eta }: NonNullable<Diffi
 }
 
 function halvingCard({ at, eta, reward, progress: share, left: blocks }: Halving): Markup {
-  const rewards = `${util.num(reward, 4, { trim: true })} → ${util.num(reward / 2, 5, { trim: true })} BTC`;
-  const passed = T('пройдено {p}', { p: util.pct(share, 1, false) });
+  const rewards = `${num(reward, 4, { trim: true })} → ${num(reward / 2, 5, { trim: true })} BTC`;
+  const passed = T('пройдено {p}', { p: pct(share, 1, false) });
   return card(T('Халвинг'), html`<span class="hint">${block(at)}</span>`, [
     fact(T('До халвинга'), countdown(eta - Date.now()).join(' ')),
     fact(T('Награда за блок'), rewards),
-    way(share, T('Осталось блоков: {n}', { n: util.num(blocks, 0) }), passed),
-    dated(rich('Халвинг ≈ {t}', { t: html`<b>${util.fmtDate(util.isoAt(eta))}</b>` })),
+    way(share, T('Осталось блоков: {n}', { n: num(blocks, 0) }), passed),
+    dated(rich('Халвинг ≈ {t}', { t: html`<b>${fmtDate(isoAt(eta))}</b>` })),
   ]);
 }
 
 function aboutHalving({ prev, avg }: Halving): string {
-  const past = prev && T('Прошлый халвинг — {d}, блок {h}.', { d: util.fmtDate(prev.d), h: util.num(prev.h, 0) });
+  const past = prev && T('Прошлый халвинг — {d}, блок {h}.', { d: fmtDate(prev.d), h: num(prev.h, 0) });
   const rule = T(
     'Каждые 210 000 блоков награда за блок уменьшается вдвое. Дата следующего считается по средней скорости блоков ({m} мин) и уточняется каждые 10 минут.',
-    { m: util.num(avg / MINUTE, 1) },
+    { m: num(avg / MINUTE, 1) },
   );
   return past ? `${past} ${rule}` : rule;
 }
@@ -69,7 +71,7 @@ function aboutHalving({ prev, avg }: Halving): string {
 function diffHelp(data: Difficulty = {}): void {
   const halving = mkHalving(data);
   const rows = mkDiffRows(data.history);
-  const d = util.fmtDate(rows[0]?.d);
+  const d = fmtDate(rows[0]?.d);
   const paragraphs: [lead: string, text: string][] = [
     [
       T('Сложность.'),

@@ -1,7 +1,6 @@
 /** The table of the funds. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { reportedDays } from '../../market/documents/etf-flows';
 import { type Fund, type FundPeriod, fundsIn } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
@@ -9,6 +8,9 @@ import type { EtfFlows } from '../../market/documents/types';
 import { absent, card, choices, signed } from './kit/pieces';
 import { type Column, nextSort, type Sort, sorted, table } from './kit/table';
 import { choice } from './kit/visit';
+import { fmtDate } from '../../foundation/time/date-text';
+import { pct, num } from '../../foundation/text/numbers';
+import { signClass } from '../../foundation/helpers';
 
 const NO_COLOUR = '#3A4A6B';
 const ISSUERS = new Map<string, readonly [name: string, colour: string]>([
@@ -53,10 +55,10 @@ function named({ name }: Fund): Part {
 function flowCell(flow: number | null, scale: number): Markup {
   if (flow === null) return html`<span class="hint">—</span>`;
   const width = ((Math.abs(flow) / scale) * 50).toFixed(1);
-  return html`<span class="fund-flow"><span class="${util.signClass(flow)}"><i style="width:${width}%"></i></span>${signed(fM(flow))}</span>`;
+  return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${signed(fM(flow))}</span>`;
 }
 
-const bitcoins = ({ btc, estimated }: Fund): string => `${btc && estimated ? '≈ ' : ''}${util.num(btc, 0)}`;
+const bitcoins = ({ btc, estimated }: Fund): string => `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
 
 function holding(key: 'aum' | 'btc' | 'share', head: string, text: (fund: Fund) => string): Column<Fund> {
   return { key, head, cell: (fund) => fund.name && text(fund), value: (fund) => fund[key] };
@@ -74,7 +76,7 @@ function columns(scale = 1, bySize = false): Column<Fund>[] {
     },
     holding('aum', T('Активы'), ({ aum }) => fM(aum, false)),
     holding('btc', 'BTC', bitcoins),
-    holding('share', T('Доля'), ({ share }) => util.pct(share, 1, false)),
+    holding('share', T('Доля'), ({ share }) => pct(share, 1, false)),
   ];
 }
 
@@ -92,8 +94,8 @@ export function fundsCard(data: EtfFlows, sort: Sort, price: number | null): Mar
   const all = columns(scale, bySize);
   const lastDay = period.now() === 'D' && reportedDays(data).at(-1)?.[0];
   const note = lastDay
-    ? T('За {d}', { d: util.fmtDate(lastDay) })
-    : lateStart && T('Разбивка по фондам — с {d}', { d: util.fmtDate(lateStart) });
+    ? T('За {d}', { d: fmtDate(lastDay) })
+    : lateStart && T('Разбивка по фондам — с {d}', { d: fmtDate(lateStart) });
   const rows = table([...sorted(funds, all, sort), ...rest], all, { cls: 'fund-tbl', sort, mark: bySize && '|↓|' });
   const content = funds.length > 0 ? rows : absent(T('Нет данных'), 'bank');
   return card(T('По фондам'), choices(period, 'period'), [content, note && html`<p class="hint mk-under">${note}</p>`]);

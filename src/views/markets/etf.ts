@@ -4,7 +4,6 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { DAY } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { etfCum, type EtfStats, etfStats, type FlowStep, flowsBy, reachesBack } from '../../market/documents/etf-flows';
 import { etfAum, etfBtc } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
@@ -15,6 +14,8 @@ import { linePlot, pointsOf, wholePlot } from './kit/day-plots';
 import { card, cells, choices, hero, signed } from './kit/pieces';
 import { type ChartPlace, SourcePage } from './kit/source-page';
 import { choice, marketView, type Plot } from './kit/visit';
+import { fmtDate } from '../../foundation/time/date-text';
+import { num } from '../../foundation/text/numbers';
 
 const LAUNCH = '2024-01-11';
 const STEP_DAYS = { D: 1, W: 7, M: 30 };
@@ -37,7 +38,7 @@ function btcPx(): number | null {
 
 function holdings(data: EtfFlows): Markup | false {
   const [aum, btc] = [etfAum(data), etfBtc(data, btcPx())];
-  const coins = btc && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${util.num(btc, 0)} BTC</b></span>`;
+  const coins = btc && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(btc, 0)} BTC</b></span>`;
   return (
     aum !== null &&
     html`<p class="mk-facts"><span>${T('Активы фондов')} <b class="num">${fM(aum, false)}</b></span>${coins}</p>`
@@ -46,17 +47,17 @@ function holdings(data: EtfFlows): Markup | false {
 
 function countedSince({ cum }: EtfFlows, { first, byMonths }: EtfStats): string {
   if (!first) return '';
-  const d = util.fmtDate(first);
+  const d = fmtDate(first);
   if (cum?.length || first <= LAUNCH) return T('«Всего» — с запуска фондов, {d}', { d });
-  if (byMonths) return T('«Всего» — по месяцам с {d}', { d: util.fmtDate(first, 'since') });
+  if (byMonths) return T('«Всего» — по месяцам с {d}', { d: fmtDate(first, 'since') });
   return T('«Всего» — с {d}: раньше этих дней у сервера нет', { d });
 }
 
 function today(data: EtfFlows): Markup {
   const stats = etfStats(data);
   const { last, partial } = stats;
-  const label = last ? T('Приток за {d}', { d: util.fmtDate(last[0]) }) : T('Приток');
-  const note = partial && T('За {d} отчитались ещё не все фонды', { d: util.fmtDate(partial[0], 'short') });
+  const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
+  const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
   const over = (days: number, sum: number): Markup => signed(fM(reachesBack(data, days) ? sum : null));
   const sums = cells([
     [T('За 7 дней'), over(7, stats.w)],

@@ -4,7 +4,6 @@ import { theme } from '../../charts/paint/colours';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
-import { util } from '../../foundation/util';
 import { daysBefore, FNG_ZONES, fngColor, fngName } from '../../market/documents/fear-and-greed';
 import { extremes, inRange } from '../../market/documents/history';
 import { isFigure, left } from '../../market/documents/texts';
@@ -13,6 +12,10 @@ import { HISTORY_RANGES, linePlot, pointsOf } from './kit/day-plots';
 import { card, type Cell, cells, choices } from './kit/pieces';
 import { type ChartPlace, SourcePage } from './kit/source-page';
 import { choice, marketView, type Plot } from './kit/visit';
+import { num } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { sum } from '../../foundation/lists';
+import { clamp } from '../../foundation/helpers';
 
 const range = choice('mkFngRange', HISTORY_RANGES, '1Y');
 const EARLIER = [
@@ -41,7 +44,7 @@ function gauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
   });
   const needle =
     isFigure(v) &&
-    html`<path class="needle" d="M100 92L${onGauge(util.clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
+    html`<path class="needle" d="M100 92L${onGauge(clamp(v, 0, 100), 58)}"></path><circle cx="100" cy="92" r="6"></circle>`;
   return html`<div class="mk-gauge"><svg viewBox="0 0 200 100" aria-hidden="true">${arcs}${needle}</svg>
     <p class="mk-figure fig">${isFigure(v) ? zoned(v, c) : '—'}</p><p>${isFigure(v) && fngName(v, c)}</p></div>`;
 }
@@ -58,7 +61,7 @@ function today(data: FearAndGreed): Markup {
 }
 
 function named(value: number): string {
-  const whole = util.clamp(Math.round(value), 0, 100);
+  const whole = clamp(Math.round(value), 0, 100);
   return `${whole} · ${fngName(whole)}`;
 }
 
@@ -68,15 +71,15 @@ function plot(rows: readonly DayValue[]): Plot {
     { v: 75, color: fngColor(100), noLabel: true },
   ];
   const series = { name: T('Индекс'), color: theme().accent, points: pointsOf(rows) };
-  return linePlot(series, { fmt: named, scaleFmt: (value) => util.num(value, 0), bounds: [0, 100], refLines });
+  return linePlot(series, { fmt: named, scaleFmt: (value) => num(value, 0), bounds: [0, 100], refLines });
 }
 
-const onDay = ([day, value]: DayValue): Markup => html`${zoned(value)} · ${util.fmtDate(day, 'short')}`;
+const onDay = ([day, value]: DayValue): Markup => html`${zoned(value)} · ${fmtDate(day, 'short')}`;
 
 function statistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
   const { lowest, highest } = extremes(rows);
-  const mean = Math.round(util.sum(rows, ([, value]) => value) / rows.length);
+  const mean = Math.round(sum(rows, ([, value]) => value) / rows.length);
   return html`<p class="mk-facts"><span>${T('Среднее')} ${zoned(mean)}</span><span>${T('Минимум')} ${onDay(lowest)}</span><span>${T('Максимум')} ${onDay(highest)}</span></p>`;
 }
 
@@ -87,7 +90,7 @@ function draw(data: FearAndGreed, chart: ChartPlace): Markup {
 }
 
 function help({ history = [] }: FearAndGreed = {}): void {
-  const d = util.fmtDate(history[0]?.[0]);
+  const d = fmtDate(history[0]?.[0]);
   vc.helpSheet(T('Индекс страха и жадности'), [
     [
       T('Индекс.'),
@@ -101,7 +104,7 @@ function help({ history = [] }: FearAndGreed = {}): void {
         '0–25 — крайний страх, 26–46 — страх, 47–54 — нейтрально, 55–75 — жадность, 76–100 — крайняя жадность. Крайний страх часто бывает на распродажах, крайняя жадность — на перегретом рынке. Это не сигнал к сделке.',
       ),
     ],
-    ...(d ? [[T('История.'), T('История с {d}: {n} дней.', { d, n: util.num(history.length, 0) })] as const] : []),
+    ...(d ? [[T('История.'), T('История с {d}: {n} дней.', { d, n: num(history.length, 0) })] as const] : []),
   ]);
 }
 

@@ -5,8 +5,6 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { fngName } from '../../market/documents/fear-and-greed';
 import { fetchList, kept, summaryOf } from '../../market/documents/kept';
 import { fM, fT, fUsd, isFigure, left } from '../../market/documents/texts';
@@ -20,6 +18,9 @@ import { dotted, signed } from './kit/pieces';
 import { COLLECTING } from './kit/source-page';
 import { marketView, onPress } from './kit/visit';
 import './markets.css';
+import { renew } from '../../foundation/ui/renew';
+import { fmtDate } from '../../foundation/time/date-text';
+import { pct } from '../../foundation/text/numbers';
 
 function lineOf<Id extends SourceId>(id: Id, write: (summary: Summaries[Id]) => Part): () => Part {
   return () => {
@@ -37,8 +38,8 @@ const ITEMS = [
     about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
     line: lineOf('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
-      const figure = html`<b>${fUsd(cap)}</b> ${isFigure(change) && signed(util.pct(change))}`;
-      return isFigure(cap) && dotted(figure, isFigure(btcD) && `BTC ${util.pct(btcD, 1, false)}`);
+      const figure = html`<b>${fUsd(cap)}</b> ${isFigure(change) && signed(pct(change))}`;
+      return isFigure(cap) && dotted(figure, isFigure(btcD) && `BTC ${pct(btcD, 1, false)}`);
     }),
   },
   {
@@ -61,7 +62,7 @@ const ITEMS = [
     about: 'Сложность майнинга, её изменения и прогноз следующего пересчёта',
     line: lineOf('difficulty', ({ difficulty, next }) => {
       const due = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
-      const forecast = isFigure(next?.change) && [rich('прогноз {c}', { c: signed(util.pct(next.change)) }), due];
+      const forecast = isFigure(next?.change) && [rich('прогноз {c}', { c: signed(pct(next.change)) }), due];
       return dotted(html`<b>${fT(difficulty)}</b>`, forecast);
     }),
   },
@@ -71,7 +72,7 @@ const ITEMS = [
     colour: '#2F80FF',
     title: 'Притоки в спотовые Bitcoin-ETF',
     about: 'Сколько денег пришло в биржевые фонды биткоина в США — по дням и по фондам',
-    line: lineOf('etf', ({ d, total }) => d && html`${util.fmtDate(d, 'short')}: ${signed(fM(total))}`),
+    line: lineOf('etf', ({ d, total }) => d && html`${fmtDate(d, 'short')}: ${signed(fM(total))}`),
   },
   {
     view: 'mk-liq',
@@ -97,7 +98,7 @@ function tile(item: (typeof ITEMS)[number]): Markup | false {
 
 marketView('markets', (visit) => {
   let quickTries = 0;
-  const paint = (): unknown => visit.over || ui.renew(visit.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
+  const paint = (): unknown => visit.over || renew(visit.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
 
   async function ask(): Promise<void> {
     const list = await fetchList().catch(() => null);

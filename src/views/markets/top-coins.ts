@@ -4,9 +4,7 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Presses } from '../../foundation/ui/presses';
-import { util } from '../../foundation/util';
 import { kept } from '../../market/documents/kept';
 import { STABLE, top, TOP_FRESH, topFind } from '../../market/documents/top-coins';
 import type { TopCoin, TopList } from '../../market/documents/types';
@@ -14,6 +12,9 @@ import { absent, dotted } from './kit/pieces';
 import { firstSort, nextSort, type Sort, sorted, table } from './kit/table';
 import { remember, type Visit } from './kit/visit';
 import { topColumns } from './top-columns';
+import { toast } from '../../foundation/ui/toasts';
+import { fmtTime } from '../../foundation/time/clock';
+import { isRecord } from '../../foundation/untrusted';
 
 const AT_FIRST = 20;
 /** Stays while the app runs. */
@@ -21,13 +22,13 @@ let showsAll = false;
 
 function storedSort(): Sort | null {
   const stored = engine.get()?.settings['mkTopSort'];
-  if (!util.isRecord(stored) || typeof stored['k'] !== 'string') return null;
+  if (!isRecord(stored) || typeof stored['k'] !== 'string') return null;
   const { k, dir } = stored;
   return dir === 1 || dir === -1 ? { k, dir } : firstSort(topColumns(), k);
 }
 
 function openChart(symbol: string, name = symbol): void {
-  if (STABLE.has(symbol)) ui.toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
+  if (STABLE.has(symbol)) toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
   else vc.quoteSheet({ src: 'mexc', sym: `${symbol}USDT`, name });
 }
 
@@ -118,7 +119,7 @@ export class TopCard {
   private body(): Markup {
     const list = kept('top100');
     if (list) {
-      const origin = dotted(list.src, list.at && T('обновлено {t}', { t: util.fmtTime(list.at) }));
+      const origin = dotted(list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) }));
       return html`${listed(list, this.words.trim())}<p class="hint mk-under">${origin}</p>`;
     }
     const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;

@@ -1,10 +1,11 @@
 /** The columns of the table of the largest coins. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { fQty, fUsd } from '../../market/documents/texts';
 import type { TopCoin } from '../../market/documents/types';
 import type { Column } from './kit/table';
+import { usdText } from '../../foundation/text/money';
+import { num, pct } from '../../foundation/text/numbers';
 
 const LINE = { width: 120, height: 36, margin: 2 };
 
@@ -19,11 +20,11 @@ function named({ n, s, logo }: TopCoin): Markup {
 function change(fraction: number | null): Part {
   if (fraction === null) return '—';
   const [cls, arrow] = fraction >= 0 ? ['pos', '▲'] : ['neg', '▼'];
-  return html`<span class="${cls}"><i class="mk-arrow">${arrow}</i>\u00a0${util.pct(Math.abs(fraction), 2, false)}</span>`;
+  return html`<span class="${cls}"><i class="mk-arrow">${arrow}</i>\u00a0${pct(Math.abs(fraction), 2, false)}</span>`;
 }
 
 function inFull(text: string, whole: number | null, unit: string): Part {
-  return whole === null ? '—' : html`<span title="${util.num(whole, 0)}\u00a0${unit}">${text}</span>`;
+  return whole === null ? '—' : html`<span title="${num(whole, 0)}\u00a0${unit}">${text}</span>`;
 }
 
 function volume({ v, p, s }: TopCoin): Part {
@@ -55,7 +56,7 @@ export function topColumns(): Column<TopCoin>[] {
   return [
     column('r', '#', ({ r }) => r),
     column('n', T('Имя'), named),
-    column('p', T('Цена'), ({ p }) => util.usd(p)),
+    column('p', T('Цена'), ({ p }) => usdText(p)),
     column('c1', T('1ч %'), ({ c1 }) => change(c1)),
     column('c24', T('24ч %'), ({ c24 }) => change(c24)),
     column('c7', T('7д %'), ({ c7 }) => change(c7)),

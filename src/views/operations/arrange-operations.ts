@@ -4,8 +4,10 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { ui } from '../../foundation/ui';
 import { labelOf } from './tiles';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { setHtml } from '../../foundation/ui/elements';
+import { askText } from '../../foundation/ui/sheets/dialogs';
 
 function button(act: string, name: string, label: string, disabled: boolean): Markup {
   return html`<button type="button" class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}" ${disabled && html`disabled`}>${icon(name)}</button>`;
@@ -33,7 +35,7 @@ const ACTS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
   'group-down': ({ id }) => operationActions.moveGroup(id, 1),
   remove: ({ id }) => operationActions.remove(id),
   rename: async ({ id, name }) => {
-    const given = await ui.prompt(T('Название группы'), T('Название'), name);
+    const given = await askText(T('Название группы'), T('Название'), name);
     if (given !== null) operationActions.rename(id, given);
   },
   up: ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) - 1),
@@ -41,7 +43,7 @@ const ACTS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
 };
 
 async function addGroup(): Promise<void> {
-  const given = await ui.prompt(T('Новая группа операций'), T('Название'));
+  const given = await askText(T('Новая группа операций'), T('Название'));
   if (given !== null) operationActions.create(given);
 }
 
@@ -56,10 +58,10 @@ function placeOf(target: Element): { group: ShortcutGroup | undefined; item: str
 export function arrangeOperations(changed: () => void): Sheet {
   const draw = (): void => {
     if (sheet.closed) return;
-    ui.html(sheet.body, html`${operationActions.groups().map(section)}`);
+    setHtml(sheet.body, html`${operationActions.groups().map(section)}`);
     changed();
   };
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Группы и порядок операций'),
     stack: true,
     buttons: [

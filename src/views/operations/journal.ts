@@ -7,16 +7,20 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { emptyState } from '../../foundation/ui/empty';
 import { arrange, grouped, type Grouping, TYPES, unitFlow } from './groups';
+import { fmtQty, MINUS } from '../../foundation/text/numbers';
+import { signClass } from '../../foundation/helpers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { sum } from '../../foundation/lists';
 
 /** Sums that differ from nothing by less are nothing. */
 const NO_MONEY = 1e-9;
 const NO_UNITS = 1e-12;
 
 function sumOf(records: readonly JournalRecord[], amount: (dollars: number) => number): number {
-  return util.sum(records, (record) => {
+  return sum(records, (record) => {
     const known = vc.opAmount(record);
     return known && vc.conv(amount(known.v), vc.dayView(record.d));
   });
@@ -28,8 +32,8 @@ interface Head {
 }
 
 function dayHead(day: string, members: readonly JournalRecord[]): Head {
-  const today = util.today();
-  const label = day === today ? T('Сегодня') : day === util.addDays(today, -1) ? T('Вчера') : util.fmtDate(day);
+  const today = dayNow();
+  const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
   const outside = sumOf(
     members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
     (dollars) => dollars,
@@ -38,7 +42,7 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
     label,
     figure:
       Math.abs(outside) > NO_MONEY &&
-      html`<b class="num ${util.signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
+      html`<b class="num ${signClass(outside)}">${moneyIn(app.displayCur(), outside, { sign: true })}</b>`,
   };
 }
 
@@ -62,7 +66,7 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
     label: html`${ticker}${name && name !== ticker && html` <small>${name}</small>`}`,
     figure:
       Math.abs(units) > NO_UNITS &&
-      html`<b class="num ${util.signClass(units)}">${units > 0 ? '+' : util.MINUS}${util.fmtQty(Math.abs(units))} ${ticker}</b>`,
+      html`<b class="num ${signClass(units)}">${units > 0 ? '+' : MINUS}${fmtQty(Math.abs(units))} ${ticker}</b>`,
   };
 }
 

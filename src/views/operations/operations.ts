@@ -9,7 +9,6 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { ui } from '../../foundation/ui';
 import { arrangeOperations } from './arrange-operations';
 import { helpWithOperations } from './help';
 import { emptyJournal, journal } from './journal';
@@ -19,6 +18,8 @@ import { cancelDrag, held, justDragged } from './tile-drag';
 import { drawTiles, showTiles, startAction } from './tiles';
 import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
 import './operations.css';
+import { $, setHtml, haptic, setText } from '../../foundation/ui/elements';
+import { seg } from '../../foundation/ui/choices';
 
 const COUNTS = [5, 10, 20] as const;
 
@@ -43,8 +44,8 @@ function newEntry(): Markup {
 function choices(): Markup {
   const counts = COUNTS.map((count) => [count, count] as const);
   const groupings = GROUPINGS.map(([by, label]) => [by, T(label)] as const);
-  return html`<div><span class="field-l">${T('Показывать')}</span>${ui.seg(counts, chosenCount(), 'count')}</div>
-    <div><span class="field-l">${T('Группировка')}</span>${ui.seg(groupings, chosenGrouping(), 'group')}</div>`;
+  return html`<div><span class="field-l">${T('Показывать')}</span>${seg(counts, chosenCount(), 'count')}</div>
+    <div><span class="field-l">${T('Группировка')}</span>${seg(groupings, chosenGrouping(), 'group')}</div>`;
 }
 
 function layout(): Markup {
@@ -55,7 +56,7 @@ function layout(): Markup {
 }
 
 function hide(selector: string, hidden: boolean): void {
-  const element = shown && ui.$(selector, shown);
+  const element = shown && $(selector, shown);
   if (element) element.hidden = hidden;
 }
 
@@ -63,9 +64,9 @@ function drawLatest(): void {
   if (!shown) return;
   const all = wholeJournal();
   const latest = all.slice(0, chosenCount());
-  ui.html(ui.$('#ops-choices', shown), all.length > 0 ? choices() : html``);
-  ui.text(ui.$('#ops-total', shown), String(all.length));
-  ui.html(ui.$('#ops-latest', shown), latest.length > 0 ? journal(latest, latest, chosenGrouping()) : emptyJournal());
+  setHtml($('#ops-choices', shown), all.length > 0 ? choices() : html``);
+  setText($('#ops-total', shown), String(all.length));
+  setHtml($('#ops-latest', shown), latest.length > 0 ? journal(latest, latest, chosenGrouping()) : emptyJournal());
   hide('#ops-every', all.length === 0);
   hide('#ops-more', all.length <= latest.length);
 }
@@ -75,13 +76,13 @@ function choose(key: string, value: unknown): void {
   if (!settings) return;
   settings[key] = value;
   app.save();
-  ui.haptic();
+  haptic();
   drawLatest();
 }
 
 function arrange(): Sheet {
   return arrangeOperations(() => {
-    const area = shown && ui.$('#op-area', shown);
+    const area = shown && $('#op-area', shown);
     if (area) drawTiles(area);
   });
 }
@@ -95,7 +96,7 @@ function press({ target }: Event): void {
   const { help, oparrange, all, count, group, action } = pressed.dataset;
   if (help !== undefined) helpWithOperations();
   else if (all !== undefined) {
-    ui.haptic();
+    haptic();
     app.go('opsall', { dir: 1 });
   } else if (count !== undefined) choose('opsRecent', Number(count));
   else if (group !== undefined) choose('opsGroup', group);
@@ -109,9 +110,9 @@ views['operations'] = {
   render(host) {
     shown = host;
     forgetEmptyFilter();
-    ui.html(host, layout());
+    setHtml(host, layout());
     host.addEventListener('click', press);
-    const area = ui.$('#op-area', host);
+    const area = $('#op-area', host);
     if (area) showTiles(area);
     drawLatest();
   },

@@ -6,13 +6,14 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { type Filter, filtered } from './filter';
 import { arrange } from './groups';
 import { emptyJournal, journal } from './journal';
 import { openRecord } from './open-record';
 import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
+import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
+import { seg } from '../../foundation/ui/choices';
+import { clamp } from '../../foundation/helpers';
 
 const ON_PAGE = 20;
 
@@ -27,7 +28,7 @@ export function forgetEmptyFilter(): void {
 }
 
 function groupings(): Markup {
-  return ui.seg(
+  return seg(
     GROUPINGS.map(([by, label]) => [by, T(label)] as const),
     chosenGrouping(),
     'group',
@@ -50,11 +51,11 @@ function draw(): void {
   const by = chosenGrouping();
   const found = arrange(filtered(wholeJournal(), filter), by);
   const pages = Math.ceil(found.length / ON_PAGE);
-  page = util.clamp(page, 0, Math.max(0, pages - 1));
+  page = clamp(page, 0, Math.max(0, pages - 1));
   const slice = found.slice(page * ON_PAGE, (page + 1) * ON_PAGE);
-  ui.text(ui.$('#ops-count', shown), T('{n} шт.', { n: found.length }));
-  ui.html(ui.$('#ops-list', shown), slice.length > 0 ? journal(found, slice, by) : emptyJournal());
-  ui.html(ui.$('#ops-pages', shown), vc.pagerHtml(page, pages, found.length, ON_PAGE));
+  setText($('#ops-count', shown), T('{n} шт.', { n: found.length }));
+  setHtml($('#ops-list', shown), slice.length > 0 ? journal(found, slice, by) : emptyJournal());
+  setHtml($('#ops-pages', shown), vc.pagerHtml(page, pages, found.length, ON_PAGE));
 }
 
 /** Another selection begins with its first page. */
@@ -70,14 +71,14 @@ function press({ target }: Event): void {
   if (pressed.dataset['group'] !== undefined) {
     settings['opsGroup'] = pressed.dataset['group'];
     app.save();
-    ui.haptic();
-    ui.html(ui.$('#ops-group', shown), groupings());
+    haptic();
+    setHtml($('#ops-group', shown), groupings());
     drawAnew();
   } else if (pressed.dataset['page'] !== undefined) {
     page = Number(pressed.dataset['page']);
     draw();
     const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    ui.$('#ops-all', shown)?.scrollIntoView({ behavior: still ? 'instant' : 'smooth' });
+    $('#ops-all', shown)?.scrollIntoView({ behavior: still ? 'instant' : 'smooth' });
   } else openRecord(pressed);
 }
 
@@ -85,7 +86,7 @@ views['opsall'] = {
   render(host) {
     shown = host;
     forgetEmptyFilter();
-    ui.html(host, layout());
+    setHtml(host, layout());
     host.addEventListener('click', press);
     host.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement) filter.query = target.value;

@@ -1,8 +1,8 @@
 /** A tile that is held can be carried to another place: one way for fingers and mice. */
 import { app } from '../../app/app';
 import { longAgo } from '../../foundation/time/age';
-import { ui } from '../../foundation/ui';
 import { isInside, placeFor, type Point } from './tile-place';
+import { $, $$, haptic } from '../../foundation/ui/elements';
 
 const HOLD_MS = 300;
 /** A finger and a mouse move so many px before it counts. */
@@ -56,7 +56,7 @@ function pickUp(): void {
   clearTimeout(drag.timer);
   // The finger carries the tile now, not the page.
   app.swipeReset();
-  ui.haptic();
+  haptic();
   const { left, top, width, height } = tile.getBoundingClientRect();
   const ghost = tile.cloneNode(true) as HTMLElement;
   delete ghost.dataset['action'];
@@ -76,7 +76,7 @@ function forget(): Drag | null {
   clearTimeout(ended.timer);
   ended.ghost?.remove();
   ended.tile.classList.remove('held');
-  for (const marked of ui.$$('.dragging, .drop', ended.area)) marked.classList.remove('dragging', 'drop');
+  for (const marked of $$('.dragging, .drop', ended.area)) marked.classList.remove('dragging', 'drop');
   return ended;
 }
 
@@ -110,8 +110,8 @@ function carry(carried: Drag, pointer: Point): void {
   const under = document.elementFromPoint(pointer.x, pointer.y)?.closest<HTMLElement>('.op-group');
   const section = under && area.contains(under) ? under : null;
   if (!section) return;
-  for (const other of ui.$$('.op-group', area)) other.classList.toggle('drop', other === section);
-  const grid = ui.$('.op-actions', section);
+  for (const other of $$('.op-group', area)) other.classList.toggle('drop', other === section);
+  const grid = $('.op-actions', section);
   if (!grid || (tile.parentElement === grid && isInside(pointer, tile.getBoundingClientRect()))) return;
   const others = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
   const place = placeFor(

@@ -9,8 +9,9 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { cancelDrag, dragTiles } from './tile-drag';
+import { haptic, $$ } from '../../foundation/ui/elements';
+import { fitAll } from '../../foundation/ui/fitting';
 
 const LABELS: ReadonlyMap<string, string> = new Map(operationActions.actions);
 /** Where most people begin. */
@@ -39,17 +40,17 @@ export function drawTiles(area: HTMLElement): void {
     return html`<section class="op-group" data-group-id="${id}">${heading}<div class="op-actions">${items.filter(offered).map(tile)}</div></section>`;
   });
   put(area, html`${sections}`);
-  ui.fitAll(area);
+  fitAll(area);
 }
 
 /** The order on screen becomes the stored one; tiles that aren't offered stay in their groups, at the end. */
 function storeOrder(area: HTMLElement): void {
   const groups = new Map(operationActions.groups().map((group) => [group.id, group]));
-  const onScreen = new Set(ui.$$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));
+  const onScreen = new Set($$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));
   operationActions.replace(
-    ui.$$('.op-group', area).flatMap((section) => {
+    $$('.op-group', area).flatMap((section) => {
       const group = groups.get(section.dataset['groupId'] ?? '');
-      const tiles = ui.$$('[data-action]', section).map(({ dataset }) => dataset['action'] ?? '');
+      const tiles = $$('[data-action]', section).map(({ dataset }) => dataset['action'] ?? '');
       return group ? [{ ...group, items: [...tiles, ...group.items.filter((action) => !onScreen.has(action))] }] : [];
     }),
   );
@@ -61,7 +62,7 @@ export function showTiles(area: HTMLElement): void {
 }
 
 export function startAction(action: string): void {
-  ui.haptic();
+  haptic();
   if (action === 'new-asset') forms.assetForm();
   else if (action === 'stake') QZ.staking?.form();
   else forms.opForm(action as OpType);

@@ -1,13 +1,13 @@
 import type { JournalRecord } from '../../app/kit/operations/journal';
 import { engine } from '../../diary/engine';
-import { util } from '../../foundation/util';
 import { type Grouping, sorted } from './groups';
+import { dayNow } from '../../foundation/time/days';
 
 let kept: { key: string; records: readonly JournalRecord[] } | null = null;
 
 /** Everything that happened, newest first. Put in order once for every change of the diary, and for a day on which a stake may end. */
 export function wholeJournal(): readonly JournalRecord[] {
-  const key = `${engine.rev()} ${util.today()}`;
+  const key = `${engine.rev()} ${dayNow()}`;
   if (kept?.key !== key) kept = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
   return kept.records;
 }

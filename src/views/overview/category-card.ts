@@ -5,8 +5,6 @@ import type { Category, LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import {
   categoryMix,
   categoryWorth,
@@ -17,12 +15,18 @@ import {
   worthByDay,
 } from './category-worth';
 import { lineOnce } from './line-once';
+import { sparkTip } from '../../foundation/ui/tips/spark-tips';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { fmtDate } from '../../foundation/time/date-text';
+import { signClass } from '../../foundation/helpers';
+import { pct } from '../../foundation/text/numbers';
 
 const IN_BAR = 6;
 const IN_LEGEND = 2;
 
 function shareText(share: number): string {
-  return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : util.pct(share, 0, false);
+  return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : pct(share, 0, false);
 }
 
 function mix(parts: readonly MixPart[]): Markup {
@@ -46,7 +50,7 @@ function change(days: readonly WorthDay[], live: LiveView, dec: number): Markup 
   const dollars = last.worth - first.worth;
   const sign = Math.abs(dollars) < 0.005 ? 0 : Math.sign(dollars);
   const amount = vc.money(dollars, live, undefined, { dec, sign: sign > 0 });
-  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${util.signClass(sign)}">${amount}</b></p>`;
+  return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(sign)}">${amount}</b></p>`;
 }
 
 function card(category: Category, days: readonly WorthDay[], live: LiveView, dec: number): Markup {
@@ -61,19 +65,19 @@ function decimalsOf(cur: string): number {
 
 export function writeCategory(host: HTMLElement, live: LiveView, cur: string): void {
   const category = shownCategory();
-  ui.renew(ui.$('#kpi-fund-in', host), card(category, worthByDay(category, live), live, decimalsOf(cur)));
+  renew($('#kpi-fund-in', host), card(category, worthByDay(category, live), live, decimalsOf(cur)));
 }
 
 export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
-  const canvas = ui.$<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
+  const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const colours = charts.theme();
   const days = worthByDay(shownCategory(), live);
   lineOnce(canvas, days.length > 1 ? days.map(({ worth }) => worth) : [], { color: colours.accent });
-  ui.sparkTip(canvas, (i) => {
+  sparkTip(canvas, (i) => {
     const day = days[i];
     const dec = decimalsOf(cur);
     return day
-      ? { t: day.d ? util.fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) }
+      ? { t: day.d ? fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) }
       : null;
   });
 }

@@ -6,8 +6,9 @@ import { realColor, swatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { categoryWorth, isFund, shownCategory } from './category-worth';
+import { haptic } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 function row(category: Category, place: number, shown: boolean): Markup {
   const { live } = app;
@@ -19,7 +20,7 @@ function row(category: Category, place: number, shown: boolean): Markup {
 export function pickCategory(redraw: () => void): void {
   const categories = engine.get()?.categories ?? [];
   const shown = shownCategory().name;
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Карточка в «Обзоре»'),
     body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>
       <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === shown))}</div>`,
@@ -32,7 +33,7 @@ export function pickCategory(redraw: () => void): void {
     settings.kpiCat = isFund(category) ? null : category.name;
     app.save();
     sheet.close();
-    ui.haptic();
+    haptic();
     redraw();
   });
 }

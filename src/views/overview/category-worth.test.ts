@@ -2,19 +2,19 @@ import { expect, test } from 'vitest';
 import '../../app/app';
 import { engine } from '../../diary/engine';
 import { closed, diary, op } from '../../diary/fixture';
-import { util } from '../../foundation/util';
 import { categoryMix, categoryWorth, shownCategory, worthByDay } from './category-worth';
+import { dayNow, addDays } from '../../foundation/time/days';
 
 const FUND = 'Валютный фонд';
-const yesterday = util.addDays(util.today(), -1);
+const yesterday = addDays(dayNow(), -1);
 
 function open(settings: object = {}): void {
   const doc = diary({
     ops: [
       op(yesterday, 'deposit', { asset: 'USDT', qty: 1000 }),
       op(yesterday, 'deposit', { asset: 'BTC', qty: 1, price: 500, cat: FUND }),
-      op(util.today(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
-      op(util.today(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
+      op(dayNow(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
+      op(dayNow(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
     ],
     days: [closed(yesterday, { BTC: 500, ETH: 100 })],
   });

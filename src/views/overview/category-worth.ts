@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Allocation, Category, Day, DayView, LiveView } from '../../diary/types';
 import { type Color, realColor } from '../../foundation/pictures/colors';
-import { util } from '../../foundation/util';
+import { sum } from '../../foundation/lists';
 
 const DAYS = 31;
 /** Less than half a cent is nothing. */
@@ -35,7 +35,7 @@ function holdings({ name }: Category, allocation: Allocation): [id: string, unit
 export function categoryWorth(category: Category, view: DayView): number {
   if (!isFund(category)) return view.cats?.[category.name] ?? 0;
   const held = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
-  return util.sum(held, ([id, units]) => units * (view.a?.[id]?.p ?? 1));
+  return sum(held, ([id, units]) => units * (view.a?.[id]?.p ?? 1));
 }
 
 export interface WorthDay {
@@ -74,7 +74,7 @@ export function categoryMix(category: Category, live: LiveView): MixPart[] {
     const worth = units * (live.a[id]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
     return worth > LEAST ? [{ id, asset, worth }] : [];
   });
-  const total = util.sum(held, ({ worth }) => worth);
+  const total = sum(held, ({ worth }) => worth);
   return held
     .toSorted((a, b) => b.worth - a.worth)
     .map(({ id, asset, worth }, i) => ({

@@ -6,8 +6,8 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { ui } from '../../foundation/ui';
 import { followHorizon } from './horizon';
+import { $, haptic, setHtml } from '../../foundation/ui/elements';
 
 type Action = 'setup' | 'asset' | 'shipped' | 'restore';
 
@@ -32,7 +32,7 @@ function buttons(): Markup {
 
 async function offerShipped(host: HTMLElement): Promise<void> {
   const shipped = await app.checkPreload();
-  const offer = ui.$('[data-first="shipped"]', host);
+  const offer = $('[data-first="shipped"]', host);
   if (shipped && offer) offer.hidden = false;
 }
 
@@ -41,7 +41,7 @@ const ROOM = { under: 150, beside: 190 };
 
 /** Shows it until the answered function is called. */
 export function showFirstStep(host: HTMLElement): () => void {
-  ui.html(
+  setHtml(
     host,
     html`<div id="ov-banner"></div><div class="win onb"><section class="card">
     <div class="onb-t">${app.logo()}<h2 class="title">Jovimar</h2></div>
@@ -52,9 +52,9 @@ export function showFirstStep(host: HTMLElement): () => void {
     const action =
       target instanceof Element ? target.closest<HTMLElement>('[data-first]')?.dataset['first'] : undefined;
     if (!action || !(action in ACTIONS)) return;
-    ui.haptic();
+    haptic();
     ACTIONS[action as Action]();
   });
   void offerShipped(host);
-  return followHorizon(host, ui.$('.onb', host), ROOM);
+  return followHorizon(host, $('.onb', host), ROOM);
 }

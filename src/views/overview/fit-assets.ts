@@ -1,6 +1,6 @@
 /** How many rows the table of assets has room for, so that both columns end on one line. */
 import { vc } from '../../app/vc';
-import { ui } from '../../foundation/ui';
+import { $ } from '../../foundation/ui/elements';
 
 const LEAST = 5;
 /** Where nothing stands beside the table. */
@@ -19,11 +19,11 @@ function naturalEnd(card: HTMLElement, list: HTMLElement): number {
 
 /** Null where there is nothing to measure. */
 export function rowsThatFit(host: HTMLElement): number | null {
-  const card = ui.$('#ov-assets-card', host);
+  const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');
   const row = body?.rows[0]?.getBoundingClientRect().height ?? 0;
-  const beside = ui.$('#ov-ops-card', host);
-  const list = ui.$('#ov-ops', host);
+  const beside = $('#ov-ops-card', host);
+  const list = $('#ov-ops', host);
   if (!vc.wide() || !card || !body || !beside || !list || row <= 10) return null;
   if (beside.getBoundingClientRect().left < card.getBoundingClientRect().right) return ALONE;
   const room = naturalEnd(beside, list) - px(getComputedStyle(card).paddingBottom) - body.getBoundingClientRect().top;

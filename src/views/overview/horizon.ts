@@ -1,5 +1,6 @@
+import { $ } from '../../foundation/ui/elements';
+
 /** Tells the page where the place behind it meets the open figures. */
-import { ui } from '../../foundation/ui';
 
 /** The horizon lies a little above the lower edge of the first card; its tall thing beside the card's right end. */
 const ABOVE_EDGE = 18;
@@ -33,6 +34,6 @@ export function followHorizon(
   place();
   // What stands over the card moves it too.
   const watch = new ResizeObserver(place);
-  for (const element of [card, host, ui.$('#ov-banner', host)]) if (element) watch.observe(element);
+  for (const element of [card, host, $('#ov-banner', host)]) if (element) watch.observe(element);
   return () => watch.disconnect();
 }

@@ -2,7 +2,7 @@
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Day, LiveView } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { addDays, firstOfMonth } from '../../foundation/time/days';
 
 /** The periods of the return card, each as its button and as the words after «Доходность · ». */
 export const PERIODS = [
@@ -25,9 +25,9 @@ function firstDay(code: PeriodCode, today: Day): Day | null {
     case '1D':
       return today;
     case '1W':
-      return util.addDays(today, -6);
+      return addDays(today, -6);
     case 'MTD':
-      return util.firstOfMonth(today);
+      return firstOfMonth(today);
     case 'YTD':
       return `${today.slice(0, 4)}-01-01`;
     case 'ALL':
@@ -73,7 +73,7 @@ export function thinned(points: readonly number[], most = MOST_POINTS): number[]
 
 /** The income that had come together by the end of each day; a single day is shown with the month before it. */
 export function incomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
-  const from = code === '1D' ? util.addDays(live.d, -29) : firstDay(code, live.d);
+  const from = code === '1D' ? addDays(live.d, -29) : firstDay(code, live.d);
   let sum = 0;
   const days = engine.rangeViews(from, null, live).map((view) => (sum += engine.pnlIn(view, cur) ?? 0));
   return thinned([0, ...days]);

@@ -1,6 +1,6 @@
 import { charts } from '../../charts/charts';
 import type { SparkCanvas } from '../../foundation/ui/tips/spark-tips';
-import { ui } from '../../foundation/ui';
+import { $ } from '../../foundation/ui/elements';
 
 /** What each canvas shows. */
 const drawn = new WeakMap<HTMLCanvasElement, string>();
@@ -33,7 +33,7 @@ export function lineOnce(
 /** A line that hangs in the open sky: nothing under it, and a dot at its end for now. */
 export function openLine(place: HTMLElement | null, values: readonly number[], look: LineLook): void {
   const canvas = place?.querySelector<SparkCanvas>('canvas');
-  const now = ui.$('i', place ?? undefined);
+  const now = $('i', place ?? undefined);
   if (!place || !canvas || !now) return;
   lineOnce(canvas, values, { ...look, area: false });
   const end = canvas._spk?.pts.at(-1);

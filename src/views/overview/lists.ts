@@ -5,8 +5,9 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { sortByFigures } from '../assets/sort';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 const ON_PHONE = 6;
 const OPERATIONS = 5;
@@ -20,8 +21,8 @@ export function writeAssets(host: HTMLElement, live: LiveView, rows: number): vo
   const sort = sortByFigures();
   if (!sort) return;
   const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
-  const bar = ui.$('#ov-sort', host);
-  if (ui.renew(bar, held.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(bar);
+  const bar = $('#ov-sort', host);
+  if (renew(bar, held.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(bar);
   const showAll = T('Показать все активы ({n})', { n: held.length });
   const all =
     !vc.wide() &&
@@ -29,16 +30,16 @@ export function writeAssets(host: HTMLElement, live: LiveView, rows: number): vo
     html`<button type="button" class="link more" data-nav="assets">${showAll}${icon('chevR')}</button>`;
   const list =
     held.length > 0 ? vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows) : hint(T('Активов пока нет'));
-  ui.renew(ui.$('#ov-assets', host), html`${list}${all}`);
+  renew($('#ov-assets', host), html`${list}${all}`);
 }
 
 /** Answers whether their lines must be drawn anew. */
 export function writeQuotes(host: HTMLElement): boolean {
-  return ui.renew(ui.$('#ov-quotes', host), vc.quotesHtml());
+  return renew($('#ov-quotes', host), vc.quotesHtml());
 }
 
 export function writeOperations(host: HTMLElement): void {
   const latest = vc.recentOps(OPERATIONS);
   const none = hint(T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.'));
-  ui.renew(ui.$('#ov-ops', host), latest.length > 0 ? html`${latest.map((record) => vc.opRow(record, true))}` : none);
+  renew($('#ov-ops', host), latest.length > 0 ? html`${latest.map((record) => vc.opRow(record, true))}` : none);
 }

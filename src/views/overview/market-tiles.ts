@@ -5,8 +5,6 @@ import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { serverOn } from '../../market/asking/own-server';
 import { reportedDays } from '../../market/documents/etf-flows';
 import { FNG_ZONES } from '../../market/documents/fear-and-greed';
@@ -17,6 +15,13 @@ import { markets } from '../../market/markets';
 import { dotted, signed, splitBar } from '../markets/kit/pieces';
 import { timing } from '../markets/kit/visit';
 import { lineOnce } from './line-once';
+import { $ } from '../../foundation/ui/elements';
+import { fitAll } from '../../foundation/ui/fitting';
+import { renew } from '../../foundation/ui/renew';
+import { sparkTip } from '../../foundation/ui/tips/spark-tips';
+import { pct } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { signClass, clamp } from '../../foundation/helpers';
 
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
@@ -31,7 +36,7 @@ function liquidations(): Markup {
   const day = dayTotal();
   if (!day) return waiting('Нужна связь с сервером');
   const longs = day.usd ? day.long / day.usd : 0;
-  const shares = { l: util.pct(longs, 0, false), s: util.pct(1 - longs, 0, false) };
+  const shares = { l: pct(longs, 0, false), s: pct(1 - longs, 0, false) };
   return body(liq.usd(day.usd), splitBar(longs), T('Лонги {l} · шорты {s}', shares));
 }
 
@@ -42,7 +47,7 @@ function mood(): Markup {
   const zone = FNG_ZONES.find(({ source }) => source === now.c);
   return body(
     html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
-    html`<span class="gauge"><i style="left:${util.clamp(now.v, 0, 100)}%"></i></span>`,
+    html`<span class="gauge"><i style="left:${clamp(now.v, 0, 100)}%"></i></span>`,
     dotted(prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)),
   );
 }
@@ -55,10 +60,10 @@ function flows(): Markup {
   const scale = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
   const bars = days.map(([day, flow]) => {
     const height = Math.max(6, (Math.abs(flow) / scale) * 100).toFixed(1);
-    const sign = util.signClass(flow);
-    return html`<i class="${sign}" style="height:${height}%" data-bartip="${util.fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
+    const sign = signClass(flow);
+    return html`<i class="${sign}" style="height:${height}%" data-bartip="${fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
   });
-  const line = dotted(util.fmtDate(last[0], 'short'), rich('за 7 дней {v}', { v: signed(fM(w)) }));
+  const line = dotted(fmtDate(last[0], 'short'), rich('за 7 дней {v}', { v: signed(fM(w)) }));
   return body(signed(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
 }
 
@@ -67,8 +72,8 @@ function capitalisation(): Markup {
   if (!isFigure(cap)) return waiting(serverOn() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
   const line = dotted(
-    isFigure(change) && html`${signed(util.pct(change))} ${isFigure(ch24) ? T('за 24 ч') : T('за день')}`,
-    isFigure(btcD) && html`${T('Доля Bitcoin')} <b>${util.pct(btcD, 1, false)}</b>`,
+    isFigure(change) && html`${signed(pct(change))} ${isFigure(ch24) ? T('за 24 ч') : T('за день')}`,
+    isFigure(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
   );
   return body(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
 }
@@ -78,11 +83,11 @@ function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
   const values = days.map(([, worth]) => worth);
   const fell = (values.at(-1) ?? 0) < (values[0] ?? 0);
   lineOnce(canvas, values, { color: fell ? theme().neg : theme().accent });
-  ui.sparkTip(canvas, (i) => {
+  sparkTip(canvas, (i) => {
     const [day, worth = 0] = days[i] ?? [];
     const before = values[i - 1];
     const change = before ? worth / before - 1 : 0;
-    const t = util.fmtDate(day, 'short') + (before ? ` · ${util.pct(change)}` : '');
+    const t = fmtDate(day, 'short') + (before ? ` · ${pct(change)}` : '');
     return { t, v: fUsd(worth * 1e9), s: change > 0 ? 'pos' : change < 0 ? 'neg' : '' };
   });
 }
@@ -96,18 +101,15 @@ const TILES = [
 
 /** From what the device holds; nothing where the overview has no tiles. */
 export function drawTiles(host: HTMLElement): void {
-  if (!host.isConnected || !ui.$('#ov-mkt', host)) return;
+  if (!host.isConnected || !$('#ov-mkt', host)) return;
   // What the device keeps may be damaged: a tile that can't be drawn leaves the overview as it is.
   for (const [id, title, sign, content] of TILES) {
     attempt(id, () =>
-      ui.renew(
-        ui.$(`#${id}`, host),
-        html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`,
-      ),
+      renew($(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`),
     );
   }
-  ui.fitAll(host);
-  attempt('mkt-cap', () => drawCapitalisationLine(ui.$<HTMLCanvasElement>('#mkt-cap canvas', host)));
+  fitAll(host);
+  attempt('mkt-cap', () => drawCapitalisationLine($<HTMLCanvasElement>('#mkt-cap canvas', host)));
 }
 
 /** Keeps the tiles filled until the answered function is called. */

@@ -13,7 +13,6 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { painted } from '../../foundation/time/waiting';
-import { ui } from '../../foundation/ui';
 import { drawLines, writeFigures } from './cards';
 import { pickCategory } from './category-picker';
 import { showFirstStep } from './first-step';
@@ -24,6 +23,9 @@ import { writeAssets, writeOperations, writeQuotes } from './lists';
 import { drawTiles, startTiles } from './market-tiles';
 import { choosePeriod, offerPeriods } from './return-card';
 import './overview.css';
+import { sparkTipHide } from '../../foundation/ui/tips/spark-tips';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { fitAll } from '../../foundation/ui/fitting';
 
 /** What lives as long as the screen shows. */
 interface Shown {
@@ -57,7 +59,7 @@ function settle(): void {
     rows = fitting;
     writeAssets(host, live, rows);
   }
-  ui.fitAll(host);
+  fitAll(host);
   drawLines(host, live);
   if (due.quotes) vc.drawSparks(host);
   due.quotes = false;
@@ -102,7 +104,7 @@ function openCategory(): void {
 }
 
 function openPage(id: string, options?: { dir: 1 }): void {
-  ui.haptic();
+  haptic();
   app.openFeature(id, options);
 }
 
@@ -126,7 +128,7 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
   [
     '[data-kpipick]',
     () => {
-      ui.haptic();
+      haptic();
       pickCategory(redrawCards);
     },
   ],
@@ -148,21 +150,21 @@ function render(host: HTMLElement): void {
   const doc = engine.get();
   if (!doc || isEmpty(doc)) {
     leaveFirstStep = showFirstStep(host);
-    QZ.cond?.mountBanner(ui.$('#ov-banner', host));
+    QZ.cond?.mountBanner($('#ov-banner', host));
     return;
   }
   const market = native.desktop && vc.wide();
-  ui.html(host, layout({ market }));
-  const structure = ui.$('#ov-struct', host);
+  setHtml(host, layout({ market }));
+  const structure = $('#ov-struct', host);
   const ring = structure && vc.StructDonut(structure, { size: 150, thick: 20 });
-  const dynamics = ui.$('#ov-chart-card', host);
+  const dynamics = $('#ov-chart-card', host);
   const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
-  const table = new WhenSeen(() => ui.$('#ov-assets tbody', host), listAssets);
-  shown = { host, ring, chart, table, leave: [followHorizon(host, ui.$('#kpi-total', host))] };
+  const table = new WhenSeen(() => $('#ov-assets tbody', host), listAssets);
+  shown = { host, ring, chart, table, leave: [followHorizon(host, $('#kpi-total', host))] };
   host.addEventListener('click', press);
   if (market) shown.leave.push(startTiles(host));
-  QZ.cond?.mountBanner(ui.$('#ov-banner', host));
-  const assets = ui.$('#ov-assets-card', host);
+  QZ.cond?.mountBanner($('#ov-banner', host));
+  const assets = $('#ov-assets-card', host);
   if (assets) vc.bindSort(assets, listAssets);
   if (!app.live) return;
   if (!started) void painted().then(finishStart);
@@ -181,7 +183,7 @@ function destroy(): void {
   ring?.destroy();
   table.destroy();
   for (const stop of leave) stop();
-  ui.sparkTipHide();
+  sparkTipHide();
 }
 
 views['overview'] = {

@@ -7,12 +7,15 @@ import type { LiveView } from '../../diary/types';
 import { inSense, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { shownSign } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { shownSign, pct } from '../../foundation/text/numbers';
 import { incomeLine, periodFigures, type PeriodFigures, periodOf, PERIODS, signOf } from './key-figures';
 import { lineOnce, openLine } from './line-once';
 import { decimalsOf, signedMoney, trend } from './total-card';
+import { menu } from '../../foundation/ui/menus/menus';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { seg } from '../../foundation/ui/choices';
+import { signClass } from '../../foundation/helpers';
 
 function chosenPeriod(): (typeof PERIODS)[number] {
   return periodOf(engine.get()?.settings.returnPeriod);
@@ -31,17 +34,17 @@ function pick(): Markup {
 /** The buttons, and the list that takes their place where there is no room for five. */
 function periodRow(): Markup {
   const buttons = PERIODS.map(([code, label]) => [code, T(label)] as const);
-  return html`${ui.seg(buttons, chosenPeriod()[0], 'ret')}${pick()}`;
+  return html`${seg(buttons, chosenPeriod()[0], 'ret')}${pick()}`;
 }
 
 function ownReturn({ own }: PeriodFigures): Markup | false {
-  return own !== null && html` <button type="button" data-ret-info>TWR ${util.pct(own)}</button>`;
+  return own !== null && html` <button type="button" data-ret-info>TWR ${pct(own)}</button>`;
 }
 
 function plain(figures: PeriodFigures, cur: string): Markup {
   const sign = signOf(figures.income, cur);
-  const cls = util.signClass(sign);
-  const ret = util.pct(figures.ret);
+  const cls = signClass(sign);
+  const ret = pct(figures.ret);
   return html`<p class="kpi-l">${heading()}${trend(sign)}</p>
     <p class="kpi-v fig ${shownSign(ret) === 0 ? 'flat' : cls}" data-fit="12">${ret}</p>
     <p class="kpi-s" data-fit="10"><span class="num ${cls}">${signedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
@@ -49,16 +52,16 @@ function plain(figures: PeriodFigures, cur: string): Markup {
 
 /** Under the total there is one line for both figures. */
 function underTotal(figures: PeriodFigures, cur: string): Markup {
-  const cls = util.signClass(signOf(figures.income, cur));
+  const cls = signClass(signOf(figures.income, cur));
   return html`<p class="kpi-l">${heading()}${pick()}</p>
-    <p class="sum-d" data-fit="11"><b class="num ${cls}">${signedMoney(figures.income, cur)} (${util.pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
+    <p class="sum-d" data-fit="11"><b class="num ${cls}">${signedMoney(figures.income, cur)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
 }
 
 /** Answers how the period went. */
 export function writeReturn(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
   const figures = periodFigures(chosenPeriod()[0], live, cur);
-  ui.renew(ui.$('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
-  ui.renew(ui.$('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
+  renew($('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
+  renew($('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
   return { sign: signOf(figures?.income ?? null, cur) };
 }
 
@@ -67,7 +70,7 @@ export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, m
   const line = incomeLine(chosenPeriod()[0], live, cur);
   const fell = (line.at(-1) ?? 0) < 0;
   const look = { color: fell ? colours.neg : colours.accent, decimals: decimalsOf(cur) };
-  const place = ui.$('#kpi-ret-spark', host);
+  const place = $('#kpi-ret-spark', host);
   if (merged) openLine(place, line, look);
   else lineOnce(place?.querySelector('canvas') ?? null, line, look);
 }
@@ -75,7 +78,7 @@ export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, m
 /** The drop-down of the periods; `redraw` follows a choice. */
 export function offerPeriods(anchor: HTMLElement, redraw: () => void): void {
   const items = PERIODS.map(([code, label]) => [code, label] as const);
-  ui.menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, redraw), 'kpi-ret-menu');
+  menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, redraw), 'kpi-ret-menu');
 }
 
 export function choosePeriod(code: string, redraw: () => void): void {

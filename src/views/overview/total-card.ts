@@ -7,10 +7,14 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { signOf } from './key-figures';
 import { openLine } from './line-once';
+import { $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { addDays } from '../../foundation/time/days';
+import { pct, latin } from '../../foundation/text/numbers';
+import { signClass } from '../../foundation/helpers';
+import { moneyText } from '../../foundation/text/money';
 
 const LINE_DAYS = 30;
 
@@ -20,7 +24,7 @@ export function decimalsOf(cur: string): number {
 
 /** With a plus only before what is worth one. */
 export function signedMoney(amount: number | null, cur: string): string {
-  return util.money(amount, cur, { dec: decimalsOf(cur), sign: signOf(amount, cur) > 0 });
+  return moneyText(amount, cur, { dec: decimalsOf(cur), sign: signOf(amount, cur) > 0 });
 }
 
 export function trend(sign: number): Markup {
@@ -29,8 +33,8 @@ export function trend(sign: number): Markup {
 
 /** Cents are small print beside a total; of a coin every digit counts. */
 function bigFigure(amount: number | null, cur: string): Markup {
-  const text = util.money(amount, cur, { dec: decimalsOf(cur) });
-  const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(util.latin() ? '.' : ',');
+  const text = moneyText(amount, cur, { dec: decimalsOf(cur) });
+  const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
   return at < 0
     ? html`<span class="num">${text}</span>`
     : html`<span class="num">${text.slice(0, at)}<small>${text.slice(at)}</small></span>`;
@@ -44,7 +48,7 @@ function total(live: LiveView, cur: string): Markup {
 function day(live: LiveView, cur: string): Markup {
   const income = engine.pnlIn(live, cur);
   const sign = signOf(income, cur);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${util.signClass(sign)}">${signedMoney(income, cur)} (${util.pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${signedMoney(income, cur)} (${pct(engine.retIn(live, cur))})</b>${trend(sign)}</p>`;
 }
 
 /** No market answers, and the total stands on old prices alone. */
@@ -71,20 +75,20 @@ function markMood(card: HTMLElement): void {
 
 export function drawDays(host: HTMLElement, live: LiveView): void {
   const colours = charts.theme();
-  const place = ui.$('#kpi-total-days', host);
+  const place = $('#kpi-total-days', host);
   if (!place) return;
-  const closes = engine.candles(util.addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
+  const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, 'USD', live).map(({ c }) => c);
   openLine(place, closes, { color: signOf(live.pnl, 'USD') < 0 ? colours.neg : colours.accent });
 }
 
 /** `period`: how the chosen one went, where it stands under the total and takes the day's place. */
 export function writeTotal(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
-  const card = ui.$('#kpi-total', host);
+  const card = $('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
   const unquoted = isUnquoted(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
-  ui.renew(
-    ui.$('#kpi-total-in', host),
+  renew(
+    $('#kpi-total-in', host),
     html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted}</span>${period && trend(period.sign)}</p>
     ${total(live, cur)}${!period && day(live, cur)}${score}`,
   );

@@ -5,12 +5,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import type { Color } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
+import { clamp } from '../../foundation/helpers';
+import { pct } from '../../foundation/text/numbers';
 
 /** Fewer dollars than this are no reason to act. */
 export const LEAST_GAP = 1;
 
-export const percent = (share: number, decimals = 1): string => util.pct(share, decimals, false);
+export const percent = (share: number, decimals = 1): string => pct(share, decimals, false);
 
 /** `gap`: the planned worth less the worth, in dollars. */
 export function advice(gap: number, live: LiveView): { text: string; cls: string } {
@@ -22,7 +23,7 @@ export function advice(gap: number, live: LiveView): { text: string; cls: string
 /** Small shares are drawn on a scale of half the whole; `mark` is null without a plan. */
 export function bar(color: Color, share: number, mark: number | null): Markup {
   const scale = Math.max(0.5, Math.max(share, mark ?? 0) * 1.25);
-  const at = (part: number): string => (util.clamp(part / scale, 0, 1) * 100).toFixed(1);
+  const at = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
   return html`<span class="plan-bar"><i style="--c:${color};width:${at(share)}%"></i>${mark !== null && html`<b style="left:${at(mark)}%"></b>`}</span>`;
 }
 

@@ -8,24 +8,25 @@ import { tickerOf } from '../../forms/draft/tickers';
 import { T } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { iconButton, LEAST_GAP } from './against-plan';
 import type { Group } from './groups';
 import type { InSight } from './in-sight';
+import { sum } from '../../foundation/lists';
+import { num, fmtQtyShort } from '../../foundation/text/numbers';
 
 /** A block's head and its padding, in rows. */
 const HEAD_ROWS = 1.6;
 
 function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p > 0 ? p : null, live, true);
-  return html`<li><button type="button" class="held-row" data-asset="${id}"><span class="ell"><b>${tickerOf(id)}</b> · ${util.fmtQtyShort(q)} × ${price}</span><span class="num ${v < 0 && 'neg'}">${vc.money(p > 0 ? v : null, live)}</span></button>${
+  return html`<li><button type="button" class="held-row" data-asset="${id}"><span class="ell"><b>${tickerOf(id)}</b> · ${fmtQtyShort(q)} × ${price}</span><span class="num ${v < 0 && 'neg'}">${vc.money(p > 0 ? v : null, live)}</span></button>${
     engine.asset(id) && iconButton(html`data-remove="${id}"`, 'close', T('Убрать из категории'))
   }</li>`;
 }
 
 function plannedRow(id: string, share: number, { plan, planValue, value }: Group, live: LiveView): Markup {
   const need = share * (plan > 0 ? planValue : value);
-  const planned = T('в плане {p}%', { p: util.num(share * 100, 1) });
+  const planned = T('в плане {p}%', { p: num(share * 100, 1) });
   const buy =
     need >= LEAST_GAP && html`<span class="num pos">${T('Докупить {v}', { v: roundMoney(need, live) })}</span>`;
   return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${tickerOf(id)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
@@ -56,7 +57,7 @@ function block(group: Group, live: LiveView, lists: InSight): Markup {
 /** Two runs of blocks, as equally tall as they can be. A browser's own columns would be balanced anew with every tick. */
 function inColumns(groups: readonly Group[]): Group[][] {
   const heights = groups.map((group) => HEAD_ROWS + Math.max(1, group.items.length + plannedOnly(group).length));
-  const half = util.sum(heights, (height) => height) / 2;
+  const half = sum(heights, (height) => height) / 2;
   let above = 0;
   const first = heights.filter((height) => (above += height) - height / 2 <= half).length;
   return [groups.slice(0, first), groups.slice(first)];

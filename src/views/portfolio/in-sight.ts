@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { renew } from '../../foundation/ui/renew';
+import { $$ } from '../../foundation/ui/elements';
 
 /** So many rows are drawn together. */
 const ROWS = 8;
@@ -40,7 +41,7 @@ export class InSight {
       this.lists.delete(list);
       this.observer.unobserve(list);
     }
-    for (const list of ui.$$('[data-rows]:empty', this.root)) {
+    for (const list of $$('[data-rows]:empty', this.root)) {
       this.lists.set(list, false);
       this.observer.observe(list);
       this.fill(list);
@@ -53,6 +54,6 @@ export class InSight {
 
   private fill(list: HTMLElement): void {
     const rows = this.latest.get(list.dataset['rows'] ?? '');
-    if (rows) ui.renew(list, rows());
+    if (rows) renew(list, rows());
   }
 }

@@ -9,11 +9,11 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
 import type { Group } from './groups';
 import type { InSight } from './in-sight';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { num } from '../../foundation/text/numbers';
 
 export function hasShares({ shares, weighs }: Group): boolean {
   return weighs && Object.keys(shares).length > 0;
@@ -43,7 +43,7 @@ function row({ id, v, plan, target, share }: SubRow, whole: number, priced: bool
 function block(group: Group, live: LiveView, lists: Pick<InSight, 'places'>): Markup {
   const { name, color, value } = group;
   const { base, sum, list } = subRows(group, group.shares, group.items);
-  const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: util.num(sum * 100, 1) }));
+  const uneven = !isWhole(sum) && warning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
   const unpriced = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
   const rows = lists.places(`shares ${name}`, 'pf-rows', list, (one) =>
     row(one, value > 0 ? value : base, !unpriced.has(one.id), live),
@@ -62,7 +62,7 @@ export function pickSubCat(offered: readonly Group[]): void {
     ({ name, color }) =>
       html`<button type="button" class="row pf-pick" data-cat="${name}">${swatch(realColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,
   );
-  const sheet = ui.sheet({ title: T('Задать доли'), body: html`<div class="rows">${rows}</div>` });
+  const sheet = openSheet({ title: T('Задать доли'), body: html`<div class="rows">${rows}</div>` });
   sheet.body.addEventListener('click', ({ target }) => {
     const name = (target as Element).closest<HTMLElement>('[data-cat]')?.dataset['cat'];
     if (name === undefined) return;

@@ -9,7 +9,6 @@ import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { emptyState } from '../../foundation/ui/empty';
 import { iconButton } from './against-plan';
 import { composition } from './composition';
@@ -19,6 +18,8 @@ import { InSight } from './in-sight';
 import { hasShares, innerPlans, pickSubCat, withoutShares } from './inner-plans';
 import { strategy } from './strategy';
 import './portfolio.css';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 interface Shown {
   host: HTMLElement;
@@ -60,14 +61,14 @@ function nothing(): Markup {
 
 /** On a wide window the ring grows to the height of the strategy beside it. */
 function fitStruct(): void {
-  const [place, beside] = [ui.$('#pf-sd'), ui.$('#pf-plan-in')];
+  const [place, beside] = [$('#pf-sd'), $('#pf-plan-in')];
   if (place && beside && vc.wide()) shown?.ring.fit(place.clientWidth, beside.offsetHeight - 4);
 }
 
 function writeTop(): void {
   if (!shown?.latest) return;
   const { live, groups } = shown.latest;
-  ui.renew(ui.$('#pf-plan-in', shown.host), strategy(groups, live));
+  renew($('#pf-plan-in', shown.host), strategy(groups, live));
   shown.ring.update(live);
 }
 
@@ -77,12 +78,12 @@ function update(live: LiveView): void {
   const groups = groupsOf(live);
   shown.latest = { live, groups };
   shown.offered = withoutShares(groups);
-  ui.renew(ui.$('#pf-comp-in', host), composition(groups, live, lists));
-  ui.renew(ui.$('#pf-sub-in', host), innerPlans(groups, live, lists));
+  renew($('#pf-comp-in', host), composition(groups, live, lists));
+  renew($('#pf-sub-in', host), innerPlans(groups, live, lists));
   lists.draw();
   const offers = shown.offered.length > 0;
-  ui.$('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
-  ui.$('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
+  $('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
+  $('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasShares));
   // Last, since the ring measures: the page is laid out once.
   top.renew();
 }
@@ -92,7 +93,7 @@ function press({ target }: Event): void {
   if (!button) return;
   const { delcat, editplan, editshares, addshares, help: topic, remove, editcat, asset } = button.dataset;
   const cat = button.closest<HTMLElement>('[data-cat]')?.dataset['cat'] ?? '';
-  if (button.matches('.icon-btn, [data-editcat]')) ui.haptic();
+  if (button.matches('.icon-btn, [data-editcat]')) haptic();
 
   if (delcat !== undefined) forms.deleteCategory(delcat);
   else if (editplan !== undefined) forms.categoriesEditor();
@@ -114,11 +115,11 @@ function destroy(): void {
 
 function render(host: HTMLElement): void {
   destroy();
-  ui.html(host, app.live ? layout() : nothing());
-  const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => ui.$(id, host));
+  setHtml(host, app.live ? layout() : nothing());
+  const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => $(id, host));
   if (!app.live || !place || !beside) return;
   const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
-  const top = new WhenSeen(() => ui.$('.pf-top', host), writeTop);
+  const top = new WhenSeen(() => $('.pf-top', host), writeTop);
   shown = { host, ring, top, lists: new InSight(host), sizes: new ResizeObserver(fitStruct), offered: [] };
   host.addEventListener('click', press);
   update(app.live);

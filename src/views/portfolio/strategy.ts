@@ -4,16 +4,18 @@ import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
 import type { Group } from './groups';
+import { num, pct } from '../../foundation/text/numbers';
+import { sum } from '../../foundation/lists';
+import { signClass } from '../../foundation/helpers';
 
 /** A deviation has a colour from half a percentage point. */
 const NOTICED = 0.005;
 
 function deviation({ dev, devValue }: Group, live: LiveView): Markup {
-  const cls = Math.abs(dev) < NOTICED ? '' : util.signClass(-dev);
-  return html`<span class="plan-line"><span>${T('Отклонение')}: <b class="num ${cls}">${util.pct(dev, 1)}</b></span><b>${advice(devValue, live).text}</b></span>`;
+  const cls = Math.abs(dev) < NOTICED ? '' : signClass(-dev);
+  return html`<span class="plan-line"><span>${T('Отклонение')}: <b class="num ${cls}">${pct(dev, 1)}</b></span><b>${advice(devValue, live).text}</b></span>`;
 }
 
 function row(group: Group, planned: boolean, live: LiveView): Markup {
@@ -31,9 +33,11 @@ function row(group: Group, planned: boolean, live: LiveView): Markup {
 /** Until there is a plan, nothing deviates from it. */
 export function strategy(groups: readonly Group[], live: LiveView): Markup {
   const shown = groups.filter(({ plan, value }) => plan > 0 || value > 0);
-  const sum = util.sum(shown, ({ plan }) => plan);
+  const planned = sum(shown, ({ plan }) => plan);
   const uneven =
-    sum > 0 && !isWhole(sum) && warning(T('Сумма плана: {p}% (должно быть 100%)', { p: util.num(sum * 100, 1) }));
-  const rows = shown.map((group) => row(group, sum > 0, live));
+    planned > 0 &&
+    !isWhole(planned) &&
+    warning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(planned * 100, 1) }));
+  const rows = shown.map((group) => row(group, planned > 0, live));
   return html`${uneven}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
 }

@@ -2,7 +2,7 @@
 import { engine } from '../../diary/engine';
 import type { Op } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
+import { dayNow } from '../../foundation/time/days';
 
 /** Puts the amount in place of the deposit written before; answers the deposit that stands now. */
 export function depositCash(amount: number, before: Op | null): Op | null {
@@ -12,7 +12,7 @@ export function depositCash(amount: number, before: Op | null): Op | null {
   if (!engine.asset('USDT'))
     engine.addAsset({ id: 'USDT', ticker: 'USDT', name: 'Tether', kind: 'cash', cat, color: '#26A17B' });
   // It keeps its moment: purchases made since then may have been paid from it.
-  const when = before ? { d: before.d, t: before.t } : { d: util.today() };
+  const when = before ? { d: before.d, t: before.t } : { d: dayNow() };
   return engine.addOp({
     ...when,
     type: 'deposit',

@@ -4,7 +4,6 @@ import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { label } from './rows';
 import { assets } from './steps/assets';
 import { categories } from './steps/categories';
@@ -14,6 +13,8 @@ import { hello } from './steps/hello';
 import { plan } from './steps/plan';
 import { placeOf, type Screen, type StepId, STEPS, Wizard } from './wizard';
 import './setup.css';
+import { haptic, $$, el, $ } from '../../foundation/ui/elements';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 const SCREENS: Readonly<Record<StepId, Screen>> = {
   start,
@@ -28,7 +29,7 @@ const LEAVING_MS = 320;
 
 async function skip(wizard: Wizard): Promise<void> {
   const later = T('Категории, план и активы можно добавить позже: «Портфель» и «Операции».');
-  if (!(await ui.confirm(T('Пропустить настройку?'), later, T('Пропустить'))) || wizard.closed) return;
+  if (!(await askToConfirm(T('Пропустить настройку?'), later, T('Пропустить'))) || wizard.closed) return;
   if (wizard.step === 'cats') wizard.writeRows();
   wizard.frame.close();
 }
@@ -66,12 +67,12 @@ function markup(wizard: Wizard, logo: Markup): Markup {
 
 /** The app under the layer takes neither the keyboard nor a screen reader's attention. */
 function coverApp(covered: boolean): void {
-  ui.$('#app')?.toggleAttribute('inert', covered);
+  $('#app')?.toggleAttribute('inert', covered);
 }
 
 export class Layer {
   readonly wizard: Wizard;
-  private readonly root = ui.el(html`<div class="setup no-swipe" role="region" aria-label="Jovimar"></div>`);
+  private readonly root = el(html`<div class="setup no-swipe" role="region" aria-label="Jovimar"></div>`);
   /** Every drawing of the logo has ids of its own; it is kept so that a typed letter doesn't draw it anew. */
   private logo = { skin: '', markup: html`` };
 
@@ -100,7 +101,7 @@ export class Layer {
     if (wizard.closed) return;
     if (this.logo.skin !== app.skin().id) this.logo = { skin: app.skin().id, markup: app.logo() };
     wizard.frame.numbers.draw(markup(wizard, this.logo.markup));
-    for (const input of ui.$$<HTMLInputElement>('[data-row]', root)) {
+    for (const input of $$<HTMLInputElement>('[data-row]', root)) {
       const row = wizard.rows[Number(input.dataset['row'])];
       if (row && input.value !== label(row)) input.value = label(row);
     }
@@ -121,7 +122,7 @@ export class Layer {
     const button = (target as Element).closest('button');
     const action = button?.closest<HTMLElement>('[data-do]')?.dataset['do'];
     if (!button || !action || wizard.closed) return;
-    ui.haptic();
+    haptic();
     (SCREENS[wizard.step].presses?.[action] ?? PRESSES[action])?.(wizard, button.dataset['of'] ?? '', button);
     this.draw();
   }

@@ -1,21 +1,23 @@
+import { clamp } from '../../foundation/helpers';
+import { num } from '../../foundation/text/numbers';
+
 /** The arithmetic of the plan. Shares are fractions. */
-import { util } from '../../foundation/util';
 
 const STEPS_IN_WHOLE = 20;
 const CLOSE_ENOUGH = 0.0005;
 
 export function perCent(share: number): string {
   const value = Math.round(share * 1000) / 10;
-  return util.num(value, value % 1 ? 1 : 0);
+  return num(value, value % 1 ? 1 : 0);
 }
 
 /** Whatever is no number is no share. */
 export function shareOf(typed: number | null): number {
-  return typed !== null && Number.isFinite(typed) ? util.clamp(typed, 0, 100) / 100 : 0;
+  return typed !== null && Number.isFinite(typed) ? clamp(typed, 0, 100) / 100 : 0;
 }
 
 export function stepped(share: number, steps: number): number {
-  return util.clamp(Math.round(share * STEPS_IN_WHOLE + steps) / STEPS_IN_WHOLE, 0, 1);
+  return clamp(Math.round(share * STEPS_IN_WHOLE + steps) / STEPS_IN_WHOLE, 0, 1);
 }
 
 /** The last one gets what doesn't divide. */

@@ -7,11 +7,11 @@ import type { NumberField, NumberFields } from '../../forms/fields/number-field'
 import { decimals } from '../../forms/fields/number-text';
 import { T } from '../../foundation/i18n';
 import type { Markup, Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { depositCash } from './cash';
 import { applyRows, occupied, type Row, rowsFromDb } from './rows';
 import { addsUp, perCent, shareOf } from './shares';
+import { toast } from '../../foundation/ui/toasts';
+import { sum } from '../../foundation/lists';
 
 export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
 /** "start" and "import" stand before the numbered steps. */
@@ -64,7 +64,7 @@ export class Wizard {
   }
 
   get planned(): number {
-    return util.sum(this.rows, ({ plan }) => plan);
+    return sum(this.rows, ({ plan }) => plan);
   }
 
   get occupied(): Set<string> {
@@ -119,7 +119,7 @@ export class Wizard {
     const problem = unfinished
       ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: perCent(this.planned) })
       : this.write();
-    if (problem) ui.toast(problem, 'err');
+    if (problem) toast(problem, 'err');
     else this.go(STEPS[placeOf(this.step) + 1] ?? 'done');
   }
 

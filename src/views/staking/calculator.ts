@@ -5,15 +5,15 @@ import { isDay } from '../../forms/draft/moment';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { date, dotted, percent, qty, worth } from './words';
+import { addDays } from '../../foundation/time/days';
 
 const DUST = 1e-12;
 
 /** The rewards of one whole term on the terms of now. */
 function oneTerm(stake: Stake): number {
   const once = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
-  return engine.stakePlan(once, util.addDays(stake.start, stake.term)).earned;
+  return engine.stakePlan(once, addDays(stake.start, stake.term)).earned;
 }
 
 function line(label: string, value: string, cls = ''): Markup {

@@ -5,10 +5,12 @@ import type { Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { current, planOf, price } from './holdings';
 import { dotted, interestLabel, mark, money, payLabel, qty, rate, statusPill, termLabel, worth } from './words';
+import { sum } from '../../foundation/lists';
+import { dayNow } from '../../foundation/time/days';
+import { fmtQtyShort } from '../../foundation/text/numbers';
 
 export function row(stake: Stake): Markup {
   const plan = planOf(stake);
@@ -23,7 +25,7 @@ export function row(stake: Stake): Markup {
   );
   return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${mark(stake.asset)}
     <span><span class="row-t"><span class="num">${title}</span>${statusPill(plan)}</span><span class="row-s ell">${terms}</span></span>
-    <span class="row-r"><b class="num pos" data-fit="11">+${util.fmtQtyShort(plan.earned)}</b><small class="num">${worth(plan.earned, stake.asset)}</small></span></button>`;
+    <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${worth(plan.earned, stake.asset)}</small></span></button>`;
 }
 
 /** One of several figures that stand side by side. */
@@ -36,14 +38,14 @@ function atWork(stake: Stake): number {
 }
 
 function sums(stakes: readonly Stake[]): Markup {
-  const today = util.today();
+  const today = dayNow();
   const begun = stakes.filter((stake) => planOf(stake).status !== 'future');
-  const day = util.sum(begun, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
-  const year = util.sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
-  const earned = util.sum(stakes, (stake) => planOf(stake).earned * price(stake.asset));
+  const day = sum(begun, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
+  const year = sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
+  const earned = sum(stakes, (stake) => planOf(stake).earned * price(stake.asset));
   return html`<dl class="stk-facts stk-sums">${[
     fact(T('Доход в день'), `+${money(day)}`, 'pos'),
-    fact(T('В стейкинге'), money(util.sum(stakes, atWork))),
+    fact(T('В стейкинге'), money(sum(stakes, atWork))),
     fact(T('Доход в год'), `≈ ${money(year)}`, 'pos'),
     fact(T('Начислено'), money(earned), 'pos'),
   ]}</dl>`;

@@ -3,7 +3,6 @@ import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { fact } from './card';
 import {
@@ -19,6 +18,10 @@ import {
   termLabel,
   worth,
 } from './words';
+import { fmtQty, fmtQtyShort } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { dayNow, diffDays } from '../../foundation/time/days';
+import { clamp } from '../../foundation/helpers';
 
 const SHOWN = { rates: 8, changes: 20, pays: 60 };
 
@@ -50,7 +53,7 @@ function facts(stake: Stake, plan: StakePlan): Markup {
     fact(T('Срок'), dotted(termLabel(stake), stake.autoRenew && T('автопродление'))),
     keyDate(stake, plan),
     next && [
-      fact(T('Следующая выплата'), dotted(date(next.d), util.fmtQtyShort(next.q))),
+      fact(T('Следующая выплата'), dotted(date(next.d), fmtQtyShort(next.q))),
       fact(T('Выплат'), String(plan.pays.length)),
     ],
   ]}</dl>`;
@@ -58,7 +61,7 @@ function facts(stake: Stake, plan: StakePlan): Markup {
 
 function progress({ term }: Stake, { lockEnd }: StakePlan): Part {
   if (!lockEnd) return null;
-  const passed = (util.clamp(1 - util.diffDays(util.today(), lockEnd) / term, 0, 1) * 100).toFixed(1);
+  const passed = (clamp(1 - diffDays(dayNow(), lockEnd) / term, 0, 1) * 100).toFixed(1);
   return html`<div class="stk-progress" role="progressbar" aria-label="${T('Срок')}" aria-valuenow="${passed}"><i style="width:${passed}%"></i></div>`;
 }
 
@@ -79,7 +82,7 @@ function rateStep({ d, apr }: { d: string; apr: number }): Markup {
 }
 
 function change({ d, t, ch, auto, fix }: StakeChange, asset: string): Markup {
-  const when = util.fmtDate(d) + (t ? `, ${engine.hhmm(t)}` : '');
+  const when = fmtDate(d) + (t ? `, ${engine.hhmm(t)}` : '');
   const by = auto ? T('биржа') : fix && T('с начала');
   return entry(html`${when}${by && html`<span class="badge">${by}</span>`}`, changeText(ch, engine.asset(asset)));
 }
@@ -90,9 +93,9 @@ function payout({ d, q, n, part: share }: StakePlan['pays'][number], asset: stri
     share !== undefined && T('за {p}% периода', { p: Math.round(share * 100) }),
   );
   return entry(
-    util.fmtDate(d),
+    fmtDate(d),
     which,
-    html`<b class="num pos">+${util.fmtQty(q)}</b><small class="num">${worth(q, asset)}</small>`,
+    html`<b class="num pos">+${fmtQty(q)}</b><small class="num">${worth(q, asset)}</small>`,
   );
 }
 

@@ -4,12 +4,14 @@ import { engine } from '../../diary/engine';
 import type { Stake, StakePlan } from '../../diary/types';
 import { refuseByHand } from '../../forms/by-hand';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { util } from '../../foundation/util';
 import { detailMarkup } from './detail-markup';
 import { form } from './form';
 import { planOf } from './holdings';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { fitAll } from '../../foundation/ui/fitting';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { dayNow } from '../../foundation/time/days';
 
 async function end({ id, autoRenew }: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
   if (refuseByHand()) return;
@@ -19,9 +21,9 @@ async function end({ id, autoRenew }: Stake, plan: StakePlan, sheet: Sheet): Pro
           'Срок блокировки ещё не закончился. Награды перестанут начисляться с сегодняшнего дня, за неполный период будет начислена часть.',
         )
       : T('Награды перестанут начисляться с сегодняшнего дня, за неполный период будет начислена часть.');
-  const stake = (await ui.confirm(T('Завершить стейкинг?'), effect, T('Завершить'))) && engine.stake(id);
+  const stake = (await askToConfirm(T('Завершить стейкинг?'), effect, T('Завершить'))) && engine.stake(id);
   if (!stake) return;
-  engine.saveStake({ ...stake, ended: util.today(), endedAt: Date.now() });
+  engine.saveStake({ ...stake, ended: dayNow(), endedAt: Date.now() });
   sheet.close();
   void app.afterDataChange(T('Стейкинг завершён'));
 }
@@ -58,5 +60,5 @@ export function detail(id: string): void {
   const stake = engine.stake(id);
   if (!stake) return;
   const plan = planOf(stake);
-  ui.fitAll(ui.sheet({ title: T('Стейкинг'), body: detailMarkup(stake, plan), buttons: buttons(stake, plan) }).body);
+  fitAll(openSheet({ title: T('Стейкинг'), body: detailMarkup(stake, plan), buttons: buttons(stake, plan) }).body);
 }

@@ -3,10 +3,11 @@ import { engine } from '../../diary/engine';
 import type { Asset, Stake } from '../../diary/types';
 import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
 import { decimals } from '../../forms/fields/number-text';
-import { util } from '../../foundation/util';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { freeQty, price } from './holdings';
 import { build, type Edit, editOf, largestDeposit } from './record';
+import { reasonOf, deepCopy } from '../../foundation/helpers';
+import { dayNow } from '../../foundation/time/days';
 
 export type StakePreset = { [Key in keyof Stake]?: Stake[Key] | null };
 
@@ -25,7 +26,7 @@ function richest(): string {
 
 function fresh(preset: StakePreset): Stake {
   const given = Object.fromEntries(Object.entries(preset).filter(([, value]) => value != null));
-  const start = util.today();
+  const start = dayNow();
   return {
     id: '',
     asset: '',
@@ -58,11 +59,11 @@ export class StakeEditor {
   private exPicked: boolean;
 
   constructor(stake: Stake | null, preset: StakePreset, numbers: NumberFields) {
-    const draft = stake ? util.deepCopy(stake) : fresh(preset);
+    const draft = stake ? deepCopy(stake) : fresh(preset);
     if (!engine.asset(draft.asset)) draft.asset = richest();
     draft.ex ??= draft.src ? 'mexc' : engine.primaryEx(draft.asset);
     this.draft = draft;
-    this.edit = stake && editOf(util.deepCopy(stake), util.today());
+    this.edit = stake && editOf(deepCopy(stake), dayNow());
     this.qty = numbers.add(draft.qty || null);
     this.apr = numbers.add(draft.apr || null, decimals(4));
     this.term = numbers.add(draft.term || null, decimals(0));
@@ -148,7 +149,7 @@ export class StakeEditor {
     try {
       this.products = await earn.mexc();
     } catch (error) {
-      this.failure = util.reasonOf(error);
+      this.failure = reasonOf(error);
     }
     this.loading = false;
   }

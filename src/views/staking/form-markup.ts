@@ -6,11 +6,11 @@ import type { NumberField } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { calculator } from './calculator';
 import { type StakeEditor, stakeable, TERMS } from './editor';
 import { productList } from './products';
 import { days, mark, qty } from './words';
+import { seg, chips, toggle } from '../../foundation/ui/choices';
 
 const PAY = [
   ['D', 'Ежедневно'],
@@ -47,7 +47,7 @@ function changes({ edit }: StakeEditor): Part {
     : T('Весь стейкинг пересчитается с даты начала, как будто условия были такими сразу.');
   return choice(
     T('Изменения'),
-    html`${ui.seg(modes, edit.fromToday ? 'today' : 'fix', 'apply')}<p class="hint">${effect}</p>`,
+    html`${seg(modes, edit.fromToday ? 'today' : 'fix', 'apply')}<p class="hint">${effect}</p>`,
   );
 }
 
@@ -78,7 +78,7 @@ function rateSource(editor: StakeEditor): Part {
   ] as const;
   const { fromExchange } = editor;
   return [
-    choice(T('Ставка'), ui.seg(modes, fromExchange ? 'mexc' : 'manual', 'rate')),
+    choice(T('Ставка'), seg(modes, fromExchange ? 'mexc' : 'manual', 'rate')),
     fromExchange && productList(editor),
   ];
 }
@@ -91,10 +91,10 @@ function termName(term: number): string {
 function lock(editor: StakeEditor): Part {
   const terms = [...TERMS.map((term) => [term, termName(term)] as const), ['own', T('Свой')] as const];
   const renewal = html`<div class="set"><span><b>${T('Автопродление')}</b><small>${T('Когда срок закончится, стейкинг начнётся заново на тот же срок')}</small></span>
-    ${ui.toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
+    ${toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
   const endless = html`<p class="hint">${T('Бессрочный стейкинг не нужно продлевать: награды идут, пока вы его не завершите.')}</p>`;
   return [
-    choice(T('Срок блокировки'), ui.chips(terms, editor.ownTerm ? 'own' : editor.days, 'term')),
+    choice(T('Срок блокировки'), chips(terms, editor.ownTerm ? 'own' : editor.days, 'term')),
     editor.ownTerm && number(editor.term, T('Дней блокировки')),
     editor.days > 0 ? renewal : endless,
   ];
@@ -103,7 +103,7 @@ function lock(editor: StakeEditor): Part {
 function payouts({ draft, every }: StakeEditor): Part {
   const periods = PAY.map(([code, name]) => [code, T(name)] as const);
   return [
-    choice(T('Выплата процента'), ui.chips(periods, draft.payout, 'payout')),
+    choice(T('Выплата процента'), chips(periods, draft.payout, 'payout')),
     draft.payout === 'N' && number(every, T('Каждые, дней')),
   ];
 }
@@ -113,7 +113,7 @@ function interest({ draft }: StakeEditor): Markup {
     ['compound', T('Сложный процент')],
     ['simple', T('Фиксированный')],
   ] as const;
-  return choice(T('Начисление'), ui.seg(kinds, draft.compound ? 'compound' : 'simple', 'interest'));
+  return choice(T('Начисление'), seg(kinds, draft.compound ? 'compound' : 'simple', 'interest'));
 }
 
 function startAndNote({ edit }: StakeEditor): Markup {

@@ -6,11 +6,14 @@ import { refuseByHand } from '../../forms/by-hand';
 import { isDay } from '../../forms/draft/moment';
 import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
-import { ui } from '../../foundation/ui';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { StakeEditor, type StakePreset } from './editor';
 import { formMarkup } from './form-markup';
 import { withLog } from './record';
+import { haptic, $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
 
 type Answers = Readonly<Record<string, (editor: StakeEditor, value: string) => void>>;
 
@@ -45,7 +48,7 @@ function problemOf(editor: StakeEditor): string | null {
 function save(editor: StakeEditor, sheet: Sheet): void {
   const problem = problemOf(editor);
   if (problem) {
-    ui.toast(problem, 'err');
+    toast(problem, 'err');
     return;
   }
   const { record, edit } = editor;
@@ -57,7 +60,7 @@ function save(editor: StakeEditor, sheet: Sheet): void {
 
 async function remove({ id }: Stake, sheet: Sheet): Promise<void> {
   const loss = T('Все начисленные награды по нему будут убраны из истории. Чтобы оставить их, завершите стейкинг.');
-  if (!(await ui.confirm(T('Удалить стейкинг?'), loss, T('Удалить'), true))) return;
+  if (!(await askToConfirm(T('Удалить стейкинг?'), loss, T('Удалить'), true))) return;
   engine.removeStake(id);
   sheet.close();
   void app.afterDataChange(T('Стейкинг удалён'));
@@ -66,7 +69,7 @@ async function remove({ id }: Stake, sheet: Sheet): Promise<void> {
 /** Changes a stored stake, or adds one that begins with the preset. */
 export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
   if (refuseByHand()) return;
-  const sheet: Sheet = ui.sheet({
+  const sheet: Sheet = openSheet({
     title: stake ? T('Стейкинг') : T('Новый стейкинг'),
     buttons: [
       ...(stake
@@ -87,7 +90,7 @@ export function form(stake: Stake | null = null, preset: StakePreset = {}): void
     if (sheet.closed) return;
     numbers.draw(formMarkup(editor));
     for (const key of ['asset', 'ex', 'start', 'note'] as const) {
-      const field = ui.$<HTMLInputElement>(`[data-f="${key}"]`, sheet.body);
+      const field = $<HTMLInputElement>(`[data-f="${key}"]`, sheet.body);
       const value = editor.draft[key] ?? '';
       if (field && field.value !== value) field.value = value;
     }
@@ -105,7 +108,7 @@ export function form(stake: Stake | null = null, preset: StakePreset = {}): void
     const [key = '', value = ''] = Object.entries((target as Element).closest('button')?.dataset ?? {})[0] ?? [];
     const answer = PRESSES[key];
     if (!answer) return;
-    ui.haptic();
+    haptic();
     answer(editor, value);
     if (key === 'rate') void editor.loadProducts().then(draw);
     draw();

@@ -2,13 +2,14 @@
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Stake, StakePlan } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { sum } from '../../foundation/lists';
+import { dayNow } from '../../foundation/time/days';
 
 const plans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
 
 /** Up to today. Years of daily payouts aren't counted again with every tick. */
 export function planOf(stake: Stake): StakePlan {
-  const key = util.today() + JSON.stringify(stake);
+  const key = dayNow() + JSON.stringify(stake);
   const kept = plans.get(stake);
   if (kept?.key === key) return kept.plan;
   const plan = engine.stakePlan(stake);
@@ -32,5 +33,5 @@ export function price(id: string): number {
 export function freeQty(asset: string, except?: string): number {
   if (!asset) return 0;
   const others = current(asset).filter(({ id }) => id !== except);
-  return Math.max(0, (engine.qtyNow()[asset] ?? 0) - util.sum(others, (stake) => planOf(stake).principal));
+  return Math.max(0, (engine.qtyNow()[asset] ?? 0) - sum(others, (stake) => planOf(stake).principal));
 }

@@ -2,11 +2,11 @@
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { warning } from './calculator';
 import type { StakeEditor } from './editor';
 import { days, dotted, percent, rate } from './words';
+import { fmtQtyShort, num } from '../../foundation/text/numbers';
 
 const MOST = 12;
 
@@ -18,8 +18,8 @@ function productRow(product: EarnProduct, followed: boolean): Markup {
     product.newUser && T('для новых'),
   );
   const terms = dotted(
-    bonus ? T('база {b}% + бонус {x}%', { b: util.num(base, 2), x: util.num(bonus, 2) }) : T('базовая ставка'),
-    min !== null && T('от {q}', { q: util.fmtQtyShort(min) }),
+    bonus ? T('база {b}% + бонус {x}%', { b: num(base, 2), x: num(bonus, 2) }) : T('базовая ставка'),
+    min !== null && T('от {q}', { q: fmtQtyShort(min) }),
     soldOut && T('распродано'),
   );
   return html`<button type="button" class="row stk-line ${soldOut && 'stk-sold'}" data-product="${product.id}" aria-pressed="${String(followed)}">

@@ -1,10 +1,10 @@
 /** A stake that follows an exchange's product takes the product's rate whenever that changes. */
 import { engine } from '../../diary/engine';
 import type { Day, Ms, Stake } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { earn, type EarnProduct } from '../../market/rates/earn';
 import { current } from './holdings';
 import { ratesWith } from './record';
+import { dayNow } from '../../foundation/time/days';
 
 const SAME_RATE = 1e-6;
 
@@ -38,7 +38,7 @@ export async function refreshRates(force = false): Promise<number> {
   if (followers().length === 0) return 0;
   const products = await earn.mexc(force);
   // Asked anew: a stake may have been edited, or another portfolio opened, while the exchange answered.
-  const changed = followers().filter((stake) => followRate(stake, products, util.today(), Date.now()));
+  const changed = followers().filter((stake) => followRate(stake, products, dayNow(), Date.now()));
   if (changed.length > 0) engine.rebuild();
   return changed.length;
 }

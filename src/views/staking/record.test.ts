@@ -2,8 +2,8 @@ import { assert, boolean, constantFrom, integer, property, record } from 'fast-c
 import { expect, test } from 'vitest';
 import { stakePlan } from '../../diary/staking/plan';
 import type { Stake } from '../../diary/types';
-import { util } from '../../foundation/util';
 import { build, editOf, largestDeposit, withLog } from './record';
+import { addDays } from '../../foundation/time/days';
 
 const START = '2024-01-01';
 const TODAY = '2024-03-15';
@@ -40,7 +40,7 @@ test('whatever the terms were and become, a change from today leaves every payou
   });
   assert(
     property(terms, terms, integer({ min: 1, max: 400 }), (before, after, age) => {
-      const old = { ...OLD, ...before, start: util.addDays(TODAY, -age) };
+      const old = { ...OLD, ...before, start: addDays(TODAY, -age) };
       if (!editOf(old, TODAY).working) return;
       const { pays } = stakePlan(old, TODAY);
       expect(stakePlan(saved(old, after), TODAY).pays.slice(0, pays.length)).toEqual(pays);

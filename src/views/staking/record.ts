@@ -2,7 +2,7 @@
 import { stakePlan } from '../../diary/staking/plan';
 import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
 import type { Day, Ms, Stake, StakeChange } from '../../diary/types';
-import { util } from '../../foundation/util';
+import { clamp } from '../../foundation/helpers';
 
 /** What the form changes, and how. */
 export interface Edit {
@@ -43,7 +43,7 @@ function versionsWith(old: Stake, changed: Stake, today: Day): NonNullable<Stake
 }
 
 function tidy(draft: Stake): Stake {
-  const term = util.clamp(Math.round(draft.term), 0, MOST_DAYS);
+  const term = clamp(Math.round(draft.term), 0, MOST_DAYS);
   const stake = { ...draft, term, autoRenew: term > 0 && Boolean(draft.autoRenew) };
   if (stake.payout === 'N') stake.every = Math.min(MOST_DAYS, stakeEvery(stake));
   else delete stake.every;

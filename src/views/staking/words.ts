@@ -6,16 +6,17 @@ import type { Asset, Day, Stake, StakePlan } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { coin, icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import { price } from './holdings';
+import { fmtQty, num } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
 
 export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
 export function date(day: Day | null): string {
-  return day ? util.fmtDate(day, 'num') : '—';
+  return day ? fmtDate(day, 'num') : '—';
 }
 
 export function days(n: number): string {
@@ -23,16 +24,16 @@ export function days(n: number): string {
 }
 
 export function percent(value: number): string {
-  return `${util.num(value, 2)}%`;
+  return `${num(value, 2)}%`;
 }
 
 /** A whole rate goes without decimals. */
 export function rate(apr: number): string {
-  return `${util.num(apr, apr % 1 ? 2 : 0)}%`;
+  return `${num(apr, apr % 1 ? 2 : 0)}%`;
 }
 
 export function qty(units: number, asset: string): string {
-  return `${util.fmtQty(units)} ${engine.asset(asset)?.ticker ?? ''}`;
+  return `${fmtQty(units)} ${engine.asset(asset)?.ticker ?? ''}`;
 }
 
 export function money(usd: number): string {
@@ -87,7 +88,7 @@ export function statusPill({ status, lockEnd }: StakePlan): Markup {
 type Tell = (value: unknown, asset?: Asset | null) => string;
 
 const CHANGES = new Map<string, readonly [name: string, tell: Tell]>([
-  ['qty', ['депозит', (units, asset) => `${util.fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
+  ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
   ['apr', ['ставка', (apr) => rate(Number(apr))]],
   ['payout', ['выплата', (code) => T(payoutName(String(code)) ?? String(code)).toLowerCase()]],
   ['every', ['период', (n) => days(Number(n))]],

@@ -1,5 +1,6 @@
+import { clamp } from '../../foundation/helpers';
+
 /** Where the tour's card stands beside what is lit, in pixels of the window. */
-import { util } from '../../foundation/util';
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
@@ -26,7 +27,7 @@ export function cardPlace(
   const under = lit.top + lit.height + GAP;
   const above = under + height >= screen.height - EDGE.end;
   return {
-    left: util.clamp(lit.left + (lit.width - width) / 2, EDGE.side, screen.width - width - EDGE.side),
+    left: clamp(lit.left + (lit.width - width) / 2, EDGE.side, screen.width - width - EDGE.side),
     top: above ? Math.max(EDGE.end, lit.top - GAP - height) : under,
     above,
   };

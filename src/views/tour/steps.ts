@@ -1,5 +1,6 @@
+import { $$ } from '../../foundation/ui/elements';
+
 /** What the tour shows, in its order. */
-import { ui } from '../../foundation/ui';
 
 export interface Step {
   /** A selector; the first element that is laid out is lit. */
@@ -103,5 +104,5 @@ function laidOut(element: HTMLElement): boolean {
 }
 
 export function litBy(step: Step): HTMLElement | undefined {
-  return ui.$$(step.lights).find(laidOut);
+  return $$(step.lights).find(laidOut);
 }

@@ -4,11 +4,12 @@ import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { giveFocusBack, keepFocusIn } from '../../foundation/ui/focus';
 import { cardPlace, cardWidth, spotlight } from './place';
 import { litBy, type Step, STEPS } from './steps';
 import './tour.css';
+import { el, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 const WAIT = { menu: 320, layout: 60, fade: 260 };
 /** What the header and the tab bar take of the window. */
@@ -54,7 +55,7 @@ function place(): void {
   // Coming out of hiding they appear in their place; only from one place to the next do they glide.
   void card.offsetTop;
   layer.classList.add('placed');
-  if (!card.contains(document.activeElement)) ui.$('[data-tour="next"]', card)?.focus({ preventScroll: true });
+  if (!card.contains(document.activeElement)) $('[data-tour="next"]', card)?.focus({ preventScroll: true });
 }
 
 /** Whether the side menu has begun to slide. */
@@ -67,7 +68,7 @@ function moveMenu(now: Showing, { inMenu }: Step): boolean {
 }
 
 function tell({ card, at, steps }: Showing, { title, text }: Step): void {
-  ui.renew(
+  renew(
     card,
     html`<p class="hint">${T('{a} из {b}', { a: at + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(text)}</p>
     <div class="tour-buttons"><button type="button" class="btn plain sm" data-tour="skip">${T('Пропустить')}</button>
@@ -113,11 +114,11 @@ function keys(event: KeyboardEvent): void {
 function start(force = false): void {
   if (showing || (!force && engine.get()?.settings['tourDone'])) return;
   if (app.view !== 'overview') app.go('overview');
-  ui.$('#view')?.scrollTo(0, 0);
+  $('#view')?.scrollTo(0, 0);
   const steps = STEPS.filter((step) => step.inMenu || litBy(step));
-  const layer = ui.el(html`<div class="tour no-swipe"></div>`);
-  const spot = ui.el(html`<div class="tour-spot"></div>`);
-  const card = ui.el(
+  const layer = el(html`<div class="tour no-swipe"></div>`);
+  const spot = el(html`<div class="tour-spot"></div>`);
+  const card = el(
     html`<section class="tour-card" role="dialog" aria-modal="true" aria-live="polite" aria-labelledby="tour-title" tabindex="-1"></section>`,
   );
   layer.append(spot, card);

@@ -1,13 +1,13 @@
 /** Dragging a column's edge, and the menu of columns, on the element of a list. */
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { closePopOf } from '../../foundation/ui/menus/floating';
+import { closePopOf, closePop } from '../../foundation/ui/menus/floating';
 import { within } from '../kit/events';
 import { smallMenu } from '../kit/small-menu';
 import { saveChoices } from './choices';
 import type { ColumnSet } from './column-set';
 import { GAP } from './widths';
+import { $, $$ } from '../../foundation/ui/elements';
 
 function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?: { x: number; y: number }): void {
   const boxes = set.cols.map(
@@ -24,7 +24,7 @@ function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?:
     if (!within(event, 'button')) return;
     set.reset();
     apply();
-    for (const box of ui.$$<HTMLInputElement>('input', element)) box.checked = set.on(box.value);
+    for (const box of $$<HTMLInputElement>('input', element)) box.checked = set.on(box.value);
   });
 }
 
@@ -71,10 +71,10 @@ export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
     apply();
   };
   const menuAtPointer = (event: MouseEvent): void => {
-    const button = within(event, '[data-kc]') && ui.$('[data-kcmenu]', host);
+    const button = within(event, '[data-kc]') && $('[data-kcmenu]', host);
     if (!button) return;
     event.preventDefault();
-    ui.closePop();
+    closePop();
     columnMenu(set, button, apply, { x: event.clientX, y: event.clientY });
   };
   const menuAtButton = (event: MouseEvent): void => {

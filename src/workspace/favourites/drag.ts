@@ -1,9 +1,9 @@
 /** Favourites and their groups change places by drag and drop. */
-import { ui } from '../../foundation/ui';
 import { within } from '../kit/events';
 import { move, moveGroup } from './changes';
 import { dropIndex } from './drop-index';
 import { groupOf, state } from './record';
+import { $$, $ } from '../../foundation/ui/elements';
 
 type Dragged = { item: string } | { group: string };
 
@@ -20,7 +20,7 @@ function targetOf(event: DragEvent, dragged: Dragged): Target | null {
   const section = within(event, '[data-wgroup]');
   if (!section) return null;
   const beside = 'item' in dragged ? within(event, '[data-witem]') : section;
-  const box = ('item' in dragged ? beside : ui.$('.wl-head', section))?.getBoundingClientRect();
+  const box = ('item' in dragged ? beside : $('.wl-head', section))?.getBoundingClientRect();
   return { section, beside, below: box !== undefined && event.clientY > box.top + box.height / 2 };
 }
 
@@ -41,7 +41,7 @@ export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {
   let dragged: Dragged | null = null;
 
   const unmark = (marks: readonly string[]): void => {
-    for (const element of ui.$$(marks.map((mark) => `.${mark}`).join(), host)) element.classList.remove(...marks);
+    for (const element of $$(marks.map((mark) => `.${mark}`).join(), host)) element.classList.remove(...marks);
   };
   const start = (event: DragEvent): void => {
     const source = within(event, '[data-witem]') ?? within(event, '.wl-head')?.parentElement;

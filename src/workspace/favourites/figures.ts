@@ -1,12 +1,12 @@
 /** The prices in the rows of favourites. Of five hundred rows only those in sight follow a tick. */
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { QuoteItem } from '../../market/types';
 import { figureClass, isFigure, toneOf } from '../kit/change';
 import { Figure } from '../kit/figure';
 import { Flashes } from '../kit/flashes';
 import type { Life } from '../kit/life';
 import { type Group, key } from './model';
+import { $$ } from '../../foundation/ui/elements';
+import { priceDec, num, pct } from '../../foundation/text/numbers';
 
 export interface Price {
   text?: string;
@@ -26,15 +26,13 @@ export function figuresOf({ text, ch, p }: Price): Record<string, string> {
   const moved = isFigure(ch) && isFigure(p) && ch > -1;
   return {
     price: text || '—',
-    chg: util.pct(ch),
-    abs: moved ? util.num(p - p / (1 + ch), util.priceDec(p), { sign: true }) : '—',
+    chg: pct(ch),
+    abs: moved ? num(p - p / (1 + ch), priceDec(p), { sign: true }) : '—',
   };
 }
 
 function cellsOf(row: HTMLElement): Row['cells'] {
-  return ui
-    .$$('[data-figure]', row)
-    .map((cell) => ({ column: cell.dataset['figure'] ?? '', figure: new Figure(cell) }));
+  return $$('[data-figure]', row).map((cell) => ({ column: cell.dataset['figure'] ?? '', figure: new Figure(cell) }));
 }
 
 export class Figures {
@@ -61,7 +59,7 @@ export class Figures {
   /** After the rows were drawn. */
   takeRows(groups: readonly Group[]): void {
     const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
-    const rows = ui.$$('[data-witem]', this.scroller).flatMap((element): Row[] => {
+    const rows = $$('[data-witem]', this.scroller).flatMap((element): Row[] => {
       const q = quotes.get(element.dataset['witem'] ?? '');
       return q ? [{ element, q, cells: cellsOf(element) }] : [];
     });

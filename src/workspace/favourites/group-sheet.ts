@@ -3,12 +3,13 @@ import { onPresses } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { Life } from '../kit/life';
 import { ownedSheet } from '../kit/owned-sheet';
 import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
 import { type Group, NAME_LENGTH } from './model';
 import { state } from './record';
+import { $, setText } from '../../foundation/ui/elements';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 function body(group?: Group): Markup {
   const tools = html`<div class="wl-group-tools">
@@ -22,14 +23,14 @@ function body(group?: Group): Markup {
 
 function agreed(): Promise<boolean> {
   const text = T('Раздел и его избранные инструменты будут удалены. Данные портфеля сохранятся.');
-  return ui.confirm(T('Удалить раздел?'), text, T('Удалить'), true);
+  return askToConfirm(T('Удалить раздел?'), text, T('Удалить'), true);
 }
 
 export function groupSheet(owner: Life, group?: Group): void {
   const save = (): void => {
     const name = field?.value.trim();
     if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();
-    else ui.text(ui.$('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
+    else setText($('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
   };
   const { sheet, life } = ownedSheet(owner, {
     title: group ? T('Настроить раздел') : T('Создать раздел'),
@@ -39,7 +40,7 @@ export function groupSheet(owner: Life, group?: Group): void {
       { text: T('Сохранить'), cls: 'primary', onClick: save },
     ],
   });
-  const field = ui.$<HTMLInputElement>('input', sheet.body);
+  const field = $<HTMLInputElement>('input', sheet.body);
   field?.focus({ preventScroll: true });
   field?.select();
   if (!group) return;

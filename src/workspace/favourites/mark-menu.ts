@@ -1,12 +1,12 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { leaveTo } from '../../foundation/ui/menus/menus';
 import { within } from '../kit/events';
 import { smallMenu } from '../kit/small-menu';
 import { setMark } from './changes';
 import { MARKS } from './model';
 import { find } from './record';
+import { haptic } from '../../foundation/ui/elements';
 
 export function markMenu(id: string, anchor: HTMLElement): void {
   const item = find(id)?.item;
@@ -21,7 +21,7 @@ export function markMenu(id: string, anchor: HTMLElement): void {
   menu?.element.addEventListener('click', (event) => {
     const button = within(event, 'button');
     if (!button) return;
-    ui.haptic();
+    haptic();
     leaveTo(anchor, menu.element, menu.close);
     setMark(id, button.getAttribute('value'));
   });

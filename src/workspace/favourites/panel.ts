@@ -3,7 +3,6 @@ import { quoteName } from '../../app/quotes/quote-rows';
 import { onPresses, partOf, type Presses } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { QuoteItem } from '../../market/types';
 import { ColumnSet } from '../columns/column-set';
 import { within } from '../kit/events';
@@ -17,6 +16,9 @@ import { COLUMNS, frame, groupsMarkup } from './markup';
 import { find, fromSpec, groupOf, has, onChange, state } from './record';
 import { sayNotAdded, sayRemoved } from './star';
 import './favourites.css';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 export interface PanelHooks {
   open?(q: QuoteItem, event: MouseEvent): void;
@@ -62,8 +64,8 @@ export class FavouritesPanel {
   refresh(): void {
     if (this.life.ended) return;
     const { groups } = state();
-    ui.renew(ui.$('.kc-head', this.host), this.columns.head());
-    ui.renew(ui.$('.wl-groups', this.host), groupsMarkup(groups, this.columns.shown()));
+    renew($('.kc-head', this.host), this.columns.head());
+    renew($('.wl-groups', this.host), groupsMarkup(groups, this.columns.shown()));
     this.figures.takeRows(groups);
     this.live();
   }
@@ -87,7 +89,7 @@ export class FavouritesPanel {
   private presses(): Presses {
     return {
       wlmark: (_, button) => {
-        ui.haptic();
+        haptic();
         markMenu(itemAt(button), button);
       },
       wlnew: () => groupSheet(this.life),
@@ -108,7 +110,7 @@ export class FavouritesPanel {
     this.hooks.pick?.((request) => {
       if (this.life.ended) return;
       const q = fromSpec(request);
-      if (has(q)) ui.toast(T('Инструмент уже в избранном'));
+      if (has(q)) toast(T('Инструмент уже в избранном'));
       else if (!add(group, q)) sayNotAdded();
     });
   }

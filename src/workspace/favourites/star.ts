@@ -2,10 +2,10 @@
 import { saveChange } from '../../app/save';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import type { QuoteItem } from '../../market/types';
 import { add, removeQuote } from './changes';
 import { has } from './record';
+import { toast } from '../../foundation/ui/toasts';
 
 export function star(q: QuoteItem): Markup {
   const on = has(q);
@@ -14,11 +14,11 @@ export function star(q: QuoteItem): Markup {
 }
 
 export async function sayRemoved(text: string): Promise<void> {
-  if (await saveChange()) ui.toast(text);
+  if (await saveChange()) toast(text);
 }
 
 export function sayNotAdded(): void {
-  ui.toast(T('Не удалось добавить инструмент'), 'err');
+  toast(T('Не удалось добавить инструмент'), 'err');
 }
 
 export function flipStar(q: QuoteItem): void {

@@ -1,14 +1,14 @@
 /** Changes as the workspace shows them: coloured by what is written, so that "0,00%" is flat. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { shownSign } from '../../foundation/text/numbers';
-import { util } from '../../foundation/util';
+import { shownSign, pct } from '../../foundation/text/numbers';
+import { signClass } from '../../foundation/helpers';
 
 export function isFigure(value: number | null | undefined): value is number {
   return Number.isFinite(value);
 }
 
 export function toneOf(text: string): string {
-  return util.signClass(shownSign(text));
+  return signClass(shownSign(text));
 }
 
 /** The classes of a figure in a narrow column: a long one is set closer, so that it needn't be cut. */
@@ -18,7 +18,7 @@ export function figureClass(text: string, tone = ''): string {
 
 /** No text while the change is unknown. */
 export function changeShown(fraction: number | null | undefined): [text: string, classes: string] {
-  const text = isFigure(fraction) ? util.pct(fraction) : '';
+  const text = isFigure(fraction) ? pct(fraction) : '';
   return [text, `num ${text && toneOf(text)}`];
 }
 

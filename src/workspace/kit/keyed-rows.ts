@@ -1,5 +1,5 @@
 import type { Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
+import { renew } from '../../foundation/ui/renew';
 
 /** Rows that a tick may sort anew. Each keeps its element, and the one with the focus is never the one that is moved. */
 export class KeyedRows {
@@ -16,7 +16,7 @@ export class KeyedRows {
     this.elements = new Map();
     for (const [key, markup] of rows) {
       const element = this.elements.get(key) ?? before.get(key) ?? document.createElement('div');
-      ui.renew(element, markup);
+      renew(element, markup);
       this.elements.set(key, element);
     }
     for (const [key, element] of before) if (!this.elements.has(key)) element.remove();

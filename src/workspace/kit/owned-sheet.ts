@@ -1,11 +1,11 @@
-import { ui } from '../../foundation/ui';
 import type { Sheet, SheetOptions } from '../../foundation/ui/sheets/sheets';
 import type { Life } from './life';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** A sheet that leaves with its owner. `life` lasts while it is open. */
 export function ownedSheet(owner: Life, options: Omit<SheetOptions, 'onClose'>): { sheet: Sheet; life: Life } {
   const life = owner.child();
-  const sheet = ui.sheet({ ...options, onClose: () => life.end() });
+  const sheet = openSheet({ ...options, onClose: () => life.end() });
   life.add(() => sheet.close());
   return { sheet, life };
 }

@@ -1,6 +1,6 @@
 import type { Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { openMenu, type OpenMenu, placeUnder, walk } from '../../foundation/ui/menus/menus';
+import { $$ } from '../../foundation/ui/elements';
 
 interface SmallMenu {
   cls: string;
@@ -11,7 +11,7 @@ interface SmallMenu {
 
 /** Null when the press only closed the menu of this same button. */
 export function smallMenu(anchor: HTMLElement, { cls, content, at }: SmallMenu): OpenMenu | null {
-  const stops = (): HTMLElement[] => (menu ? ui.$$('button, input:enabled', menu.element) : []);
+  const stops = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
   const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, stops()) });
   if (!menu) return null;
   menu.element.setAttribute('role', 'menu');

@@ -1,7 +1,6 @@
 /** One row of the search, for each sort of thing that it finds. */
 import { quoteName } from '../../app/quotes/quote-rows';
 import { T } from '../../foundation/i18n';
-import { util } from '../../foundation/util';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 import { USDT } from '../../market/rates/instruments';
 import type { TvFound } from '../../market/shares/search';
@@ -10,6 +9,8 @@ import type { Meta } from '../tabs/meta';
 import { tokenSub, tvKind } from './kinds';
 import type { Pair } from './pairs';
 import type { Listed } from './popular';
+import { deepCopy } from '../../foundation/helpers';
+import { usdText } from '../../foundation/text/money';
 
 /** An instrument that the person doesn't have yet. */
 export interface Offer {
@@ -31,7 +32,7 @@ function pairQuote(src: string, sym: string, name: string, sub2: string): QuoteI
 
 export function pairOffer({ src, sym, name, sub, p }: Pair): Offer {
   const q = pairQuote(src, sym, name, sub);
-  return { title: name, sub: sub || sym, price: p ? util.usd(p) : undefined, q, favourite: q };
+  return { title: name, sub: sub || sym, price: p ? usdText(p) : undefined, q, favourite: q };
 }
 
 type Coin = readonly [pair: string, ticker: string, name: string];
@@ -49,7 +50,7 @@ export function stablecoinOffer([sym, ticker, name]: Coin): Offer {
 
 export function tetherOffer(): Offer {
   const sub = T(USDT.sub2 ?? '');
-  const q = { ...util.deepCopy(USDT), sub2: sub };
+  const q = { ...deepCopy(USDT), sub2: sub };
   return { title: quoteName(USDT), sub, q, favourite: q };
 }
 

@@ -3,7 +3,6 @@ import { failureText } from '../../app/quotes/instrument-results';
 import { onPresses, partOf } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
 import { walk } from '../../foundation/ui/menus/menus';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { tv } from '../../market/shares/tv';
@@ -16,6 +15,10 @@ import type { Found } from './offers';
 import { exchangePairs } from './pairs';
 import { asksTradingView, type Category, type Search, sectionsOf } from './sections';
 import './search.css';
+import { haptic, $, $$ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { chips } from '../../foundation/ui/choices';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const LAST_CATEGORY = 'qz-pick-cat';
 const TYPING_MS = 350;
@@ -57,7 +60,7 @@ class Picker {
   ) {
     const category = categoryOf(store.loadAux(LAST_CATEGORY));
     this.search = { text, favorites, category, own: ownInstruments(), pairs: null, tv: [] };
-    this.sheet = ui.sheet({
+    this.sheet = openSheet({
       title: T('Инструмент'),
       cls: 'pick-sheet',
       body: frame(text),
@@ -82,7 +85,7 @@ class Picker {
         // The focus goes back to the button that opened the sheet, which must not take this key as a press.
         event.preventDefault();
         this.choose(this.rows[0]);
-      } else if (event.key.startsWith('Arrow')) walk(event, [this.field, ...ui.$$('[data-choose]', body)]);
+      } else if (event.key.startsWith('Arrow')) walk(event, [this.field, ...$$('[data-choose]', body)]);
     });
     onPresses(body, this.life.signal, {
       category: (id) => this.turnTo(categoryOf(id)),
@@ -120,7 +123,7 @@ class Picker {
   }
 
   private turnTo(category: Category): void {
-    ui.haptic();
+    haptic();
     this.search.category = category;
     store.saveAux(LAST_CATEGORY, category);
     this.ask();
@@ -131,14 +134,14 @@ class Picker {
     const sections = sectionsOf(this.search);
     const categories = CATS.map(([id, label]) => [id, T(label)] as const);
     this.rows = sections.flatMap(({ rows }) => rows);
-    ui.renew(ui.$('.pick-cats', this.sheet.body), ui.chips(categories, this.search.category, 'category'));
-    ui.renew(this.place, results(sections));
+    renew($('.pick-cats', this.sheet.body), chips(categories, this.search.category, 'category'));
+    renew(this.place, results(sections));
   }
 
   private star(found: Found | undefined): void {
     const favourite = found && favouriteFor(found);
     if (!favourite) return;
-    ui.haptic();
+    haptic();
     flipStar(favourite);
     this.draw();
   }
@@ -146,7 +149,7 @@ class Picker {
   private choose(found: Found | undefined): void {
     const request = found && ('q' in found ? { q: found.q } : requestOf(found.key));
     if (!request) return;
-    ui.haptic();
+    haptic();
     this.sheet.close();
     this.done(request);
   }

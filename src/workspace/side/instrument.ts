@@ -11,14 +11,15 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, put } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import { ex } from '../../market/ex';
 import type { Life } from '../kit/life';
 import { ownedSheet } from '../kit/owned-sheet';
 import { type Meta, meta as metaOf, priceOf } from '../tabs/meta';
 import type { Cell } from '../tabs/types';
 import type { StartMode } from './types';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { relTime } from '../../foundation/time/date-text';
 
 interface Place {
   host: HTMLElement;
@@ -37,7 +38,7 @@ function quoteBox(meta: Meta): Markup {
   const { text, ch } = priceOf(meta);
   const at = meta.quote && quotedAt(meta.quote);
   return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
-    <p class="sub">${meta.src}${at ? ` · ${util.relTime(at)}` : ''}</p>${meta.quote && dayRange(meta.quote)}`;
+    <p class="sub">${meta.src}${at ? ` · ${relTime(at)}` : ''}</p>${meta.quote && dayRange(meta.quote)}`;
 }
 
 function drawQuote({ host, life, close }: Place, meta: Meta): void {
@@ -48,11 +49,11 @@ function drawQuote({ host, life, close }: Place, meta: Meta): void {
       <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`,
   );
   const box = partOf(host, '.quote-head');
-  const draw = (): unknown => ui.renew(box, quoteBox(meta));
+  const draw = (): unknown => renew(box, quoteBox(meta));
   for (const tick of ['live', 'quotes']) life.add(QZ.on(tick, draw));
   draw();
   partOf(host, '.ts-add').addEventListener('click', () => {
-    ui.haptic();
+    haptic();
     close?.();
     assetForm();
   });
@@ -95,9 +96,9 @@ async function drawListings(place: HTMLElement | null, { src, sym }: Meta['marke
   const pair = ex.aggregateSymbol(src, sym);
   if (!pair) return;
   const market = { kind: 'market', source: src, sym } as const;
-  ui.html(place, marketListingHtml(market, ex.aggregateInfo(pair)));
+  setHtml(place, marketListingHtml(market, ex.aggregateInfo(pair)));
   const answer = await ex.where(src, sym).catch(() => null);
-  if (answer && !life.ended) ui.html(place, marketListingHtml(market, answer));
+  if (answer && !life.ended) setHtml(place, marketListingHtml(market, answer));
 }
 
 export function showInfo(owner: Life, shown: { cell: Cell; meta: Meta }): void {
@@ -109,5 +110,5 @@ export function showInfo(owner: Life, shown: { cell: Cell; meta: Meta }): void {
     if (!owner.ended) showInfo(owner, shown);
   };
   draw({ host: sheet.body, life, again, close }, meta, shown.cell);
-  if (!meta.asset) void drawListings(ui.$('.ts-listings', sheet.body), meta.market, life);
+  if (!meta.asset) void drawListings($('.ts-listings', sheet.body), meta.market, life);
 }

@@ -1,19 +1,20 @@
 /** The portfolio's assets and the quote list, each a press away from its chart. */
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { changeMark } from '../kit/change';
 import { paced, placeFor, within } from '../kit/events';
 import { type Meta, priceOf } from '../tabs/meta';
 import { type OwnGroup, ownInstruments, requestOf } from '../tabs/own-instruments';
 import type { Charts, StartMode } from './types';
+import { renew } from '../../foundation/ui/renew';
+import { haptic } from '../../foundation/ui/elements';
 
 /** Rows carry the key of the cell that they would open. */
 export function openRows(host: HTMLElement, charts: Charts): void {
   host.addEventListener('click', (event) => {
     const request = requestOf(within(event, '[data-opens]')?.dataset['opens'] ?? '');
     if (!request) return;
-    ui.haptic();
+    haptic();
     charts.open(request, placeFor(event));
   });
 }
@@ -36,7 +37,7 @@ function listMarkup(groups: readonly OwnGroup[], active: string): Markup {
 }
 
 export const listMode: StartMode = (host, charts) => {
-  const draw = (): unknown => ui.renew(host, listMarkup(ownInstruments(), charts.active().meta.key));
+  const draw = (): unknown => renew(host, listMarkup(ownInstruments(), charts.active().meta.key));
   openRows(host, charts);
   draw();
   return { follow: draw, live: paced(draw) };

@@ -3,7 +3,6 @@ import { partOf, toolButton } from '../../charts/widgets/bar';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import type { Life } from '../kit/life';
 import { hasWatchlist, saveWorkspace, workspace } from '../tabs/state';
@@ -15,6 +14,9 @@ import { portfolioMode } from './portfolio/mode';
 import type { Charts, Mode, StartMode } from './types';
 import { dragWidth } from './width';
 import './side.css';
+import { el, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
+import { seg } from '../../foundation/ui/choices';
 
 type Offered = readonly [id: Side, label: string, start: StartMode];
 
@@ -39,13 +41,13 @@ function modeFor(side: string): Offered {
 
 function head(): Markup {
   const modes = offered().map(([id, label]) => [id, T(label)] as const);
-  return html`${ui.seg(modes, modeFor(workspace().side)[0], 'wmode')}
+  return html`${seg(modes, modeFor(workspace().side)[0], 'wmode')}
     ${hasWatchlist() && toolButton('winfo', T('Информация об инструменте'), icon('info'))}
     ${toolButton('wleft', T('Перенести панель на другую сторону'), icon('swap'))}`;
 }
 
 export class SidePanel {
-  private readonly element = ui.el(html`<aside class="term-side ${hasWatchlist() && 'with-columns'}">
+  private readonly element = el(html`<aside class="term-side ${hasWatchlist() && 'with-columns'}">
     <i data-tsresize title="${T('Потяните, чтобы изменить ширину панели')}"></i><div class="ts-head"></div></aside>`);
   private shown: { start: StartMode; mode: Mode; life: Life } | null = null;
 
@@ -101,13 +103,13 @@ export class SidePanel {
     const { side } = workspace();
     const start = side === 'off' ? undefined : modeFor(side)[2];
     this.place();
-    ui.renew(ui.$('.ts-head', this.element), head());
+    renew($('.ts-head', this.element), head());
     if (start === this.shown?.start) return;
     this.shown?.life.end();
     this.shown = null;
     if (!start) return;
     const life = this.life.child();
-    const host = this.element.appendChild(ui.el(html`<div class="ts-body"></div>`));
+    const host = this.element.appendChild(el(html`<div class="ts-body"></div>`));
     life.add(() => {
       closePopOf(host);
       host.remove();

@@ -11,7 +11,6 @@ import type { Asset } from '../../diary/types';
 import { coin } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import type { Markup } from '../../foundation/text/markup';
-import { util } from '../../foundation/util';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
@@ -19,6 +18,7 @@ import { tv } from '../../market/shares/tv';
 import type { Instrument, QuoteItem } from '../../market/types';
 import { keyOf } from './layouts';
 import type { OpenRequest } from './types';
+import { usdText } from '../../foundation/text/money';
 
 /** Where something is quoted: "tv" and a ticker, or an exchange and its pair. */
 export interface Market {
@@ -43,7 +43,7 @@ export interface Meta {
   src: string;
 }
 
-const dollars: Format = (price) => util.usd(price);
+const dollars: Format = (price) => usdText(price);
 
 export function chartable(asset: Asset | null | undefined): asset is Asset {
   if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;
@@ -119,5 +119,5 @@ export function priceOf({ asset, quote, market }: Meta): { text: string; ch: num
   const key = ex.marketKey(market.src, market.sym);
   const entry = state.quotes[key];
   const price = state.prices[asset?.id ?? '']?.p || entry?.p;
-  return { text: price ? util.usd(price) : '—', ch: dayChange(key, entry) };
+  return { text: price ? usdText(price) : '—', ch: dayChange(key, entry) };
 }

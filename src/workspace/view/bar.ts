@@ -6,12 +6,12 @@ import { LINE_COLOURS } from '../../charts/widgets/notes/lines';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { LAYS } from '../tabs/layouts';
 import { workspace } from '../tabs/state';
 import type { LayoutId, Tab } from '../tabs/types';
 import type { ShownCell } from './cell';
 import { inReplay, tradingTools } from './trading';
+import { renew } from '../../foundation/ui/renew';
 
 type Box = readonly [x: number, y: number, width: number, height: number];
 
@@ -103,7 +103,7 @@ function layoutButtons({ lay }: Tab): Markup {
 export function drawBar(host: HTMLElement, tab: Tab, active: ShownCell): void {
   const { meta } = active;
   const panel = { picture: drawn([WHOLE], 'M15 4v16'), title: T('Панель актива'), on: workspace().side !== 'off' };
-  ui.renew(
+  renew(
     host,
     html`<button type="button" class="tb tb-name" data-wsearch title="${T('Сменить инструмент')}">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small>${icon('chevD')}</button>
       <div class="tb-set">${chartButtons(active)}</div><div class="tb-set">${tradingButtons(active)}</div>

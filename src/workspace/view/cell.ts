@@ -7,7 +7,6 @@ import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { itemMenu } from '../../foundation/ui/menus/menus';
 import { TF_LIST } from '../../market/bars/timeframes';
@@ -20,6 +19,8 @@ import type { Life } from '../kit/life';
 import { type Meta, priceOf } from '../tabs/meta';
 import { hasWatchlist, saveWorkspace } from '../tabs/state';
 import type { Cell } from '../tabs/types';
+import { $$, el } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 export interface CellPlace {
   /** The tab has other charts too. */
@@ -30,7 +31,7 @@ export interface CellPlace {
 }
 
 export class ShownCell {
-  readonly element = ui.el(
+  readonly element = el(
     html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
   );
   readonly widget: AssetChart;
@@ -95,8 +96,8 @@ export class ShownCell {
 
   drawHead(): void {
     this.source = this.widget.sourceLabel();
-    ui.renew(this.element.firstElementChild, this.head());
-    this.figures = ui.$$('.tc-price > *', this.element).map((place) => new Figure(place));
+    renew(this.element.firstElementChild, this.head());
+    this.figures = $$('.tc-price > *', this.element).map((place) => new Figure(place));
     this.writePrice();
   }
 

@@ -4,11 +4,14 @@ import { theme } from '../../charts/paint/colours';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
-import { ui } from '../../foundation/ui';
-import { util } from '../../foundation/util';
 import type { PostPicture } from '../side/types';
 import { priceOf } from '../tabs/meta';
 import type { ShownCell } from './cell';
+import { toast } from '../../foundation/ui/toasts';
+import { reasonOf } from '../../foundation/helpers';
+import { base64ToBytes } from '../../foundation/bytes';
+import { dayNow } from '../../foundation/time/days';
+import { fmtDate } from '../../foundation/time/date-text';
 
 const POST = { side: 1600, bytes: 850 * 1024, qualities: [0.92, 0.82, 0.72, 0.62, 0.52, 0.42, 0.32] };
 
@@ -39,7 +42,7 @@ function withHeader({ widget, meta }: ShownCell): HTMLCanvasElement {
   // Beside the title of a small chart the signature loses its date, or goes.
   const room = canvas.width - pen.measureText(title).width - 3 * px(12);
   Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px ${SANS}`, textAlign: 'right' });
-  const signatures = [`Jovimar · ${util.fmtDate(util.today())}`, 'Jovimar'];
+  const signatures = [`Jovimar · ${fmtDate(dayNow())}`, 'Jovimar'];
   const signature = signatures.find((words) => pen.measureText(words).width <= room);
   pen.fillText(signature ?? '', canvas.width - px(12), header / 2);
 
@@ -89,15 +92,14 @@ export async function shotJpeg(shown: ShownCell): Promise<PostPicture> {
 }
 
 export async function snapshot(shown: ShownCell): Promise<void> {
-  const name = `chart-${shown.meta.title}-${shown.widget.state.tf}-${util.today()}`.replace(/[^\w.-]+/g, '_');
+  const name = `chart-${shown.meta.title}-${shown.widget.state.tf}-${dayNow()}`.replace(/[^\w.-]+/g, '_');
   try {
     const picture = shotCanvas(shown, 'private');
     if (!picture) return;
-    const bytes = util.base64ToBytes(base64Of(picture, 'image/png'));
+    const bytes = base64ToBytes(base64Of(picture, 'image/png'));
     const { ok, folder } = await store.saveImage(`${name}.png`, 'image/png', bytes);
-    if (ok)
-      ui.toast(folder ? T('Снимок графика сохранён в «Изображения» → Jovimar') : T('Снимок графика сохранён'), 'ok');
+    if (ok) toast(folder ? T('Снимок графика сохранён в «Изображения» → Jovimar') : T('Снимок графика сохранён'), 'ok');
   } catch (error) {
-    ui.toast([T('Не удалось сохранить снимок'), util.reasonOf(error)].filter(Boolean).join(': '), 'err');
+    toast([T('Не удалось сохранить снимок'), reasonOf(error)].filter(Boolean).join(': '), 'err');
   }
 }

@@ -3,7 +3,6 @@ import { save } from '../../app/save';
 import { studiesSheet } from '../../charts/indicators/sheets/catalogue-sheet';
 import { chartSettings } from '../../charts/model/settings';
 import { priceType } from '../../charts/widgets/bar';
-import { ui } from '../../foundation/ui';
 import { flipStar } from '../favourites/star';
 import { within } from '../kit/events';
 import { pick } from '../search/sheet';
@@ -15,6 +14,7 @@ import type { ShownCell } from './cell';
 import { snapshot } from './picture';
 import type { TabView } from './tab-view';
 import { flipReplay, openBot } from './trading';
+import { haptic } from '../../foundation/ui/elements';
 
 interface Press {
   view: TabView;
@@ -83,7 +83,7 @@ export function answerPress(view: TabView, event: MouseEvent): void {
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
   const answer = PRESSES[name];
   if (!button || !answer) return;
-  ui.haptic();
+  haptic();
   answer({ view, button, value, shown: view.cells.find(({ element }) => element.contains(button)) ?? view.active() });
   view.syncBar();
 }

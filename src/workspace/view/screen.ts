@@ -5,7 +5,6 @@ import { views } from '../../app/views';
 import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { popOpen } from '../../foundation/ui/menus/floating';
 import { within } from '../kit/events';
 import { Life } from '../kit/life';
@@ -18,6 +17,8 @@ import type { OpenOptions, OpenRequest } from '../tabs/types';
 import { meaningOf } from './keys';
 import { Strip } from './strip';
 import { type Desk, TabView } from './tab-view';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $, $$, el } from '../../foundation/ui/elements';
 
 const FIELD = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
@@ -28,7 +29,7 @@ function drawnWith(): string {
 
 export class Screen implements Desk {
   view: TabView | null = null;
-  private readonly element = ui.el(html`<div class="term no-swipe" id="term"></div>`);
+  private readonly element = el(html`<div class="term no-swipe" id="term"></div>`);
   private readonly strip = new Strip({
     activate: (id) => this.activate(id),
     close: (id) => this.close(id),
@@ -66,7 +67,7 @@ export class Screen implements Desk {
     main.append(this.element);
     if (this.drawn !== drawnWith()) this.takeDown();
     this.mark(this.view !== null);
-    for (const part of ui.$$('*', this.element)) {
+    for (const part of $$('*', this.element)) {
       const place = this.scrolled.get(part);
       if (place) part.scrollTo(...place);
     }
@@ -119,7 +120,7 @@ export class Screen implements Desk {
   }
 
   private mark(on: boolean): void {
-    const app = ui.$('#app');
+    const app = $('#app');
     const was = app?.classList.contains('term-on');
     app?.classList.toggle('term-enabled', enabled());
     for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', on);
@@ -164,7 +165,7 @@ export class Screen implements Desk {
 
   private onKey(event: KeyboardEvent): void {
     // A field that the browser fills in by itself sends this event without a key.
-    if (!event.key || !enabled() || ui.sheetOpen() || QZ.lock?.isLocked()) return;
+    if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
     const overChart = this.view !== null && !within(event, FIELD) && !popOpen() && !state.overlay;
     const meaning = meaningOf(event, { hasTabs: workspace().tabs.length > 0, overChart });
     if (!meaning) return;

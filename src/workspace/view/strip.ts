@@ -3,7 +3,6 @@ import { netHtml, updateNet } from '../../app/frame/network-sign';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { changeShown } from '../kit/change';
 import { within } from '../kit/events';
 import { Figure } from '../kit/figure';
@@ -12,6 +11,8 @@ import { workspace } from '../tabs/state';
 import type { Tab } from '../tabs/types';
 import { Watch } from '../tabs/watch';
 import './strip.css';
+import { haptic, $, $$, el } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/renew';
 
 interface StripHooks {
   activate(id: string | null): void;
@@ -40,7 +41,7 @@ function tabList(tabs: readonly Tab[]): Markup {
 }
 
 export class Strip {
-  readonly element = ui.el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
+  readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
   /** A change that nobody follows would still stand there tomorrow, as if it were that day's. */
   private readonly watch = new Watch();
   private readonly changes = new Map<Element, () => void>();
@@ -60,7 +61,7 @@ export class Strip {
     const sideways = (event: WheelEvent): void => {
       if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
       event.preventDefault();
-      ui.$('.wtabs-list', element)?.scrollBy(event.deltaY, 0);
+      $('.wtabs-list', element)?.scrollBy(event.deltaY, 0);
     };
     element.addEventListener('wheel', sideways, { passive: false });
   }
@@ -70,7 +71,7 @@ export class Strip {
     const { tabs, cur } = workspace();
     const metas = tabs.map(metaOf);
     const home = cur === null;
-    ui.renew(
+    renew(
       element.firstElementChild,
       html`${tabList(tabs)}<button type="button" class="wtab ${home && 'active'}" role="tab" id="wtab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
         <div class="wtabs-list">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
@@ -79,14 +80,14 @@ export class Strip {
     element.classList.toggle('wtabs-home', home);
     this.sight.disconnect();
     this.changes.clear();
-    for (const [i, place] of ui.$$('[data-wch] small', element).entries()) this.follow(place, metas[i]);
+    for (const [i, place] of $$('[data-wch] small', element).entries()) this.follow(place, metas[i]);
     this.watch.set(metas.flatMap((shown) => shown?.market ?? []));
     updateNet();
     this.bringIntoView();
   }
 
   bringIntoView(): void {
-    ui.$('.wtabs-list .active', this.element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    $('.wtabs-list .active', this.element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   live(): void {
@@ -113,7 +114,7 @@ export class Strip {
     const pressed = within(event, '[data-wclose], [data-wadd], [data-wtab]');
     if (!pressed) return;
     const { wclose, wtab } = pressed.dataset;
-    ui.haptic();
+    haptic();
     if (wclose !== undefined) this.hooks.close(wclose);
     else if (wtab !== undefined) this.hooks.activate(wtab || null);
     else this.hooks.add();

@@ -6,7 +6,6 @@ import { setActive } from '../../charts/kit/active';
 import { partOf } from '../../charts/widgets/bar';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
-import { ui } from '../../foundation/ui';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { instruments, onChange } from '../favourites/record';
 import { within } from '../kit/events';
@@ -24,6 +23,7 @@ import { DemoPanel } from './demo-panel';
 import { shotJpeg } from './picture';
 import { answerPress } from './presses';
 import './tab.css';
+import { el } from '../../foundation/ui/elements';
 
 /** The workspace, as a tab sees it. */
 export interface Desk {
@@ -51,7 +51,7 @@ export class TabView implements Charts {
     fitCells(tab);
     this.activeAt = tab.act;
     this.element =
-      ui.el(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
+      el(html`<div class="term-tab"><div class="term-bar"></div><div class="term-body"><div class="term-tools"></div>
       <div class="term-main"><div class="term-grid" data-lay="${tab.lay}"></div><div class="term-trade" hidden></div></div></div></div>`);
     host.append(this.element);
     life.add(() => setActive(null));

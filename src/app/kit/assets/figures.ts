@@ -4,16 +4,17 @@ import type { AssetRow } from '../../../diary/figures/rows';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { type Amount, cents, money, type OfDay } from '../money-shown';
+import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
+import { clamp } from '../../../foundation/helpers';
 
 export function shareText(share: number): string {
-  return util.pct(share, 1, false);
+  return pct(share, 1, false);
 }
 
 /** For the rule under an asset, which is as long as its share: per cent, steady through small moves. */
 export function ruleLength(share: number): string {
-  return (util.clamp(share, 0, 1) * 100).toFixed(1);
+  return (clamp(share, 0, 1) * 100).toFixed(1);
 }
 
 /** A gain has its plus only when it is worth a cent. */
@@ -33,7 +34,5 @@ export function isQuoted({ asset, live }: AssetRow): boolean {
 /** How much of the asset lies in stakes, when any does. */
 export function stakedBadge(id: string): Markup | null {
   const { q, n } = engine.stakedQty(id);
-  return n > 0
-    ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${util.fmtQtyShort(q)}</span>`
-    : null;
+  return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${fmtQtyShort(q)}</span>` : null;
 }

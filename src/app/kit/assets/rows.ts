@@ -3,20 +3,20 @@ import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { gainText, isQuoted, ruleLength, shareText, stakedBadge, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { atOnce } from './table';
 import { money, price } from '../money-shown';
 import { moneyPill, pctPill } from '../pills';
+import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 
 /** What the list is sorted by stands in the pill, its counterpart beside it. */
 function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   switch (currentSort().key) {
     case 'dayAbs':
-      return [util.pct(row.dayPct), moneyPill(row.dayAbs, live)];
+      return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
     case 'gain':
-      return [util.pct(row.gainPct), moneyPill(row.gain, live)];
+      return [pct(row.gainPct), moneyPill(row.gain, live)];
     case 'gainPct':
       return [gainText(row.gain, live), pctPill(row.gainPct)];
     default:
@@ -29,7 +29,7 @@ function item(row: AssetRow, live: LiveView): Markup {
   const unquoted = !isQuoted(row) && html`<span class="badge">${T('нет котировки')}</span>`;
   return html`${coin(row.asset)}
     <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${unquoted}${stakedBadge(row.id)}</span>
-      <span class="row-s ell">${util.fmtQtyShort(row.q)} × ${price(row.p, live, true)}</span></span>
+      <span class="row-s ell">${fmtQtyShort(row.q)} × ${price(row.p, live, true)}</span></span>
     <span class="row-r"><b class="num" data-fit="11">${money(row.v, live)}</b><small class="num">${small}</small> ${pill}</span>`;
 }
 

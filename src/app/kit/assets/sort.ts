@@ -6,11 +6,11 @@ import type { Choice } from '../../../foundation/ui/choices';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { displayCur } from '../../rates/display-currency';
 import { save } from '../../save';
 import { wide } from '../../wide';
 import { sym } from '../money-shown';
+import { chips } from '../../../foundation/ui/choices';
 
 export type Sort = Settings['sort'];
 
@@ -38,9 +38,9 @@ function groupButton(on: boolean): Markup {
 
 /** Empty where nothing is left to choose: a computer's table sorts by its heads. */
 export function sortBar(sort: Sort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
-  const chips = !wide() && ui.chips(sorts(), sort.key, 'sort');
+  const choices = !wide() && chips(sorts(), sort.key, 'sort');
   const group = !noGroup && groupButton(sort.group);
-  return chips || group ? html`<div class="sort-bar">${chips}${group}</div>` : html``;
+  return choices || group ? html`<div class="sort-bar">${choices}${group}</div>` : html``;
 }
 
 /** Brings the chosen chip into the middle of its row. */

@@ -3,12 +3,13 @@ import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { coin } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { shownSign } from '../../../foundation/text/numbers';
-import { util } from '../../../foundation/util';
+import { shownSign, fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { gainText, isQuoted, ruleLength, shareText, tickerOf } from './figures';
 import { currentSort } from './sort';
 import { conv, money, price, sym } from '../money-shown';
 import './tables.css';
+import { signClass } from '../../../foundation/helpers';
+import { sum } from '../../../foundation/lists';
 
 export interface AssetTotals {
   v: number;
@@ -21,11 +22,11 @@ export interface AssetTotals {
 }
 
 export function assetTotals(rows: readonly AssetRow[]): AssetTotals {
-  const v = util.sum(rows, (row) => row.v);
-  const dayAbs = util.sum(rows, (row) => row.dayAbs);
+  const v = sum(rows, (row) => row.v);
+  const dayAbs = sum(rows, (row) => row.dayAbs);
   const priced = rows.filter((row) => row.cost !== null);
-  const cost = util.sum(priced, (row) => row.cost);
-  const gain = util.sum(priced, (row) => row.gain);
+  const cost = sum(priced, (row) => row.cost);
+  const gain = sum(priced, (row) => row.gain);
   const before = v - dayAbs;
   return { v, dayAbs, dayPct: before ? dayAbs / before : 0, cost, gain, gainPct: cost > 1e-9 ? gain / cost : null };
 }
@@ -51,13 +52,8 @@ type Changes = Pick<AssetTotals, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'> | Ass
 
 /** The four cells of what changed: today and since the purchase, in money and in per cent. */
 function changes({ dayAbs, dayPct, gain, gainPct }: Changes, live: LiveView): Markup {
-  const texts = [
-    money(dayAbs, live, undefined, { sign: true }),
-    util.pct(dayPct),
-    gainText(gain, live),
-    util.pct(gainPct),
-  ];
-  return html`${texts.map((text) => html`<td class="${util.signClass(shownSign(text))}">${text}</td>`)}`;
+  const texts = [money(dayAbs, live, undefined, { sign: true }), pct(dayPct), gainText(gain, live), pct(gainPct)];
+  return html`${texts.map((text) => html`<td class="${signClass(shownSign(text))}">${text}</td>`)}`;
 }
 
 function cells(row: AssetRow, live: LiveView): Markup {
@@ -69,7 +65,7 @@ function cells(row: AssetRow, live: LiveView): Markup {
     (named || unquoted) &&
     html`<small>${unquoted}<span class="ell">${unquoted && named && '\u00a0· '}${named && name}</span></small>`;
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker}</span></span></td>
-    <td class="q">${util.fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
+    <td class="q">${fmtQtyShort(row.q)}</td><td class="v">${money(row.v, live)}</td><td>${price(row.p, live)}</td>
     ${changes(row, live)}<td class="s">${shareText(row.share)}</td>`;
 }
 

@@ -4,19 +4,21 @@ import { sumpf } from '../../../diary/sumpf';
 import type { Op } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { dayView, money } from '../money-shown';
 import { type OpAmount, shownAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { MINUS, fmtQty } from '../../../foundation/text/numbers';
+import { moneyText } from '../../../foundation/text/money';
 
 /** No line begins with it. */
 const DOT = '\u00a0· ';
 
 function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string {
   const options = { sign: !plain };
-  return cur ? util.money(v, cur, options) : money(v, dayView(record.d), undefined, options);
+  return cur ? moneyText(v, cur, options) : money(v, dayView(record.d), undefined, options);
 }
 
 /** What came in or went out, in units of the asset. */
@@ -24,16 +26,16 @@ function movedUnits(record: JournalRecord): Markup | false {
   if (record.type !== 'buy' && record.type !== 'sell' && record.type !== 'stake-end') return false;
   const name = engine.asset(record.asset)?.ticker || record.asset;
   const line = (sign: string, units: number, cls: string): Markup =>
-    html`<small class="num ${cls}">${sign}${util.fmtQty(units)} ${name}</small>`;
+    html`<small class="num ${cls}">${sign}${fmtQty(units)} ${name}</small>`;
   if (record.type === 'stake-end') return line('+', record.earned, 'pos');
   const fee = engine.feeSplit(record).a;
   const units = record.qty ?? 0;
-  return record.type === 'buy' ? line('+', units - fee, 'pos') : line(util.MINUS, units + fee, '');
+  return record.type === 'buy' ? line('+', units - fee, 'pos') : line(MINUS, units + fee, '');
 }
 
 function moment(record: JournalRecord, withDate: boolean): string {
   const time = isStakeRecord(record) ? record.time : engine.opTime(record);
-  return [withDate && util.fmtDate(record.d, 'short'), time].filter(Boolean).join(', ');
+  return [withDate && fmtDate(record.d, 'short'), time].filter(Boolean).join(', ');
 }
 
 /** In a sum of portfolios: the one that the operation belongs to. */

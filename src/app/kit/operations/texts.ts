@@ -4,11 +4,13 @@ import type { StakeChangeRecord, StakeEndRecord } from '../../../diary/staking/j
 import type { DayView, Op } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
-import { util } from '../../../foundation/util';
 import { ex } from '../../../market/ex';
 import { depCurOf } from '../country-deposits';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { dayView, money, price } from '../money-shown';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { num, fmtQty } from '../../../foundation/text/numbers';
+import { moneyText, curSym } from '../../../foundation/text/money';
 
 const IN_CATEGORY: ReadonlySet<string> = new Set(['buy', 'sell', 'deposit', 'withdraw', 'income', 'transfer']);
 
@@ -22,7 +24,7 @@ function nameOf(id: string | undefined): string {
 }
 
 function units(quantity: number | undefined, of = ''): string {
-  return [util.fmtQty(quantity), of].filter(Boolean).join(' ');
+  return [fmtQty(quantity), of].filter(Boolean).join(' ');
 }
 
 function categoryName(name: string | undefined): string {
@@ -75,12 +77,12 @@ function tradeDetails(op: Op, view: DayView | null): (string | false)[] {
 }
 
 function countryDepositDetails(op: Op, cur: string): (string | false)[] {
-  const r = util.money(op.rub, cur);
-  const k = `${util.num(op.rubRate)} ${util.curSym(cur)}`;
+  const r = moneyText(op.rub, cur);
+  const k = `${num(op.rubRate)} ${curSym(cur)}`;
   return [
     units(op.qty, ticker(op.asset)),
     T('за {r} по {k}', { r, k }),
-    (op.rubFee ?? 0) > 0 && T('комиссия {v}', { v: util.money(op.rubFee, cur) }),
+    (op.rubFee ?? 0) > 0 && T('комиссия {v}', { v: moneyText(op.rubFee, cur) }),
   ];
 }
 
@@ -93,8 +95,8 @@ function stakeEndDetails(record: StakeEndRecord): (string | false)[] {
   const { apr, term } = record;
   return [
     units(record.deposit || record.qty, ticker(record.asset)),
-    `${util.num(apr, Number.isInteger(apr) ? 0 : 2)}%`,
-    `${util.fmtDate(record.start, 'short')} — ${util.fmtDate(record.d, 'short')}`,
+    `${num(apr, Number.isInteger(apr) ? 0 : 2)}%`,
+    `${fmtDate(record.start, 'short')} — ${fmtDate(record.d, 'short')}`,
     term > 0 && T('{n} дн.', { n: term }),
     record.early && T('досрочно'),
     Boolean(record.ex) && ex.name(record.ex ?? ''),

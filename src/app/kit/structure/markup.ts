@@ -4,10 +4,11 @@ import { icon } from '../../../foundation/icons';
 import { swatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
-import { util } from '../../../foundation/util';
 import { displayCur } from '../../rates/display-currency';
 import { conv, roundMoney } from '../money-shown';
 import type { RingPart, RingView } from './parts';
+import { compact } from '../../../foundation/text/money';
+import { pct } from '../../../foundation/text/numbers';
 
 export interface RingLook {
   /** The side of the ring and its width, in px. */
@@ -24,7 +25,7 @@ export interface RingLook {
 function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = part;
   const worth = inMoney && html`<b class="num">${roundMoney(value, live)}</b>`;
-  const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${worth}<span class="num">${util.pct(share, 1, false)}</span>`;
+  const inner = html`${swatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${worth}<span class="num">${pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
     ? html`<li><p>${inner}</p></li>`
@@ -33,7 +34,7 @@ function legendRow(part: RingPart, live: LiveView, inMoney: boolean): Markup {
 
 function centre({ total, inside }: RingView, live: LiveView, inMoney: boolean): Markup {
   const cur = displayCur();
-  const figure = inMoney ? roundMoney(total, live) : util.compact(conv(total, live), cur);
+  const figure = inMoney ? roundMoney(total, live) : compact(conv(total, live), cur);
   return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 

@@ -3,9 +3,9 @@ import { engine } from '../../../diary/engine';
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { type Color, GREY, realColor } from '../../../foundation/pictures/colors';
-import { util } from '../../../foundation/util';
 import { categoriesOn } from '../../pages/tabs';
 import { displayCur } from '../../rates/display-currency';
+import { sum } from '../../../foundation/lists';
 
 export interface RingPart {
   /** "c:" and a category's name or "a:" and an asset's id; none where a press leads nowhere. */
@@ -53,17 +53,17 @@ function largestAssets(live: LiveView): RingView {
     .assetRows(live, displayCur())
     .filter(({ v }) => v > 0)
     .toSorted((a, b) => b.v - a.v);
-  const sum = util.sum(rows, ({ v }) => v);
-  const part = (name: string, color: Color, value: number): RingPart => ({ name, color, value, share: value / sum });
+  const whole = sum(rows, ({ v }) => v);
+  const part = (name: string, color: Color, value: number): RingPart => ({ name, color, value, share: value / whole });
   const parts = rows.slice(0, LARGEST).map(({ asset, id, v }) => part(asset.ticker || id, realColor(asset.color), v));
-  const rest = util.sum(rows.slice(LARGEST), ({ v }) => v);
+  const rest = sum(rows.slice(LARGEST), ({ v }) => v);
   if (rest > 0) parts.push(part(T('Прочее'), GREY, rest));
   return { parts, total: engine.allocation(live).total, inside: null };
 }
 
 function assetsOf(cat: string, live: LiveView): RingView | null {
   const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => v > LEAST);
-  const total = util.sum(held, ({ v }) => v);
+  const total = sum(held, ({ v }) => v);
   if (!(total > 0)) return null;
   const parts = held.map(({ id, v }, i): RingPart => {
     const asset = engine.asset(id);

@@ -2,12 +2,14 @@
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
-import { ui } from '../../../foundation/ui';
 import { categoriesOn } from '../../pages/tabs';
 import { fitRing } from './fit';
 import { ringMarkup } from './markup';
 import { ringView } from './parts';
 import './ring.css';
+import { fitAll } from '../../../foundation/ui/fitting';
+import { haptic, setText } from '../../../foundation/ui/elements';
+import { renew } from '../../../foundation/ui/renew';
 
 export interface RingOptions {
   /** The side of the ring and its width, in px. */
@@ -52,9 +54,9 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
     const ring = ringView(live, inside);
     inside = ring.inside?.cat ?? null;
     rows = ring.parts.length + (inside === null ? 0 : 1);
-    if (ui.renew(host, ringMarkup(ring, live, { size, thick, stack, money, opens: categoriesOn() }))) ui.fitAll(host);
+    if (renew(host, ringMarkup(ring, live, { size, thick, stack, money, opens: categoriesOn() }))) fitAll(host);
     const n = ring.parts.length;
-    if (pill) ui.text(pill, inside === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
+    if (pill) setText(pill, inside === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
   }
 
   function open(cat: string | null = null): void {
@@ -67,7 +69,7 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
       if (name) body?.classList.add(name);
     };
     busy = true;
-    ui.haptic();
+    haptic();
     state('leaves');
     timer = setTimeout(() => {
       inside = cat;
@@ -120,7 +122,7 @@ export function StructDonut(host: HTMLElement, options: RingOptions = {}): Struc
       const found = fitRing(width, height, rows, size);
       host.style.setProperty('--sd-f', found ? found.scale.toFixed(2) : '');
       host.style.setProperty('--sd-ring', found ? `${found.ring}px` : '');
-      ui.fitAll(host);
+      fitAll(host);
     },
     drill: () => inside,
     open,

@@ -3,7 +3,7 @@ import { deepCopy, uid } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { haptic } from '../../../foundation/ui/elements';
-import { prompt } from '../../../foundation/ui/sheets/dialogs';
+import { askText } from '../../../foundation/ui/sheets/dialogs';
 import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag } from '../../model/settings';
 import { keepLook, lastLook } from '../store/last-looks';
@@ -104,8 +104,8 @@ export function updateDrawing(board: Board, id: string, given: Patch | null): bo
 }
 
 /** Null when none was given. */
-export async function askText(): Promise<string | null> {
-  const answer = await prompt(T('Текст на графике'), T('Подпись'));
+export async function askLabel(): Promise<string | null> {
+  const answer = await askText(T('Текст на графике'), T('Подпись'));
   if (answer === null) return null;
   const text = cleanText(answer);
   if (!text) toast(T('Введите текст'), 'err');

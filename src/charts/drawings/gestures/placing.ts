@@ -3,7 +3,7 @@ import { sum } from '../../../foundation/lists';
 import { flag } from '../../model/settings';
 import type { Point } from '../../model/types';
 import type { Board, Draft } from '../edits/board';
-import { add, askText } from '../edits/edits';
+import { add, askLabel } from '../edits/edits';
 import { gap, segmentsOf } from '../geometry/segments';
 import type { Spot, View } from '../geometry/view';
 import { thinned } from '../tools/brush';
@@ -24,7 +24,7 @@ export function spotAt(view: View, place: Point): Spot {
 }
 
 async function placeText(board: Board, a: Spot): Promise<void> {
-  const text = await askText();
+  const text = await askLabel();
   if (text) add(board, { type: 'text', a, text });
 }
 

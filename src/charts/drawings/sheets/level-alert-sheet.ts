@@ -4,9 +4,9 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html } from '../../../foundation/text/markup';
 import { num, parseTyped } from '../../../foundation/text/numbers';
-import { $, text } from '../../../foundation/ui/elements';
+import { $, setText } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
-import { type Sheet, sheet } from '../../../foundation/ui/sheets/sheets';
+import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import type { Candle, Format } from '../../model/types';
 import { addLevelAlert, tellAlert } from '../edits/alerts';
@@ -50,7 +50,7 @@ export function levelAlertSheet(
   };
   const create = (): void => {
     const value = parseTyped(input?.value);
-    if (!(value > 0)) return text($('.cd-error', handle.body), T('Введите цену больше нуля'));
+    if (!(value > 0)) return setText($('.cd-error', handle.body), T('Введите цену больше нуля'));
     handle.close();
     make(value);
     done?.();
@@ -60,7 +60,7 @@ export function levelAlertSheet(
   const help = T(
     'На графике появится уровень. Когда цена его пересечёт, придёт оповещение. Уровень можно двигать — оповещение пойдёт за ним.',
   );
-  const handle = sheet({
+  const handle = openSheet({
     title: T('Оповещение о цене'),
     cls: 'cd-level',
     body: html`<p class="sub">${help}</p>${priceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,

@@ -1,7 +1,7 @@
 /** The choices of a look, shared by the floating bar and the settings sheet. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { $, $$, text } from '../../../foundation/ui/elements';
+import { $, $$, setText } from '../../../foundation/ui/elements';
 import { COLORS, WIDTHS } from '../tools/look';
 
 export type Option = readonly [value: number, label: string];
@@ -37,7 +37,7 @@ export function opacitySlider(opacity: number): Markup {
 export function mirror(input: HTMLInputElement): void {
   const around = input.closest('.cd-palette, .cd-opacity');
   if (!around) return;
-  text($('output', around), `${input.value}%`);
+  setText($('output', around), `${input.value}%`);
   for (const swatch of $$('[data-swatch]', around)) {
     const on = swatch.dataset['swatch'] === input.value.toUpperCase();
     swatch.classList.toggle('on', on);

@@ -4,7 +4,7 @@ import { parseTyped } from '../../../foundation/text/numbers';
 import { flip } from '../../../foundation/ui/choices';
 import { $, $$ } from '../../../foundation/ui/elements';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
-import { type Sheet, sheet } from '../../../foundation/ui/sheets/sheets';
+import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { alertOf, offersAlert, toggleAlert } from '../edits/alerts';
 import type { Board } from '../edits/board';
 import { updateDrawing } from '../edits/edits';
@@ -129,7 +129,7 @@ export function editDrawing(board: Board, id: string): Sheet | null {
     if (alert !== alertWas && alert !== (alertOf(board, id) !== null)) toggleAlert(board, id);
     handle.close();
   };
-  const handle = sheet({
+  const handle = openSheet({
     title: T(DEF[opened.type].name),
     cls: 'cd-sheet',
     body: settingsMarkup(opened, board.locked(opened), alertWas),

@@ -5,7 +5,7 @@ import { html } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
 import { closePop } from '../../../foundation/ui/menus/floating';
 import { renew } from '../../../foundation/ui/renew';
-import { confirm } from '../../../foundation/ui/sheets/dialogs';
+import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 import { hint, toast } from '../../../foundation/ui/toasts';
 import { flag, setFlag } from '../../model/settings';
 import type { Board, HeldTool } from '../edits/board';
@@ -38,7 +38,7 @@ function hintOf(tool: HeldTool): string {
 async function askToClear(board: Board): Promise<void> {
   if (drawings(board.key).length === 0) return toast(T('На графике нет рисунков'));
   const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
-  if (await confirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) clear(board);
+  if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) clear(board);
 }
 
 export class Toolbar {

@@ -3,7 +3,6 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/pictures/icon';
 import { forSearch } from '../../../foundation/text/letter-case';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { emptyState } from '../../../foundation/ui/empty';
 import { STUDIES, STUDY_GROUPS } from '../catalogue';
@@ -13,6 +12,10 @@ import { studies, studyAllowed, studyFavorites, switchStudy, toggleStudyFavorite
 import { studyDescription } from './descriptions';
 import { studySettingsSheet } from './settings-sheet';
 import './sheets.css';
+import { $ } from '../../../foundation/ui/elements';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toggle } from '../../../foundation/ui/choices';
 
 const FILTERS = [
   ['all', 'Все'],
@@ -28,12 +31,12 @@ interface Wish {
 function entry(id: string): Markup {
   const name = studyName(id);
   const starred = studyFavorites().includes(id);
-  const toggle = ui.toggle(studies().includes(id), 'switch', name);
+  const onOff = toggle(studies().includes(id), 'switch', name);
   return html`<div class="cki-entry" data-study="${id}">
     <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('Избранное')}: ${name}">${starred ? '★' : '☆'}</button>
     <span><b>${name}</b><small>${studyDescription(id)}</small></span>
     <button type="button" class="icon-btn" data-settings aria-label="${T('Настройки индикатора')}: ${name}">${icon('settings')}</button>
-    ${toggle}</div>`;
+    ${onOff}</div>`;
 }
 
 function list({ filter, search }: Wish): Markup {
@@ -64,7 +67,7 @@ function filters({ filter }: Wish): Markup {
 export function studiesSheet(done: () => void = refreshStudies): Sheet {
   const wish: Wish = { filter: 'all', search: '' };
   const search = T('Поиск индикаторов');
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Индикаторы'),
     cls: 'cki-catalogue',
     body: html`<div class="cki-find">
@@ -74,8 +77,8 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
     buttons: [{ text: T('Готово'), cls: 'primary', onClick: (open) => open.close() }],
   });
   const show = (): void => {
-    ui.renew(ui.$('.seg', sheet.body), filters(wish));
-    ui.renew(ui.$('.cki-list', sheet.body), list(wish));
+    renew($('.seg', sheet.body), filters(wish));
+    renew($('.cki-list', sheet.body), list(wish));
   };
 
   const press = (pressed: Element, id: string): void => {

@@ -1,7 +1,6 @@
 /** The settings of one indicator. The chart stays in view and shows every change at once. */
 import { save } from '../../../app/save';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { Stored } from '../../model/settings';
@@ -11,6 +10,8 @@ import { refreshStudies } from '../refresh';
 import { replacePatch, resetStudyPalette, setStudyParams, storedPatch, studyName } from '../study-params';
 import { readForm, settingsForm } from './settings-form';
 import './sheets.css';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { $, setText, el } from '../../../foundation/ui/elements';
 
 const LIVE_MS = 40;
 
@@ -23,14 +24,14 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
   if (!entry) return null;
   shown?.close();
   const atOpening = storedPatch(id);
-  const form = ui.el<HTMLFormElement>(settingsForm(entry));
+  const form = el<HTMLFormElement>(settingsForm(entry));
   /** The colours that the person touched; null follows the look. */
   const colours: Stored = {};
   let live: ReturnType<typeof setTimeout> | undefined;
 
   const read = (): { patch: Stored; disorder: boolean } => {
     const { patch, disorder } = readForm(form);
-    ui.text(ui.$('.cki-error', form), disorder ? T('Первое значение должно быть меньше второго') : '');
+    setText($('.cki-error', form), disorder ? T('Первое значение должно быть меньше второго') : '');
     return { patch: { ...patch, ...colours }, disorder };
   };
   const applySoon = (): void => {
@@ -38,7 +39,7 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
     live = setTimeout(() => {
       setStudyParams(id, read().patch, true);
       done();
-      ui.text(ui.$('.title', sheet.el), studyName(id));
+      setText($('.title', sheet.el), studyName(id));
     }, LIVE_MS);
   };
   const finish = (change: () => void): void => {
@@ -56,7 +57,7 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
     if (form.reportValidity() && !disorder) finish(() => setStudyParams(id, patch));
   };
 
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: studyName(id),
     cls: 'cki-settings',
     modeless: true,

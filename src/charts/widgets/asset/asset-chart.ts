@@ -3,8 +3,6 @@ import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import { QZ } from '../../../foundation/qz';
 import { html, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { isTradingView } from '../../../market/archive/instruments';
 import { liveQuote } from '../../../market/archive/price-changes';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
@@ -38,10 +36,13 @@ import type {
   TradeLayer,
 } from './types';
 import { venueMenu } from './venue-menu';
+import { haptic, $, setHtml, setText, el } from '../../../foundation/ui/elements';
+import { num } from '../../../foundation/text/numbers';
+import { usdText } from '../../../foundation/text/money';
 
 function usualFormat(inst: Instrument): Format {
-  if (!isTradingView(inst)) return (price) => util.usd(price);
-  return (price) => util.num(price, Math.abs(price) >= 10 ? 2 : Math.abs(price) >= 0.001 ? 4 : 8);
+  if (!isTradingView(inst)) return (price) => usdText(price);
+  return (price) => num(price, Math.abs(price) >= 10 ? 2 : Math.abs(price) >= 0.001 ? 4 : 8);
 }
 
 export class AssetChart implements Stage {
@@ -110,7 +111,7 @@ export class AssetChart implements Stage {
 
   private addControls(): void {
     const buttons = this.guests.map((guest) => guest.buttons);
-    this.host.prepend(ui.el(controls(this, buttons)));
+    this.host.prepend(el(controls(this, buttons)));
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
     onPresses(this.host, this.life.signal, {
       atf: (code) => this.setTf(code),
@@ -136,7 +137,7 @@ export class AssetChart implements Stage {
     this.history?.end();
     this.history = new History(this, this.inst, this.state.tf);
     this.feeds = new Feeds(this, this.history);
-    ui.text(ui.$('[data-avenue] span', this.host), this.source.venueName());
+    setText($('[data-avenue] span', this.host), this.source.venueName());
     this.loaded = this.history.begin();
   }
 
@@ -264,7 +265,7 @@ export class AssetChart implements Stage {
 
   setAvg(on: boolean): void {
     this.state.avg = on;
-    ui.$('[data-aavg]', this.host)?.setAttribute('aria-pressed', String(on));
+    $('[data-aavg]', this.host)?.setAttribute('aria-pressed', String(on));
     this.refreshLines();
   }
 
@@ -284,8 +285,8 @@ export class AssetChart implements Stage {
 
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
-    if (ui.html(this.footEl, footLine(text, offered)))
-      ui.$('button', this.footEl)?.addEventListener('click', () => this.handOverToTradingView());
+    if (setHtml(this.footEl, footLine(text, offered)))
+      $('button', this.footEl)?.addEventListener('click', () => this.handOverToTradingView());
   }
 
   footSource(): void {
@@ -335,7 +336,7 @@ export class AssetChart implements Stage {
     this.setAvg(!this.state.avg);
     chartSettings()['chartAvg'] = this.state.avg;
     save();
-    ui.haptic();
+    haptic();
   }
 
   private openFullscreen(): void {
@@ -363,7 +364,7 @@ export class AssetChart implements Stage {
 /** For an asset of the diary that an exchange prices it makes that asset's alert, for anything else a level with a bell. */
 export function chartAlert(widget: AssetChart): void {
   const asset = assetForInst(widget.inst);
-  ui.haptic();
+  haptic();
   widget.kit?.drawings.levelAlertSheet(widget.fmt, {
     asset: asset && !engine.isTv(asset) ? asset.id : null,
     done: () => widget.refreshLines(),

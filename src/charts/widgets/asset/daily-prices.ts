@@ -1,8 +1,8 @@
 import { state } from '../../../app/state';
 import { engine } from '../../../diary/engine';
-import { util } from '../../../foundation/util';
 import type { Candle } from '../../model/types';
 import { quotedInDollars, unitsPerDollar } from '../notes/assets';
+import { dayStartMs } from '../../../foundation/time/days';
 
 /** The diary's own prices of an asset as flat candles in the currency of its chart, for when no source answers. */
 export function dailyPrices(assetId: string | undefined): Candle[] {
@@ -12,6 +12,6 @@ export function dailyPrices(assetId: string | undefined): Candle[] {
   return engine.allViews(state.live).flatMap((view) => {
     const rate = quotedInDollars(asset) ? 1 : engine.unitsAt(view, asset.cur ?? '') || today;
     const price = (view.a?.[asset.id]?.p ?? 0) * (rate ?? 0);
-    return price > 0 ? [{ t: util.dayStartMs(view.d), o: price, h: price, l: price, c: price }] : [];
+    return price > 0 ? [{ t: dayStartMs(view.d), o: price, h: price, l: price, c: price }] : [];
   });
 }

@@ -5,7 +5,6 @@
 import { T } from '../../../foundation/i18n';
 import { longAgo } from '../../../foundation/time/age';
 import { DAY, MINUTE, SECOND } from '../../../foundation/time/durations';
-import { util } from '../../../foundation/util';
 import { isTradingView } from '../../../market/archive/instruments';
 import type { ChartTimeframe } from '../../../market/bars/timeframes';
 import { candles } from '../../../market/candles';
@@ -18,6 +17,7 @@ import { recall, remember } from './memory';
 import { closedAt, corrected, isCurrent, liesIn } from './running-candle';
 import { firstMoment, openingView, stretchEnd } from './spans';
 import type { Stage } from './types';
+import { reasonOf } from '../../../foundation/helpers';
 
 /** No more candles than these aren't worth showing ahead of the source's. */
 const TOO_FEW = 10;
@@ -129,7 +129,7 @@ export class History {
       return stage.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
     if (error === null) return this.drawn === 'days' ? undefined : stage.foot(T('Нет данных'));
     const days = dailyPrices(stage.opts.assetId);
-    if (days.length === 0) return stage.foot(T('Нет данных: {e}', { e: util.reasonOf(error) }), 'offerWidget');
+    if (days.length === 0) return stage.foot(T('Нет данных: {e}', { e: reasonOf(error) }), 'offerWidget');
     this.put(days, { keepView: this.drawn === 'days' }, DAY);
     this.drawn = 'days';
     stage.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');

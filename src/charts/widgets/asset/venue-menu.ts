@@ -1,13 +1,13 @@
 /** The list of the exchanges on which a chart's pair trades. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { leaveTo, openMenu, placeUnder, walk } from '../../../foundation/ui/menus/menus';
-import { util } from '../../../foundation/util';
 import type { Listing } from '../../../market/average/average';
 import { ex } from '../../../market/ex';
 import { AVERAGE } from '../../../market/exchanges/exchanges';
 import type { Source, Venue } from './source';
+import { haptic, $$ } from '../../../foundation/ui/elements';
+import { fmtPrice } from '../../../foundation/text/numbers';
 
 interface Chooser {
   readonly source: Source;
@@ -19,7 +19,7 @@ type Row = Pick<Listing, 'ex' | 'sym' | 'p'>;
 function row({ ex: exchange, sym, p }: Row, chosen: Venue | null): Markup {
   const average = exchange === AVERAGE;
   const on = exchange === (chosen?.ex ?? AVERAGE);
-  const note = !average && ex.blocked(exchange) ? T('нет доступа в вашем регионе') : p ? util.fmtPrice(p) : '';
+  const note = !average && ex.blocked(exchange) ? T('нет доступа в вашем регионе') : p ? fmtPrice(p) : '';
   return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-ex="${exchange}" data-sym="${sym}">
     <span>${ex.name(exchange)}${!average && ` · ${sym}`}<small class="num">${note}</small></span>${on && html`<i aria-hidden="true">✓</i>`}</button>`;
 }
@@ -41,7 +41,7 @@ export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => voi
   const menu = openMenu(anchor, {
     cls: 'chart-venues',
     content: content(venue, known),
-    onKey: (event) => walk(event, ui.$$('.chart-venues .vm-item')),
+    onKey: (event) => walk(event, $$('.chart-venues .vm-item')),
   });
   if (!menu) return null;
   const { element } = menu;
@@ -62,7 +62,7 @@ export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => voi
   element.addEventListener('click', ({ target }) => {
     const picked = target instanceof Element && target.closest<HTMLElement>('.vm-item');
     if (!picked) return;
-    ui.haptic();
+    haptic();
     leaveTo(anchor, element, menu.close);
     widget.setVenue({ ex: picked.dataset['ex'] ?? AVERAGE, sym: picked.dataset['sym'] ?? '' });
     done?.();

@@ -4,7 +4,6 @@ import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { longAgo } from '../../../foundation/time/age';
 import { MINUTE } from '../../../foundation/time/durations';
-import { util } from '../../../foundation/util';
 import { isTradingView } from '../../../market/archive/instruments';
 import { ex } from '../../../market/ex';
 import { AVERAGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
@@ -12,6 +11,8 @@ import { liq } from '../../../market/liq';
 import type { Instrument, QuoteItem } from '../../../market/types';
 import type { Format, RefLine } from '../../model/types';
 import { assetForInst, unitsPerDollar } from './assets';
+import { fmtTime } from '../../../foundation/time/clock';
+import { num, pct } from '../../../foundation/text/numbers';
 
 export const LINE_COLOURS = {
   average: '#F5C451',
@@ -71,7 +72,7 @@ export function averageLine(average: number, fmt: Format): RefLine {
   return {
     v: average,
     color: LINE_COLOURS.average,
-    label: (last) => (last && last > 0 ? `${name} · ${util.pct(last / average - 1, 1)}` : name),
+    label: (last) => (last && last > 0 ? `${name} · ${pct(last / average - 1, 1)}` : name),
   };
 }
 
@@ -83,7 +84,7 @@ function alertLevels(assetId: string): Level[] {
   );
 }
 
-export function alertLines(inst: Instrument | null | undefined, fmt: Format = util.num): RefLine[] {
+export function alertLines(inst: Instrument | null | undefined, fmt: Format = num): RefLine[] {
   const asset = assetForInst(inst);
   const rate = asset && unitsPerDollar(asset);
   if (!asset || !rate) return [];
@@ -107,6 +108,6 @@ export function liqLines(inst: Instrument | null | undefined): RefLine[] {
   const coin = ex.baseOf(inst.src === AVERAGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
   if (coin.toUpperCase() !== sym.toUpperCase()) return [];
   const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
-  const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${util.fmtTime(at, false)}`;
+  const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${fmtTime(at, false)}`;
   return [{ v: price, color: LINE_COLOURS[side], focus: true, label }];
 }

@@ -3,10 +3,12 @@ import { save } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { Op, OpType } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { chartSettings } from '../../model/settings';
 import type { Mark, MarkSide } from '../../model/types';
+import { toast } from '../../../foundation/ui/toasts';
+import { $$, haptic } from '../../../foundation/ui/elements';
+import { usdText } from '../../../foundation/text/money';
+import { fmtQty } from '../../../foundation/text/numbers';
 
 const SIDE: Partial<Record<OpType, MarkSide>> = { buy: 'buy', sell: 'sell', deposit: 'in', withdraw: 'out' };
 
@@ -30,12 +32,12 @@ function tickerOf(id = ''): string {
 }
 
 function units(qty: number | undefined, id: string | undefined): string {
-  return `${util.fmtQty(qty ?? 0)} ${tickerOf(id)}`;
+  return `${fmtQty(qty ?? 0)} ${tickerOf(id)}`;
 }
 
 /** "Покупка 0,5 BTC", and a sum in dollars when there is one. */
 function textOf(op: Op, dollars = 0): string {
-  return `${T(engine.OP_TYPES[op.type])} ${units(op.qty, op.asset)}${dollars > 0 ? ` · ${util.usd(dollars)}` : ''}`;
+  return `${T(engine.OP_TYPES[op.type])} ${units(op.qty, op.asset)}${dollars > 0 ? ` · ${usdText(dollars)}` : ''}`;
 }
 
 /** `withPrice`: the chart is in dollars, so a trade's price has a place on it. */
@@ -87,8 +89,8 @@ export function toggleMarks(button?: HTMLElement): boolean {
   const on = !marksOn();
   chartSettings()['chartTrades'] = on;
   save();
-  ui.haptic();
-  for (const each of [button, ...ui.$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));
-  ui.toast(on ? T('Мои сделки показаны на графиках') : T('Мои сделки скрыты'), undefined, 1800);
+  haptic();
+  for (const each of [button, ...$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));
+  toast(on ? T('Мои сделки показаны на графиках') : T('Мои сделки скрыты'), undefined, 1800);
   return on;
 }

@@ -3,7 +3,6 @@ import { errorText } from '../../../account/client/error-text';
 import type { ServerError } from '../../../account/failure';
 import { T } from '../../../foundation/i18n';
 import { openFiles } from '../../../foundation/storage/files';
-import { ui } from '../../../foundation/ui';
 import { attachmentPiece } from '../../markdown/writing';
 import { fitJpeg } from '../../people/jpeg';
 import type { LibraryAttachment } from '../../rules/articles';
@@ -12,6 +11,7 @@ import { picture } from '../client';
 import { underOverlay } from '../pieces';
 import { isVideo, video } from '../video';
 import type { Manuscript } from './manuscript';
+import { loading } from '../../../foundation/ui/loading';
 
 const PHOTO_BYTES = 25 * 1024 * 1024;
 
@@ -31,7 +31,7 @@ export async function addPictures(script: Manuscript, here: () => boolean, asCov
   const sent: LibraryAttachment[] = [];
   await underOverlay(async () => {
     for (const { bytes } of files) {
-      if (files.length > 1) ui.loading(true, T('Фото {n} из {m}…', { n: sent.length + 1, m: files.length }));
+      if (files.length > 1) loading(true, T('Фото {n} из {m}…', { n: sent.length + 1, m: files.length }));
       const attachment = await picture(id, await fitJpeg(bytes).catch(unreadable));
       script.attach(attachment);
       sent.push(attachment);
@@ -46,7 +46,7 @@ export async function addPictures(script: Manuscript, here: () => boolean, asCov
 }
 
 function showProgress(sent: number, total: number): void {
-  ui.loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
+  loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
 }
 
 export async function addVideo(script: Manuscript, here: () => boolean): Promise<string | null> {

@@ -1,7 +1,6 @@
 /** The editor's form on screen: it shows a manuscript, and shows it again after every change that wasn't typed. */
 import type { ServerError } from '../../../account/failure';
 import { put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { keepFocus } from '../../../foundation/ui/focus';
 import { MARKS } from '../../markdown/writing';
 import type { ArticleFields } from '../../rules/articles';
@@ -9,6 +8,8 @@ import { open } from '../ways';
 import { failureText } from './attachments';
 import { form } from './form';
 import type { Manuscript } from './manuscript';
+import { toast } from '../../../foundation/ui/toasts';
+import { $ } from '../../../foundation/ui/elements';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -39,11 +40,11 @@ export class Desk {
     const focusAgain = keepFocus('#view');
     put(host, form(this.script));
     for (const [name, value] of typed) {
-      const field = ui.$<Field>(`[name="${name}"]`, host);
+      const field = $<Field>(`[name="${name}"]`, host);
       if (field) field.value = value;
     }
     this.host = host;
-    this.area = ui.$('[name="body"]', host);
+    this.area = $('[name="body"]', host);
     this.area?.setSelectionRange(...selection);
     this.area?.scrollTo(0, scrolled);
     focusAgain();
@@ -53,7 +54,7 @@ export class Desk {
     edit();
     this.script.unsaved.keep();
     this.draw();
-    if (told) ui.toast(told, 'ok');
+    if (told) toast(told, 'ok');
   }
 
   mark(key: string): void {
@@ -70,9 +71,9 @@ export class Desk {
     try {
       const told = await adding.finally(() => this.script.unsaved.keep());
       if (!told || !this.here()) return;
-      ui.toast(told, 'ok');
+      toast(told, 'ok');
     } catch (error) {
-      ui.toast(failureText(error as ServerError), 'err');
+      toast(failureText(error as ServerError), 'err');
     }
     this.draw();
   }
@@ -80,7 +81,7 @@ export class Desk {
   async finish(told: string, extra?: Partial<ArticleFields>): Promise<void> {
     const id = await this.script.save(extra);
     if (!id || !this.here()) return;
-    ui.toast(told, 'ok');
+    toast(told, 'ok');
     open(id);
   }
 }

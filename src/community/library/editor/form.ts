@@ -2,7 +2,6 @@
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { pic } from '../../markdown/addresses';
 import { md } from '../../markdown/blocks';
 import { MARKS } from '../../markdown/writing';
@@ -12,6 +11,7 @@ import { button, cover, field } from '../pieces';
 import type { Draft } from '../ways';
 import type { Manuscript } from './manuscript';
 import './editor.css';
+import { seg, toggle } from '../../../foundation/ui/choices';
 
 function coverRow(article: Draft): Markup {
   const buttons = article.cover
@@ -29,7 +29,7 @@ function facts(article: Draft): Markup {
   const pin = T('Закрепить вверху списка');
   return html`<section class="card lib-form">${field(T('Заголовок'), title)}${field(T('Коротко о статье'), summary, T('видно в списке'))}
     ${field(T('Теги через запятую'), tags)}${coverRow(article)}
-    <div class="set"><span><b>${pin}</b></span>${ui.toggle(article.pinned, 'libpin', pin)}</div></section>`;
+    <div class="set"><span><b>${pin}</b></span>${toggle(article.pinned, 'libpin', pin)}</div></section>`;
 }
 
 function tool(press: string, value: string, sign: Part, label: string): Markup {
@@ -96,6 +96,6 @@ export function form({ article, tab, unsaved }: Manuscript): Markup {
           button('libpublish', T('Опубликовать'), 'send', 'primary'),
         ];
   return html`<div class="win lib-page lib-editor">${unsaved.found && unsavedNote(article)}${facts(article)}
-    <section class="card lib-form"><div>${ui.seg(tabs, tab, 'libtab')}</div>${tab === 'text' ? writing() : preview(article)}</section>
+    <section class="card lib-form"><div>${seg(tabs, tab, 'libtab')}</div>${tab === 'text' ? writing() : preview(article)}</section>
     ${attachments(article)}<section class="card lib-acts">${saving}</section></div>`;
 }

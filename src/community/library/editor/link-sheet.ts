@@ -1,8 +1,10 @@
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { linkPiece, type Piece } from '../../markdown/writing';
 import { field } from '../pieces';
+import { $$ } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
 
 /** A phone's keyboard comes up once the sheet has. */
 const FOCUS_MS = 250;
@@ -14,18 +16,18 @@ export function linkSheet(selected: string, done: (link: Piece) => void): void {
 
   function insert(): void {
     const link = linkPiece(address?.value ?? '', words?.value ?? '');
-    if (!link) return void ui.toast(T('Проверьте адрес ссылки'), 'err');
+    if (!link) return void toast(T('Проверьте адрес ссылки'), 'err');
     sheet.close();
     done(link);
   }
 
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Ссылка'),
     body: html`<div class="lib-form">${field(T('Адрес'), addressBox)}${field(T('Текст ссылки'), wordsBox, T('необязательно'))}
       <p class="lib-hint">${T('Читатель нажмёт на ссылку — она откроется в браузере.')}</p></div>`,
     buttons: [{ text: T('Вставить'), cls: 'primary', icon: 'check', onClick: insert }],
   });
-  const [address, words] = ui.$$<HTMLInputElement>('input', sheet.body);
+  const [address, words] = $$<HTMLInputElement>('input', sheet.body);
   setTimeout(() => {
     if (!sheet.closed && document.activeElement !== words) address?.focus();
   }, FOCUS_MS);

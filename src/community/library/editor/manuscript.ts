@@ -3,13 +3,14 @@ import { unanswered } from '../../../account/client/requests';
 import { tellFailure } from '../../../account/client/tell-failure';
 import { codeOf, type ServerError } from '../../../account/failure';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import { inserted, type Piece } from '../../markdown/writing';
 import type { ArticleFields, LibraryArticle, LibraryAttachment } from '../../rules/articles';
 import { get, save } from '../client';
 import { underOverlay } from '../pieces';
 import { blank, type Draft } from '../ways';
 import { typedFields, Unsaved } from './unsaved';
+import { toast } from '../../../foundation/ui/toasts';
+import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 /** A draft isn't there for somebody whose session has ended: the save itself will say what is wrong. */
 function orGone(error: unknown): null {
@@ -116,14 +117,14 @@ export class Manuscript {
     const now = id ? await underOverlay(() => get(id)).catch(orGone) : null;
     if (!now || this.unsaved.follows(now)) return true;
     const text = T('Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.');
-    return ui.confirm(T('Статья'), text, T('Сохранить'), true);
+    return askToConfirm(T('Статья'), text, T('Сохранить'), true);
   }
 
   /** The article's id; null when it wasn't saved, which the writer knows. */
   async save(extra?: Partial<ArticleFields>): Promise<string | null> {
     const lack = this.lack();
     try {
-      if (lack) ui.toast(lack, 'err');
+      if (lack) toast(lack, 'err');
       else if (await this.mayReplace()) return await this.send(extra);
     } catch (error) {
       tellFailure(error);

@@ -2,7 +2,6 @@
 import { isAdmin } from '../../../account/client/record';
 import { tellFailure } from '../../../account/client/tell-failure';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import { type Presses, pressesOf } from '../../../foundation/ui/presses';
 import { attachmentPiece } from '../../markdown/writing';
 import { header } from '../pieces';
@@ -14,6 +13,8 @@ import { revertWords } from './form';
 import { linkSheet } from './link-sheet';
 import { Manuscript } from './manuscript';
 import { leftOpen } from './unsaved';
+import { flip } from '../../../foundation/ui/choices';
+import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 function presses(desk: Desk): Presses {
   const { script, here } = desk;
@@ -27,7 +28,7 @@ function presses(desk: Desk): Presses {
   }
 
   async function publish(): Promise<void> {
-    const sure = await ui.confirm(
+    const sure = await askToConfirm(
       T('Опубликовать статью?'),
       T('Её увидят все в разделе «Библиотека».'),
       T('Опубликовать'),
@@ -37,7 +38,7 @@ function presses(desk: Desk): Presses {
 
   async function revert(): Promise<void> {
     const [way, what] = revertWords(article);
-    if (!(await ui.confirm(way, what, way, true))) return;
+    if (!(await askToConfirm(way, what, way, true))) return;
     await script.revert();
     desk.draw();
   }
@@ -55,7 +56,7 @@ function presses(desk: Desk): Presses {
     libtocover: (id) =>
       desk.change(() => (article.cover = attachment(id)?.url ?? null), T('Обложка выбрана — сохраните статью')),
     libpin(_, toggle) {
-      article.pinned = ui.flip(toggle);
+      article.pinned = flip(toggle);
       script.unsaved.keep();
     },
     libsave: () => desk.finish(T('Сохранено')),

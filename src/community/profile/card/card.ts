@@ -5,7 +5,6 @@ import { waiting, warning } from '../../../account/sheets/pieces';
 import { views } from '../../../app/views';
 import { T } from '../../../foundation/i18n';
 import { recordOr } from '../../../foundation/untrusted';
-import { ui } from '../../../foundation/ui';
 import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import type { ProfileRecord, PublicProfile } from '../../rules/records';
@@ -16,6 +15,11 @@ import { bareCard, cardHtml } from './markup';
 import { ratingHelp } from './rating-help';
 import { reportProfile } from './report';
 import { Writings } from './writings';
+import { haptic } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
+import { loading } from '../../../foundation/ui/loading';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
   return id ? openCard(id, mine || server.user()?.id === id) : undefined;
@@ -23,7 +27,7 @@ export function viewSheet(id: string | null | undefined, { mine = false } = {}):
 
 function openCard(id: string, own: boolean): Sheet {
   const gear = { icon: 'settings', label: T('Настройки профиля'), onClick: () => editSheet({ done: load }) };
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Профиль'),
     live: true,
     body: bareCard(waiting(T('Загружаю профиль…'))),
@@ -34,14 +38,14 @@ function openCard(id: string, own: boolean): Sheet {
 
   function draw(): void {
     if (!profile || sheet.closed) return;
-    ui.renew(sheet.body, cardHtml(profile, own || profile.mine === true, writings.html(profile)));
+    renew(sheet.body, cardHtml(profile, own || profile.mine === true, writings.html(profile)));
   }
 
   async function load(): Promise<void> {
     try {
       profile = recordOr(await server.userProfile(id)) as PublicProfile;
     } catch (error) {
-      if (!profile) ui.renew(sheet.body, bareCard(warning(server.errorText(error))));
+      if (!profile) renew(sheet.body, bareCard(warning(server.errorText(error))));
       return;
     }
     if (profile.rating == null || sheet.closed) draw();
@@ -49,19 +53,19 @@ function openCard(id: string, own: boolean): Sheet {
   }
 
   async function saveCoins(tickers: string[]): Promise<void> {
-    ui.loading(true);
+    loading(true);
     try {
-      await server.saveProfile<ProfileRecord>({ tickers }).finally(() => ui.loading(false));
+      await server.saveProfile<ProfileRecord>({ tickers }).finally(() => loading(false));
     } catch (error) {
       return tellFailure(error);
     }
-    ui.toast(T('Любимые монеты сохранены'), 'ok');
+    toast(T('Любимые монеты сохранены'), 'ok');
     await load();
   }
 
   function openItem(itemId: string): void {
     const item = writings.item(itemId);
-    ui.haptic();
+    haptic();
     if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? writings.tab);
   }
 

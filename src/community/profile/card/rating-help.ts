@@ -6,12 +6,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
-import { ui } from '../../../foundation/ui';
 import { pressesOf } from '../../../foundation/ui/presses';
 import { levelSticker, sticker } from '../../people/sticker';
 import { svg } from '../../reactions/drawing';
 import { BADGES, rankOf } from '../../rules/look';
 import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 /** The sign is a reaction's drawing, or else an icon. */
 const RULES = [
@@ -74,7 +74,7 @@ export function ratingHelp(): void {
     table(T('Отрицательный рейтинг'), NEG_LEVELS.map(belowZeroLine)),
     remark(note),
   ];
-  const { body } = ui.sheet({
+  const { body } = openSheet({
     title: T('Рейтинг в «Ruzer»'),
     body: html`<div class="pv-stack">${parts}</div>`,
     stack: true,

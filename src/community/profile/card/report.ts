@@ -2,11 +2,12 @@ import { tellFailure } from '../../../account/client/tell-failure';
 import { server } from '../../../account/server';
 import { lead } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import { whileBusy } from '../../../foundation/ui/sheets/busy';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { needAccount } from '../../kit/need-account';
 import { REPORT_REASONS } from '../../rules/reasons';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
 
 export function reportProfile(id: string): void {
   if (needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) return;
@@ -14,7 +15,7 @@ export function reportProfile(id: string): void {
     try {
       const { hidden } = await whileBusy(button, server.reportUser<{ hidden?: boolean }>(id, reason));
       sheet.close();
-      ui.toast(
+      toast(
         hidden ? T('Жалоба отправлена — фото и «о себе» скрыты до проверки') : T('Жалоба отправлена — спасибо'),
         'ok',
         3200,
@@ -23,7 +24,7 @@ export function reportProfile(id: string): void {
       tellFailure(error);
     }
   };
-  ui.sheet({
+  openSheet({
     title: T('Пожаловаться на профиль'),
     body: lead(
       T(

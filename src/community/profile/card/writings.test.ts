@@ -1,14 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { server } from '../../../account/server';
-import { ui } from '../../../foundation/ui';
 import { Writings } from './writings';
+import { el, $$ } from '../../../foundation/ui/elements';
 
 test('a failed tab loads when chosen again, a loaded one doesn’t; a failed further page keeps rows and button', async () => {
   const asked = vi.spyOn(server, 'userItems');
   const writings = new Writings('ida', () => {});
-  const shown = () =>
-    ui.$$('.warnbox, .pv-text, [data-more]', ui.el(writings.html({}))).map((part) => part.textContent);
+  const shown = () => $$('.warnbox, .pv-text, [data-more]', el(writings.html({}))).map((part) => part.textContent);
 
   asked.mockRejectedValueOnce(new Error('down'));
   await writings.show('ideas');

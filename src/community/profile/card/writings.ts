@@ -7,10 +7,10 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
-import { ui } from '../../../foundation/ui';
 import { emptyState } from '../../../foundation/ui/empty';
 import { Pager } from '../../kit/pager';
 import type { FeedItem, Page, PublicProfile } from '../../rules/records';
+import { seg } from '../../../foundation/ui/choices';
 
 type Tab = 'ideas' | 'community';
 
@@ -64,7 +64,7 @@ export class Writings {
   }
 
   html({ ideas, articles, posts }: PublicProfile): Markup {
-    const tabs = ui.seg(
+    const tabs = seg(
       [
         ['ideas', `${T('Идеи')} · ${num(ideas ?? 0, 0)}`, 'bulb'],
         ['community', `${T('Статьи')} · ${num(articles ?? posts ?? 0, 0)}`, 'news'],

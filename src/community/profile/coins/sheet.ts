@@ -4,13 +4,16 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
 import { coinIcon, favChips } from './chips';
 import { coinsFound } from './search';
+import { haptic, $ } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 const POPULAR =
   'BTC ETH SOL TON BNB XRP DOGE ADA TRX AVAX LINK DOT LTC USDT SBER GAZP LKOH YDEX AAPL NVDA TSLA GOLD'.split(' ');
@@ -47,7 +50,7 @@ export function favSheet(
   let traded: string[] | 'unasked' | 'coming' = 'unasked';
 
   const search = T('Поиск или тикер, например BTC');
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Любимые монеты'),
     cls: 'au-sheet fav-sheet',
     body: html`<label class="in">${icon('search')}<input type="search" placeholder="${search}" aria-label="${search}" autocapitalize="characters" autocomplete="off" spellcheck="false" maxlength="20"></label>
@@ -71,8 +74,8 @@ export function favSheet(
     const words = html`<span class="row-t">${T('Добавить «{t}»', { t: query })}</span>`;
     const asTyped = isTicker(query) && !found.includes(query) && row(query, chosen.includes(query), words, true);
     const searching = query && traded === 'coming' && waiting(T('Ищу на биржах…'));
-    ui.renew(ui.$('.fav-chosen', sheet.body), chosenHtml(chosen));
-    ui.renew(ui.$('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
+    renew($('.fav-chosen', sheet.body), chosenHtml(chosen));
+    renew($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
   }
 
   function drop(ticker: string): void {
@@ -82,8 +85,8 @@ export function favSheet(
 
   function pick(ticker: string): void {
     const had = chosen.includes(ticker);
-    if (!had && chosen.length >= FAV_MAX) return void ui.toast(T('Не больше {n} монет', { n: FAV_MAX }), 'err');
-    ui.haptic();
+    if (!had && chosen.length >= FAV_MAX) return void toast(T('Не больше {n} монет', { n: FAV_MAX }), 'err');
+    haptic();
     if (had) return drop(ticker);
     chosen.push(ticker);
     if (!offered.includes(ticker)) offered.unshift(ticker);

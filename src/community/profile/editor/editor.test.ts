@@ -2,9 +2,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setSession } from '../../../account/client/record';
 import { net } from '../../../foundation/net';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { editSheet } from './editor';
+import { $ } from '../../../foundation/ui/elements';
 
 const SAVED = { nick: 'Ida', about: '', tickers: [] };
 const asked = vi.spyOn(net, 'requestJson');
@@ -13,7 +13,7 @@ const sent = (): unknown[] =>
 const signIn = (id: string): void => setSession({ token: id, user: { id, kind: 'account' }, sync: {} });
 let sheet: Sheet;
 
-const part = (selector: string) => ui.$(selector, sheet.el) as HTMLInputElement;
+const part = (selector: string) => $(selector, sheet.el) as HTMLInputElement;
 
 async function opened(saved: object = SAVED): Promise<void> {
   asked.mockResolvedValueOnce(saved);

@@ -7,7 +7,6 @@ import { rerender } from '../../../app/pages/go';
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { pressesOf } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ratingOf } from '../../rules/ranks';
@@ -22,6 +21,11 @@ import { whyShut } from './look-picker';
 import { codeHtml, type CodeStep, formHtml } from './markup';
 import { agreesToName, failureText, savedText } from './messages';
 import { pickPhoto } from './photo';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
+import { loading } from '../../../foundation/ui/loading';
+import { haptic, $ } from '../../../foundation/ui/elements';
 
 export interface EditorOptions {
   /** Stands at the top of the sheet. */
@@ -80,7 +84,7 @@ class Editor {
       glow: (key) => this.choose(() => (edits.glow = key || null)),
       badge: (key) => {
         const shut = whyShut(key, ratingOf(this.saved));
-        if (shut) ui.toast(shut);
+        if (shut) toast(shut);
         else this.choose(() => chooseSticker(edits, key || null));
       },
       revert: () => {
@@ -99,18 +103,18 @@ class Editor {
     clearTimeout(this.countdown);
     if (sheet.closed) return;
     const body = step ? codeHtml(saved, step, this.busy) : formHtml(saved, edits, this.options.reason, this.drafted);
-    ui.renew(sheet.body, html`${body}${error && errorLine(error)}`);
+    renew(sheet.body, html`${body}${error && errorLine(error)}`);
     for (const name of ['nick', 'about', 'code'] as const) {
       const field = this.field(name);
       if (field && field.value !== edits[name]) field.value = edits[name];
     }
-    ui.$('.btn', sheet.foot)?.toggleAttribute('disabled', this.busy);
+    $('.btn', sheet.foot)?.toggleAttribute('disabled', this.busy);
     const wait = (step?.resendAt ?? 0) - Date.now();
     if (wait > 0) this.countdown = setTimeout(() => this.draw(), wait % 1000 || 1000);
   }
 
   private field(name: string): HTMLInputElement | null {
-    return ui.$(`[data-f="${name}"]`, this.sheet.body);
+    return $(`[data-f="${name}"]`, this.sheet.body);
   }
 
   /** Never out of a field in which the person types already. */
@@ -121,7 +125,7 @@ class Editor {
   private tell(error: string): void {
     this.error = error;
     this.draw();
-    ui.$('.au-error', this.sheet.body)?.scrollIntoView({ block: 'nearest' });
+    $('.au-error', this.sheet.body)?.scrollIntoView({ block: 'nearest' });
   }
 
   private typed({ value, dataset }: HTMLInputElement): void {
@@ -146,7 +150,7 @@ class Editor {
 
   private choose(change: () => void): void {
     change();
-    ui.haptic();
+    haptic();
     this.draw();
   }
 
@@ -166,7 +170,7 @@ class Editor {
     const asked = server.user()?.id === this.uid ? work() : Promise.reject(cancelled());
     const error = await asked.then(() => '', failureText);
     this.busy = false;
-    if (error && this.sheet.closed) ui.toast(error, 'err');
+    if (error && this.sheet.closed) toast(error, 'err');
     else this.tell(error);
   }
 
@@ -185,7 +189,7 @@ class Editor {
     dropDraft();
     depositSeen(profile);
     this.sheet.close();
-    ui.toast(savedText(this.saved, sent, profile), 'ok');
+    toast(savedText(this.saved, sent, profile), 'ok');
     if (state.view === 'voice' || state.view === 'settings') rerender();
     this.options.done?.(profile);
   }
@@ -194,9 +198,9 @@ class Editor {
     const image = this.busy ? null : await pickPhoto();
     if (!image || this.sheet.closed) return;
     await this.run(async () => {
-      ui.loading(true);
-      this.saved = await server.uploadAvatar<ProfileRecord>(image).finally(() => ui.loading(false));
-      ui.toast(T('Фото обновлено'), 'ok');
+      loading(true);
+      this.saved = await server.uploadAvatar<ProfileRecord>(image).finally(() => loading(false));
+      toast(T('Фото обновлено'), 'ok');
     });
   }
 }
@@ -205,7 +209,7 @@ export function editSheet(options: EditorOptions = {}): Sheet | undefined {
   if (turnsGuestAway()) return undefined;
   const uid = server.user()?.id ?? '';
   let editor: Editor | undefined;
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Настройки профиля'),
     body: waiting(T('Загружаю профиль…')),
     buttons: [{ text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => void editor?.save() }],
@@ -216,7 +220,7 @@ export function editSheet(options: EditorOptions = {}): Sheet | undefined {
       depositSeen(saved);
       editor = new Editor(sheet, uid, saved, options);
     },
-    (error: unknown) => ui.renew(sheet.body, warning(server.errorText(error))),
+    (error: unknown) => renew(sheet.body, warning(server.errorText(error))),
   );
   return sheet;
 }

@@ -2,9 +2,9 @@
 import { codeOf } from '../../../account/failure';
 import { server } from '../../../account/server';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import type { ProfileRecord } from '../../rules/records';
 import type { Changes } from './edits';
+import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 /** A failure without a code has its own words, as that of a photo has. */
 export function failureText(error: unknown): string {
@@ -18,5 +18,5 @@ export function savedText(before: ProfileRecord, sent: Changes, { nick: n = '' }
 
 export function agreesToName(n: string): Promise<boolean> {
   const text = T('Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.');
-  return ui.confirm(T('Имя «{n}»', { n }), text, T('Сохранить'));
+  return askToConfirm(T('Имя «{n}»', { n }), text, T('Сохранить'));
 }

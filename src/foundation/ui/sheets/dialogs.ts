@@ -1,14 +1,14 @@
 import { T } from '../../i18n';
 import { html } from '../../text/markup';
-import { sheet, type SheetOptions } from './sheets';
+import { openSheet, type SheetOptions } from './sheets';
 
 /** A title that is read whole, and a text that a screen reader tells together with it. */
 function telling(text: string, options: SheetOptions): void {
-  sheet({ ...options, body: html`<p class="sub">${text}</p>` }).el.setAttribute('aria-description', text);
+  openSheet({ ...options, body: html`<p class="sub">${text}</p>` }).el.setAttribute('aria-description', text);
 }
 
 /** False however the sheet closes but by its confirming button. */
-export function confirm(title: string, text: string, okText = 'OK', danger = false): Promise<boolean> {
+export function askToConfirm(title: string, text: string, okText = 'OK', danger = false): Promise<boolean> {
   return new Promise((answer) => {
     const end =
       (yes: boolean) =>
@@ -29,7 +29,7 @@ export function confirm(title: string, text: string, okText = 'OK', danger = fal
 }
 
 /** True however the sheet closes. */
-export function alert(title: string, text: string, okText = 'OK'): Promise<true> {
+export function showAlert(title: string, text: string, okText = 'OK'): Promise<true> {
   return new Promise((answer) => {
     telling(text, {
       title,
@@ -41,9 +41,9 @@ export function alert(title: string, text: string, okText = 'OK'): Promise<true>
 }
 
 /** The text of the field, perhaps empty; null however the sheet closes but by "OK". */
-export function prompt(title: string, label: string, value = ''): Promise<string | null> {
+export function askText(title: string, label: string, value = ''): Promise<string | null> {
   return new Promise((answer) => {
-    const dialog = sheet({
+    const dialog = openSheet({
       title,
       body: html`<label class="field"><span class="field-l">${label}</span>
         <span class="in"><input id="ui-prompt-in" autocomplete="off" value="${value}"></span></label>`,

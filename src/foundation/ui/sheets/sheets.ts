@@ -120,7 +120,7 @@ function closeSame(title: string, cls: string, src: string | null): void {
   for (const open of same) open.close();
 }
 
-export function sheet(options: SheetOptions): Sheet {
+export function openSheet(options: SheetOptions): Sheet {
   const { title = '', cls = '', body = html`` } = options;
   const src = body instanceof Markup ? body.toString() : null;
   skLive();

@@ -8,11 +8,11 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { isoAt } from '../../../foundation/time/clock';
 import { fmtDate } from '../../../foundation/time/date-text';
-import { ui } from '../../../foundation/ui';
 import { api } from '../../api';
 import { hasHistory, short } from '../../link/chains';
 import { stateOf } from './state';
 import './card.css';
+import { setText, $$, $, el } from '../../../foundation/ui/elements';
 
 /** With its year when that isn't this one: an address's history may begin ten years ago. */
 export function shortDay(moment: Ms): string {
@@ -91,8 +91,8 @@ export function cardHtml(): Markup {
 
 export function refresh(): void {
   let card: Markup | undefined;
-  for (const shown of ui.$$('[data-apicard]')) {
-    if (api.link()) shown.replaceWith(ui.el((card ??= cardHtml())));
+  for (const shown of $$('[data-apicard]')) {
+    if (api.link()) shown.replaceWith(el((card ??= cardHtml())));
     else shown.remove();
   }
 }
@@ -100,9 +100,9 @@ export function refresh(): void {
 /** "Just now" doesn't stay true; and the sync of a portfolio that was left ends without a word. */
 export function refreshState(): void {
   const of = api.link();
-  const line = of && ui.$('.api-state');
+  const line = of && $('.api-state');
   if (!line) return;
   const { cls, text } = stateOf(of);
-  if (line.dataset['state'] === cls) for (const shown of ui.$$('.api-state')) ui.text(shown, text);
+  if (line.dataset['state'] === cls) for (const shown of $$('.api-state')) setText(shown, text);
   else refresh();
 }

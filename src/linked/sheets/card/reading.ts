@@ -1,13 +1,14 @@
 /** A reading of the account that the person asked for, and waits for. */
 import { reasonOf } from '../../../foundation/helpers';
-import { ui } from '../../../foundation/ui';
 import type { Synced } from '../../sync/sync';
 import { refresh } from './card';
+import { loading } from '../../../foundation/ui/loading';
+import { toast } from '../../../foundation/ui/toasts';
 
 export const LONG_TOAST_MS = 4200;
 
 export function tellFailure(error: unknown): void {
-  ui.toast(reasonOf(error), 'err', LONG_TOAST_MS);
+  toast(reasonOf(error), 'err', LONG_TOAST_MS);
 }
 
 /** Only then is a success told. */
@@ -23,10 +24,10 @@ export const isCovered = (): boolean => covering;
 /** Covers the app until the reading has ended. */
 export function covered(text: string, reading: Promise<Synced>): Promise<Synced> {
   covering = true;
-  ui.loading(true, text);
+  loading(true, text);
   return reading.finally(() => {
     covering = false;
-    ui.loading(false);
+    loading(false);
     refresh();
   });
 }

@@ -7,10 +7,12 @@ import { colorField } from '../../../forms/fields/color-field';
 import { T } from '../../../foundation/i18n';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import { afterMoving, tickedRow, tickRow } from './pick';
+import { haptic, $$, $ } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
 
 interface Choices {
   color: string;
@@ -41,8 +43,8 @@ function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
   const category = engine.category(old);
   // Another tab has renamed or deleted it.
   if (!category) return sheet.close();
-  const name = nameOfLabel(ui.$<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
-  if (!name) return ui.toast(T('Укажите название'), 'err');
+  const name = nameOfLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
+  if (!name) return toast(T('Укажите название'), 'err');
   // First, so that a name which is taken changes nothing.
   if (renameOrToast(old, name) === null) return;
   category.color = color;
@@ -66,7 +68,7 @@ export function catSheet(name: string): Sheet | undefined {
     icon: 'trash',
     onClick: (self) => QZ.forms?.deleteCategory?.(name, () => self.close()),
   };
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Категория «{c}»', { c: T(name) }),
     body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span><span class="in"><input autocomplete="off" value="${T(name)}"></span></label>
       ${colorField(color, color)}${fund ? html`<p class="hint">${T('Фонд — доллары и стейблкоины счёта.')}</p>` : coinsSection(name)}</div>`,
@@ -77,12 +79,12 @@ export function catSheet(name: string): Sheet | undefined {
   });
   sheet.body.addEventListener('click', (event) => {
     choices.color = (event.target as HTMLElement).dataset['color'] ?? choices.color;
-    for (const swatch of ui.$$('[data-color]', sheet.body))
+    for (const swatch of $$('[data-color]', sheet.body))
       swatch.setAttribute('aria-pressed', String(swatch.dataset['color'] === choices.color));
     const row = tickedRow(event);
     if (!row) return;
     const [id, on] = [row.dataset['tick'] ?? '', row.getAttribute('aria-checked') !== 'true'];
-    ui.haptic();
+    haptic();
     choices.ticks.set(id, on);
     row.setAttribute('aria-checked', String(on));
   });

@@ -6,8 +6,9 @@ import { askCategory } from '../../../forms/category/ask-name';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { api } from '../../api';
+import { haptic } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export function tickRow(role: 'radio' | 'checkbox', value: string, on: boolean, title: string, note?: Part): Markup {
   return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(on)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
@@ -52,7 +53,7 @@ export function pickCat(id: string, done?: () => void): void {
     done?.();
   };
   const rows = engine.get()?.categories.map(({ name }) => tickRow('radio', name, name === asset.cat, T(name)));
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Категория {t}', { t: asset.ticker }),
     cls: 'au-sheet',
     stack: true,
@@ -62,7 +63,7 @@ export function pickCat(id: string, done?: () => void): void {
   });
   sheet.body.addEventListener('click', (event) => {
     const row = tickedRow(event);
-    if (row) ui.haptic();
+    if (row) haptic();
     pick(row?.dataset['tick']);
   });
 }

@@ -5,10 +5,11 @@ import type { ApiLink } from '../../../diary/types';
 import { reasonOf } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { store } from '../../../foundation/store';
-import { ui } from '../../../foundation/ui';
 import { api } from '../../api';
 import type { Synced } from '../../sync/sync';
 import { covered } from '../card/reading';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
 
 export interface NewLinked {
   name: string;
@@ -22,14 +23,14 @@ export async function makePortfolio({ name, after }: NewLinked, of: ApiLink, don
   if (id === null) return false;
   after?.(id);
   // The first reading doesn't wait for the disk: the portfolio's own sync would begin before it.
-  void store.written().then((written) => written && ui.toast(done, 'ok'));
+  void store.written().then((written) => written && toast(done, 'ok'));
   return true;
 }
 
 /** Null after a failure: the portfolio stays, and its card says why. */
 export function firstReading(text: string): Promise<Synced | null> {
   return covered(text, api.syncAfresh()).catch((error: unknown) => {
-    void ui.alert(T('Не удалось загрузить данные'), reasonOf(error));
+    void showAlert(T('Не удалось загрузить данные'), reasonOf(error));
     return null;
   });
 }

@@ -7,7 +7,6 @@ import type { ApiLink } from '../../../diary/types';
 import { reasonOf } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import type { Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import { unserved } from '../../sync/read';
@@ -19,6 +18,10 @@ import { firstReading, makePortfolio, type NewLinked } from './first-reading';
 import { AUTO, help, keyFields } from './key-fields';
 import { forgetUnused, stillOpen } from './links-here';
 import { choiceField } from './pieces';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { haptic } from '../../../foundation/ui/elements';
+import { chips } from '../../../foundation/ui/choices';
+import { toast } from '../../../foundation/ui/toasts';
 
 /** The warning waits until the toast of the success has gone. */
 const WARNING = { after: 2800, stays: 5200 };
@@ -47,11 +50,11 @@ function newPortfolio(wanted: NewLinked, { key: { ex, hint, pub }, acct }: Accep
 }
 
 async function readAccount({ warn }: Accepted): Promise<void> {
-  if (warn) setTimeout(() => ui.toast(warn, '', WARNING.stays), WARNING.after);
+  if (warn) setTimeout(() => toast(warn, '', WARNING.stays), WARNING.after);
   const result = await firstReading(T('Загружаем историю счёта…'));
   const from = api.link()?.from;
   if (result?.history && isWritten(result) && from)
-    ui.toast(T('История счёта загружена с {d}', { d: shortDay(from) }), 'ok', 3600);
+    toast(T('История счёта загружена с {d}', { d: shortDay(from) }), 'ok', 3600);
 }
 
 function opening(of: ApiLink | null, shown: string): Markup {
@@ -60,7 +63,7 @@ function opening(of: ApiLink | null, shown: string): Markup {
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
   return choiceField(
     T('Биржа или брокер'),
-    ui.chips([[AUTO, T('Определить по ключу'), 'search'], ...exchanges], shown, 'mode'),
+    chips([[AUTO, T('Определить по ключу'), 'search'], ...exchanges], shown, 'mode'),
   );
 }
 
@@ -101,7 +104,7 @@ function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boole
     explain: reasonOf,
     clicks: {
       mode(self, { dataset }) {
-        ui.haptic();
+        haptic();
         shown = dataset['mode'] ?? AUTO;
         for (const name of ['key', 'secret', 'pass']) self.fill(name, '');
         self.refuses('');
@@ -120,7 +123,7 @@ function keySheet(of: ApiLink | null, use: (accepted: Accepted) => Promise<boole
 }
 
 function refuse(why: string): null {
-  void ui.alert(T('Подключение по API'), why);
+  void showAlert(T('Подключение по API'), why);
   return null;
 }
 

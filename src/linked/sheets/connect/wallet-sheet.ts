@@ -5,7 +5,6 @@ import type { ApiLink } from '../../../diary/types';
 import { reasonOf } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { chainName, CHAINS, detect, hasHistory, norm, short, valid } from '../../link/chains';
 import { snapshot } from '../../wallet/snapshot';
@@ -13,6 +12,8 @@ import { firstReading, makePortfolio, type NewLinked } from './first-reading';
 import { linksHere } from './links-here';
 import { choiceField, textField, verdict } from './pieces';
 import { looksSecret } from './secret';
+import { haptic } from '../../../foundation/ui/elements';
+import { chips } from '../../../foundation/ui/choices';
 
 const SECRET = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
 
@@ -54,7 +55,7 @@ function body(typed: string, chosen: string): Part {
       { name: 'addr', label: T('Адрес кошелька'), placeholder: T('Например, bc1q… или 0x…') },
       seemsToBe(typed, chosen),
     ),
-    choiceField(T('Сеть'), ui.chips([['', T('Определить по адресу'), 'search'], ...networks], chosen, 'mode')),
+    choiceField(T('Сеть'), chips([['', T('Определить по адресу'), 'search'], ...networks], chosen, 'mode')),
     aside('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
     remark(
       T(
@@ -83,7 +84,7 @@ export function walletSheet(wanted: NewLinked): Sheet {
     explain: (error) => T('Адрес не прочитан: {e}', { e: reasonOf(error) }),
     clicks: {
       mode(self, { dataset }) {
-        ui.haptic();
+        haptic();
         chosen = dataset['mode'] ?? '';
         self.refuses('');
       },

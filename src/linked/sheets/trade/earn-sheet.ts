@@ -3,20 +3,22 @@ import { aside } from '../../../account/sheets/pieces';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import type { EarnPosition } from '../../orders/lists';
 import { ofThisPortfolio, tradeIntro } from './intro';
 import { Listing } from './listing';
 import { mayBeDone, tradeDone } from './outcome';
+import { haptic } from '../../../foundation/ui/elements';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 const LISTED_MS = 1500;
 
 const nameOf = ({ req }: EarnPosition): string => JSON.stringify(req);
 
 function positionsSheet(ex: string): Sheet {
-  const sheet = ui.sheet({ title: T('Earn и стейкинг · {ex}', { ex }), cls: 'au-sheet' });
+  const sheet = openSheet({ title: T('Earn и стейкинг · {ex}', { ex }), cls: 'au-sheet' });
   const underWay = new Set<string>();
   const positions = new Listing(api.earnList, draw);
 
@@ -31,14 +33,14 @@ function positionsSheet(ex: string): Sheet {
     const note = T(
       'Вывод вы подтвердите в системном окне. Монеты возвращаются на спотовый счёт биржи — не на внешний кошелёк. Досрочный вывод из стейкинга может лишить начисленного дохода.',
     );
-    ui.renew(
+    renew(
       sheet.body,
       html`<div class="au-stack">${positions.markup(T('В Earn и стейкинге ничего нет'), row)}${aside('shield', note)}</div>`,
     );
   }
 
   async function redeem(position: EarnPosition): Promise<void> {
-    ui.haptic();
+    haptic();
     underWay.add(nameOf(position));
     draw();
     const outcome = await tradeDone(position.req, T('Вывод отправлен'));

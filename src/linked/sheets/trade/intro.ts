@@ -6,10 +6,12 @@ import { reasonOf } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
 import { refresh } from '../card/card';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+import { loading } from '../../../foundation/ui/loading';
 
 const PROTECTS = [
   'Ключ хранится только на этом устройстве, в защищённом хранилище системы. Страница приложения, сервер и облачная копия его не получают.',
@@ -43,12 +45,12 @@ export function ofThisPortfolio(sheet: Sheet): Sheet {
 }
 
 async function allow(sheet: Sheet): Promise<void> {
-  ui.loading(true, T('Проверяем права ключа…'));
-  const allowed = await api.allowTrade(true).finally(() => ui.loading(false));
-  if (!allowed) return ui.toast(T('Не подтверждено — торговля не разрешена'));
+  loading(true, T('Проверяем права ключа…'));
+  const allowed = await api.allowTrade(true).finally(() => loading(false));
+  if (!allowed) return toast(T('Не подтверждено — торговля не разрешена'));
   sheet.close();
   refresh();
-  ui.toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
+  toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
 }
 
 export function tradeIntro(): Sheet | null {
@@ -56,7 +58,7 @@ export function tradeIntro(): Sheet | null {
   if (!of || api.isWallet(of)) return null;
   const title = T('Торговля по API');
   if (!api.tradeSupported()) {
-    void ui.alert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
+    void showAlert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
     return null;
   }
   let agreed = false;

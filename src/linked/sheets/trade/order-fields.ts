@@ -4,11 +4,11 @@ import type { ApiLink } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
-import { ui } from '../../../foundation/ui';
 import { STABLE } from '../../link/coins';
 import type { OpenOrder } from '../../orders/lists';
 import { allOf, bare } from './amounts';
 import { asksSum, type Draft } from './order';
+import { chips, seg } from '../../../foundation/ui/choices';
 
 const CHIPS = 12;
 
@@ -27,12 +27,7 @@ export function have(of: ApiLink, code: string): number {
   return engine.qtyNow()[id] ?? 0;
 }
 
-function choice(
-  draft: Draft,
-  part: keyof Draft,
-  offered: readonly (readonly [string, string])[],
-  draw = ui.seg,
-): Markup {
+function choice(draft: Draft, part: keyof Draft, offered: readonly (readonly [string, string])[], draw = seg): Markup {
   const items = offered.map(([value, label]) => [`${part}:${value}`, label] as const);
   return draw(items, `${part}:${draft[part]}`, 'mode');
 }
@@ -68,7 +63,7 @@ export function orderFields(of: ApiLink, draft: Draft, price: number | undefined
   return html`<div class="api-pair"><label class="field"><span class="field-l">${T('Монета')}</span>
       <span class="in"><input data-f="code" placeholder="BTC" maxlength="15" autocomplete="off" autocapitalize="characters" spellcheck="false"></span></label>
       <div class="field"><span class="field-l">${T('За что')}</span>${quotes}</div></div>
-    ${coins.length > 0 && html`<div class="api-choice">${choice(draft, 'code', coins, ui.chips)}</div>`}
+    ${coins.length > 0 && html`<div class="api-choice">${choice(draft, 'code', coins, chips)}</div>`}
     <div class="api-pair api-kinds">${sides}${types}</div>
     <div class="api-pair">${amountField('amount', asksSum(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
       ${draft.type === 'limit' && amountField('px', T('Цена, {q}', { q }))}</div>

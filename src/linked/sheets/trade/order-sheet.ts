@@ -7,7 +7,6 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { quietly } from '../../../foundation/time/waiting';
-import { ui } from '../../../foundation/ui';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
@@ -17,6 +16,7 @@ import { Listing } from './listing';
 import { type Draft, orderOf } from './order';
 import { have, heldCoins, orderFields, orderRow } from './order-fields';
 import { mayBeDone, tradeDone } from './outcome';
+import { haptic } from '../../../foundation/ui/elements';
 
 /** The exchange's list of orders follows a moment later. */
 const LISTED_MS = { order: 1200, cancel: 800 };
@@ -45,7 +45,7 @@ class OrderSheet {
       onClose: on('api:synced', () => this.form.draw()),
     });
     const { body } = this.form.sheet;
-    body.addEventListener('click', ({ target }) => (target as Element).closest('button') && ui.haptic());
+    body.addEventListener('click', ({ target }) => (target as Element).closest('button') && haptic());
     body.addEventListener('change', ({ target }) => {
       if ((target as HTMLElement).dataset['f'] === 'code') this.change({ code: this.readCode() });
     });

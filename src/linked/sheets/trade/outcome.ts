@@ -1,8 +1,9 @@
 import { reasonOf } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import { errorCode } from '../../link/errors';
 import { trade, type TradeRequest } from '../../orders/trade';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
 
 /** "unknown": the exchange gave no clear answer, and may have done it. */
 export type Outcome = 'sent' | 'declined' | 'refused' | 'unknown';
@@ -11,12 +12,12 @@ export type Outcome = 'sent' | 'declined' | 'refused' | 'unknown';
 export async function tradeDone(request: TradeRequest, done: string): Promise<Outcome> {
   try {
     const result = await trade(request);
-    if (result.ok) ui.toast(result.id ? `${done} · №${result.id}` : done, 'ok', 3600);
-    else ui.toast(T('Не подтверждено — ничего не отправлено'));
+    if (result.ok) toast(result.id ? `${done} · №${result.id}` : done, 'ok', 3600);
+    else toast(T('Не подтверждено — ничего не отправлено'));
     return result.ok ? 'sent' : 'declined';
   } catch (error) {
     const unknown = errorCode(error) === 'unknown';
-    void ui.alert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), reasonOf(error));
+    void showAlert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), reasonOf(error));
     return unknown ? 'unknown' : 'refused';
   }
 }

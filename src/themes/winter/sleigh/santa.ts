@@ -1,11 +1,11 @@
 /** When Santa comes: soon after the day has turned golden, and again and again while it stays so. */
 import { T } from '../../../foundation/i18n';
-import { ui } from '../../../foundation/ui';
 import type { Air } from '../../sky/air';
 import type { Pen } from '../../sky/brush';
 import { between } from '../../stage/chance';
 import { drawSleigh, gallop, type Gallop } from './draw';
 import { newFlight, stepFlight, stepGifts, tapSleigh, type Flight, type Wake } from './flight';
+import { toast } from '../../../foundation/ui/toasts';
 
 export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts: number }) {
   let visit: { flight: Flight; frames: Gallop } | null = null;
@@ -48,7 +48,7 @@ export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts
     tap(x: number, y: number, now: number): boolean {
       const flight = visit?.flight;
       if (!flight || !counting(() => tapSleigh(flight, wake, air.random, [x, y], now))) return false;
-      ui.toast(T('Хо-хо-хо! С наступающим!'), 'ok', 2400);
+      toast(T('Хо-хо-хо! С наступающим!'), 'ok', 2400);
       return true;
     },
 

@@ -3,12 +3,12 @@ import { indexOfMoment } from '../../../charts/model/points';
 import type { Layout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
-import { ui } from '../../../foundation/ui';
 import type { Fill } from '../../account/types';
 import type { Trader } from '../trader';
 import { candleTrades, fillTitle } from './fill-texts';
 import { inPlot } from './scale';
 import { STAMP, type Stamp, Stamps } from './stamps';
+import { $, el, setText } from '../../../foundation/ui/elements';
 
 const MARKED = 200;
 const EDGE = 6;
@@ -25,7 +25,7 @@ export class FillMarks {
     const { area } = this.stamps;
     area.addEventListener('pointermove', (event) => {
       const stamp = this.stamps.at(event);
-      ui.text(area.firstElementChild, stamp ? fillTitle(stamp.fill, trader.fmt) : '');
+      setText(area.firstElementChild, stamp ? fillTitle(stamp.fill, trader.fmt) : '');
     });
     area.addEventListener('click', (event) => {
       const stamp = this.stamps.at(event);
@@ -67,20 +67,20 @@ export class FillMarks {
     const start = bars[bar]?.t;
     const fills = this.fills().filter(({ at }) => indexOfMoment(bars, at) === bar);
     if (start === undefined || fills.length === 0) return;
-    const el = ui.el(candleTrades(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
-    chart.el.append(el);
+    const element = el(candleTrades(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
+    chart.el.append(element);
 
     const box = chart.el.getBoundingClientRect();
-    const fitsBelow = top - EDGE + el.offsetHeight <= box.height - EDGE;
-    el.style.left = `${clamp(x + 18, EDGE, box.width - el.offsetWidth - EDGE)}px`;
-    el.style.top = `${Math.max(EDGE, fitsBelow ? top - EDGE : top - el.offsetHeight + EDGE)}px`;
+    const fitsBelow = top - EDGE + element.offsetHeight <= box.height - EDGE;
+    element.style.left = `${clamp(x + 18, EDGE, box.width - element.offsetWidth - EDGE)}px`;
+    element.style.top = `${Math.max(EDGE, fitsBelow ? top - EDGE : top - element.offsetHeight + EDGE)}px`;
 
-    this.pop = { el, life: new AbortController() };
+    this.pop = { el: element, life: new AbortController() };
     const outside = ({ target }: Event): void => {
       if (!(target instanceof Element && target.closest('.ct-trades, .ct-marks'))) this.closePop();
     };
     document.addEventListener('pointerdown', outside, { capture: true, signal: this.pop.life.signal });
-    ui.$('button', el)?.addEventListener('click', () => this.closePop());
+    $('button', element)?.addEventListener('click', () => this.closePop());
   }
 
   closePop(): void {

@@ -5,7 +5,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { sum } from '../../../foundation/lists';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { money } from '../../../foundation/text/money';
+import { moneyText } from '../../../foundation/text/money';
 import { fmtQty } from '../../../foundation/text/numbers';
 import { fmtTime, isoAt } from '../../../foundation/time/clock';
 import { fmtDate } from '../../../foundation/time/date-text';
@@ -24,7 +24,7 @@ function what({ liq, side, qty, price }: Fill, fmt: Format): string {
 }
 
 function feeText({ fee }: Fill): string {
-  return T('комиссия {v}', { v: money(fee) });
+  return T('комиссия {v}', { v: moneyText(fee) });
 }
 
 function resultText({ pnl }: Fill): string {
@@ -46,7 +46,7 @@ function totals(fills: readonly Fill[]): Markup {
   const rows = [
     bought > 0 && total(T('Куплено'), fmtQty(bought)),
     sold > 0 && total(T('Продано'), fmtQty(sold)),
-    total(T('Комиссии'), money(sum(fills, ({ fee }) => fee))),
+    total(T('Комиссии'), moneyText(sum(fills, ({ fee }) => fee))),
     fills.some(({ pnl }) => pnl) && total(T('Результат'), signed(result), tone(result)),
   ];
   return html`<dl>${rows}</dl>`;

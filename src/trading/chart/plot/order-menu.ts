@@ -4,13 +4,14 @@ import { clamp } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { walk } from '../../../foundation/ui/menus/menus';
 import { positive } from '../../account/record';
 import { COLORS } from '../../account/texts';
 import type { Position, Price, Role, Side } from '../../account/types';
 import type { Trader } from '../trader';
 import { inPlot, moveTo, priceAt } from './scale';
+import { el, haptic, $$ } from '../../../foundation/ui/elements';
+import { popDone, popSet, popGate } from '../../../foundation/ui/menus/floating';
 
 const EDGE = 8;
 
@@ -41,7 +42,7 @@ function item(label: string, color?: string): Markup {
 }
 
 export class OrderMenu {
-  private list: { el: HTMLElement; life: AbortController } | null = null;
+  private list: { element: HTMLElement; life: AbortController } | null = null;
   private plus: { el: HTMLElement; price: number } | null = null;
 
   constructor(
@@ -55,43 +56,43 @@ export class OrderMenu {
 
   /** At a point of the page. What is made from the menu of a `line` is bound to it. */
   open(price: number, x: number, y: number, line?: string): void {
-    ui.popGate();
+    popGate();
     const { trader } = this;
     const offered = choices(price, trader.price, trader.account.position(trader.key));
     const items = offered.map((one) => item(T(one.label), COLORS['role' in one ? one.role : one.side]));
     const note = offered.length === 0 && html`<p class="hint">${T('Нет текущей цены')}</p>`;
     const level = !line && trader.widget.kit && item(T('Горизонтальная линия'));
-    const el = ui.el(
+    const element = el(
       html`<div class="venue-menu ui-menu ct-menu" role="menu" tabindex="-1"><b class="num">${trader.fmt(price)}</b>${items}${note}${level}</div>`,
     );
-    document.body.append(el);
-    el.style.left = `${clamp(x, EDGE, innerWidth - EDGE - el.offsetWidth)}px`;
-    el.style.top = `${clamp(y, EDGE, innerHeight - EDGE - el.offsetHeight)}px`;
-    el.focus({ preventScroll: true });
+    document.body.append(element);
+    element.style.left = `${clamp(x, EDGE, innerWidth - EDGE - element.offsetWidth)}px`;
+    element.style.top = `${clamp(y, EDGE, innerHeight - EDGE - element.offsetHeight)}px`;
+    element.focus({ preventScroll: true });
 
-    this.list = { el, life: new AbortController() };
-    const buttons = ui.$$('.vm-item', el);
-    const outside = ({ target }: Event): void => void (el.contains(target as Node) || this.close());
+    this.list = { element, life: new AbortController() };
+    const buttons = $$('.vm-item', element);
+    const outside = ({ target }: Event): void => void (element.contains(target as Node) || this.close());
     document.addEventListener('pointerdown', outside, { capture: true, signal: this.list.life.signal });
-    el.addEventListener('keydown', (event) => walk(event, buttons));
+    element.addEventListener('keydown', (event) => walk(event, buttons));
     buttons.forEach((button, i) => button.addEventListener('click', () => this.choose(offered[i], price, line)));
-    ui.popSet(el, null, () => this.close());
+    popSet(element, null, () => this.close());
   }
 
   close(): void {
     if (!this.list) return;
-    const { el, life } = this.list;
+    const { element, life } = this.list;
     this.list = null;
     life.abort();
-    el.remove();
-    ui.popDone(el);
+    element.remove();
+    popDone(element);
     this.trader.widget.chart.draw();
   }
 
   private choose(choice: Choice | undefined, price: number, line?: string): void {
     const { trader } = this;
     this.close();
-    ui.haptic();
+    haptic();
     if (!choice) trader.widget.kit?.drawings.addLine(price);
     else if ('role' in choice) trader.bracket(choice.role, price, line);
     else trader.place({ side: choice.side, type: choice.type, price, draw: line });
@@ -101,22 +102,22 @@ export class OrderMenu {
   placePlus(layout: Layout, y: number | null): void {
     if (this.plus && (this.isOpen || this.plus.el.matches(':hover'))) return;
     if (y === null || !inPlot(layout, y, -EDGE)) return this.removePlus();
-    const el = this.plus?.el ?? this.addPlus();
-    this.plus = { el, price: priceAt(layout, y) };
-    moveTo(el, layout.padL + layout.plotW - 24, y - 11);
+    const element = this.plus?.el ?? this.addPlus();
+    this.plus = { el: element, price: priceAt(layout, y) };
+    moveTo(element, layout.padL + layout.plotW - 24, y - 11);
   }
 
   private addPlus(): HTMLElement {
     const label = T('Ордер по этой цене');
-    const el = ui.el(
+    const element = el(
       html`<button type="button" class="ct-plus" title="${label}" aria-label="${label}">${icon('plus')}</button>`,
     );
-    el.addEventListener('pointerleave', () => this.trader.widget.chart.draw());
-    el.addEventListener('click', (event) => {
+    element.addEventListener('pointerleave', () => this.trader.widget.chart.draw());
+    element.addEventListener('click', (event) => {
       event.stopPropagation();
       if (positive(this.plus?.price)) this.open(this.plus.price, event.clientX, event.clientY);
     });
-    return this.layer.appendChild(el);
+    return this.layer.appendChild(element);
   }
 
   removePlus(): void {

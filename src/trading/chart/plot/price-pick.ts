@@ -1,11 +1,11 @@
 /** A price is asked for by a click on the chart; a ghost line shows where it would be. */
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { COLORS, kindName } from '../../account/texts';
 import type { OrderType, Role } from '../../account/types';
 import type { Trader } from '../trader';
 import { heightOf, inPlot, moveTo, priceAt } from './scale';
+import { setText, el } from '../../../foundation/ui/elements';
 
 type Purpose = Role | OrderType;
 
@@ -26,7 +26,7 @@ export class PricePick {
     this.end();
     const { chart } = this.trader.widget;
     const hint = T('Нажмите на график: {w}. Esc — отмена', { w: kindName(purpose) });
-    const overlay = (this.overlay = ui.el(html`<div class="ct-pick"><span>${hint}</span></div>`));
+    const overlay = (this.overlay = el(html`<div class="ct-pick"><span>${hint}</span></div>`));
     const pointedAt = (event: PointerEvent): number | null => {
       const y = heightOf(chart, event);
       return chart.layout && inPlot(chart.layout, y) ? priceAt(chart.layout, y) : null;
@@ -59,11 +59,11 @@ export class PricePick {
     const { layout } = this.trader.widget.chart;
     if (!layout || price === null) return this.hideGhost();
     const role = purpose === 'tp' || purpose === 'sl' ? purpose : null;
-    this.ghost ??= this.layer.appendChild(ui.el(html`<div class="ct-ghost"><span class="num"></span></div>`));
+    this.ghost ??= this.layer.appendChild(el(html`<div class="ct-ghost"><span class="num"></span></div>`));
     this.ghost.style.setProperty('--c', COLORS[role ?? 'buy']);
     this.ghost.style.width = `${layout.plotW}px`;
     moveTo(this.ghost, layout.padL, layout.Y(price));
-    ui.text(this.ghost.firstElementChild, `${role?.toUpperCase() ?? kindName(purpose)} ${this.trader.fmt(price)}`);
+    setText(this.ghost.firstElementChild, `${role?.toUpperCase() ?? kindName(purpose)} ${this.trader.fmt(price)}`);
   }
 
   hideGhost(): void {

@@ -7,9 +7,9 @@ import { type ChartColours, theme } from '../../../charts/paint/colours';
 import { Surface } from '../../../charts/paint/surface';
 import { chartFont } from '../../../charts/paint/text-size';
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Fill } from '../../account/types';
 import { LETTERS } from './fill-texts';
+import { el } from '../../../foundation/ui/elements';
 
 export const STAMP = { w: 14, h: 28 };
 
@@ -26,7 +26,7 @@ export interface Stamp {
 }
 
 export class Stamps {
-  readonly area = ui.el(html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`);
+  readonly area = el(html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`);
   private readonly canvas = document.createElement('canvas');
   private readonly surface = new Surface(this.canvas);
   private stamps: readonly Stamp[] = [];

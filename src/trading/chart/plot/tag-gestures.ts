@@ -1,6 +1,5 @@
 /** What the pointer does to a tag: it drags an order or a draft, pulls a take profit or stop loss out of the position, or crosses one out. */
 import { clamp } from '../../../foundation/helpers';
-import { ui } from '../../../foundation/ui';
 import type { Order, Role } from '../../account/types';
 import { toastClosing } from '../../demo/toasts';
 import { dropOrder } from '../bound-orders';
@@ -9,6 +8,7 @@ import type { PricePick } from './price-pick';
 import { heightOf, priceAt } from './scale';
 import type { Tags } from './tags';
 import type { TradeLine } from './trade-lines';
+import { haptic } from '../../../foundation/ui/elements';
 
 /** A press that moves less is a click. */
 const SLACK = 4;
@@ -114,7 +114,7 @@ export class TagGestures {
     const line = cross && this.tags.lineOf(cross);
     if (!line) return;
     event.stopPropagation();
-    ui.haptic();
+    haptic();
     const { trader } = this;
     const { account, key, mkt, time, state } = trader;
     if (line.field) state[line.field] = '';

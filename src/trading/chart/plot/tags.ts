@@ -3,9 +3,10 @@ import type { Layout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { inPlot, moveTo } from './scale';
 import type { TradeLine } from './trade-lines';
+import { renew } from '../../../foundation/ui/renew';
+import { el } from '../../../foundation/ui/elements';
 
 /** Tags that are nearer than this stand side by side. */
 const NEAR = 25;
@@ -13,7 +14,7 @@ const GAP = 6;
 const TIGHT = 620;
 
 interface Tag {
-  el: HTMLElement;
+  element: HTMLElement;
   line: TradeLine;
   /** Measured only when a neighbour needs it, and again after its content has changed. */
   width: number | null;
@@ -38,16 +39,16 @@ export class Tags {
   constructor(private readonly layer: HTMLElement) {}
 
   /** Of the tag that holds an element. */
-  lineOf(element: Element): TradeLine | undefined {
-    return [...this.tags.values()].find(({ el }) => el.contains(element))?.line;
+  lineOf(inside: Element): TradeLine | undefined {
+    return [...this.tags.values()].find(({ element }) => element.contains(inside))?.line;
   }
 
   private update(line: TradeLine): Tag {
     const known = this.tags.get(line.id);
-    const el = known?.el ?? this.layer.appendChild(ui.el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
-    if (known?.line.color !== line.color) el.style.setProperty('--c', line.color);
-    el.classList.toggle('linked', line.linked === true);
-    const tag = { el, line, width: ui.renew(el, content(line)) ? null : (known?.width ?? null) };
+    const element = known?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
+    if (known?.line.color !== line.color) element.style.setProperty('--c', line.color);
+    element.classList.toggle('linked', line.linked === true);
+    const tag = { element, line, width: renew(element, content(line)) ? null : (known?.width ?? null) };
     this.tags.set(line.id, tag);
     return tag;
   }
@@ -59,20 +60,20 @@ export class Tags {
     for (const [id, tag] of this.tags) {
       if (resized) tag.width = null;
       if (lines.some((line) => line.id === id)) continue;
-      tag.el.remove();
+      tag.element.remove();
       this.tags.delete(id);
     }
     const all = lines.map((line) => ({ tag: this.update(line), y: layout.Y(line.price) }));
-    for (const { tag, y } of all) tag.el.toggleAttribute('hidden', !inPlot(layout, y, 2));
+    for (const { tag, y } of all) tag.element.toggleAttribute('hidden', !inPlot(layout, y, 2));
 
     let above: { tag: Tag; y: number } | null = null;
     let shift = 0;
-    for (const { tag, y } of all.filter((one) => !one.tag.el.hidden).toSorted((a, b) => a.y - b.y)) {
-      shift = above && y - above.y < NEAR ? shift + (above.tag.width ??= above.tag.el.offsetWidth) + GAP : 0;
+    for (const { tag, y } of all.filter((one) => !one.tag.element.hidden).toSorted((a, b) => a.y - b.y)) {
+      shift = above && y - above.y < NEAR ? shift + (above.tag.width ??= above.tag.element.offsetWidth) + GAP : 0;
       if (shift > layout.plotW * 0.7) shift = 0;
       // In a narrow chart a tag rather covers a part of its neighbour than leaves the plot.
-      const least = shift > 0 ? layout.padL + (tag.width ??= tag.el.offsetWidth) : 0;
-      moveTo(tag.el, Math.max(least, layout.padL + layout.plotW - 8 - shift), y - 12);
+      const least = shift > 0 ? layout.padL + (tag.width ??= tag.element.offsetWidth) : 0;
+      moveTo(tag.element, Math.max(least, layout.padL + layout.plotW - 8 - shift), y - 12);
       above = { tag, y };
     }
   }

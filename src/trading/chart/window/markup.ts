@@ -3,13 +3,13 @@ import { toolButton } from '../../../charts/widgets/bar';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { money } from '../../../foundation/text/money';
+import { moneyText } from '../../../foundation/text/money';
 import { fmtQty, MINUS } from '../../../foundation/text/numbers';
-import { ui } from '../../../foundation/ui';
 import { significant } from '../../account/record';
 import { accountName, sideVerb, typeChoices, unitTexts } from '../../account/texts';
 import type { Side } from '../../account/types';
 import type { PriceField, Trader } from '../trader';
+import { chips, seg } from '../../../foundation/ui/choices';
 
 const SHARES = [5, 10, 25, 50, 100];
 const PIN = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M8 4h8M9.5 4v6L7 14h10l-2.5-4V4M12 14v6"/></svg>`;
@@ -21,9 +21,9 @@ function cost(trader: Trader): string {
   const [tp, sl] = [trader.typed('tp'), trader.typed('sl')];
   const parts = [
     trader.state.unit !== 'qty' && fmtQty(significant(qty, 6)),
-    T('позиция ≈ {v}', { v: money(qty * price) }),
-    tp && `TP +${money(Math.abs(tp - price) * qty)}`,
-    sl && `SL ${MINUS}${money(Math.abs(sl - price) * qty)}`,
+    T('позиция ≈ {v}', { v: moneyText(qty * price) }),
+    tp && `TP +${moneyText(Math.abs(tp - price) * qty)}`,
+    sl && `SL ${MINUS}${moneyText(Math.abs(sl - price) * qty)}`,
   ];
   return parts.filter(Boolean).join(' · ');
 }
@@ -66,8 +66,8 @@ export function windowMarkup(trader: Trader, pinned: boolean): Markup {
   return html`${head(trader, pinned)}
     <button type="button" class="tw-fund" data-twfund>${icon('wallet')}${T('Укажите депозит, чтобы торговать')}</button>
     <div class="tw-quick">${tradeButton(trader, 'sell')}${amountField(trader)}${tradeButton(trader, 'buy')}</div>
-    <div class="tw-more">${ui.seg(typeChoices(), type, 'twtype')}
-      <div title="${T('Доля депозита')}">${ui.chips(shares, share, 'twshare')}</div>
+    <div class="tw-more">${seg(typeChoices(), type, 'twtype')}
+      <div title="${T('Доля депозита')}">${chips(shares, share, 'twshare')}</div>
       <div class="tw-price ${type === 'market' && 'off'}">${priceField(trader, 'price', T('Цена'))}</div>
       <div class="tw-pair">${priceField(trader, 'tp', 'TP')}${priceField(trader, 'sl', 'SL')}</div>
       <p class="hint tw-cost">${cost(trader)}</p></div>`;

@@ -3,7 +3,6 @@ import { roundPrice } from '../../../charts/model/short-numbers';
 import { onPresses, partOf } from '../../../charts/widgets/bar';
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { inUnit, type Unit, usualAmount } from '../../account/amounts';
 import type { OrderType, Side } from '../../account/types';
@@ -13,6 +12,9 @@ import { windowMarkup } from './markup';
 import { remember, remembered } from './memory';
 import { carry, putAt, seat } from './place';
 import './window.css';
+import { haptic, el } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
+import { renew } from '../../../foundation/ui/renew';
 
 /** In a smaller chart the window is minimised, until the person has chosen. */
 const ROOMY = { w: 520, h: 300 };
@@ -30,7 +32,7 @@ function onKey(event: KeyboardEvent): void {
 }
 
 export class TradeWindow {
-  private readonly el = ui.el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
+  private readonly el = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
   private readonly life = new AbortController();
   private minimised = remembered().min;
   /** A window that grows, or a chart that shrinks, must not leave a part of it outside. */
@@ -82,7 +84,7 @@ export class TradeWindow {
     if (!state.own && state.qty === '' && price) trader.write('qty', usualAmount(state.unit, trader.deal(price)));
     el.classList.toggle('unfunded', !account.funded());
     el.classList.toggle('replay', account.kind === 'replay');
-    ui.renew(el, windowMarkup(trader, el.classList.contains('pinned')));
+    renew(el, windowMarkup(trader, el.classList.contains('pinned')));
     for (const input of el.querySelectorAll('input')) {
       const text = state[input.name as PriceField | 'qty'];
       if (input.value !== text) input.value = text;
@@ -111,8 +113,8 @@ export class TradeWindow {
     const pin = this.el.classList.toggle('pinned');
     remember({ pin });
     this.draw();
-    ui.haptic();
-    ui.toast(pin ? T('Окно закреплено') : T('Окно можно перемещать'));
+    haptic();
+    toast(pin ? T('Окно закреплено') : T('Окно можно перемещать'));
   }
 
   private flipMinimised(): void {
@@ -181,7 +183,7 @@ export class TradeWindow {
     const { trader } = this;
     const { type } = trader.state;
     const price = type === 'market' ? null : trader.typed('price');
-    ui.haptic();
+    haptic();
     if (!trader.place({ side, type, price, tp: trader.typed('tp'), sl: trader.typed('sl') }).ok) return;
     Object.assign(trader.state, { tp: '', sl: '' }, type !== 'market' && { price: '', type: 'market' });
     trader.show();

@@ -3,13 +3,15 @@ import { pagerHtml } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { signed } from '../../../views/markets/kit/pieces';
 import { onPress } from '../../../views/markets/kit/visit';
 import type { TestResult, TestTrade } from '../engine/types';
 import { dollars } from '../orders';
 import { momentText, REASONS, sideName } from './results';
+import { seg } from '../../../foundation/ui/choices';
+import { setHtml } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { pct, fmtPrice } from '../../../foundation/text/numbers';
 
 const A_PAGE = 100;
 
@@ -22,18 +24,18 @@ const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => b
 function entry(trade: TestTrade, number: number, after: number | undefined): Markup {
   const { pnl, margin } = trade;
   const facts = [
-    [T('Вход · {t}', { t: momentText(trade.t0) }), util.fmtPrice(trade.entry)],
-    [T('Выход · {t}', { t: momentText(trade.t1) }), util.fmtPrice(trade.exit)],
+    [T('Вход · {t}', { t: momentText(trade.t0) }), fmtPrice(trade.entry)],
+    [T('Выход · {t}', { t: momentText(trade.t1) }), fmtPrice(trade.exit)],
     [T('Комиссия'), dollars(trade.fee)],
     [T('Депозит после'), dollars(after ?? NaN)],
   ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
-  const result = signed(`${dollars(pnl, true)}${margin > 0 ? ` · ${util.pct(pnl / margin, 1)}` : ''}`);
+  const result = signed(`${dollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
   return html`<li><p><span class="num">#${number}</span><b>${sideName(trade)}</b><span>${T(REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
 }
 
 export function allTrades({ trades, equity }: TestResult): void {
   let [filter, newestFirst, page] = [0, true, 0];
-  const { body } = ui.sheet({ title: `${T('Сделки бота')} · ${trades.length}`, cls: 'lb-all', body: html`` });
+  const { body } = openSheet({ title: `${T('Сделки бота')} · ${trades.length}`, cls: 'lb-all', body: html`` });
   const draw = (): void => {
     const filters = FILTERS.map(
       ([label, holds], index) => [index, `${T(label)} · ${trades.filter(holds).length}`] as const,
@@ -47,9 +49,9 @@ export function allTrades({ trades, equity }: TestResult): void {
       listed.length > 0
         ? html`<ul>${listed}</ul>${pagerHtml(page, Math.ceil(found.length / A_PAGE), found.length, A_PAGE)}`
         : html`<p class="bot-note">${T('Таких сделок нет')}</p>`;
-    ui.html(
+    setHtml(
       body,
-      html`<div class="bot-form">${ui.seg(filters, filter, 'filter')}</div><button type="button" class="link" data-order>${order}</button>${list}`,
+      html`<div class="bot-form">${seg(filters, filter, 'filter')}</div><button type="button" class="link" data-order>${order}</button>${list}`,
     );
   };
   onPress(body, {

@@ -4,8 +4,7 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { isCalendarDay } from '../../../foundation/time/days';
-import { parseTyped } from '../../../foundation/text/numbers';
-import { util } from '../../../foundation/util';
+import { parseTyped, pct } from '../../../foundation/text/numbers';
 import { warning } from '../../../views/markets/kit/pieces';
 import { busyLine, choice, dayInput, field, numberField, typed } from '../../bot-forms/fields';
 import { amountOf } from '../../bot-forms/stored';
@@ -14,6 +13,7 @@ import { RISK } from '../engine/grid';
 import type { BotSettings, Mode } from '../engine/types';
 import { LEVS, NUMBERS, settings, TFS } from '../settings';
 import { drawdownText, resHtml } from './results';
+import { fmtTime } from '../../../foundation/time/clock';
 
 const LOG_SHOWN = 8;
 
@@ -69,7 +69,7 @@ function pickText({ picked }: Bot): Part {
     l: T(RISK[risk].name),
     n: tried,
     f: fits,
-    r: util.pct(stats.ret, 1),
+    r: pct(stats.ret, 1),
     d: drawdownText(stats),
     k: stats.n,
   };
@@ -83,7 +83,7 @@ function pickText({ picked }: Bot): Part {
 
 function autoPick(bot: Bot, { risk }: BotSettings): Markup {
   const levels = Object.entries(RISK).map(([code, { name }]) => [code, name] as const);
-  const limit = T('Макс. просадка уровня — {d}', { d: util.pct(RISK[risk].maxDd, 0, false) });
+  const limit = T('Макс. просадка уровня — {d}', { d: pct(RISK[risk].maxDd, 0, false) });
   const start = button('auto', T('Подобрать'), 'sm', bot.busy !== '');
   const row = html`<div class="lb-auto">${start}<span class="bot-note">${limit}</span></div>`;
   return field(T('Автоподбор стратегии'), [choice(levels, risk, 'lbrisk'), row, html`<div>${pickText(bot)}</div>`]);
@@ -133,7 +133,7 @@ export function running(text: string, deaf = false): Markup {
 function status({ busy, err, live, sim, log }: Bot): Markup {
   const lines = log
     .slice(0, LOG_SHOWN)
-    .map(({ at, text }) => html`<li><time class="num">${util.fmtTime(at, false)}</time><span>${text}</span></li>`);
+    .map(({ at, text }) => html`<li><time class="num">${fmtTime(at, false)}</time><span>${text}</span></li>`);
   const parts = [
     busy && busyLine(busy),
     err && warning(err),

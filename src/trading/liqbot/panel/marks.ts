@@ -2,10 +2,10 @@
 import { indexOfMoment } from '../../../charts/model/points';
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import type { Shown } from '../bot';
 import { dollars } from '../orders';
 import { sideName } from './results';
+import { fmtPrice } from '../../../foundation/text/numbers';
 
 const MARGIN = 4;
 
@@ -20,8 +20,8 @@ export function marks({ chart, state, replay }: AssetChart, res: Shown | null): 
     const from = [layout.X(i0), layout.Y(trade.entry)].map(Math.round).join(' ');
     const [x, y] = [Math.round(layout.X(i1)), Math.round(layout.Y(trade.exit))];
     const arrow = trade.side === 'buy' ? 'l5 9h-10z' : 'l5-9h-10z';
-    const entry = html`<path class="lb-${trade.side}" d="M${from}${arrow}"><title>${sideName(trade)} · ${util.fmtPrice(trade.entry)}</title></path>`;
-    const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${util.fmtPrice(trade.exit)} · ${dollars(trade.pnl, true)}</title></circle>`;
+    const entry = html`<path class="lb-${trade.side}" d="M${from}${arrow}"><title>${sideName(trade)} · ${fmtPrice(trade.entry)}</title></path>`;
+    const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${fmtPrice(trade.exit)} · ${dollars(trade.pnl, true)}</title></circle>`;
     return html`<g class="${trade.pnl > 0 ? 'pos' : 'neg'}"><path class="lb-way" d="M${from}L${x} ${y}"/>${entry}${exit}</g>`;
   });
   return html`<svg style="left:${padL}px;top:${padT}px" width="${plotW}" height="${plotH}" viewBox="${padL} ${padT} ${plotW} ${plotH}">${drawn}</svg>`;

@@ -7,10 +7,8 @@ import { tfLabel } from '../../../charts/widgets/timeframes';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Presses } from '../../../foundation/ui/presses';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
-import { util } from '../../../foundation/util';
 import { onPress } from '../../../views/markets/kit/visit';
 import { drawForm } from '../../bot-forms/fields';
 import { Bot } from '../bot';
@@ -22,6 +20,10 @@ import { form, readField, running } from './form';
 import { marks } from './marks';
 import { dragByHead, makeWay } from './place';
 import './panel.css';
+import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
+import { fitAll } from '../../../foundation/ui/fitting';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { dayNow, addDays } from '../../../foundation/time/days';
 
 const NARROW = 760;
 const FIGURES = '.lb-result .mk-cells';
@@ -32,11 +34,11 @@ export class Panel {
   private sheet: Sheet | null = null;
   private readonly wayMaker: MutationObserver | null;
   private readonly narrow = (innerWidth || 1200) < NARROW;
-  private readonly el = ui.el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
-  private readonly layer = ui.el(html`<div class="lb-marks"></div>`);
+  private readonly el = el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
+  private readonly layer = el(html`<div class="lb-marks"></div>`);
   /** Brings back a sheet that was closed to see the chart. */
-  private readonly opener = ui.el(toolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
-  private readonly drawMarks = (): void => void ui.html(this.layer, marks(this.widget, this.bot.res));
+  private readonly opener = el(toolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
+  private readonly drawMarks = (): void => void setHtml(this.layer, marks(this.widget, this.bot.res));
 
   constructor(
     readonly widget: AssetChart,
@@ -66,7 +68,7 @@ export class Panel {
 
   show(): void {
     if (this.narrow && (!this.sheet || this.sheet.closed))
-      this.sheet = ui.sheet({ title: this.title(), body: this.el });
+      this.sheet = openSheet({ title: this.title(), body: this.el });
     this.draw();
   }
 
@@ -82,7 +84,7 @@ export class Panel {
   draw(settled?: EventTarget): void {
     const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.deaf) : form(this.bot);
     drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, settled);
-    ui.fitAll(this.el);
+    fitAll(this.el);
   }
 
   private onChange(field: EventTarget | null): void {
@@ -99,7 +101,7 @@ export class Panel {
 
   /** A finger presses a button without leaving the field that it typed in. */
   private read(): void {
-    for (const input of ui.$$<HTMLInputElement>('input', this.el))
+    for (const input of $$<HTMLInputElement>('input', this.el))
       if (input.value !== input.defaultValue) this.onChange(input);
   }
 
@@ -115,9 +117,9 @@ export class Panel {
   private async start(work: () => Promise<void>, brings = '.lb-state'): Promise<void> {
     this.read();
     const done = work();
-    ui.$('.lb-state', this.el)?.scrollIntoView({ block: 'nearest' });
+    $('.lb-state', this.el)?.scrollIntoView({ block: 'nearest' });
     await done;
-    ui.$(this.bot.err ? '.lb-state' : brings, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    $(this.bot.err ? '.lb-state' : brings, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   }
 
   /** The replay's first bar is picked on the chart, which a sheet covers. */
@@ -156,7 +158,7 @@ export class Panel {
       lblogic: (logic) => this.set({ logic }),
       lbdays: (days) => {
         const { from, to } = settings();
-        const own = days === '0' && { from: from || util.addDays(util.today(), -7), to: to || util.today() };
+        const own = days === '0' && { from: from || addDays(dayNow(), -7), to: to || dayNow() };
         this.bot.hist = null;
         this.set({ days: Number(days), ...own }, true);
       },

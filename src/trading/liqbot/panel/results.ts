@@ -1,11 +1,14 @@
 /** What a test found: its figures, its curve and its trades. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { cells, signed } from '../../../views/markets/kit/pieces';
 import type { Shown } from '../bot';
 import type { Reason, TestFigures, TestResult, TestTrade } from '../engine/types';
 import { dollars } from '../orders';
+import { pct, num } from '../../../foundation/text/numbers';
+import { signClass } from '../../../foundation/helpers';
+import { fmtTime, isoAt } from '../../../foundation/time/clock';
+import { fmtDate } from '../../../foundation/time/date-text';
 
 const TRADES_SHOWN = 12;
 const CURVE = { w: 280, h: 64 };
@@ -18,24 +21,24 @@ export const REASONS: Readonly<Record<Reason, string>> = {
   end: 'конец',
 };
 
-const dayText = (t: number): string => util.fmtDate(util.isoAt(t), 'short');
-export const momentText = (t: number): string => `${dayText(t)} ${util.fmtTime(t, false)}`;
+const dayText = (t: number): string => fmtDate(isoAt(t), 'short');
+export const momentText = (t: number): string => `${dayText(t)} ${fmtTime(t, false)}`;
 export const sideName = ({ side }: TestTrade): string => (side === 'buy' ? T('Лонг') : T('Шорт'));
-export const drawdownText = ({ maxDd }: TestFigures): string => (maxDd > 0 ? util.pct(-maxDd, 1) : '0%');
+export const drawdownText = ({ maxDd }: TestFigures): string => (maxDd > 0 ? pct(-maxDd, 1) : '0%');
 
 const coloured = (cls: string | false, text: string | number): Markup => html`<b class="${cls}">${text}</b>`;
 
 function figures(stats: TestResult['stats']): Markup | false {
   return cells([
-    [T('Итог'), coloured(util.signClass(stats.ret), dollars(stats.final))],
-    [T('Доходность'), signed(util.pct(stats.ret, 1))],
+    [T('Итог'), coloured(signClass(stats.ret), dollars(stats.final))],
+    [T('Доходность'), signed(pct(stats.ret, 1))],
     [T('Макс. просадка'), coloured('neg', drawdownText(stats))],
     [T('Сделок'), html`${stats.n} <small>${stats.longs}↑ ${stats.shorts}↓</small>`],
-    [T('Прибыльных'), util.pct(stats.winRate, 1)],
-    [T('Профит-фактор'), stats.pf === Infinity ? '∞' : util.num(stats.pf)],
+    [T('Прибыльных'), pct(stats.winRate, 1)],
+    [T('Профит-фактор'), stats.pf === Infinity ? '∞' : num(stats.pf)],
     [T('Комиссии'), dollars(stats.fees)],
     [T('Ликвидаций позиций'), coloured(stats.liqs > 0 && 'neg', stats.liqs)],
-    [T('Купил и держу'), signed(util.pct(stats.hold, 1))],
+    [T('Купил и держу'), signed(pct(stats.hold, 1))],
   ]);
 }
 

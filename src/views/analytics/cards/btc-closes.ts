@@ -3,9 +3,9 @@ import type { Day } from '../../../diary/types';
 import { store } from '../../../foundation/store';
 import { HOUR } from '../../../foundation/time/durations';
 import { recordOr } from '../../../foundation/untrusted';
-import { util } from '../../../foundation/util';
 import { candles } from '../../../market/candles';
 import { mexc } from '../../../market/mexc';
+import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
 
 const FILE = 'qz-btc-1d';
 const PAIR = 'BTCUSDT';
@@ -26,7 +26,7 @@ function stored(): Map<Day, number> {
 function addArchived(known: Map<Day, number>): void {
   try {
     for (const [t, , , , close] of candles.rows(candles.instrument('mexc', PAIR).key, '1D')) {
-      known.set(util.isoDate(new Date(t + 12 * HOUR)), close);
+      known.set(isoDate(new Date(t + 12 * HOUR)), close);
     }
   } catch {
     // The closes that are known already will do.
@@ -35,7 +35,7 @@ function addArchived(known: Map<Day, number>): void {
 
 async function load(known: Map<Day, number>, from: Day, onLoaded: () => void): Promise<void> {
   loading = true;
-  const start = util.dayStartMs(util.addDays(from, -SLACK));
+  const start = dayStartMs(addDays(from, -SLACK));
   const days = await mexc.klinesRange(PAIR, '1d', start, Date.now() + 1).catch(() => null);
   loading = false;
   if (!days) return;
@@ -52,7 +52,7 @@ export function btcCloses(needFrom: Day | undefined, onLoaded: () => void): Read
   const known = (closes ??= stored());
   addArchived(known);
   if (!needFrom || loading || answered.has(needFrom)) return known;
-  const early = util.addDays(needFrom, SLACK);
+  const early = addDays(needFrom, SLACK);
   if (![...known.keys()].some((day) => day <= early)) void load(known, needFrom, onLoaded);
   return known;
 }

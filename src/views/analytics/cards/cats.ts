@@ -10,8 +10,6 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { type Color, realColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { byTf, type DayPoint, ends } from '../figures/buckets';
 import { assetLines, categoryLines, type LineSet, linesShown, nameOf } from '../figures/line-set';
 import type { Card, Context, Place } from '../parts/card';
@@ -20,6 +18,9 @@ import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
 import { changeRow, fmtCur, longList, nothing } from '../parts/pieces';
 import { plot, PLOT, timed, viewFor } from '../parts/plot';
+import { haptic, $ } from '../../../foundation/ui/elements';
+import { seg } from '../../../foundation/ui/choices';
+import { dayStartMs } from '../../../foundation/time/days';
 
 interface Look {
   name: string;
@@ -121,7 +122,7 @@ function* linesOf(context: Context): Generator<unknown, Drawn> {
   const { all, cur } = context;
   for (const view of all) yield catsMode().worth(view, '');
   const { mode, shown, current, past } = catSeries(context);
-  const days = all.map((view) => ({ view, t: util.dayStartMs(view.d), rate: conv(1, view, cur) }));
+  const days = all.map((view) => ({ view, t: dayStartMs(view.d), rate: conv(1, view, cur) }));
   const lines: Line[] = [];
   // Line by line: points that were made together lie together, and are painted much sooner.
   for (const name of shown.map(nameOf)) {
@@ -149,7 +150,7 @@ function summary(lines: readonly Line[], { period, cur }: Place): Markup | false
 }
 
 function rememberFold(body: HTMLElement): void {
-  const fold = ui.$<HTMLDetailsElement>('.an-fold', body);
+  const fold = $<HTMLDetailsElement>('.an-fold', body);
   fold?.addEventListener('toggle', () => {
     if (fold.open !== (setting('catsSumOpen') === true)) choose('catsSumOpen', fold.open);
   });
@@ -176,10 +177,10 @@ export const cats: Card<Drawn> = {
       ['cats', T('Категории')],
       ['assets', T('Активы')],
     ] as const;
-    const modeBar = categoriesOn() && ui.seg(modes, mode === ASSETS ? 'assets' : 'cats', 'choice');
+    const modeBar = categoriesOn() && seg(modes, mode === ASSETS ? 'assets' : 'cats', 'choice');
     const content = cleared ? nothing('Ничего не выбрано — откройте фильтр.') : html`${PLOT}${summary(lines, place)}`;
     put(place.body, html`${controls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
-    answerChoice(place, 'catsMode', ui.haptic);
+    answerChoice(place, 'catsMode', haptic);
     rememberFold(place.body);
 
     const fmt = fmtCur(place.cur);

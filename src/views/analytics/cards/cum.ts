@@ -3,13 +3,13 @@ import type { Series } from '../../../charts/model/types';
 import { theme } from '../../../charts/paint/colours';
 import { T } from '../../../foundation/i18n';
 import { html, put } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { growthLine, growthRows } from '../figures/growth';
 import { distinctFrom } from '../figures/hues';
 import type { Card, Help } from '../parts/card';
 import { controls, periodBar } from '../parts/controls';
 import { plot, PLOT, timed, viewFor } from '../parts/plot';
 import { btcCloses } from './btc-closes';
+import { pct } from '../../../foundation/text/numbers';
 
 const HELP: Help = [
   [
@@ -41,7 +41,7 @@ export const cum: Card = {
     const series: Series[] = cur === 'BTC' ? [own] : [own, bitcoin];
 
     put(place.body, html`${controls(periodBar(period))}${PLOT}`);
-    const data = timed('D', { series, mode: 'pct', zero: true, fmt: (value) => util.pct(value) });
+    const data = timed('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
     const chart = plot(place, data, viewFor(period));
     return {
       redraw() {

@@ -2,7 +2,6 @@
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { byTf, dayPoint, ends } from '../figures/buckets';
 import { buyingRate, sellingRate } from '../figures/rates';
 import type { Card } from '../parts/card';
@@ -10,6 +9,8 @@ import { cardTf, oneOf, setting } from '../parts/choices';
 import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { changeRow, fmtRate } from '../parts/pieces';
 import { plot, SHORT_PLOT, timed, viewFor } from '../parts/plot';
+import { haptic } from '../../../foundation/ui/elements';
+import { seg } from '../../../foundation/ui/choices';
 
 const SIDES = [
   { phrase: 'Продажа', color: '#22C97A', rateOf: sellingRate },
@@ -37,11 +38,11 @@ export const fx: Card = {
     });
 
     const pairs = offered.map((code) => [code, `USD/${code}`] as const);
-    const pair = pairs.length > 1 ? ui.seg(pairs, cur, 'choice') : html`<span class="an-pair">USD/${cur}</span>`;
+    const pair = pairs.length > 1 ? seg(pairs, cur, 'choice') : html`<span class="an-pair">USD/${cur}</span>`;
     const rows = lines.map((line) => line.change && changeRow(line, line.change, fmt));
     const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
     put(place.body, html`${controls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT}${summary}`);
-    answerChoice(place, 'anFxCur', ui.haptic);
+    answerChoice(place, 'anFxCur', haptic);
 
     const series = lines.map(({ name, color, points }) => ({ name, color, points: byTf(points, tf) }));
     const chart = plot(place, timed(tf, { series, fmt: (value) => fmt(value) }), viewFor(period));

@@ -5,7 +5,6 @@ import { onPresses } from '../../../charts/widgets/bar';
 import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, put } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { bucketLabel, type Tf } from '../figures/buckets';
 import { dailyInflow, type InflowBucket, inflowBuckets } from '../figures/inflow';
 import { inflowSheet, pageOf } from '../inflow/breakdown';
@@ -14,6 +13,7 @@ import { cardCur, oneOf, setting } from '../parts/choices';
 import { answerChoice, controls, periodDrop, tfBar } from '../parts/controls';
 import { cells, fmtCur, type Format, nothing, rowInside, toned } from '../parts/pieces';
 import { bucketBars, SHORT_PLOT } from '../parts/plot';
+import { sum } from '../../../foundation/lists';
 
 const HELP: Help = [
   [
@@ -55,8 +55,8 @@ export const inflow: Card = {
     const cur = cardCur(place.id);
     const fmt = fmtCur(cur);
     const buckets = inflowBuckets(dailyInflow(all, engine), period, tf, (usd, view) => conv(usd, view, cur));
-    const came = util.sum(buckets, ({ inn }) => inn);
-    const went = util.sum(buckets, ({ out }) => out);
+    const came = sum(buckets, ({ inn }) => inn);
+    const went = sum(buckets, ({ out }) => out);
 
     const totals = cells([
       [T('Пришло'), html`<span class="pos">+${fmt(came)}</span>`],

@@ -11,8 +11,6 @@ import { QZ } from '../../../foundation/qz';
 import { html, type Markup, put } from '../../../foundation/text/markup';
 import { longAgo } from '../../../foundation/time/age';
 import { SECOND } from '../../../foundation/time/durations';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { isTradingView } from '../../../market/archive/instruments';
 import type { MtfCode } from '../../../market/archive/price-changes';
 import { candles } from '../../../market/candles';
@@ -22,6 +20,9 @@ import { choose, chosenList } from '../parts/choices';
 import { filterSheet } from '../parts/filter-sheet';
 import { tone } from '../parts/pieces';
 import './mtf.css';
+import { renew } from '../../../foundation/ui/renew';
+import { setText } from '../../../foundation/ui/elements';
+import { fmtPrice, num } from '../../../foundation/text/numbers';
 
 const HELP: Help = [
   [
@@ -82,13 +83,13 @@ function nameOf({ assetId, name, sym }: Instrument): string {
 
 function cell(change: number | null | undefined, span: MtfCode): Markup {
   if (change == null) return html`<td class="flat">—</td>`;
-  const text = util.num(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
+  const text = num(change * 100, Math.abs(change) >= 0.1 ? 1 : 2, { sign: true });
   return html`<td class="${tone(text)} ${Math.abs(change) >= STRONG[span] && 'strong'}">${text}</td>`;
 }
 
 function instrumentRow(inst: Instrument, spans: readonly MtfCode[]): Markup {
   const { p, ch } = candles.analyze(inst);
-  const price = isTradingView(inst) ? util.num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : util.fmtPrice(p);
+  const price = isTradingView(inst) ? num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : fmtPrice(p);
   const cells = spans.map((span) => cell(ch[span], span));
   return html`<tr data-inst="${inst.key}"><td><button type="button"><b class="ell">${nameOf(inst)}</b><small>${price}</small></button></td>${cells}</tr>`;
 }
@@ -112,7 +113,7 @@ function mtfProgress(line: HTMLElement): void {
   const { progress } = candles;
   line.hidden = !progress;
   if (!progress) return;
-  ui.text(line, T('загрузка истории {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) }));
+  setText(line, T('загрузка истории {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) }));
 }
 
 function openRow({ target }: Event): void {
@@ -170,7 +171,7 @@ export const mtf: Card = {
     let filledAt = 0;
     const mtfFill = (): void => {
       filledAt = Date.now();
-      ui.renew(table, rows(spans));
+      renew(table, rows(spans));
       mtfProgress(line);
     };
     mtfFill();

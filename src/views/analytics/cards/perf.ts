@@ -4,13 +4,14 @@ import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import type { Card, Context } from '../parts/card';
 import { choose, chosenList } from '../parts/choices';
 import { assetColor, assetLabel, filterSheet } from '../parts/filter-sheet';
 import { nothing, toned } from '../parts/pieces';
 import './perf.css';
+import { renew } from '../../../foundation/ui/renew';
+import { pct, priceDec } from '../../../foundation/text/numbers';
+import { moneyText } from '../../../foundation/text/money';
 
 const DUST = 1e-12;
 
@@ -38,7 +39,7 @@ function moves({ live }: Context): Move[] {
 }
 
 function dollars(price: number): string {
-  return util.money(price, 'USD', { dec: util.priceDec(price) });
+  return moneyText(price, 'USD', { dec: priceDec(price) });
 }
 
 function moveRow({ asset, avg, p, ch }: Move, scale: number): Markup {
@@ -46,7 +47,7 @@ function moveRow({ asset, avg, p, ch }: Move, scale: number): Markup {
   const width = ((Math.abs(ch) / scale) * 50).toFixed(2);
   return html`<div class="an-move" title="${T('Средняя цена покупки {a} · сейчас {p}', prices)}">
     <span><b class="ell">${asset.ticker}</b><small class="ell">${prices.a} → ${prices.p}</small></span>
-    <span class="an-track"><i class="${ch < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${toned(util.pct(ch))}</div>`;
+    <span class="an-track"><i class="${ch < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${toned(pct(ch))}</div>`;
 }
 
 function content(context: Context): Markup {
@@ -91,7 +92,7 @@ export const perf: Card = {
     for (const id of Object.keys(engine.qtyNow())) yield engine.avgPrice(id);
   },
   build(place) {
-    const refresh = (context: Context): unknown => ui.renew(place.body, content(context));
+    const refresh = (context: Context): unknown => renew(place.body, content(context));
     refresh(place);
     return { refresh };
   },

@@ -4,7 +4,6 @@ import { engine } from '../../../diary/engine';
 import type { PeriodStats } from '../../../diary/figures/returns';
 import { rich, T } from '../../../foundation/i18n';
 import { html, type Markup, put } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { bucketLabel, within } from '../figures/buckets';
 import { chainedReturn, coveredPart, type IncomeBucket, incomeBuckets } from '../figures/income';
 import type { Card, Help } from '../parts/card';
@@ -12,6 +11,8 @@ import { cardCur, oneOf, setting, TFS } from '../parts/choices';
 import { answerChoice, controls, periodBar, tfBar } from '../parts/controls';
 import { amountAndReturn, fmtCur, longList, row, toned } from '../parts/pieces';
 import { bucketBars, PLOT } from '../parts/plot';
+import { pct } from '../../../foundation/text/numbers';
+import { fmtDate } from '../../../foundation/time/date-text';
 
 const HELP: Help = [
   [
@@ -51,7 +52,7 @@ export const pnl: Card = {
       engine.mwr(bucket.views, cur).mwr ?? chainedReturn(bucket, cur);
 
     const bucketRow = (bucket: IncomeBucket): Markup => {
-      const days = coveredPart(bucket, tf, period)?.map((day) => util.fmtDate(day, 'num'));
+      const days = coveredPart(bucket, tf, period)?.map((day) => fmtDate(day, 'num'));
       const title = html`<span>${bucketLabel(bucket.b, tf)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
       return row(title, null, amountAndReturn(fmt(bucket.pnl, true), retOfBucket(bucket)));
     };
@@ -66,8 +67,8 @@ export const pnl: Card = {
       fmt,
       label: T('Доход'),
       sumOf: (bucket) => bucket.pnl,
-      beside: (bucket) => toned(util.pct(retOfBucket(bucket))),
-      whole: { caption: T('Доход за период'), sum: whole?.pnl ?? null, beside: whole && toned(util.pct(retOf(whole))) },
+      beside: (bucket) => toned(pct(retOfBucket(bucket))),
+      whole: { caption: T('Доход за период'), sum: whole?.pnl ?? null, beside: whole && toned(pct(retOf(whole))) },
     });
     return { redraw: () => chart.draw() };
   },

@@ -2,14 +2,17 @@
 import { type CountryDeposits, depCurs, type DepositRow, rubDeposits } from '../../../app/kit/country-deposits';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { revaluation } from '../figures/rates';
 import type { Card, Help } from '../parts/card';
 import { oneOf, setting } from '../parts/choices';
 import { answerChoice, controls } from '../parts/controls';
 import { cells, fmtRate, longList, nothing, row, tone, toned } from '../parts/pieces';
 import { plot, SHORT_PLOT, timed } from '../parts/plot';
+import { haptic } from '../../../foundation/ui/elements';
+import { seg } from '../../../foundation/ui/choices';
+import { curSym, moneyText } from '../../../foundation/text/money';
+import { fmtQty, pct } from '../../../foundation/text/numbers';
+import { fmtDate } from '../../../foundation/time/date-text';
 
 const HELP: Help = [
   [
@@ -32,7 +35,7 @@ const HELP: Help = [
 const LISTED = 12;
 
 function whole(amount: number | null, cur: string, sign = false): string {
-  return util.money(amount, cur, { dec: 0, sign });
+  return moneyText(amount, cur, { dec: 0, sign });
 }
 
 /** Without today's rate every deposit would look lost. */
@@ -43,10 +46,10 @@ function gain(amount: number, { fx, cur }: CountryDeposits): string {
 function sums(of: CountryDeposits): Markup {
   const { cur, fx } = of;
   const total = gain(of.total, of);
-  const share = fx > 0 && of.pct !== null && ` · ${util.pct(of.pct, 1)}`;
+  const share = fx > 0 && of.pct !== null && ` · ${pct(of.pct, 1)}`;
   return cells([
     [T('Внесено'), whole(of.rub, cur)],
-    [T('Получено'), util.money(of.usd0, 'USD')],
+    [T('Получено'), moneyText(of.usd0, 'USD')],
     [T('Средний курс покупки'), fmtRate(cur)(of.avgRate)],
     [T('Курс сейчас'), fmtRate(cur)(fx || null)],
     [T('Стоимость сейчас'), whole(fx > 0 ? of.rubNow : null, cur)],
@@ -67,12 +70,12 @@ function reasons(of: CountryDeposits): Markup {
 function depositRow({ op, a, rub: paid, fee, rate, total }: DepositRow, of: CountryDeposits): Markup {
   const { cur } = of;
   const words = [
-    util.fmtDate(op.d, 'short'),
+    fmtDate(op.d, 'short'),
     T('курс {k}', { k: fmtRate(cur)(op.rubRate ?? 0) }),
     fee > 0 && T('комиссия {v}', { v: whole(fee, cur) }),
     rate !== null && T('доллар по {k}', { k: fmtRate(cur)(rate) }),
   ];
-  const title = `${whole(paid, cur)} → ${util.fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
+  const title = `${whole(paid, cur)} → ${fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
   return row(title, words.filter(Boolean).join(' · '), html`<b>${toned(gain(total, of))}</b>`);
 }
 
@@ -92,14 +95,14 @@ export const rub: Card = {
     }
     const points = revaluation(place.all, deposits.rows, cur, deposits.fx);
     const drawn = points.length > 1;
-    const currencies = offered.map((code) => [code, `${util.curSym(code)} ${code}`] as const);
+    const currencies = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
     const rows = deposits.rows.slice(0, LISTED).map((one) => depositRow(one, deposits));
     put(
       place.body,
-      html`${offered.length > 1 && controls(ui.seg(currencies, cur, 'choice'))}${sums(deposits)}${reasons(deposits)}
+      html`${offered.length > 1 && controls(seg(currencies, cur, 'choice'))}${sums(deposits)}${reasons(deposits)}
         ${drawn && SHORT_PLOT}${longList(rows)}`,
     );
-    answerChoice(place, 'anDepCur', ui.haptic);
+    answerChoice(place, 'anDepCur', haptic);
     if (!drawn) return {};
 
     const series = [{ name: T('Переоценка по курсу доллара'), color: '#F5C451', width: 1.8, points }];

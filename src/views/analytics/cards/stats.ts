@@ -4,12 +4,13 @@ import { engine } from '../../../diary/engine';
 import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import type { Card, Context, Help } from '../parts/card';
 import { cardCur, cardPeriod } from '../parts/choices';
 import { bigSum, controls, periodBar } from '../parts/controls';
 import { cells, fmtCur, type Format, nothing, toned } from '../parts/pieces';
+import { renew } from '../../../foundation/ui/renew';
+import { pct } from '../../../foundation/text/numbers';
+import { fmtDate } from '../../../foundation/time/date-text';
 
 const HELP: Help = [
   [
@@ -28,22 +29,22 @@ const HELP: Help = [
 ];
 
 function dayResult({ d, ret }: DayResult): Markup {
-  return html`${toned(util.pct(ret))}<small> · ${util.fmtDate(d, 'short')}</small>`;
+  return html`${toned(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
 }
 
 function figures(of: PeriodStats, fmt: Format): Markup {
   const capital = fmt(of.base);
   return cells([
-    [html`${T('Доходность на вложения')}${retInfoBtn()}`, toned(util.pct(retOf(of)))],
-    [T('Доходность (TWR)'), toned(util.pct(of.twr))],
+    [html`${T('Доходность на вложения')}${retInfoBtn()}`, toned(pct(retOf(of)))],
+    [T('Доходность (TWR)'), toned(pct(of.twr))],
     [T('Доход за период'), toned(fmt(of.pnl, true))],
     [T('Пополнения − выводы'), fmt(of.flows, true)],
     [T('Средний капитал'), engine.curList().length > 1 ? bigSum(capital) : capital],
-    [T('Макс. просадка'), toned(util.pct(of.maxDd))],
+    [T('Макс. просадка'), toned(pct(of.maxDd))],
     [T('Лучший день'), dayResult(of.best)],
     [T('Худший день'), dayResult(of.worst)],
     [T('Дней роста / падения'), `${of.pos} / ${of.neg}`],
-    [T('Волатильность (год.)'), util.pct(of.vol * Math.sqrt(365), 1, false)],
+    [T('Волатильность (год.)'), pct(of.vol * Math.sqrt(365), 1, false)],
   ]);
 }
 
@@ -63,7 +64,7 @@ export const stats: Card = {
       const statsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
       const found = statsIn(cur);
       const content = found ? figures(found, fmtCur(cur)) : noFigures(cur, statsIn('USD'));
-      ui.renew(place.body, html`${controls(periodBar(period))}${content}`);
+      renew(place.body, html`${controls(periodBar(period))}${content}`);
     };
     refresh(place);
     return { refresh };

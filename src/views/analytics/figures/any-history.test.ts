@@ -9,14 +9,15 @@ import { flowItems, inflowAdj } from '../../../diary/ledger/flows';
 import { NO_MARKET } from '../../../diary/rates/market-now';
 import { inCur } from '../../../diary/rates/rates';
 import type { OpType } from '../../../diary/types';
-import { util } from '../../../foundation/util';
 import type { Tf } from './buckets';
 import { chainedReturn, incomeBuckets } from './income';
 import { countedDays, dailyInflow, type Flows, inflowBuckets } from './inflow';
+import { sum } from '../../../foundation/lists';
+import { addDays } from '../../../foundation/time/days';
 
 const TODAY = '2024-02-10';
 /** Across the turn of a year. */
-const dayUpTo = (back: number) => integer({ min: back, max: 60 }).map((n) => util.addDays(TODAY, -n));
+const dayUpTo = (back: number) => integer({ min: back, max: 60 }).map((n) => addDays(TODAY, -n));
 const amount = integer({ min: 1, max: 4000 }).map((n) => n / 100);
 
 const operation = record({
@@ -67,7 +68,7 @@ describe('in any history', () => {
         const buckets = incomeBuckets(rangeViews(book, from, to, live), tf, cur);
         const summary = stats(book, from, to, live, cur);
         const grown = buckets.reduce((all, bucket) => all * (1 + chainedReturn(bucket, cur)), 1);
-        expect(util.sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
+        expect(sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
         expect(grown - 1).toEqual(near(summary?.twr ?? 0));
       }),
       RUNS,
@@ -82,7 +83,7 @@ describe('in any history', () => {
         const from = period.from && period.from > first ? period.from : first;
         const days = dailyInflow(all, flows);
         const buckets = inflowBuckets(days, { ...period, from }, tf, (usd, view) => inCur(view, usd, cur));
-        expect(util.sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, cur)?.flows ?? 0));
+        expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, cur)?.flows ?? 0));
       }),
       RUNS,
     );
@@ -94,8 +95,8 @@ describe('in any history', () => {
         book.doc.inflowEdits = edits;
         const days = dailyInflow(all, flows);
         const listed = (from: string | null, to: string | null): number =>
-          util.sum(flows.flowItems(from, to), ({ flow }) => flow);
-        expect(util.sum(days, ({ usd }) => usd)).toEqual(near(listed(null, null)));
+          sum(flows.flowItems(from, to), ({ flow }) => flow);
+        expect(sum(days, ({ usd }) => usd)).toEqual(near(listed(null, null)));
         for (const bucket of inflowBuckets(days, period, tf, (usd) => usd)) {
           const { from, to } = countedDays(all, bucket.b, tf, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));

@@ -4,7 +4,8 @@ import type { Value } from '../../../charts/model/types';
 import { addMonthsIso } from '../../../diary/staking/schedule';
 import type { Day } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
-import { util } from '../../../foundation/util';
+import { dayStartMs, addDays, diffDays } from '../../../foundation/time/days';
+import { fmtDate } from '../../../foundation/time/date-text';
 
 export type Tf = 'D' | 'W' | 'M' | 'Q' | 'Y';
 
@@ -23,21 +24,21 @@ function monthsBefore(day: Day): number {
 
 export function bucketOf(day: Day, tf: Tf): Day {
   if (tf === 'D') return day;
-  if (tf === 'W') return util.addDays(day, -(util.diffDays(A_MONDAY, day) % 7));
+  if (tf === 'W') return addDays(day, -(diffDays(A_MONDAY, day) % 7));
   const month = monthsBefore(day) - (monthsBefore(day) % MONTHS[tf]) + 1;
   return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
 }
 
 export function bucketEnd(bucket: Day, tf: Tf): Day {
-  if (tf === 'D' || tf === 'W') return util.addDays(bucket, TF_DAYS[tf] - 1);
-  return util.addDays(addMonthsIso(bucket, MONTHS[tf]), -1);
+  if (tf === 'D' || tf === 'W') return addDays(bucket, TF_DAYS[tf] - 1);
+  return addDays(addMonthsIso(bucket, MONTHS[tf]), -1);
 }
 
 export function bucketLabel(bucket: Day, tf: Tf): string {
   const year = bucket.slice(0, 4);
-  if (tf === 'W') return T('Неделя с {d}', { d: util.fmtDate(bucket, 'num') });
+  if (tf === 'W') return T('Неделя с {d}', { d: fmtDate(bucket, 'num') });
   if (tf === 'Q') return T('{q} квартал {y}', { q: monthsBefore(bucket) / 3 + 1, y: year });
-  return tf === 'Y' ? year : util.fmtDate(bucket, tf === 'M' ? 'month' : 'long');
+  return tf === 'Y' ? year : fmtDate(bucket, tf === 'M' ? 'month' : 'long');
 }
 
 /** Items in day order, by their buckets. */
@@ -61,7 +62,7 @@ export interface DayPoint extends Value {
 }
 
 export function dayPoint(d: Day, v: number | null): DayPoint {
-  return { d, t: util.dayStartMs(d), v };
+  return { d, t: dayStartMs(d), v };
 }
 
 /** One point for each bucket: the last value that it has. */

@@ -2,8 +2,8 @@
 import { isFiat } from '../../../diary/document/currencies';
 import { retIn, unitsAt } from '../../../diary/rates/rates';
 import type { Day, DayView } from '../../../diary/types';
-import { util } from '../../../foundation/util';
 import { type DayPoint, dayPoint } from './buckets';
+import { addDays } from '../../../foundation/time/days';
 
 export interface GrowthRow {
   d: Day;
@@ -23,7 +23,7 @@ export function growthRows(all: readonly DayView[], cur: string, closes: Readonl
   for (const view of all) {
     const before = rows.at(-1)?.d;
     if (before && view.gap) {
-      for (let d = util.addDays(before, 1); d < view.d; d = util.addDays(d, 1)) {
+      for (let d = addDays(before, 1); d < view.d; d = addDays(d, 1)) {
         rows.push({ d, index: null, btc: price(closes.get(d)) });
       }
     }

@@ -2,8 +2,8 @@
 import type { Period } from '../../../app/kit/periods';
 import { pnlIn, retIn } from '../../../diary/rates/rates';
 import type { Day, DayView } from '../../../diary/types';
-import { util } from '../../../foundation/util';
 import { bucketEnd, inBuckets, type Tf } from './buckets';
+import { sum } from '../../../foundation/lists';
 
 export interface IncomeBucket {
   b: Day;
@@ -15,7 +15,7 @@ export interface IncomeBucket {
 export function incomeBuckets(views: readonly DayView[], tf: Tf, cur: string): IncomeBucket[] {
   return inBuckets(views, tf).map(({ b, items }) => ({
     b,
-    pnl: util.sum(items, (view) => pnlIn(view, cur)),
+    pnl: sum(items, (view) => pnlIn(view, cur)),
     views: items,
   }));
 }

@@ -5,8 +5,9 @@
 import type { Period } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
 import type { Amounts, Day, DayView, LiveView } from '../../../diary/types';
-import { util } from '../../../foundation/util';
 import { bucketEnd, inBuckets, type Tf, within } from './buckets';
+import { addDays } from '../../../foundation/time/days';
+import { sum } from '../../../foundation/lists';
 
 const NOTHING = 1e-9;
 
@@ -42,15 +43,15 @@ function flowOf(view: DayView | LiveView): number {
 export function dailyInflow(all: readonly DayView[], flows: Flows): DayInflow[] {
   const first = all[0];
   if (!first) return [];
-  const early = flows.flowItems(null, util.addDays(first.d, -1)).toReversed();
+  const early = flows.flowItems(null, addDays(first.d, -1)).toReversed();
   const before = inBuckets(early, 'D').map(({ b, items }) => ({
     d: b,
-    usd: util.sum(items, ({ flow }) => flow),
+    usd: sum(items, ({ flow }) => flow),
     view: first,
   }));
   const days = all.map((view) => ({ d: view.d, usd: flowOf(view), view }));
   // While no day is closed, today's inflow is that of the whole diary.
-  if (first.live && days[0]) days[0].usd -= util.sum(early, ({ orig }) => orig);
+  if (first.live && days[0]) days[0].usd -= sum(early, ({ orig }) => orig);
   for (const [day, usd] of Object.entries(flows.inflowAdj())) {
     const counting = day < first.d ? undefined : days.find(({ d, view }) => d >= day || view.live);
     if (counting) counting.usd += usd;
@@ -71,8 +72,8 @@ export function inflowBuckets(
     .filter(({ amount }) => Math.abs(amount) >= NOTHING);
   return inBuckets(moved, tf).map(({ b, items }) => ({
     b,
-    inn: util.sum(items, ({ amount }) => Math.max(0, amount)),
-    out: util.sum(items, ({ amount }) => Math.min(0, amount)),
+    inn: sum(items, ({ amount }) => Math.max(0, amount)),
+    out: sum(items, ({ amount }) => Math.min(0, amount)),
   }));
 }
 
@@ -84,5 +85,5 @@ export function countedDays(all: readonly DayView[], bucket: Day, tf: Tf, period
   const last = all.findLast(({ d }) => d <= to);
   if (!last || last.d < from) return { from, to };
   const before = all.findLast(({ d }) => d < from);
-  return { from: before ? util.addDays(before.d, 1) : from, to: last.live ? to : last.d };
+  return { from: before ? addDays(before.d, 1) : from, to: last.live ? to : last.d };
 }

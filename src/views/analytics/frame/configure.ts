@@ -1,9 +1,10 @@
 /** The sheet that hides cards and brings them back. */
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { choose, chosenList } from '../parts/choices';
 import { order } from './order';
+import { flip, toggle } from '../../../foundation/ui/choices';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 /** A card that only has nothing to tell yet counts as shown: it appears by itself when it has. */
 export function configure(changed: () => void): void {
@@ -11,7 +12,7 @@ export function configure(changed: () => void): void {
   const hidden = new Set(chosenList('analyticsHidden'));
   const rows = cards.map(({ id, title }) => {
     const name = T(title());
-    return html`<div class="set" data-shown="${id}"><span>${name}</span>${ui.toggle(!hidden.has(id), 'flip', name)}</div>`;
+    return html`<div class="set" data-shown="${id}"><span>${name}</span>${toggle(!hidden.has(id), 'flip', name)}</div>`;
   });
 
   function apply(): void {
@@ -27,7 +28,7 @@ export function configure(changed: () => void): void {
   }
 
   const how = T('Перетаскивайте графики за значок в заголовке или используйте стрелки. Здесь можно скрыть ненужные.');
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T('Графики аналитики'),
     cls: 'an-order',
     body: html`<p class="hint">${how}</p>${rows}`,
@@ -40,7 +41,7 @@ export function configure(changed: () => void): void {
     const toggle = (target as Element).closest('[data-flip]');
     const id = toggle?.parentElement?.dataset['shown'];
     if (!toggle || !id) return;
-    if (ui.flip(toggle)) hidden.delete(id);
+    if (flip(toggle)) hidden.delete(id);
     else hidden.add(id);
   });
 }

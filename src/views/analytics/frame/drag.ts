@@ -1,6 +1,6 @@
 /** A card is carried by its handle; a placeholder shows where it will stand. */
 import { html } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
+import { haptic, el } from '../../../foundation/ui/elements';
 
 /** How near to the view's edges the page begins to scroll, in px; the tab bar covers the lower one. */
 const EDGE = { top: 70, bottom: 130 };
@@ -47,7 +47,7 @@ export function startDrag(press: PointerEvent, { card, list, view, dropped }: Dr
   const start = card.getBoundingClientRect();
   const grip = { x: press.clientX - start.left, y: press.clientY - start.top };
   const others = [...list.children].filter((one) => one !== card);
-  const gap = ui.el(
+  const gap = el(
     html`<div class="an-gap ${card.classList.contains('wide') && 'wide'}" style="height:${start.height}px"></div>`,
   );
   const life = new AbortController();
@@ -91,7 +91,7 @@ export function startDrag(press: PointerEvent, { card, list, view, dropped }: Dr
   function release(event: PointerEvent): void {
     if (event.pointerId !== press.pointerId) return;
     stop();
-    ui.haptic();
+    haptic();
     dropped();
   }
 
@@ -100,7 +100,7 @@ export function startDrag(press: PointerEvent, { card, list, view, dropped }: Dr
   card.classList.add('dragging');
   card.style.width = `${start.width}px`;
   carry();
-  ui.haptic();
+  haptic();
   const { signal } = life;
   document.addEventListener('pointermove', move, { signal, passive: false });
   document.addEventListener('pointerup', release, { signal });

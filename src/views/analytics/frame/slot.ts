@@ -7,12 +7,13 @@ import { engine } from '../../../diary/engine';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { keepFocus } from '../../../foundation/ui/focus';
 import type { Built, Card, Context } from '../parts/card';
 import { cardPeriod } from '../parts/choices';
 import { answerControls } from '../parts/controls';
 import { nothing } from '../parts/pieces';
+import { fitAll } from '../../../foundation/ui/fitting';
+import { $, setText, el } from '../../../foundation/ui/elements';
 
 /** The longest that a card's preparation holds the page, in milliseconds. */
 const SLICE = 10;
@@ -55,7 +56,7 @@ export class Slot {
     readonly card: Card,
     readonly rebuild: () => void,
   ) {
-    this.el = ui.el(cardMarkup(card));
+    this.el = el(cardMarkup(card));
   }
 
   private get body(): HTMLElement {
@@ -84,7 +85,7 @@ export class Slot {
 
   private emptyBody(): HTMLElement {
     this.free();
-    this.body.replaceWith(ui.el(html`<div class="an-body"></div>`));
+    this.body.replaceWith(el(html`<div class="an-body"></div>`));
     return this.body;
   }
 
@@ -92,12 +93,12 @@ export class Slot {
     const { card, rebuild } = this;
     const focusAgain = keepFocus(`[data-card="${card.id}"]`);
     const body = this.emptyBody();
-    ui.text(ui.$('.title', this.el), T(card.title()));
+    setText($('.title', this.el), T(card.title()));
     const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
     answerControls(place);
     this.built = card.build(place, ready);
     // In the frame that shows it: the page is laid out once for all that was built before.
-    requestAnimationFrame(() => ui.fitAll(body));
+    requestAnimationFrame(() => fitAll(body));
     focusAgain();
   }
 

@@ -12,13 +12,17 @@ import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { bucketLabel, type Tf } from '../figures/buckets';
 import { countedDays, viewThatCounts } from '../figures/inflow';
 import { nothing, toned } from '../parts/pieces';
 import { editInflow, itemTitle } from './correction';
 import './breakdown.css';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { dayNow } from '../../../foundation/time/days';
+import { sum } from '../../../foundation/lists';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { clamp } from '../../../foundation/helpers';
 
 const PER_PAGE = 10;
 
@@ -34,7 +38,7 @@ interface Counting {
 /** The wanted page, or the nearest one that there is. */
 export function pageOf<Item>(items: readonly Item[], wanted: number, size: number) {
   const pages = Math.ceil(items.length / size);
-  const page = util.clamp(wanted, 0, Math.max(0, pages - 1));
+  const page = clamp(wanted, 0, Math.max(0, pages - 1));
   return { page, pages, shown: items.slice(page * size, (page + 1) * size) };
 }
 
@@ -49,7 +53,7 @@ function detail({ op, kind, note }: FlowItem): string {
 function itemRow(item: FlowItem, { all, cur }: Counting): Markup {
   const { op, edited } = item;
   const amount = (usd: number): string => money(usd, viewThatCounts(all, item.d), cur, { sign: true });
-  const when = [util.fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
+  const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
   const words = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
   const inside = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
@@ -63,7 +67,7 @@ function itemRow(item: FlowItem, { all, cur }: Counting): Markup {
 
 function body(items: readonly FlowItem[], wanted: number, counting: Counting): Markup {
   const { all, cur } = counting;
-  const total = util.sum(items, ({ d, flow }) => conv(flow, viewThatCounts(all, d), cur));
+  const total = sum(items, ({ d, flow }) => conv(flow, viewThatCounts(all, d), cur));
   const { page, pages, shown } = pageOf(items, wanted, PER_PAGE);
   const rows = shown.map((item) => itemRow(item, counting));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
@@ -76,16 +80,16 @@ function body(items: readonly FlowItem[], wanted: number, counting: Counting): M
 export function inflowSheet(bucket: Day, counting: Counting): void {
   const { from, to } = countedDays(counting.all, bucket, counting.tf, counting.period);
   const life = new AbortController();
-  const sheet = ui.sheet({ title: bucketLabel(bucket, counting.tf), onClose: () => life.abort() });
+  const sheet = openSheet({ title: bucketLabel(bucket, counting.tf), onClose: () => life.abort() });
   let items: FlowItem[] = [];
   let page = 0;
 
   function draw(): void {
     items = engine.flowItems(from, to);
-    ui.renew(sheet.body, body(items, page, counting));
+    renew(sheet.body, body(items, page, counting));
   }
   function edit(item: FlowItem | undefined): void {
-    const today = util.today();
+    const today = dayNow();
     editInflow(item, today > to ? to : today < from ? from : today, () => {
       draw();
       counting.changed();

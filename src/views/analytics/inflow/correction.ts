@@ -12,9 +12,14 @@ import { decimals } from '../../../forms/fields/number-text';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { SheetButton } from '../../../foundation/ui/sheets/sheets';
-import { util } from '../../../foundation/util';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
+import { $, el } from '../../../foundation/ui/elements';
+import { dayNow } from '../../../foundation/time/days';
+import { fmtDate } from '../../../foundation/time/date-text';
+import { moneyText } from '../../../foundation/text/money';
+import { uid } from '../../../foundation/helpers';
 
 const HALF_A_CENT = 0.005;
 const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поправка притока', excel: 'День из Excel-отчёта', op: '' };
@@ -36,7 +41,7 @@ function byHand(id: string | undefined, typed: { d: Day; v: number; note: string
   return ({ extra }) => {
     const known = extra.find((one) => one.id === id);
     if (known) Object.assign(known, typed);
-    else extra.push({ id: util.uid(), ...typed, t: Date.now() });
+    else extra.push({ id: uid(), ...typed, t: Date.now() });
   };
 }
 
@@ -46,13 +51,13 @@ function amountField(amount: NumberField): Markup {
 }
 
 function itemFields(item: FlowItem, amount: NumberField): Markup {
-  const was = T('Сначала было: {v}', { v: util.money(item.orig, 'USD') });
-  return html`<p class="sub">${itemTitle(item)} · ${util.fmtDate(item.d)}<br>${was}</p>${amountField(amount)}`;
+  const was = T('Сначала было: {v}', { v: moneyText(item.orig, 'USD') });
+  return html`<p class="sub">${itemTitle(item)} · ${fmtDate(item.d)}<br>${was}</p>${amountField(amount)}`;
 }
 
 function handFields(day: Day, note: string, amount: NumberField): Markup {
   return html`<label class="field"><span class="field-l">${T('Дата')}</span><span class="in">
-      <input type="date" name="day" value="${day}" max="${util.today()}">${icon('calendar')}</span></label>
+      <input type="date" name="day" value="${day}" max="${dayNow()}">${icon('calendar')}</span></label>
     ${amountField(amount)}
     <label class="field"><span class="field-l">${T('Комментарий')}</span><span class="in">
       <input name="note" autocomplete="off" value="${note}" placeholder="${T('необязательно')}"></span></label>`;
@@ -63,10 +68,10 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
   // A sum takes its corrections from its portfolios whenever it is added up: one of its own would be lost.
   if (sumpf.isSum() && refuseByHand()) return;
   const fixed = item?.kind === 'manual' ? undefined : item;
-  const form = ui.el(html`<div class="form"></div>`);
+  const form = el(html`<div class="form"></div>`);
   const numbers = new NumberFields(form, draw);
   const amount = numbers.add(item?.flow ?? null, decimals(2));
-  const typed = (name: string): string => ui.$<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
+  const typed = (name: string): string => $<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
 
   function draw(): void {
     const fields = fixed ? itemFields(fixed, amount) : handFields(item?.d ?? day, item?.note ?? '', amount);
@@ -85,9 +90,9 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
 
   function store(): void {
     const [v, d] = [amount.value, typed('day')];
-    if (v === null || !Number.isFinite(v)) ui.toast(T('Укажите сумму'), 'err');
+    if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
     else if (fixed) commit(counted(fixed, v));
-    else if (!isDay(d) || d > util.today()) ui.toast(T('Укажите дату'), 'err');
+    else if (!isDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
     else commit(byHand(item?.id, { d, v, note: typed('note') }));
   }
 
@@ -103,7 +108,7 @@ export function editInflow(item: FlowItem | undefined, day: Day, done: () => voi
   ];
   const buttons = offered.filter((button) => typeof button === 'object');
   draw();
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T(fixed ? 'Сумма в «Притоке»' : 'Поправка притока'),
     body: form,
     buttons,

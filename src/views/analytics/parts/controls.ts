@@ -6,11 +6,13 @@ import { inSense, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import type { Tf } from '../figures/buckets';
 import type { CardPeriod, Place } from './card';
 import { cardRange, choose, chooseFor, nextCur, oneOf, PERIOD_CODES, TFS } from './choices';
+import { haptic } from '../../../foundation/ui/elements';
+import { menu } from '../../../foundation/ui/menus/menus';
+import { seg } from '../../../foundation/ui/choices';
+import { fmtDate } from '../../../foundation/time/date-text';
 
 const TF_NAMES: Readonly<Record<Tf, string>> = { D: 'День', W: 'Неделя', M: 'Месяц', Q: 'Квартал', Y: 'Год' };
 const PERIOD_NAMES = [
@@ -28,17 +30,17 @@ export function controls(...parts: readonly Part[]): Markup {
 
 export function tfBar(tf: Tf, attr = 'tf', offered = TFS): Markup {
   const items = offered.map((code) => [code, T(TF_NAMES[code])] as const);
-  return ui.seg(items, tf, attr);
+  return seg(items, tf, attr);
 }
 
 export function periodBar({ code }: CardPeriod): Markup {
   const chips = periods().filter(([one]) => oneOf(PERIOD_CODES, one));
-  return html`<div class="an-periods">${ui.seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
+  return html`<div class="an-periods">${seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
     aria-label="${T('Свой период')}" title="${T('Свой период')}" aria-pressed="${String(code === 'CUSTOM')}">${icon('calendar')}</button></div>`;
 }
 
 function periodLabel({ code, from, to }: CardPeriod): string {
-  if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => util.fmtDate(day, 'num') || '…').join(' – ');
+  if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => fmtDate(day, 'num') || '…').join(' – ');
   return T(PERIOD_NAMES.find(([one]) => one === code)?.[1] ?? '');
 }
 
@@ -66,7 +68,7 @@ function customPeriod(place: Place): void {
 }
 
 function pickPeriod(place: Place, anchor: HTMLElement): void {
-  ui.menu(anchor, PERIOD_NAMES, place.period.code, (code) =>
+  menu(anchor, PERIOD_NAMES, place.period.code, (code) =>
     code === 'CUSTOM' ? customPeriod(place) : choosePeriod(place, code),
   );
 }
@@ -82,7 +84,7 @@ export function answerControls(place: Place): void {
     },
     nextcur() {
       chooseFor(place.id, 'anCardCur', nextCur(place.id));
-      ui.haptic();
+      haptic();
       place.rebuild();
     },
   });

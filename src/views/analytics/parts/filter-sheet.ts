@@ -5,8 +5,9 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { type Color, realColor, swatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { nothing } from './pieces';
+import { renew } from '../../../foundation/ui/renew';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export interface Tick {
   key: string;
@@ -52,7 +53,7 @@ function body({ presets = [], sections, empty = 'Нет данных' }: Filter,
 export function filterSheet(filter: Filter): void {
   let ticked = new Set(filter.ticked);
   const life = new AbortController();
-  const sheet = ui.sheet({
+  const sheet = openSheet({
     title: T(filter.title),
     onClose: () => life.abort(),
     buttons: [
@@ -67,7 +68,7 @@ export function filterSheet(filter: Filter): void {
       },
     ],
   });
-  const draw = (): unknown => ui.renew(sheet.body, body(filter, ticked));
+  const draw = (): unknown => renew(sheet.body, body(filter, ticked));
   onPresses(sheet.body, life.signal, {
     tick(key) {
       if (!ticked.delete(key)) ticked.add(key);

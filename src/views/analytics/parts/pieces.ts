@@ -3,27 +3,28 @@ import { pctPill } from '../../../app/kit/pills';
 import { T } from '../../../foundation/i18n';
 import { type Color, swatch } from '../../../foundation/pictures/colors';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { type Figure, shownSign } from '../../../foundation/text/numbers';
-import { util } from '../../../foundation/util';
+import { type Figure, shownSign, num } from '../../../foundation/text/numbers';
 import type { Change } from '../figures/buckets';
 import './parts.css';
+import { signClass } from '../../../foundation/helpers';
+import { curSym, moneyText, curSmall } from '../../../foundation/text/money';
 
 /** With `sign`, a plus stands before what is above 0. */
 export type Format = (value: Figure, sign?: boolean) => string;
 
 export function fmtCur(cur: string): Format {
-  const dec = cur === 'BTC' ? 5 : util.curSmall(cur) ? 0 : 2;
-  return (value, sign = false) => util.money(value, cur, { dec, sign });
+  const dec = cur === 'BTC' ? 5 : curSmall(cur) ? 0 : 2;
+  return (value, sign = false) => moneyText(value, cur, { dec, sign });
 }
 
 /** Units of a country's money for a dollar; its sign follows in every language. */
 export function fmtRate(cur: string): Format {
-  return (value, sign = false) => (value == null ? '—' : `${util.num(value, 2, { sign })}\u00a0${util.curSym(cur)}`);
+  return (value, sign = false) => (value == null ? '—' : `${num(value, 2, { sign })}\u00a0${curSym(cur)}`);
 }
 
 /** The colour of a figure as it is written: what rounds to zero has none. */
 export function tone(text: string): string {
-  return util.signClass(shownSign(text));
+  return signClass(shownSign(text));
 }
 
 export function toned(text: string): Markup {

@@ -6,18 +6,18 @@ import { partOf } from '../../../charts/widgets/bar';
 import type { Day } from '../../../diary/types';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { DAY } from '../../../foundation/time/durations';
-import { util } from '../../../foundation/util';
 import { bucketLabel, dayPoint, type Tf, TF_DAYS } from '../figures/buckets';
 import type { Place } from './card';
 import { bigSum } from './controls';
 import { type Format, tone } from './pieces';
+import { dayEndMs, dayStartMs } from '../../../foundation/time/days';
 
 export const PLOT = html`<div class="an-plot"></div>`;
 export const SHORT_PLOT = html`<div class="an-plot short"></div>`;
 
 export function viewFor({ from, to }: Period): ViewOptions {
   if (!from && !to) return { fitAll: true };
-  return { range: { from: from ? util.dayStartMs(from) : 0, to: to ? util.dayEndMs(to) - 1 : null } };
+  return { range: { from: from ? dayStartMs(from) : 0, to: to ? dayEndMs(to) - 1 : null } };
 }
 
 export function timed(tf: Tf, data: ChartData<Value>): ChartData<Value> {

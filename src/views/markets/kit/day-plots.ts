@@ -1,9 +1,9 @@
 /** Charts of one value a day. */
 import type { ChartData, Series, Value } from '../../../charts/model/types';
 import { DAY, MINUTE } from '../../../foundation/time/durations';
-import { util } from '../../../foundation/util';
 import type { DayValue } from '../../../market/documents/types';
 import type { Plot } from './visit';
+import { tzOffset } from '../../../foundation/time/clock';
 
 export const HISTORY_RANGES = [
   ['1M', '30 дней'],
@@ -15,7 +15,7 @@ export const HISTORY_RANGES = [
 /** A moment that a chart names as this day of UTC, whichever zone it shows: its noon there. */
 export function withinDay(utcMidnight: number): number {
   const noon = utcMidnight + DAY / 2;
-  return noon - util.tzOffset(noon) * MINUTE;
+  return noon - tzOffset(noon) * MINUTE;
 }
 
 export function pointsOf(rows: readonly DayValue[], unit = 1): Value[] {

@@ -2,13 +2,14 @@
 import { Fields } from '../../../forms/fields/fields';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { parseTyped } from '../../../foundation/text/numbers';
+import { $ } from '../../../foundation/ui/elements';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export function formSheet(title: string, content: (fields: Fields) => Part, buttons: readonly SheetButton[]): Sheet {
   const fields = new Fields();
-  const sheet = ui.sheet({ title, body: html`<div class="form">${content(fields)}</div>`, buttons });
+  const sheet = openSheet({ title, body: html`<div class="form">${content(fields)}</div>`, buttons });
   fields.write(sheet.body);
   return sheet;
 }
@@ -28,7 +29,7 @@ export function sides(both: string): Markup {
 }
 
 export function typed({ body }: Sheet, key: string): string {
-  return ui.$<HTMLInputElement>(`[data-f="${key}"]`, body)?.value ?? '';
+  return $<HTMLInputElement>(`[data-f="${key}"]`, body)?.value ?? '';
 }
 
 /** 0 for anything but a number above it. */

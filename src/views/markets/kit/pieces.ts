@@ -3,10 +3,10 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { shownSign } from '../../../foundation/text/numbers';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { emptyState, waitingState } from '../../../foundation/ui/empty';
 import './pieces.css';
+import { seg } from '../../../foundation/ui/choices';
+import { clamp, signClass } from '../../../foundation/helpers';
 
 export function card(title: string, tools: Part, content: Part, cls = ''): Markup {
   return html`<section class="card ${cls}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
@@ -30,11 +30,11 @@ export function cells(list: readonly Cell[]): Markup | false {
 
 /** A signed figure in the colour of its sign. */
 export function signed(text: string): Markup {
-  return html`<b class="num ${util.signClass(shownSign(text))}">${text}</b>`;
+  return html`<b class="num ${signClass(shownSign(text))}">${text}</b>`;
 }
 
 export function choices(of: { offered: readonly (readonly [string, string])[]; now(): string }, attr: string): Markup {
-  return ui.seg(
+  return seg(
     of.offered.map(([code, label]) => [code, T(label)]),
     of.now(),
     attr,
@@ -47,7 +47,7 @@ export function splitBar(longs: number): Markup {
 }
 
 export function progress(share: number): Markup {
-  return html`<div class="mk-progress"><i style="width:${(util.clamp(share, 0, 1) * 100).toFixed(2)}%"></i></div>`;
+  return html`<div class="mk-progress"><i style="width:${(clamp(share, 0, 1) * 100).toFixed(2)}%"></i></div>`;
 }
 
 /** `count`: how many there are of what it stands for. */

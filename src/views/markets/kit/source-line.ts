@@ -3,10 +3,10 @@ import { rich, T } from '../../../foundation/i18n';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { longAgo } from '../../../foundation/time/age';
 import { HOUR } from '../../../foundation/time/durations';
-import { util } from '../../../foundation/util';
 import { when, why } from '../../../market/documents/texts';
 import type { Link, SourceDocument, SourceId } from '../../../market/documents/types';
 import { dotted, warning } from './pieces';
+import { relTime } from '../../../foundation/time/date-text';
 
 /** Only what a browser would open as a page is a link. */
 function link({ name, url }: Link): Part {
@@ -19,7 +19,7 @@ function origin({ data, okAt }: SourceDocument): Markup {
   const line = dotted(
     source && rich('Источник: {s}', { s: link(source) }),
     history && rich('история — {s}', { s: link(history) }),
-    okAt && T('сервер обновил {t}', { t: util.relTime(okAt) }),
+    okAt && T('сервер обновил {t}', { t: relTime(okAt) }),
   );
   return html`<p>${line}</p>`;
 }

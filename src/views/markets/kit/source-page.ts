@@ -3,7 +3,6 @@ import { T } from '../../../foundation/i18n';
 import { openLink } from '../../../foundation/network/open-link';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { MINUTE, SECOND } from '../../../foundation/time/durations';
-import { ui } from '../../../foundation/ui';
 import type { Presses } from '../../../foundation/ui/presses';
 import { serverOn } from '../../../market/asking/own-server';
 import { fetchOne, kept } from '../../../market/documents/kept';
@@ -12,6 +11,9 @@ import { absent, alone, noConnection } from './pieces';
 import { srcLine } from './source-line';
 import { markHidden, watchTables } from './table';
 import { onPress, type Plot, timing, type Visit } from './visit';
+import { $ } from '../../../foundation/ui/elements';
+import { fitAll } from '../../../foundation/ui/fitting';
+import { renew } from '../../../foundation/ui/renew';
 
 /** While the server is still collecting, it is asked again soon, so many times. */
 export const COLLECTING = { times: 6, pause: 5 * SECOND };
@@ -80,14 +82,14 @@ export class SourcePage<Id extends SourceId> {
     const content = record?.data
       ? [this.draw(record.data, place), srcLine(record, this.id, offline)]
       : alone(withoutData(record, offline));
-    ui.renew(visit.host, html`<div class="mk-page">${content}</div>`);
+    renew(visit.host, html`<div class="mk-page">${content}</div>`);
     for (const chart of charts) this.plot(...chart);
-    ui.fitAll(visit.host);
+    fitAll(visit.host);
     markHidden(visit.host);
   }
 
   private plot(...[name, kind, choice, plot]: Parameters<ChartPlace>): void {
-    const place = ui.$(`[data-plot="${name}"]`, this.visit.host);
+    const place = $(`[data-plot="${name}"]`, this.visit.host);
     const key = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
     if (!place || this.plotted.get(place) === key) return;
     this.plotted.set(place, key);

@@ -4,8 +4,8 @@ import { app } from '../../../app/app';
 import { create } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
-import { ui } from '../../../foundation/ui';
 import { answerTo, type Presses } from '../../../foundation/ui/presses';
+import { haptic } from '../../../foundation/ui/elements';
 
 export interface Plot {
   data: ChartData<Value>;
@@ -16,7 +16,7 @@ export function onPress(root: HTMLElement, presses: Presses): void {
   root.addEventListener('click', (event) => {
     const answer = answerTo(event, presses, root);
     if (!answer) return;
-    ui.haptic();
+    haptic();
     answer();
   });
 }

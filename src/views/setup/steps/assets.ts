@@ -5,12 +5,12 @@ import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { util } from '../../../foundation/util';
 import { backAndOn, button, heading } from '../pieces';
 import type { Screen } from '../wizard';
+import { num } from '../../../foundation/text/numbers';
 
 function line(asset: Asset): Markup {
-  const units = util.num(engine.qtyNow()[asset.id] ?? 0, 8, { trim: true });
+  const units = num(engine.qtyNow()[asset.id] ?? 0, 8, { trim: true });
   return html`<button type="button" class="row as" data-do="asset" data-of="${asset.id}">${coin(asset)}
     <span><span class="row-t">${asset.ticker}</span><span class="row-s ell">${asset.name} · ${T(asset.cat)}</span></span><span class="row-r"><b class="num">${units}</b></span></button>`;
 }

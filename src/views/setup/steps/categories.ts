@@ -6,11 +6,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { realColor } from '../../../foundation/pictures/colors';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { backAndOn, button, heading } from '../pieces';
 import { emptyRow, nextColor, type Row, rowsFromTemplate } from '../rows';
 import { type Template, TEMPLATES } from '../templates';
 import type { Screen, Wizard } from '../wizard';
+import { $ } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
 
 function option(action: string, of: string, on: boolean, title: string, text: string, more?: Part): Markup {
   return html`<button type="button" class="setup-option" data-do="${action}" data-of="${of}" aria-pressed="${String(on)}"><b>${title}</b><small>${text}</small>${more}</button>`;
@@ -56,7 +57,7 @@ export const categories: Screen = {
     template(wizard, id) {
       const template = TEMPLATES.find((one) => one.id === id);
       if ([...wizard.occupied].some((name) => name !== engine.fundName()))
-        ui.toast(T('Активы уже разложены по категориям — правьте список ниже'), 'err');
+        toast(T('Активы уже разложены по категориям — правьте список ниже'), 'err');
       else if (template) Object.assign(wizard, { template: id, rows: rowsFromTemplate(openDoc(), template) });
     },
     color({ rows }, place) {
@@ -65,7 +66,7 @@ export const categories: Screen = {
     },
     remove(wizard, place) {
       const stored = wizard.rows[Number(place)]?.orig;
-      if (stored && wizard.occupied.has(stored)) ui.toast(T('В категории есть активы'), 'err');
+      if (stored && wizard.occupied.has(stored)) toast(T('В категории есть активы'), 'err');
       else Object.assign(wizard, { template: null, rows: wizard.rows.toSpliced(Number(place), 1) });
     },
     add(wizard) {
@@ -73,7 +74,7 @@ export const categories: Screen = {
       wizard.rows.splice(place, 0, emptyRow(wizard.rows));
       wizard.template = null;
       wizard.frame.draw();
-      ui.$(`.setup [data-row="${place}"]`)?.focus();
+      $(`.setup [data-row="${place}"]`)?.focus();
     },
   },
 };

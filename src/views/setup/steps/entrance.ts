@@ -6,9 +6,9 @@ import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { button, heading, wayBack } from '../pieces';
 import type { Screen, Wizard } from '../wizard';
+import { langGrid } from '../../../foundation/ui/choices';
 
 /** A backup was restored, or the account's copy came back. */
 export function dataArrived(): boolean {
@@ -63,7 +63,7 @@ export const start: Screen = {
     way('account', 'user', T('Войти или создать аккаунт'), aboutAccount()),
     way('import', 'download', T('Импорт данных'), T('Резервная копия Jovimar — дневник откроется с вашими данными.')),
     offline && withoutServer(),
-    html`<div class="field" data-do="language"><span class="field-l">${T('Язык')}</span>${ui.langGrid(i18n.lang, 'of')}</div>`,
+    html`<div class="field" data-do="language"><span class="field-l">${T('Язык')}</span>${langGrid(i18n.lang, 'of')}</div>`,
   ],
   presses: {
     account(wizard) {

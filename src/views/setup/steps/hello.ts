@@ -7,10 +7,11 @@ import { openDoc } from '../../../diary/opening/open';
 import { i18n, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { button, heading } from '../pieces';
 import type { Screen } from '../wizard';
+import { langMenu } from '../../../foundation/ui/menus/language-menu';
+import { langPick, seg } from '../../../foundation/ui/choices';
+import { curSym } from '../../../foundation/text/money';
 
 const LANG_CUR: Readonly<Record<string, string>> = {
   ru: 'RUB',
@@ -44,19 +45,19 @@ function skinTile({ id, name, thumb }: Skin): Markup {
 }
 
 function currencies(): Markup {
-  const signs = ['USD', localCur(), 'BTC'].map((code) => [code, util.curSym(code)] as const);
-  return html`<div class="setup-currencies" data-do="currency">${ui.seg(signs, app.displayCur(), 'of')}</div>`;
+  const signs = ['USD', localCur(), 'BTC'].map((code) => [code, curSym(code)] as const);
+  return html`<div class="setup-currencies" data-do="currency">${seg(signs, app.displayCur(), 'of')}</div>`;
 }
 
 export const hello: Screen = {
   body: () => html`${heading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(skinTile)}</div>
-    <div>${settingRow({ title: T('Язык') }, html`<div data-do="language">${ui.langPick(i18n.lang, 'lang')}</div>`)}${settingRow({ title: T('Валюта') }, currencies())}</div>`,
+    <div>${settingRow({ title: T('Язык') }, html`<div data-do="language">${langPick(i18n.lang, 'lang')}</div>`)}${settingRow({ title: T('Валюта') }, currencies())}</div>`,
   foot: () =>
     html`${button('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${button('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
   presses: {
     skin: (_, id) => id !== app.chosenSkin().id && app.setSkin(id),
     language({ frame }, _, anchor) {
-      ui.langMenu(anchor, i18n.lang, (code) => {
+      langMenu(anchor, i18n.lang, (code) => {
         app.setLanguage(code);
         frame.draw();
       });

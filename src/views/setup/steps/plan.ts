@@ -3,12 +3,12 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { realColor, swatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import { backAndOn, button, heading } from '../pieces';
 import { label, type Row } from '../rows';
 import { addsUp, evenShare, perCent, rest, stepped } from '../shares';
 import type { Screen, Wizard } from '../wizard';
+import { toast } from '../../../foundation/ui/toasts';
+import { sum } from '../../../foundation/lists';
 
 function line(wizard: Wizard, row: Row, place: number): Markup {
   const color = realColor(row.color);
@@ -42,9 +42,9 @@ export const plan: Screen = {
     more: nudging(1),
     even: (wizard) => setShares(wizard, (_, place) => evenShare(place, wizard.rows.length)),
     rest(wizard) {
-      const left = rest(util.sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
+      const left = rest(sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
       setShares(wizard, (row) => (row.fund ? Math.max(0, left) : row.plan));
-      if (left < 0) ui.toast(T('Доли без фонда уже больше 100%'), 'err');
+      if (left < 0) toast(T('Доли без фонда уже больше 100%'), 'err');
     },
     none: (wizard) => setShares(wizard, () => 0),
   },

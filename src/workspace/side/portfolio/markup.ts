@@ -5,8 +5,6 @@ import type { AssetRow } from '../../../diary/figures/rows';
 import { T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
-import { util } from '../../../foundation/util';
 import type { Order } from '../../columns/column-set';
 import type { Column } from '../../columns/widths';
 import { figureClass, toneOf } from '../../kit/change';
@@ -14,6 +12,9 @@ import { keyOf } from '../../tabs/layouts';
 import { chartable } from '../../tabs/meta';
 import { PORT_GROUPS, PORT_SORTS } from '../../tabs/types';
 import { type Bucket, type Result, sincePurchase } from './buckets';
+import { pick } from '../../../foundation/ui/choices';
+import { fmtPrice, fmtQty, pct } from '../../../foundation/text/numbers';
+import { signClass } from '../../../foundation/helpers';
 
 const GAIN_MONEY = 'Прибыль или убыток от средней цены покупки в деньгах';
 const GAIN_PCT = 'Прибыль или убыток от средней цены покупки, %';
@@ -35,7 +36,7 @@ export function columnsFor(gain: boolean): Column[] {
 }
 
 const amountOf = (usd: Amount, sign = false): string => money(usd, state.live, undefined, { sign });
-const toneOfAmount = (usd: Amount): string => util.signClass(cents(usd));
+const toneOfAmount = (usd: Amount): string => signClass(cents(usd));
 
 /** A narrow column shows large sums without cents. */
 export function brief(usd: Amount, text: string): string {
@@ -46,8 +47,8 @@ type Figure = [text: string, tone?: string];
 
 const averageOf = ({ asset, avg }: AssetRow): number | null => (asset.kind === 'market' && avg) || null;
 const inMoney = (usd: Amount): Figure => [brief(usd, amountOf(usd, true)), toneOfAmount(usd)];
-const inPercent = (fraction: Amount): Figure => [util.pct(fraction), toneOf(util.pct(fraction))];
-const inDollars = (price: Amount): Figure => [price == null ? '—' : util.fmtPrice(price)];
+const inPercent = (fraction: Amount): Figure => [pct(fraction), toneOf(pct(fraction))];
+const inDollars = (price: Amount): Figure => [price == null ? '—' : fmtPrice(price)];
 
 const FIGURES: Readonly<Record<string, (row: AssetRow) => Figure>> = {
   value: ({ v }) => [brief(v, amountOf(v))],
@@ -57,12 +58,12 @@ const FIGURES: Readonly<Record<string, (row: AssetRow) => Figure>> = {
   gainPct: ({ gainPct }) => inPercent(gainPct),
   avg: (row) => inDollars(averageOf(row)),
   price: ({ p }) => inDollars(p),
-  qty: ({ q }) => [util.fmtQty(q)],
-  share: ({ share }) => [util.pct(share, 1, false)],
+  qty: ({ q }) => [fmtQty(q)],
+  share: ({ share }) => [pct(share, 1, false)],
 };
 
 function stat(label: string, { amount, fraction }: Result): Markup {
-  return html`<p class="${toneOfAmount(amount)}"><small>${label}</small><b class="num">${amountOf(amount, true)}</b><span class="num">${fraction !== null && util.pct(fraction)}</span></p>`;
+  return html`<p class="${toneOfAmount(amount)}"><small>${label}</small><b class="num">${amountOf(amount, true)}</b><span class="num">${fraction !== null && pct(fraction)}</span></p>`;
 }
 
 export function summary(rows: readonly AssetRow[]): Markup {
@@ -74,13 +75,13 @@ export function summary(rows: readonly AssetRow[]): Markup {
 
 export function controls(grouping: string, { key, dir }: Order): Markup {
   const [label, picture] = dir === 'asc' ? [T('По возрастанию'), 'sortAsc'] : [T('По убыванию'), 'sortDesc'];
-  return html`<div><small>${T('Группировка')}</small>${ui.pick('tpgroup', grouping, PORT_GROUPS)}</div>
-    <div><small>${T('Порядок')}</small>${ui.pick('tpsort', key, PORT_SORTS)}</div>
+  return html`<div><small>${T('Группировка')}</small>${pick('tpgroup', grouping, PORT_GROUPS)}</div>
+    <div><small>${T('Порядок')}</small>${pick('tpsort', key, PORT_SORTS)}</div>
     <button type="button" class="icon-btn sm" data-tpdir aria-label="${label}" title="${label}">${icon(picture)}</button>`;
 }
 
 export function bucketHead({ name, value, amount, fraction }: Bucket): Markup {
-  const share = fraction !== null && ` · ${util.pct(fraction)}`;
+  const share = fraction !== null && ` · ${pct(fraction)}`;
   const change =
     amount !== null && html`<span class="num ${toneOfAmount(amount)}">${amountOf(amount, true)}${share}</span>`;
   return html`<p class="tp-bucket"><b class="ell">${T(name)}</b><span class="num">${amountOf(value)}</span>${change}</p>`;
@@ -89,7 +90,7 @@ export function bucketHead({ name, value, amount, fraction }: Bucket): Markup {
 export function assetRow(row: AssetRow, columns: readonly Column[], byGain: boolean, active: string): Markup {
   const { id, asset, q, p } = row;
   const average = byGain && averageOf(row);
-  const under = `${util.fmtQty(q)} · ${average ? `${T('ср.')} ${util.fmtPrice(average)}` : util.fmtPrice(p)} $`;
+  const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${fmtPrice(average)}` : fmtPrice(p)} $`;
   const figures = columns.slice(1).map((column) => {
     const [text = '', tone] = FIGURES[column.id]?.(row) ?? [];
     return html`<span class="${figureClass(text, tone)}">${text}</span>`;

@@ -6,7 +6,6 @@ import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/rows';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, put } from '../../../foundation/text/markup';
-import { ui } from '../../../foundation/ui';
 import { ColumnSet, type Order } from '../../columns/column-set';
 import { paced, within } from '../../kit/events';
 import { Flashes } from '../../kit/flashes';
@@ -19,6 +18,9 @@ import type { Charts, Mode, StartMode } from '../types';
 import { bucketsOf } from './buckets';
 import { assetRow, bucketHead, columnsFor, controls, summary } from './markup';
 import './portfolio.css';
+import { menu } from '../../../foundation/ui/menus/menus';
+import { haptic } from '../../../foundation/ui/elements';
+import { renew } from '../../../foundation/ui/renew';
 
 const grouping = (): string => workspace().portGroup ?? 'none';
 const order = (): Order => ({ key: workspace().portSort ?? 'value', dir: workspace().portDir ?? 'desc' });
@@ -71,10 +73,10 @@ class PortfolioTable implements Mode {
     const { key, dir } = order();
     const held = all.filter(({ v, q }) => v > 0 || q > 0);
     const columns = this.columns();
-    ui.renew(part('.tp-sum'), summary(all));
-    ui.renew(part('.tp-controls'), controls(grouping(), order()));
-    ui.renew(part('.kc-head'), held.length > 0 ? columns.head(order()) : html``);
-    ui.renew(part('.tp-foot'), held.length > 0 ? footnote() : noCharts());
+    renew(part('.tp-sum'), summary(all));
+    renew(part('.tp-controls'), controls(grouping(), order()));
+    renew(part('.kc-head'), held.length > 0 ? columns.head(order()) : html``);
+    renew(part('.tp-foot'), held.length > 0 ? footnote() : noCharts());
     this.drawRows(engine.sortRows(held, key, dir), columns);
   }
 
@@ -119,14 +121,14 @@ class PortfolioTable implements Mode {
 
   /** The order that holds already is turned round. */
   private sortByHead(key: string): void {
-    ui.haptic();
+    haptic();
     this.sortBy(key, key === order().key ? order().dir !== 'asc' : undefined);
   }
 
   private openMenu(name: string, button: HTMLElement): void {
-    ui.haptic();
-    if (name === 'tpgroup') ui.menu(button, PORT_GROUPS, grouping(), (portGroup) => this.change({ portGroup }));
-    else ui.menu(button, PORT_SORTS, order().key, (key) => this.sortBy(key));
+    haptic();
+    if (name === 'tpgroup') menu(button, PORT_GROUPS, grouping(), (portGroup) => this.change({ portGroup }));
+    else menu(button, PORT_SORTS, order().key, (key) => this.sortBy(key));
   }
 }
 

@@ -1,0 +1,12 @@
+/** For tests: what the toasts say, without showing them. */
+export function noteToasts(): string[] {
+  const texts: string[] = [];
+  let root = document.getElementById('toast-root');
+  if (!root) {
+    root = document.createElement('div');
+    root.id = 'toast-root';
+    document.body.append(root);
+  }
+  root.append = (...nodes) => void texts.push(...nodes.map((node) => (node as Node).textContent ?? ''));
+  return texts;
+}
