@@ -6,7 +6,10 @@ import { alerts } from './alerts';
 import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
+import { giveUpStalled } from './requests/arrival';
 import { networkOf } from './requests/caller';
+import { readJsonWithCare } from './requests/json';
+import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
 import { Windows } from './requests/windows';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
@@ -38,7 +41,6 @@ import { Tickets } from './support/tickets';
 import { connectOutside } from './outside/socket';
 
 const PREFIX = '/v1';
-const BODY_LIMIT = 256 * 1024;
 /** Where a simulated server plays the exchanges' accounts and the wallets' nodes. */
 const PLAYED = { accounts: PREFIX + ACCOUNTS_PATH, nodes: PREFIX + NODES_PATH };
 
@@ -53,7 +55,7 @@ function liveTrades(db: Database): FastifyPluginAsync {
 
 /** The whole server, not listening yet. */
 export async function createServer(settings: Settings): Promise<FastifyInstance> {
-  const server = Fastify({ bodyLimit: BODY_LIMIT, trustProxy: settings.trustProxy ?? false });
+  const server = Fastify({ bodyLimit: USUAL_BODY, trustProxy: settings.trustProxy ?? false });
   const source = settings.simulated ? simulatedMarket() : outside;
   const exchanges = settings.simulated ? simulatedExchanges : { source: ownErrand, connect: connectOutside };
   const db = openDatabase(databaseFile(settings));
@@ -63,11 +65,14 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
   if (settings.simulated) addSamples(office);
   openToEveryPage(server, PREFIX);
   answerFailures(server);
+  readJsonWithCare(server);
+  giveUpStalled(server);
 
   await server.register(
     async (api) => {
       const service = conditions(settings.dataDir, office.people);
       api.addHook('onRequest', service.guard);
+      judgeLargeBodies(api, office);
       await api.register(service.routes);
 
       const market = marketData(source);

@@ -24,22 +24,16 @@ export function cloudCopy({ people, sessions, copies, settings }: Office): Fasti
   sessions.onEnded.push((session) => streams.end(session));
 
   return async (api) => {
-    api.put(
-      '/sync/backup',
-      // Nobody's megabytes are read before it is known whose they are.
-      { ...sent(UPLOAD), bodyLimit: LARGEST, onRequest: async (request) => void people.signedIn(request) },
-      async (request) => {
-        // Asked again: the session may have ended, and the key changed, while the copy was on its way.
-        const { id } = people.signedIn(request).account;
-        const { data, baseRev } = request.body;
-        if (!data || /[^A-Za-z0-9+/=]/.test(data)) throw new Refusal(400, 'bad_request', 'The copy is not base64');
-        uploads.check(id);
-        const meta = copies.swap(id, baseRev, data);
-        uploads.add(id);
-        streams.tell(id, meta);
-        return meta;
-      },
-    );
+    api.put('/sync/backup', { ...sent(UPLOAD), bodyLimit: LARGEST }, async (request) => {
+      const { id } = people.signedIn(request).account;
+      const { data, baseRev } = request.body;
+      if (!data || /[^A-Za-z0-9+/=]/.test(data)) throw new Refusal(400, 'bad_request', 'The copy is not base64');
+      uploads.check(id);
+      const meta = copies.swap(id, baseRev, data);
+      uploads.add(id);
+      streams.tell(id, meta);
+      return meta;
+    });
 
     api.get('/sync/backup', asked({ rev: Type.Optional(Amount) }), async (request) =>
       copies.read(people.signedIn(request).account.id, request.query.rev),

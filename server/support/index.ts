@@ -11,7 +11,8 @@ const LARGEST = 6 * 1024 * 1024;
 
 export function support({ people, settings }: Office, tickets: Tickets): FastifyPluginAsync {
   return async (api) => {
-    api.post('/support/tickets', { bodyLimit: LARGEST }, async (request) => tickets.receive(request, 'other'));
+    const letter = { bodyLimit: LARGEST, config: { largeFromAnybody: true } } as const;
+    api.post('/support/tickets', letter, async (request) => tickets.receive(request, 'other'));
     every(api, 5 * MINUTE, () => tickets.passOn());
     api.addHook('onClose', () => tickets.settled());
 

@@ -81,12 +81,9 @@ test('strangers lock an account for new devices only, and only many together; ea
   const guess = (email: string, from: string) =>
     server.as(undefined, from).post('/auth/login', { email, ...randomKeys() });
   const newDevice = () => server.post('/auth/login', { ...signingIn(ida), deviceKey: other.deviceKey });
-  const codes: string[] = [];
-  for (let i = 0; i < 100; i++) {
-    if (i === 99) expect(await newDevice()).toMatchObject({ codeRequired: true });
-    codes.push((await guess(MAIL, `10.0.0.${Math.floor(i / 10)}`)).code);
-  }
-  expect(codes).toEqual(Array(100).fill('bad_login'));
+  for (let i = 0; i < 99; i++) expect((await guess(MAIL, `10.0.0.${i % 10}`)).code).toBe('bad_login');
+  expect(await newDevice()).toMatchObject({ codeRequired: true });
+  await guess(MAIL, '10.0.0.9');
   expect((await guess(MAIL, '10.0.0.0')).code).toBe('locked');
   const locked = await newDevice();
   expect(locked).toMatchObject({ status: 429, code: 'locked' });

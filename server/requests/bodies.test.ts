@@ -1,0 +1,88 @@
+import { connect } from 'node:net';
+import { text } from 'node:stream/consumers';
+import Fastify from 'fastify';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { testServer } from '../accounts/fixture';
+import { giveUpStalled } from './arrival';
+
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ['nested brackets', '['.repeat(1000) + ']'.repeat(1000)],
+  ['nested records', '{"a":'.repeat(1000) + '0' + '}'.repeat(1000)],
+  ['more lists than any device sends', `[${'[],'.repeat(30_000)}0]`],
+])('%s are refused before they hold the server up; in a text they are only signs', async (_, parts) => {
+  const server = await testServer();
+  const send = async (sent: string) => {
+    const payload = `{"clientId":"a","text":"Hello","diagnostics":{"sent":${sent}}}`;
+    const headers = { 'content-type': 'application/json' };
+    const answer = await server.app.inject({ method: 'POST', url: '/v1/support/tickets', headers, payload });
+    return [answer.statusCode, answer.json().code];
+  };
+  expect(await send(parts)).toEqual([400, 'bad_request']);
+  expect(await send(JSON.stringify(`"\\${parts}\\"`))).toEqual([200, undefined]);
+});
+
+/** Begins a body of this length and ends none. */
+function begin(address: string, path: string, length: number, from = '10.0.0.1') {
+  const { hostname, port } = new URL(address);
+  const socket = connect(Number(port), hostname);
+  onTestFinished(() => void socket.destroy());
+  const headers = [
+    'Host: x',
+    `X-Forwarded-For: ${from}`,
+    'Content-Type: application/json',
+    `Content-Length: ${length}`,
+  ];
+  socket.write(`POST ${path} HTTP/1.1\r\n${headers.join('\r\n')}\r\n\r\n{`);
+  return socket;
+}
+
+async function firstAnswer(socket: ReturnType<typeof begin>): Promise<string> {
+  return new Promise((heard) => socket.once('data', (answer) => heard(/ (\d+) /.exec(String(answer))?.[1] ?? '')));
+}
+
+test('large bodies are read from members, and from others as messages to the support, a few at once', async () => {
+  const { address, as } = await testServer({ trustProxy: '127.0.0.1' });
+  const large = 5_000_000;
+  for (const path of ['/v1/voice/ideas', '/v1/profile/avatar']) {
+    expect(await firstAnswer(begin(address, path, large))).toBe('401');
+  }
+  for (let i = 0; i < 8; i++) begin(address, '/v1/support/tickets', large);
+  expect(await firstAnswer(begin(address, '/v1/support/tickets', large))).toBe('403');
+  const message = { clientId: 'a', text: 'Hello', contact: '@'.repeat(400_000) };
+  expect((await as(undefined, '10.0.0.2').post('/support/tickets', message)).status).toBe(200);
+  expect((await as(undefined, '10.0.0.1').post('/support/tickets', { ...message, contact: null })).status).toBe(200);
+});
+
+test('a body that hardly moves is given up, one over a slow line is not, nor is a stream that only listens', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  const server = Fastify({ bodyLimit: 1e9, forceCloseConnections: true });
+  onTestFinished(() => server.close());
+  let got = 0;
+  server.removeAllContentTypeParsers();
+  server.addContentTypeParser('*', async (_request: unknown, payload: AsyncIterable<Buffer>) => {
+    for await (const chunk of payload) got += chunk.length;
+  });
+  server.post('/', async () => ({}));
+  server.get('/', (_, reply) => void reply.hijack().raw.write('first'));
+  giveUpStalled(server);
+  const address = await server.listen({ port: 0 });
+
+  const [silent, slow] = [begin(address, '/', 1e6), begin(address, '/', 1e6)];
+  const listening = await fetch(address);
+  const ends = { silent: false, slow: false, listening: false };
+  silent.once('close', () => (ends.silent = true));
+  slow.once('close', () => (ends.slow = true));
+  void text(listening.body as never).catch(() => (ends.listening = true));
+  for (let sent = 1; sent <= 6; sent++) {
+    slow.write(Buffer.alloc(50_000));
+    await vi.waitFor(() => expect(got).toBeGreaterThanOrEqual(sent * 50_000));
+    await vi.advanceTimersByTimeAsync(30 * SECOND);
+  }
+  await vi.waitFor(() => expect(ends.silent).toBe(true));
+  expect(ends).toEqual({ silent: true, slow: false, listening: false });
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  await vi.waitFor(() => expect(ends).toEqual({ silent: true, slow: true, listening: false }));
+});
