@@ -7,10 +7,14 @@ const FLOORS = (
   'foundation diary market app charts forms views alerts account linked ' +
   'trading workspace settings community excel themes lang'
 ).split(' ');
-/** The directory of modules names every folder, by type only; the namespace object carries its type. */
-const DIRECTORY = join('src', 'modules.ts');
-/** The shell's rooms are one machine: a page starts a tick, and a tick draws the page. */
-const ONE_MACHINE = 'app';
+/** The directories of modules and of events name every folder, by type only; each is read by the one file that carries it. */
+const DIRECTORIES = new Map([
+  [join('src', 'modules.ts'), join('src', 'foundation', 'qz.ts')],
+  [join('src', 'events.ts'), join('src', 'foundation', 'bus.ts')],
+]);
+/** The shell's rooms stand in an order too: what one has changed it announces, and `live` listens. */
+const SHELL = join('src', 'app');
+const SHELL_ROOMS = 'look pages rates kit days quotes frame live start'.split(' ');
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
@@ -39,12 +43,10 @@ function noteNeed(file: string, target: string): void {
 }
 
 function checkImports(file: string): void {
-  for (const [, typeOnly, named, awaited] of readFileSync(file, 'utf8').matchAll(IMPORT)) {
-    const wanted = named ?? awaited ?? '';
-    const target = relative('.', resolve(dirname(file), wanted));
-    if (`${target}.ts` === DIRECTORY) {
-      if (file !== join('src', 'foundation', 'qz.ts'))
-        faults.push(`${file}: only qz.ts reads the directory of modules`);
+  for (const { wanted, target, typeOnly } of importsOf(file)) {
+    const reader = DIRECTORIES.get(`${target}.ts`);
+    if (reader) {
+      if (file !== reader) faults.push(`${file}: only ${reader} reads ${wanted}`);
     } else if (!target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
     else if (floorOf(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no floor`);
     else if (floorOf(target) > floorOf(file)) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);

@@ -36,7 +36,7 @@ function busHandlers(): string[] {
   let bus = new Map<string, unknown[]>();
   const { get } = Map.prototype;
   Reflect.set(Map.prototype, 'get', new Proxy(get, { apply: (_, map) => void (bus = map) }));
-  QZ.emit('which');
+  QZ.emit('which' as 'quotes');
   Reflect.set(Map.prototype, 'get', get);
   return [...bus].map(([event, handlers]) => `${event} ${handlers.length}`);
 }

@@ -1,15 +1,20 @@
-export type Handler = (value?: unknown) => void;
+import type { Events } from '../events';
 
-const handlers = new Map<string, Handler[]>();
+export type EventName = keyof Events;
+export type Handler<Name extends EventName = EventName> = (value: Events[Name]) => void;
+/** What is passed beside the name; nothing, for an event that carries nothing. */
+type Carried<Value> = undefined extends Value ? [value?: Value] : [value: Value];
 
-export function off(event: string, handler: Handler): void {
+const handlers = new Map<string, ((value: never) => void)[]>();
+
+export function off<Name extends EventName>(event: Name, handler: Handler<Name>): void {
   const list = handlers.get(event);
   const at = list?.indexOf(handler) ?? -1;
   if (at >= 0) list?.splice(at, 1);
 }
 
 /** Returns the remover that its owner calls when it is destroyed. */
-export function on(event: string, handler: Handler): () => void {
+export function on<Name extends EventName>(event: Name, handler: Handler<Name>): () => void {
   const list = handlers.get(event) ?? [];
   list.push(handler);
   handlers.set(event, list);
@@ -17,10 +22,10 @@ export function on(event: string, handler: Handler): () => void {
 }
 
 /** Calls every handler that stood in the list when the event came; a throwing one doesn't stop the others. */
-export function emit(event: string, value?: unknown): void {
+export function emit<Name extends EventName>(event: Name, ...[value]: Carried<Events[Name]>): void {
   for (const handler of handlers.get(event)?.slice() ?? []) {
     try {
-      handler(value);
+      handler(value as never);
     } catch (error) {
       console.error(`handler ${event}`, error);
     }

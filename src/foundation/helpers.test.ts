@@ -59,17 +59,17 @@ test('events reach those who stood in the list when they came, a throwing one no
   };
   const first = (): void => {
     heard.push('first');
-    off('test', last);
-    on('test', late);
+    off('quotes', last);
+    on('quotes', late);
     throw new Error('broken');
   };
-  const remove = on('test', first);
-  on('test', first);
-  on('test', last);
+  const remove = on('quotes', first);
+  on('quotes', first);
+  on('quotes', last);
   remove();
-  emit('test');
-  expect([heard, report.mock.calls[0]?.[0]]).toEqual([['first', 'last'], 'handler test']);
-  off('test', first);
-  emit('test');
+  emit('quotes');
+  expect([heard, report.mock.calls[0]?.[0]]).toEqual([['first', 'last'], 'handler quotes']);
+  off('quotes', first);
+  emit('quotes');
   expect(heard).toEqual(['first', 'last', 'late']);
 });

@@ -94,7 +94,8 @@ test('the page gives a silent host one second more than its own limit', async ()
 test('the Windows program reports its window, links and network, whatever is ready to hear it', async () => {
   const { native, QZ, host } = await inside({ kind: 'windows' });
   const heard: unknown[] = [];
-  for (const event of ['win:pause', 'win:resume']) QZ.on(event, () => void heard.push(event, native.hiddenWin));
+  for (const event of ['win:pause', 'win:resume'] as const)
+    QZ.on(event, () => void heard.push(event, native.hiddenWin));
   host.tell('pause');
   host.tell('resume');
   expect(heard).toEqual(['win:pause', true, 'win:resume', false]);

@@ -39,7 +39,7 @@ export const paper = {
 };
 QZ.paper = paper;
 
-for (const event of ['live', 'quotes'])
+for (const event of ['live', 'quotes'] as const)
   QZ.on(event, () => {
     watch();
     check();

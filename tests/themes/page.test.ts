@@ -85,7 +85,7 @@ test('the newspaper prints the day, and fetches an edition only when it is shown
   const crowds = () => page.locator('.ws-ed.storm img[src]').count();
   expect([await page.textContent('.ws-quotes'), await crowds()]).toEqual(['котировки загружаются…', 0]);
   const told = await page.evaluate(() => {
-    QZ.emit('live', { ret: -0.05 });
+    QZ.emit('live', { ret: -0.05 } as never);
     return [document.documentElement.dataset['ws'], document.querySelector('#toast-root')?.textContent?.trim()];
   });
   expect([...told, await crowds()]).toEqual(['storm', 'Экстренный выпуск: портфель −5,00% за день', 1]);

@@ -62,7 +62,7 @@ export function watch(): void {
   };
   setInterval(turn, (globalThis as { QZ_SRV_PING_MS?: number }).QZ_SRV_PING_MS ?? 20_000);
   QZ.on('net:offline', () => setConnected(false));
-  for (const event of ['net:online', 'net:changed']) QZ.on(event, () => void netChanged());
+  for (const event of ['net:online', 'net:changed'] as const) QZ.on(event, () => void netChanged());
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden && !connected()) void probe();
   });

@@ -5,7 +5,7 @@ import { minuteOf } from './samples';
 export function keptThisMinute<Value>(): (name: string, make: () => Value) => Value {
   const kept = new Map<string, Value>();
   let minute = 0;
-  for (const event of ['candles', 'db:rebuilt']) on(event, () => kept.clear());
+  for (const event of ['candles', 'db:rebuilt'] as const) on(event, () => kept.clear());
   return (name, make) => {
     const now = minuteOf(Date.now());
     if (now !== minute) kept.clear();

@@ -51,7 +51,7 @@ export class OperationEditor {
     const edited = stored && { stored, opened: draft };
     this.grounds = new Grounds({ d: draft.d, time: draft.time, t: stored?.t }, edited);
     if (edited) edited.opened = this.shown();
-    this.unheard = ['live', 'quotes'].map((event) => QZ.on(event, () => this.draw()));
+    this.unheard = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
   }
 
   ground(): Ground {

@@ -43,6 +43,6 @@ export function followCards(): void {
   document.addEventListener('click', pressed);
   on('api:start', refresh);
   on('api:error', refresh);
-  on('api:synced', (result) => synced(result as Synced));
+  on('api:synced', synced);
   on('live', refreshState);
 }

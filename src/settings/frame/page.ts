@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import type { View } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/types';
+import type { EventName } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';
 import { answerTo, type Presses } from '../../foundation/ui/presses';
@@ -22,7 +23,7 @@ export interface SettingsPage {
   /** The person has finished with a field. */
   entered?(field: Field): void;
   /** Events of the bus after which the page says something else. */
-  follows?: readonly string[];
+  follows?: readonly EventName[];
 }
 
 /** The page has slid in by then. */

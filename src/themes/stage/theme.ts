@@ -124,7 +124,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     director.hear(live?.ret);
     recompute();
   }
-  QZ.on('live', (live) => onLive(live as LiveView | null));
+  QZ.on('live', onLive);
 
   const face = {
     MODES,

@@ -50,7 +50,7 @@ function drawQuote({ host, life, close }: Place, meta: Meta): void {
   );
   const box = partOf(host, '.quote-head');
   const draw = (): unknown => renew(box, quoteBox(meta));
-  for (const tick of ['live', 'quotes']) life.add(QZ.on(tick, draw));
+  for (const tick of ['live', 'quotes'] as const) life.add(QZ.on(tick, draw));
   draw();
   partOf(host, '.ts-add').addEventListener('click', () => {
     haptic();

@@ -6,7 +6,7 @@ import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { popOpen } from '../../foundation/ui/menus/floating';
-import { within } from '../kit/events';
+import { pressedIn } from '../../foundation/ui/presses';
 import { Life } from '../kit/life';
 import { pick } from '../search/sheet';
 import { hasFeed } from '../side/guest-panels';
@@ -41,7 +41,7 @@ export class Screen implements Desk {
   private readonly scrolled = new WeakMap<Element, [left: number, top: number]>();
 
   constructor() {
-    for (const tick of ['live', 'quotes']) QZ.on(tick, () => this.live());
+    for (const tick of ['live', 'quotes'] as const) QZ.on(tick, () => this.live());
     QZ.on('data:changed', () => this.dataChanged());
     QZ.on('cond', () => this.view?.demo.apply());
     QZ.on('tz', () => this.redraw());
@@ -166,7 +166,7 @@ export class Screen implements Desk {
   private onKey(event: KeyboardEvent): void {
     // A field that the browser fills in by itself sends this event without a key.
     if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
-    const overChart = this.view !== null && !within(event, FIELD) && !popOpen() && !state.overlay;
+    const overChart = this.view !== null && !pressedIn(event, FIELD) && !popOpen() && !state.overlay;
     const meaning = meaningOf(event, { hasTabs: workspace().tabs.length > 0, overChart });
     if (!meaning) return;
     event.preventDefault();
