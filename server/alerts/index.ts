@@ -3,7 +3,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { Value } from 'typebox/value';
 import { HOUR, SECOND } from '../../src/foundation/time/durations';
-import { mexcSpot } from '../../src/market/exchanges/adapters/mexc';
+import { mexc } from '../../src/market/exchanges/adapters/mexc';
 import type { Office } from '../accounts/office';
 import { sent } from '../requests/body';
 import { every } from '../chores';
@@ -16,7 +16,7 @@ import { Watch } from './watch';
 const LOOK_MS = 15 * SECOND;
 
 export function alerts({ db, people }: Office, source: Source): FastifyPluginAsyncTypebox {
-  const watch = new Watch(db, mexcSpot(askOver(source)).pairs);
+  const watch = new Watch(db, mexc(askOver(source)).symbols);
   return async (api) => {
     api.put('/alerts', sent({ rules: Type.Array(Rule, { maxItems: 120 }) }), async (request) => {
       const { id } = people.signedIn(request).account;

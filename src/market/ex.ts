@@ -8,6 +8,7 @@ import {
   aggregateSymbol,
   AVERAGE,
   baseOf,
+  DEFAULT_EXCHANGE,
   is,
   key,
   LIST,
@@ -17,8 +18,7 @@ import {
   symFor,
 } from './exchanges/exchanges';
 import { aggregateInfo } from './average/last-averages';
-import type { PairEntry } from './mexc';
-import { exchangePairs } from './exchanges/one-exchange';
+import { exchangePairs, type PairEntry } from './exchanges/one-exchange';
 import { adapters } from './exchanges/page-adapters';
 import { price, ticker24, venues, where } from './average/quotes';
 import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/refusals';
@@ -28,7 +28,7 @@ import { averagePairs, listings } from './average/whole-lists';
 
 export type { AverageQuote } from './average/average';
 export type { CandleOptions } from './average/candles';
-export type { PairEntry } from './mexc';
+export type { PairEntry } from './exchanges/one-exchange';
 export type { Ticker24 } from './average/quotes';
 
 function name(source: string): string {
@@ -36,7 +36,7 @@ function name(source: string): string {
 }
 
 function symbols(source?: string): Promise<PairEntry[]> {
-  return source === AVERAGE ? averagePairs() : exchangePairs(source || 'mexc');
+  return source === AVERAGE ? averagePairs() : exchangePairs(source || DEFAULT_EXCHANGE);
 }
 
 export const ex = {

@@ -1,73 +1,39 @@
-/** The default exchange's public market data, and the app's one limiter of parallel work. */
-import { longAgo } from '../foundation/time/age';
-import { DAY, HOUR, MINUTE, WEEK } from '../foundation/time/durations';
+/** The module `mexc`: the default exchange under its own interval codes. The app itself asks `ex` and `pool`. */
+import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
-import { mexcSpot, PAGE } from './exchanges/adapters/mexc';
-import { isShare } from './exchanges/exchanges';
-import { ask } from './exchanges/page-adapters';
 import { failed, pool } from './asking/pool';
-import type { Candles } from './types';
-import { pagedCandles } from './bars/windows';
+import { fromMexc, intervalMs } from './bars/intervals';
+import { DEFAULT_EXCHANGE } from './exchanges/exchanges';
+import { exchangeCandles, exchangePairs, exchangePrice, exchangeTicker } from './exchanges/one-exchange';
+import { adapters } from './exchanges/page-adapters';
+import type { Candle, Candles } from './types';
 
-export interface PairEntry {
-  sym: string;
-  base: string;
-  p: number | null;
-  /** A tokenised share. */
-  stock: boolean;
-  /** Of the average: who made its price. */
-  venues?: string[];
-}
-
-const INTERVAL_MS: Readonly<Record<string, number | undefined>> = {
-  '1m': MINUTE,
-  '5m': 5 * MINUTE,
-  '15m': 15 * MINUTE,
-  '30m': 30 * MINUTE,
-  '60m': HOUR,
-  '4h': 4 * HOUR,
-  '1d': DAY,
-  '1W': WEEK,
-};
-const WINDOWS_AT_ONCE = 3;
-const DIRECTORY_MS = 6 * HOUR;
-
-const spot = mexcSpot(ask);
-let directory: { at: number; pairs: PairEntry[] } | undefined;
+const spot = adapters[DEFAULT_EXCHANGE];
+const named = (sym: string) => ({ ex: DEFAULT_EXCHANGE, sym });
 
 /** Last prices by symbol, in the exchange's order. */
 async function allPrices(): Promise<Record<string, number>> {
   const prices = Object.create(null) as Record<string, number>;
-  for (const { sym, p } of await spot.pairs()) if (p !== null) prices[sym] = p;
+  for (const { sym, p } of await spot.symbols()) if (p !== null) prices[sym] = p;
   return prices;
 }
 
-async function klinesRange(symbol: string, interval: string, start: number, end: number): Promise<Candles> {
-  const pages = { length: INTERVAL_MS[interval] ?? MINUTE, perPage: PAGE, atOnce: WINDOWS_AT_ONCE };
-  return pagedCandles({ from: start, to: end }, pages, ({ from, to }) => spot.klines(symbol, interval, from, to));
-}
-
-/** Every pair against USDT. */
-async function symbols(): Promise<PairEntry[]> {
-  if (directory && !longAgo(directory.at, DIRECTORY_MS)) return directory.pairs;
-  const pairs = Object.entries(await allPrices()).flatMap(([sym, p]) => {
-    if (!sym.endsWith('USDT')) return [];
-    const base = sym.slice(0, -4);
-    return [{ sym, base, p, stock: isShare(base) }];
-  });
-  directory = { at: Date.now(), pairs };
-  return pairs;
+/** One request's candles; without a start, those that lead up to the end. */
+function klines(symbol: string, interval: string, start?: number, end = Date.now()): Promise<Candle[]> {
+  const tf = fromMexc(interval);
+  return spot.klines(symbol, tf, start ?? end - spot.max * (intervalMs(tf) ?? MINUTE), end);
 }
 
 export const mexc = {
-  INTERVAL_MS,
-  PAGE,
-  price: spot.price,
-  ticker24: spot.ticker24,
-  klines: spot.klines,
+  INTERVAL_MS: Object.fromEntries(Object.entries(spot.iv).map(([tf, code]) => [code, intervalMs(tf)])),
+  PAGE: spot.max,
+  price: (symbol: string): Promise<number> => exchangePrice(named(symbol)),
+  ticker24: async (symbol: string) => ({ sym: symbol, ...(await exchangeTicker(named(symbol))) }),
   allPrices,
-  klinesRange,
-  symbols,
+  klines,
+  klinesRange: (symbol: string, interval: string, start: number, end: number): Promise<Candles> =>
+    exchangeCandles(named(symbol), interval, start, end),
+  symbols: () => exchangePairs(DEFAULT_EXCHANGE),
   pool,
   failed,
 };

@@ -3,7 +3,7 @@ import { DAY } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { mexc } from '../../market/mexc';
+import { pool } from '../../market/asking/pool';
 import type { Candle, MarketKey } from '../../market/types';
 import { attempt } from '../attempt';
 import { updateSideQuotes } from '../quotes/side-quotes';
@@ -24,7 +24,7 @@ async function lastDay(key: MarketKey): Promise<readonly Candle[]> {
 }
 
 export async function pullSmallCharts(keys: readonly MarketKey[]): Promise<void> {
-  await mexc.pool(keys, AT_ONCE, async (key) => {
+  await pool(keys, AT_ONCE, async (key) => {
     const hours = await lastDay(key);
     if (hours.length > 0) quoteEntry(key).spark = hours.map(({ c }) => c);
   });

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { atMost } from '../../foundation/time/waiting';
 import { ex } from '../../market/ex';
-import { mexc } from '../../market/mexc';
+import { pool } from '../../market/asking/pool';
 import type { MarketKey } from '../../market/types';
 import { attempt, inOrder } from '../attempt';
 import { closeMissing } from '../days/day-closing';
@@ -62,7 +62,7 @@ async function ask(keys: readonly MarketKey[]): Promise<Answers> {
   const answers: Answers = { prices: new Map(), failures: new Map() };
   const asking = async (): Promise<void> => {
     await ex.prefetch(keys);
-    await mexc.pool(keys, AT_ONCE, async (key) => {
+    await pool(keys, AT_ONCE, async (key) => {
       try {
         const price = await ex.price(key);
         if (Number.isFinite(price) && price > 0) answers.prices.set(key, price);

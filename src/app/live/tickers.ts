@@ -3,7 +3,7 @@ import type { Ms } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex, type Ticker24 } from '../../market/ex';
-import { mexc } from '../../market/mexc';
+import { failed, pool } from '../../market/asking/pool';
 import type { StoredRow } from '../../market/bars/rows';
 import type { InstrumentKey, MarketKey, QuoteEntry } from '../../market/types';
 import { state } from '../state';
@@ -45,8 +45,8 @@ function keep({ sym, p, open, ch24 }: Ticker24): void {
 
 export async function pull24(keys: readonly MarketKey[]): Promise<void> {
   await ex.prefetch(keys);
-  const tickers = await mexc.pool(keys, AT_ONCE, (key) => ex.ticker24(key));
-  for (const ticker of tickers) if (!mexc.failed(ticker) && ticker.sym) keep(ticker);
+  const tickers = await pool(keys, AT_ONCE, (key) => ex.ticker24(key));
+  for (const ticker of tickers) if (!failed(ticker) && ticker.sym) keep(ticker);
   mapPrices();
   refreshLive();
 }

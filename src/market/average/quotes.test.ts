@@ -13,9 +13,8 @@ const later = <T>(value: T, ms: number) => new Promise<T>((answer) => setTimeout
 /** A fresh app; every exchange lists BTC, and ten more coins, at 100. */
 async function start() {
   vi.resetModules();
-  const [{ ex }, { mexc }, { QZ }, { store }, { net }] = await Promise.all([
+  const [{ ex }, { QZ }, { store }, { net }] = await Promise.all([
     import('../ex'),
-    import('../mexc'),
     import('../../foundation/qz'),
     import('../../foundation/store'),
     import('../../foundation/net'),
@@ -39,8 +38,7 @@ async function start() {
       ];
     }),
   ) as Record<ExchangeId, Record<'symbols' | 'ticker' | 'klines', ReturnType<typeof vi.fn>>>;
-  vi.spyOn(mexc, 'klinesRange').mockImplementation(async (_symbol, _tf, from, to) => minutes(from, to));
-  return { ex, mexc, QZ, net, venues, saved };
+  return { ex, QZ, net, venues, saved };
 }
 
 function minutes(from: number, to: number, price = 100): Candle[] {
@@ -303,8 +301,7 @@ describe('candles of the average', () => {
   });
 
   it('say that nothing was traded only when no exchange failed, and only to the background', async () => {
-    const { ex, mexc, venues } = await start();
-    vi.mocked(mexc.klinesRange).mockResolvedValue([]);
+    const { ex, venues } = await start();
     for (const { klines } of Object.values(venues)) klines.mockResolvedValue([]);
     const ask = (options?: { bg: true }) => ex.klinesRange('aggregate:BTCUSDT', '1m', from, NOW, options);
     expect(await ask({ bg: true })).toEqual([]);
@@ -318,8 +315,7 @@ describe('candles of the average', () => {
   });
 
   it('are partial when nobody answered for the whole range', async () => {
-    const { ex, mexc, venues } = await start();
-    vi.mocked(mexc.klinesRange).mockRejectedValue(new Error('HTTP 500'));
+    const { ex, venues } = await start();
     for (const { klines } of Object.values(venues)) klines.mockRejectedValue(new Error('HTTP 500'));
     venues.htx.klines.mockImplementation(async () => minutes(from, NOW));
     expect((await ex.klinesRange('aggregate:BTCUSDT', '1m', NOW - 2200 * MINUTE, NOW)).partial).toBe(true);

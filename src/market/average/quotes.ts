@@ -2,8 +2,7 @@
 import { QZ } from '../../foundation/qz';
 import type { AverageQuote, PricedAverage } from './average';
 import { deviceAverage } from './device-average';
-import { aggregateSymbol, AVERAGE, DEFAULT_EXCHANGE, key, parse } from '../exchanges/exchanges';
-import { mexc } from '../mexc';
+import { aggregateSymbol, AVERAGE, key, parse } from '../exchanges/exchanges';
 import { exchangePrice, exchangeTicker } from '../exchanges/one-exchange';
 import { prefetch, serverLacks, serverQuote, srvOn } from './server-average';
 import type { MarketKey } from '../types';
@@ -35,9 +34,8 @@ export async function price(marketKey: MarketKey): Promise<number> {
 export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial<AverageQuote>> {
   const market = parse(marketKey);
   if (market.ex === AVERAGE) return { ...(await liveAverage(market.sym)), sym: marketKey };
-  if (market.ex === DEFAULT_EXCHANGE) return { ...(await mexc.ticker24(market.sym)), sym: marketKey };
-  const { p, open } = await exchangeTicker(market);
-  return { sym: marketKey, p, open, ch24: open ? p / open - 1 : null };
+  const { p, open, ch24 } = await exchangeTicker(market);
+  return { sym: marketKey, p, open, ch24: ch24 ?? (open ? p / open - 1 : null) };
 }
 
 /** Where a pair trades now, with prices. */

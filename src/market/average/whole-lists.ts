@@ -3,7 +3,7 @@ import { type AverageQuote, meanQuotes } from './average';
 import { aggregateSymbol, isShare } from '../exchanges/exchanges';
 import { keepAverage } from './last-averages';
 import { recentOpen } from './day-opens';
-import type { PairEntry } from '../mexc';
+import type { PairEntry } from '../exchanges/one-exchange';
 import { type SnapshotRow, snapshots } from '../exchanges/snapshots';
 
 /** A pair that has no average. */

@@ -12,7 +12,3 @@ export function intervalMs(tf: string): number | undefined {
 export function fromMexc(tf: string): Timeframe {
   return tf === '60m' ? '1h' : tf === '1d' ? '1D' : (tf as Timeframe);
 }
-
-export function toMexc(tf: string): string {
-  return tf === '1h' ? '60m' : tf === '1D' ? '1d' : tf;
-}

@@ -4,19 +4,29 @@
  */
 import type { MarketKey } from '../types';
 
-export const LIST = [
-  ['mexc', 'MEXC'],
-  ['binance', 'Binance'],
-  ['bybit', 'Bybit'],
-  ['bitget', 'Bitget'],
-  ['okx', 'OKX'],
-  ['bingx', 'BingX'],
-  ['kucoin', 'KuCoin'],
-  ['gate', 'Gate'],
-  ['htx', 'HTX'],
-] as const satisfies readonly (readonly [string, string])[];
+interface Exchange {
+  name: string;
+  /** What it writes between the two coins of a pair. */
+  separator: '' | '-' | '_';
+  smallLetters?: true;
+}
 
-export type ExchangeId = (typeof LIST)[number][0];
+const EXCHANGES = {
+  mexc: { name: 'MEXC', separator: '' },
+  binance: { name: 'Binance', separator: '' },
+  bybit: { name: 'Bybit', separator: '' },
+  bitget: { name: 'Bitget', separator: '' },
+  okx: { name: 'OKX', separator: '-' },
+  bingx: { name: 'BingX', separator: '-' },
+  kucoin: { name: 'KuCoin', separator: '-' },
+  gate: { name: 'Gate', separator: '_' },
+  htx: { name: 'HTX', separator: '', smallLetters: true },
+} as const satisfies Readonly<Record<string, Exchange>>;
+
+export type ExchangeId = keyof typeof EXCHANGES;
+
+/** Ids with their display names, in the order of every choice. */
+export const LIST = Object.entries(EXCHANGES).map(([id, { name }]) => [id as ExchangeId, name] as const);
 
 export const DEFAULT_EXCHANGE = 'mexc' satisfies ExchangeId;
 export const AVERAGE = 'aggregate';
@@ -69,18 +79,9 @@ export function marketKey(source: string | null | undefined, symbol: string): Ma
 }
 
 export function symFor(source: string, base: string, quote = 'USDT'): string {
-  switch (source) {
-    case 'okx':
-    case 'kucoin':
-    case 'bingx':
-      return `${base}-${quote}`;
-    case 'gate':
-      return `${base}_${quote}`;
-    case 'htx':
-      return (base + quote).toLowerCase();
-    default:
-      return base + quote;
-  }
+  const exchange: Exchange = EXCHANGES[isExchange(source) ? source : DEFAULT_EXCHANGE];
+  const pair = base + exchange.separator + quote;
+  return exchange.smallLetters ? pair.toLowerCase() : pair;
 }
 
 export function baseOf(_source: string | null | undefined, symbol: string | null | undefined): string {

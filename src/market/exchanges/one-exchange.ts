@@ -2,13 +2,22 @@
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
-import { baseOf, DEFAULT_EXCHANGE, isExchange, isShare, type MarketName, NAMES } from './exchanges';
-import { fromMexc, toMexc } from '../bars/intervals';
-import { mexc, type PairEntry } from '../mexc';
+import { baseOf, isExchange, isShare, type MarketName, NAMES } from './exchanges';
+import { fromMexc } from '../bars/intervals';
 import { adapters } from './page-adapters';
 import { guarded } from './refusals';
 import type { Candles } from '../types';
 import { venueCandles } from './venue-candles';
+
+export interface PairEntry {
+  sym: string;
+  base: string;
+  p: number | null;
+  /** A tokenised share. */
+  stock: boolean;
+  /** Of the average: who made its price. */
+  venues?: string[];
+}
 
 const DIRECTORY_MS = 6 * HOUR;
 const directories = new Map<string, { at: number; pairs: PairEntry[] }>();
@@ -22,21 +31,19 @@ export function exchangeTicker({ ex, sym }: MarketName): Promise<Ticker> {
   return guarded(ex, () => adapterOf(ex).ticker(sym));
 }
 
-export async function exchangePrice(market: MarketName): Promise<number> {
-  return market.ex === DEFAULT_EXCHANGE ? mexc.price(market.sym) : (await exchangeTicker(market)).p;
+export function exchangePrice({ ex, sym }: MarketName): Promise<number> {
+  return guarded(ex, async () => {
+    const adapter = adapterOf(ex);
+    return adapter.price ? adapter.price(sym) : (await adapter.ticker(sym)).p;
+  });
 }
 
 export function exchangeCandles({ ex, sym }: MarketName, tf: string, from: number, to: number): Promise<Candles> {
-  return guarded(ex, async () =>
-    ex === DEFAULT_EXCHANGE
-      ? mexc.klinesRange(sym, toMexc(tf), from, to)
-      : venueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, fromMexc(tf), from, to),
-  );
+  return guarded(ex, async () => venueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, fromMexc(tf), from, to));
 }
 
 /** The exchange's pairs against USDT. */
 export async function exchangePairs(exchange: string): Promise<PairEntry[]> {
-  if (exchange === DEFAULT_EXCHANGE) return mexc.symbols();
   const known = directories.get(exchange);
   if (known && !longAgo(known.at, DIRECTORY_MS)) return known.pairs;
   const listed = await guarded(exchange, async () => adapterOf(exchange).symbols());

@@ -19,7 +19,7 @@ export async function venueCandles(
   if (!(from < to)) return [];
   if (adapter.latestOnly) return adapter.klines(symbol, tf, from, to);
   const perPage = adapter.perPage?.(tf, from) ?? adapter.max;
-  return pagedCandles({ from, to }, { length, perPage, atOnce: WINDOWS_AT_ONCE }, (window) =>
+  return pagedCandles({ from, to }, { length, perPage, atOnce: adapter.atOnce ?? WINDOWS_AT_ONCE }, (window) =>
     adapter.klines(symbol, tf, window.from, window.to),
   );
 }

@@ -70,7 +70,7 @@ function readSeries(xml: string): RateDay[] {
 async function dynamic(from: string, to: string): Promise<RateDay[]> {
   const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${dmy(from, '/')}&date_req2=${dmy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);
-  if (answer.status !== 200) throw new Error(`${T('ЦБ РФ')}: HTTP ${answer.status}`);
+  if (answer.status !== 200) throw new Error(T('{a}: {b}', { a: T('ЦБ РФ'), b: `HTTP ${answer.status}` }));
   const days = readSeries(answer.text ?? '');
   if (days.length === 0) throw noRate();
   return days;

@@ -10,7 +10,7 @@ import { native } from '../../foundation/native';
 import { forgetRests, route } from '../../foundation/network/route';
 import { parsed } from '../../foundation/storage/device';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
-import { mexc } from '../../market/mexc';
+import { ex } from '../../market/ex';
 import { choose, redraw, type SettingsPage } from '../frame/page';
 import { dotted } from '../texts';
 import { candleActions, candlesCard } from './candle-stores';
@@ -83,7 +83,7 @@ async function ping(): Promise<void> {
   const began = performance.now();
   setText(line, T('Проверка…'));
   try {
-    const p = fmtPrice(await mexc.price('BTCUSDT'));
+    const p = fmtPrice(await ex.price('BTCUSDT'));
     setText(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
   } catch (error) {
     setText(line, T('Ошибка: {e}', { e: reasonOf(error) }));

@@ -11,6 +11,8 @@ export interface Ticker {
   p: number;
   /** 24 hours ago. */
   open: number | null;
+  /** The change since then as the exchange itself tells it, a fraction. */
+  ch24?: number | null;
 }
 
 export interface ListedPair {
@@ -33,7 +35,11 @@ export interface Adapter {
   latestOnly?: true;
   /** How many candles back the exchange serves. */
   back?: number;
+  /** How many pages of candles it may be asked for at once, where that is fewer than usual. */
+  atOnce?: number;
   ticker(symbol: string): Promise<Ticker>;
+  /** Where the price alone is a lighter request than the ticker. */
+  price?(symbol: string): Promise<number>;
   klines(symbol: string, tf: string, from: number, to: number): Promise<Candle[]>;
   symbols(): Promise<ListedPair[]>;
 }

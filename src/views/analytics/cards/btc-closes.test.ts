@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { store } from '../../../foundation/store';
-import { mexc } from '../../../market/mexc';
+import { ex } from '../../../market/ex';
 import { btcCloses } from './btc-closes';
 
 const settled = () => new Promise((done) => setTimeout(done));
@@ -9,7 +9,7 @@ it('asks again after a failure, but never twice for a day that the exchange has 
   vi.spyOn(store, 'loadAux').mockReturnValue({ '2020-01-02': 7000, '2010-01-01': 'damaged' });
   const written = vi.spyOn(store, 'saveAux').mockReturnValue(true);
   const ask = vi
-    .spyOn(mexc, 'klinesRange')
+    .spyOn(ex, 'klinesRange')
     .mockRejectedValueOnce(new Error('offline'))
     .mockResolvedValue([{ t: Date.UTC(2020, 0, 1), o: 1, h: 1, l: 1, c: 6900, v: 1 }]);
   const loaded = vi.fn<() => void>();

@@ -4,7 +4,7 @@ import { store } from '../../../foundation/store';
 import { HOUR } from '../../../foundation/time/durations';
 import { recordOr } from '../../../foundation/untrusted';
 import { candles } from '../../../market/candles';
-import { mexc } from '../../../market/mexc';
+import { ex } from '../../../market/ex';
 import { addDays, dayStartMs, isoDate } from '../../../foundation/time/days';
 
 const FILE = 'qz-btc-1d';
@@ -36,7 +36,7 @@ function addArchived(known: Map<Day, number>): void {
 async function load(known: Map<Day, number>, from: Day, onLoaded: () => void): Promise<void> {
   loading = true;
   const start = dayStartMs(addDays(from, -SLACK));
-  const days = await mexc.klinesRange(PAIR, '1d', start, Date.now() + 1).catch(() => null);
+  const days = await ex.klinesRange(PAIR, '1D', start, Date.now() + 1).catch(() => null);
   loading = false;
   if (!days) return;
   answered.add(from);
