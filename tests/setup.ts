@@ -6,7 +6,7 @@ import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { findChromium, installChromium } from '../scripts/chromium';
 import { makePage } from '../scripts/page';
-import { createServer } from '../server/app';
+import { serve } from './server';
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -27,17 +27,9 @@ export default async function setup(project: TestProject): Promise<() => Promise
   // Else the season would follow the calendar.
   mkdirSync(join(folder, 'data'));
   writeFileSync(join(folder, 'data', 'conditions.json'), JSON.stringify({ season: 'winter' }));
-  const server = await createServer({
-    port: 0,
-    host: '127.0.0.1',
-    dataDir: join(folder, 'data'),
-    pageDir: join(folder, 'page'),
-    simulated: true,
-    marketRate: 1000,
-    unlimited: true,
-  });
+  const { server, address } = await serve({ dataDir: join(folder, 'data'), pageDir: join(folder, 'page') });
   const browser = await chromium.launchServer({ executablePath: findChromium() ?? installChromium() });
-  project.provide('address', await server.listen({ port: 0, host: '127.0.0.1' }));
+  project.provide('address', address);
   project.provide('pageDir', join(folder, 'page'));
   project.provide('dataDir', join(folder, 'data'));
   project.provide('browser', browser.wsEndpoint());

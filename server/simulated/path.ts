@@ -42,6 +42,18 @@ const FIRST_DAY = BEGINNING / DAY;
 const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
 const SPLITS_HELD = 300;
 
+/** A day on which prices are near those of the lists. */
+const STILL_DAY = Date.UTC(2025, 10, 9) / DAY;
+/** What a market that is held still keeps of its moves. */
+const STIR = 0.1;
+/** How far the market's date is from the calendar's, and the first of its quiet days. */
+let date = { shift: 0, quietFrom: Infinity };
+
+/** For tests: whatever the calendar says, today is one certain day of the market, as quiet as all that come after it. */
+export function holdStill(): void {
+  date = { shift: STILL_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: STILL_DAY - 1 };
+}
+
 function reflected(price: number, low: number, high: number): number {
   const folded = price > high ? 2 * high - price : price < low ? 2 * low - price : price;
   return Math.min(high, Math.max(low, folded));
@@ -106,7 +118,8 @@ export class Path {
   /** Rises and falls cluster: some weeks are calm, some wild. */
   private swingOf(day: number): number {
     const week = Math.floor(day / 9);
-    return this.nature.swing * (0.45 + chance(`${this.market}/mood/${week}`)() * 1.1);
+    const usual = this.nature.swing * (0.45 + chance(`${this.market}/mood/${week}`)() * 1.1);
+    return day < date.quietFrom ? usual : STIR * usual;
   }
 
   private distance(day: number): number {
@@ -175,15 +188,15 @@ export class Path {
 
   /** What happened from one second up to another; before the first trade nothing did. */
   bar(from: number, to: number): Bar {
-    const start = Math.floor(Math.max(from, BEGINNING) / SECOND) * SECOND;
-    const end = Math.floor(to / SECOND) * SECOND;
+    const start = Math.floor(Math.max(from + date.shift, BEGINNING) / SECOND) * SECOND;
+    const end = Math.floor((to + date.shift) / SECOND) * SECOND;
     let joined: Bar | null = null;
     for (let day = Math.floor(start / DAY); day * DAY < end; day++) {
       const inside = this.cut(0, day, this.day(day), start, end);
       if (inside) joined = join(joined, inside);
     }
     if (joined) return joined;
-    const still = this.bar(start, start + SECOND).o;
+    const still = this.bar(start - date.shift, start - date.shift + SECOND).o;
     return { o: still, h: still, l: still, c: still, v: 0 };
   }
 

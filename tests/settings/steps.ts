@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { inject, onTestFinished } from 'vitest';
-import { createServer } from '../../server/app';
 import type { Settings } from '../../server/settings';
+import { serve } from '../server';
 
 export const said = (page: Page, text: string): Promise<void> =>
   page.locator('.toast', { hasText: text }).first().waitFor();
@@ -26,19 +26,10 @@ export async function ownServer(
   const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-owner-'));
   const edit = (next: object): void => writeFileSync(join(dataDir, 'conditions.json'), JSON.stringify(next));
   edit(conditions);
-  const place = { port: 0, host: '127.0.0.1' };
-  const server = await createServer({
-    ...place,
-    dataDir,
-    pageDir: inject('pageDir'),
-    simulated: true,
-    marketRate: 1000,
-    unlimited: true,
-    ...own,
-  });
+  const { server, address } = await serve({ dataDir, pageDir: inject('pageDir'), ...own });
   atEnd(async () => {
     await server.close();
     rmSync(dataDir, { recursive: true, force: true });
   });
-  return { address: await server.listen(place), dataDir, edit };
+  return { address, dataDir, edit };
 }

@@ -1,0 +1,13 @@
+/** A listening server for the page under test. */
+import { createServer } from '../server/app';
+import type { Settings } from '../server/settings';
+import { holdStill } from '../server/simulated/path';
+
+// Else a test would see another mood, other alerts and other trades on each day.
+holdStill();
+
+export async function serve(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {
+  const place = { port: 0, host: '127.0.0.1' };
+  const server = await createServer({ ...place, simulated: true, marketRate: 1000, unlimited: true, ...own });
+  return { server, address: await server.listen(place) };
+}
