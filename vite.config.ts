@@ -1,6 +1,8 @@
+import { availableParallelism } from 'node:os';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { dictionaries } from './scripts/phrases/plugin.ts';
+import { PATIENCE, TEST_PATIENCE } from './tests/patience.ts';
 
 /** While one works on the page, "?host=android" and "?host=windows" in its address bring a stand-in of that host. */
 const hostByHand: Plugin = {
@@ -43,10 +45,11 @@ export default defineConfig({
           name: 'browser',
           include: ['tests/**/*.test.ts'],
           globalSetup: ['tests/setup.ts'],
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
-          expect: { poll: { timeout: 20_000 } },
-          maxWorkers: 4,
+          testTimeout: TEST_PATIENCE,
+          hookTimeout: TEST_PATIENCE,
+          expect: { poll: { timeout: PATIENCE } },
+          // A page and its browser keep two cores busy.
+          maxWorkers: Math.min(4, Math.ceil(availableParallelism() / 2)),
         },
       },
     ],

@@ -2,6 +2,7 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import type { Namespace } from '../src/foundation/qz';
+import { PATIENCE } from './patience';
 import { pastSetup } from './returning';
 import type { Kind } from './standins/host';
 
@@ -76,9 +77,12 @@ async function shutIn(context: BrowserContext, address: string): Promise<void> {
   await context.route(
     (url) => url.protocol.startsWith('http') && url.origin !== address,
     async (route) => {
-      if (route.request().resourceType() === 'image')
-        await route.fulfill({ contentType: 'image/svg+xml', body: PICTURE });
-      else await route.abort('internetdisconnected');
+      const answer =
+        route.request().resourceType() === 'image'
+          ? route.fulfill({ contentType: 'image/svg+xml', body: PICTURE })
+          : route.abort('internetdisconnected');
+      // The page may close meanwhile.
+      await answer.catch(() => {});
     },
   );
   await context.routeWebSocket(/^wss:/, () => {});
@@ -128,6 +132,7 @@ export async function open(
     hasTouch: phone,
     isMobile: phone,
   });
+  context.setDefaultTimeout(PATIENCE);
   await shutIn(context, address);
 
   const storage = Object.entries({ 'qz-skin': skin, ...STARTED_BEFORE, ...look.storage });
@@ -163,6 +168,8 @@ export async function open(
   });
   context.on('weberror', (error) => note(error.error().stack ?? String(error.error())));
   atEnd(async () => {
+    // What a test still holds back or changes on its way belongs to nobody now.
+    await Promise.all(context.pages().map((page) => page.unrouteAll({ behavior: 'ignoreErrors' })));
     await context.close();
     if (errors.length > 0) throw new Error(`The page reported:\n${errors.join('\n')}`);
   });

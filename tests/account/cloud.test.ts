@@ -10,7 +10,6 @@ import { press, sheet, tells } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
-const SOON = { timeout: 30_000 };
 const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
 
 function device({ token, user, key }: SignedIn, look: Look = {}): Promise<Page> {
@@ -46,7 +45,7 @@ function notes(page: Page): Promise<string> {
   });
 }
 
-const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page), SOON).toBe(wanted);
+const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page)).toBe(wanted);
 
 /** The revision that a pass leaves the device at, or null when there is more to do. */
 function restsAt(page: Page): Promise<number | null> {
@@ -62,7 +61,7 @@ async function inStep(...pages: Page[]): Promise<void> {
     const revs = [...(await Promise.all(pages.map(restsAt))), ...(await Promise.all(pages.map(restsAt)))];
     return revs.every((rev) => rev && rev === revs[0]);
   };
-  await expect.poll(agree, SOON).toBe(true);
+  await expect.poll(agree).toBe(true);
 }
 
 test('entries travel, both sides’ are merged whichever portfolio is open, and a wiped device takes nothing away', async () => {
@@ -94,7 +93,7 @@ test('entries travel, both sides’ are merged whichever portfolio is open, and 
   await press(phone, 'Использовать данные аккаунта');
   await said(phone, 'Данные восстановлены из аккаунта');
   for (const page of [phone, desk]) await holds(page, 'a,b,c');
-}, 120_000);
+});
 
 test('of two diaries the person chooses one; signing out leaves no copy in the clear', async () => {
   const account = await newAccount(place());
@@ -135,7 +134,7 @@ test('of two diaries the person chooses one; signing out leaves no copy in the c
   const kept = () => phone.evaluate(() => QZ.store.bigNames('qz-cloud-'));
   await expect.poll(kept).toEqual([`qz-cloud-recovery-${account.user.id}`]);
   await holds(phone, 'phone');
-}, 120_000);
+});
 
 test('a copy with a damaged portfolio never comes by itself, and chosen by hand it takes nothing from the account', async () => {
   const account = await newAccount(place());
@@ -159,4 +158,4 @@ test('a copy with a damaged portfolio never comes by itself, and chosen by hand 
   await said(page, 'Данные восстановлены из аккаунта');
   await holds(page, 'a');
   expect(await page.evaluate(() => QZ.cloud.status().conflict)).not.toBeNull();
-}, 120_000);
+});

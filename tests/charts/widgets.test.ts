@@ -6,8 +6,6 @@ import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-const PATIENCE = { timeout: 30_000 };
-
 async function holding(): Promise<Page> {
   const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
   await page.waitForSelector('#splash', { state: 'detached' });
@@ -29,12 +27,12 @@ test("the overview's chart ends at the portfolio's value, and remembers what was
       const shown = document.querySelector('#ov-chart-card .chart-legend-tv b')?.textContent;
       return shown === QZ.util.money(QZ.app.live?.usd, 'USD', { dec: 2 });
     });
-  await expect.poll(endsAtTotal, PATIENCE).toBe(true);
+  await expect.poll(endsAtTotal).toBe(true);
 
   await page.getByRole('button', { name: 'Во весь экран' }).click();
   const overlay = page.getByRole('dialog', { name: 'Динамика портфеля' });
   await overlay.getByRole('button', { name: '1ч' }).click();
-  await expect.poll(() => overlay.locator('.chart-legend-tv').innerText(), PATIENCE).toContain('$');
+  await expect.poll(() => overlay.locator('.chart-legend-tv').innerText()).toContain('$');
   expect((await overlay.locator('canvas').boundingBox())?.height).toBeGreaterThan(750);
   await page.keyboard.press('Escape');
   expect(await overlay.count()).toBe(0);
@@ -46,7 +44,7 @@ test("a quote's chart knows the diary, turns to one exchange, and brings older c
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
   const note = () => page.locator('.chart-note').last().innerText();
   const count = (): Promise<number> => page.evaluate(() => QZ.vc.lastChart?.chart.points().length ?? 0);
-  await expect.poll(note, PATIENCE).toBe('Средняя цена бирж · BTCUSDT · 4ч');
+  await expect.poll(note).toBe('Средняя цена бирж · BTCUSDT · 4ч');
   expect(await page.evaluate(() => QZ.vc.lastChart?.chart.data)).toMatchObject({
     marks: [{ side: 'in' }],
     refLines: [{ v: 90_000 }],
@@ -55,13 +53,13 @@ test("a quote's chart knows the diary, turns to one exchange, and brings older c
   await page.locator('[data-afs]').click();
   await page.locator('.chart-overlay [data-avenue]').click();
   await page.getByRole('option', { name: 'OKX' }).click();
-  await expect.poll(note, PATIENCE).toBe('OKX · BTC-USDT · 4ч');
+  await expect.poll(note).toBe('OKX · BTC-USDT · 4ч');
   const first = await count();
   await page.mouse.move(200, 500);
   await page.mouse.down();
   await page.mouse.move(1100, 500, { steps: 3 });
   await page.mouse.up();
-  await expect.poll(count, PATIENCE).toBeGreaterThan(first + 400);
+  await expect.poll(count).toBeGreaterThan(first + 400);
 
   await page.keyboard.press('Escape');
   expect([await page.locator('.chart-overlay').count(), await page.locator('.quote-chart canvas').count()]).toEqual([
@@ -73,6 +71,6 @@ test('the official rate has its line', async () => {
   const page = await open({ reducedMotion: true, globals: { QZ_LOW_GPU: true } });
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'cbr', sym: 'USD', name: '' }));
   await expect
-    .poll(() => page.locator('.chart-legend-tv').allInnerTexts(), PATIENCE)
+    .poll(() => page.locator('.chart-legend-tv').allInnerTexts())
     .toEqual([expect.stringMatching(/USD\/RUB\s\d+,\d\d\s₽/)]);
 });

@@ -6,7 +6,6 @@ import { open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-const PATIENCE = { timeout: 30_000 };
 const USUAL = ['value', 'stats', 'pnl', 'inflow', 'cum', 'cats', 'perf', 'mtf', 'fx'];
 
 /** Cash alone, so that no price moves a figure: 1,000 $ sixty days ago, 500 $ and an income of 30 $ yesterday. */
@@ -32,7 +31,7 @@ async function analytics(width: number): Promise<Page> {
 }
 
 const card = (page: Page, id: string): Locator => page.locator(`[data-card=${id}]`);
-const said = (place: Locator) => expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '), PATIENCE);
+const said = (place: Locator) => expect.poll(async () => (await place.innerText()).replace(/\s+/g, ' '));
 const settings = (page: Page) => page.evaluate(() => QZ.engine.get()?.settings);
 const onScreen = (page: Page) =>
   page.locator('[data-card]').evaluateAll((cards) => cards.map((one) => one.dataset['card']));

@@ -114,7 +114,7 @@ describe.each(SIZES)('on $width pixels', (size) => {
     await question.getByRole('button', { name: 'Удалить' }).dblclick();
     await page.getByText('Операция удалена — всё вернулось как до неё').waitFor();
     expect(await kept(page)).toEqual({ ops: ops - 1, held: { USDT: 7000, ETH: 1, BTC: 0 } });
-  }, 180_000);
+  });
 
   it("what can't be meant is refused, and nothing that was typed is lost", async () => {
     const page = await open(size);

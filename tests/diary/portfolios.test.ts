@@ -7,8 +7,6 @@ import { onDisk } from '../storage/disk';
 
 declare const QZ: Required<Namespace>;
 
-const PATIENCE = { timeout: 20_000 };
-
 /** Money brought in on a day, as the operation form enters it. */
 const deposit = (page: Page, qty: number, d = '2026-01-05'): Promise<void> =>
   page.evaluate(
@@ -57,7 +55,7 @@ const leads = (page: Page): Promise<boolean> => page.evaluate(() => QZ.store.lea
 async function turnTo(page: Page): Promise<void> {
   await page.bringToFront();
   await page.keyboard.press('Shift');
-  await expect.poll(() => leads(page), PATIENCE).toBe(true);
+  await expect.poll(() => leads(page)).toBe(true);
 }
 
 async function anotherTab(page: Page): Promise<Page> {
@@ -82,10 +80,10 @@ test('portfolios are made in the menu; the sum is worth all of them', async () =
   await page.locator('[data-pfkind="sum"]').click();
   await page.locator('.sheet .btn.primary').click();
   await said(page, 'Создан общий портфель «Вместе»');
-  await expect.poll(() => worth(page), PATIENCE).toBe(120);
+  await expect.poll(() => worth(page)).toBe(120);
 
   await choose(page, 'Основной');
-  await expect.poll(() => worth(page), PATIENCE).toBe(100);
+  await expect.poll(() => worth(page)).toBe(100);
   await page.reload();
   await page.waitForSelector('#view[data-view]');
   expect(await shown(page)).toBe('Основной');
@@ -106,7 +104,7 @@ test('a portfolio is renamed and deleted on a phone; the open one gives way to t
   await page.getByText('Он сейчас открыт — после удаления откроется «Наш».').waitFor();
   await page.locator('.sheet', { hasText: 'Удалить портфель' }).locator('.btn.danger').click();
   await said(page, 'Портфель удалён — открыт «Наш»');
-  await expect.poll(() => worth(page), PATIENCE).toBe(20);
+  await expect.poll(() => worth(page)).toBe(20);
   expect(Object.keys(await onDisk(page)).filter((name) => name.startsWith('pf-'))).toEqual([]);
 });
 
@@ -119,7 +117,7 @@ test('the sum’s card refreshes it, changes its members, in every tab, and open
   });
   await deposit(page, 5);
   await choose(page, 'Вместе');
-  await expect.poll(() => worth(page), PATIENCE).toBe(125);
+  await expect.poll(() => worth(page)).toBe(125);
   await page.evaluate(() => document.querySelector('#view')?.after(QZ.ui.el(QZ.sumpf.cardHtml())));
   await page.locator('[data-sumsync]').click();
   await said(page, 'Общий портфель обновлён');
@@ -132,14 +130,14 @@ test('the sum’s card refreshes it, changes its members, in every tab, and open
   await said(page, 'Состав сохранён');
 
   const other = await anotherTab(page);
-  await expect.poll(() => worth(other), PATIENCE).toBe(125);
+  await expect.poll(() => worth(other)).toBe(125);
   await turnTo(page);
   await page.evaluate(() => QZ.sumpf.setMembers(QZ.pf.current(), ['main']));
-  await expect.poll(() => worth(other), PATIENCE).toBe(105);
+  await expect.poll(() => worth(other)).toBe(105);
 
   await page.locator('[data-sumopen="main"]').click();
   await said(page, 'Открыт портфель «Основной»');
-  await expect.poll(() => worth(page), PATIENCE).toBe(105);
+  await expect.poll(() => worth(page)).toBe(105);
 });
 
 test('two tabs: the one in which somebody acts may switch, and a portfolio deleted there closes here', async () => {
@@ -155,7 +153,7 @@ test('two tabs: the one in which somebody acts may switch, and a portfolio delet
   expect(await worth(other)).toBe(100);
   await turnTo(other);
   expect(await other.evaluate((id) => QZ.pf.remove(id), id)).toBe(true);
-  await expect.poll(() => one.evaluate(() => QZ.pf.current()).catch(() => ''), PATIENCE).toBe('main');
+  await expect.poll(() => one.evaluate(() => QZ.pf.current()).catch(() => '')).toBe('main');
   expect(await other.evaluate(() => [QZ.pf.count(), QZ.app.live?.usd])).toEqual([1, 100]);
 });
 
@@ -174,8 +172,8 @@ test('a copy that is restored in one tab reaches the other ones, whichever portf
     await QZ.pf.restoreSet(JSON.parse(copy) as object);
     await QZ.app.afterDataChange();
   }, copy);
-  await expect.poll(() => worth(one), PATIENCE).toBe(100);
-  await expect.poll(() => worth(other), PATIENCE).toBe(20);
+  await expect.poll(() => worth(one)).toBe(100);
+  await expect.poll(() => worth(other)).toBe(20);
   await turnTo(other);
   expect(await other.evaluate(() => QZ.pf.others().map(({ db }) => db.ops.length))).toEqual([1]);
 });

@@ -14,7 +14,6 @@ const KEPT = ['Bitcoin', '1m', '5m', '15m', '1h', '4h'];
 
 test.concurrent.for(['de', 'ka', 'hy', 'zh'])(
   'in %s every place speaks it, none scrolls sideways and no label is cut or broken',
-  { timeout: 400_000 },
   async (code, { expect, onTestFinished }) => {
     const page = await open({ width: 360, skin: 'standard', reducedMotion: true }, onTestFinished);
     await moveIn(page);
@@ -22,7 +21,6 @@ test.concurrent.for(['de', 'ka', 'hy', 'zh'])(
       QZ.app.setLanguage(lang);
       await QZ.i18n.load(lang);
     }, code);
-    page.setDefaultTimeout(60_000);
 
     const faults = new Map<string, string>();
     for (const place of await placesOf(page)) {

@@ -49,7 +49,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
   agrees = true;
   await press(page, 'Отправить заявку…');
   await toast(page, /Заявка отправлена · №\d+/);
-  await expect.poll(() => held(page), { timeout: 20_000 }).toBeGreaterThan(before);
+  await expect.poll(() => held(page)).toBeGreaterThan(before);
 
   // The exchange takes the order, and its answer is lost on the way.
   await press(page, 'Лимитная');
@@ -99,7 +99,7 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   await connected(page);
   await page.click('[data-apirelink]');
   await enter(page, demoKey('okx', 'read'));
-  await expect.poll(() => hints(page), { timeout: 20_000 }).toEqual(['demo…read']);
+  await expect.poll(() => hints(page)).toEqual(['demo…read']);
 
   // A portfolio that can't be read may need any key.
   const kept = await page.evaluate(
@@ -120,14 +120,14 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   const id = await page.evaluate(async () => (await Promise.all(QZ.api.keys().map(QZ.apiLinks.linkOf)))[0]?.id ?? '');
   const report = () => page.evaluate(() => QZ.apiLinks.report(true));
   const reported = () => report().then(() => support('links').match(/^\S+/gm));
-  await expect.poll(reported, { timeout: 20_000 }).toEqual([id]);
+  await expect.poll(reported).toEqual([id]);
   support('revoke', id);
   await page.evaluate(() => QZ.apiLinks.soon());
   await page.getByText('отключила привязку API биржи OKX').waitFor();
   await page.click('.alert-sheet.show .btn');
   await page.getByText('Ключ не подключён на этом устройстве').waitFor();
   expect(await hints(page)).toEqual([]);
-  await expect.poll(() => support('links'), { timeout: 20_000 }).toBe('None.');
+  await expect.poll(() => support('links')).toBe('None.');
 
   const before = await held(page);
   await fromMenu(page, 'Сделать обычным портфелем');

@@ -6,8 +6,6 @@ import { type Look, open } from '../browser';
 
 declare const QZ: Required<Namespace>;
 
-const PATIENCE = { timeout: 30_000 };
-
 /** Half a bitcoin since three days, in a category that is planned as half of the portfolio. */
 async function holding(look: Look = {}): Promise<Page> {
   const page = await open({ reducedMotion: true, ...look });
@@ -72,7 +70,7 @@ test('every type of rule is set in the form, fires once, and is found in the his
     await form.waitFor({ state: 'detached' });
   }
   const all = ['assetDay', 'jump', 'plan', 'pnlDay', 'price', 'summary', 'value'];
-  await expect.poll(() => fired(page), PATIENCE).toEqual(all);
+  await expect.poll(() => fired(page)).toEqual(all);
   await nextTick(page);
   expect(await fired(page)).toEqual(all);
   // A sharp move counts on the tab, but not on the bell.
@@ -152,7 +150,7 @@ test('a level put on a chart fires when the price goes through it, in one of two
   await two.waitForSelector('#view[data-view]');
   await two.keyboard.press('Shift');
   await two.waitForFunction(() => QZ.store.leads());
-  await expect.poll(() => two.evaluate(() => QZ.app.quotes['aggregate:SOLUSDT']?.p), PATIENCE).toBeGreaterThan(0);
+  await expect.poll(() => two.evaluate(() => QZ.app.quotes['aggregate:SOLUSDT']?.p)).toBeGreaterThan(0);
   for (const tab of [one, two]) {
     await nextTick(tab);
     await tab.evaluate(() => {
@@ -161,7 +159,7 @@ test('a level put on a chart fires when the price goes through it, in one of two
     });
     expect(await fired(tab)).toEqual(tab === one ? [] : ['draw']);
   }
-  await expect.poll(() => one.textContent('#bell-badge'), PATIENCE).toBe('1');
+  await expect.poll(() => one.textContent('#bell-badge')).toBe('1');
   expect(await fired(one)).toEqual(['draw']);
 
   await two.evaluate(() => void QZ.forms.alertsSheet?.('active'));
@@ -180,7 +178,7 @@ test('liquidations, the difficulty and the funds’ flows are told as the server
     store.saveAux('qz-mk-seen', { diff: '1', etf: '2020-01-01' });
   });
   await expect
-    .poll(() => page.evaluate(() => QZ.alerts.mkTick()).then(() => fired(page)), PATIENCE)
+    .poll(() => page.evaluate(() => QZ.alerts.mkTick()).then(() => fired(page)))
     .toEqual(['liq', 'mkDiff', 'mkEtf']);
   expect(await page.evaluate(() => QZ.alerts.mkTick())).toBe(0);
 });
@@ -196,7 +194,7 @@ test.each(['android', 'windows'] as const)(
       for (const cond of ['above', 'below'] as const)
         QZ.alerts.saveRule(cond, { type: 'price', asset: 'BTC', cond, value: 1, repeat: 'once' });
     });
-    await expect.poll(() => last('notify'), PATIENCE).toMatch(/^host notify \d{1,5} BTC: цена/);
+    await expect.poll(() => last('notify')).toMatch(/^host notify \d{1,5} BTC: цена/);
     await expect.poll(() => last('syncAlerts')).toMatch(/"alerts":\[\{"id":"below",.*"holdings":\[\{"id":"BTC"/);
     expect(await page.evaluate(() => QZ.native.sync('readFile', 'fg.json') !== null)).toBe(host === 'android');
 

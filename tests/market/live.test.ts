@@ -26,12 +26,11 @@ async function holding(look: Look = {}): Promise<Page> {
 }
 
 const value = (page: Page): Promise<number> => page.evaluate(() => QZ.app.live?.usd ?? 0);
-const PATIENCE = { timeout: 30_000 };
 
 test('the value moves with the market and nothing on the page shifts; finished days close by themselves', async () => {
   const page = await holding();
   await expect
-    .poll(() => page.evaluate(() => QZ.engine.views().map(({ src }) => src)), PATIENCE)
+    .poll(() => page.evaluate(() => QZ.engine.views().map(({ src }) => src)))
     .toEqual(['auto', 'auto', 'auto']);
   await page.waitForFunction(
     () => document.querySelector('#ov-quotes') && !document.querySelector('#ov-quotes .skeleton'),
@@ -55,7 +54,7 @@ test('the value moves with the market and nothing on the page shifts; finished d
         setTimeout(() => done(moved), 8000);
       }),
   );
-  await expect.poll(() => value(page), PATIENCE).not.toBe(first);
+  await expect.poll(() => value(page)).not.toBe(first);
   expect(await shifts).toEqual([]);
 
   // The same moment again: there is nothing to write.
@@ -80,13 +79,13 @@ test('the header says when the connection is gone, and when it is back', async (
     await page.locator('#status-pill .st-1').innerText(),
     (await page.locator('#side-menu-btn [data-netdot]').getAttribute('class')) ?? '',
   ];
-  await expect.poll(header, PATIENCE).toEqual(['Рынок онлайн', 'brand-dot net-on']);
+  await expect.poll(header).toEqual(['Рынок онлайн', 'brand-dot net-on']);
   await page.context().setOffline(true);
-  await expect.poll(header, PATIENCE).toEqual(['Нет связи', 'brand-dot net-off']);
+  await expect.poll(header).toEqual(['Нет связи', 'brand-dot net-off']);
   const last = await value(page);
   expect(last).toBeGreaterThan(0);
   await page.context().setOffline(false);
-  await expect.poll(header, PATIENCE).toEqual(['Рынок онлайн', 'brand-dot net-on']);
+  await expect.poll(header).toEqual(['Рынок онлайн', 'brand-dot net-on']);
 });
 
 test('the tray of Windows tells the value and the day', async () => {
@@ -96,7 +95,7 @@ test('the tray of Windows tells the value and the day', async () => {
     const [, text] = /^host trayStatus (.*)/.exec(message.text()) ?? [];
     if (text) told.push(text);
   });
-  await expect.poll(() => told.at(-1), PATIENCE).toMatch(/^[\d\s]+,\d\d\s\$ · [+−]?\d+,\d\d% за день$/);
+  await expect.poll(() => told.at(-1)).toMatch(/^[\d\s]+,\d\d\s\$ · [+−]?\d+,\d\d% за день$/);
 });
 
 test('the quote list is put in order, and only what was saved counts', async () => {
@@ -109,7 +108,7 @@ test('the quote list is put in order, and only what was saved counts', async () 
     await page.evaluate(() => QZ.forms.quotesEditor?.());
     await page.locator('.sheet.show').waitFor();
   };
-  await expect.poll(side, PATIENCE).toHaveLength(7);
+  await expect.poll(side).toHaveLength(7);
 
   await edit();
   await row('Nikkei').getByLabel('Удалить').click();
@@ -137,12 +136,12 @@ test('the quote list is put in order, and only what was saved counts', async () 
   }
   await page.getByRole('button', { name: 'Сохранить' }).click();
   const wanted = ['S&P 500', 'Доллар США', 'Apple Inc.', 'BTC'];
-  await expect.poll(side, PATIENCE).toEqual(wanted);
-  await expect.poll(() => page.locator('#side-quotes b').allInnerTexts(), PATIENCE).not.toContain('—');
+  await expect.poll(side).toEqual(wanted);
+  await expect.poll(() => page.locator('#side-quotes b').allInnerTexts()).not.toContain('—');
 
   await page.evaluate(() => QZ.store.saveNow());
   await page.reload();
-  await expect.poll(side, PATIENCE).toEqual(wanted);
+  await expect.poll(side).toEqual(wanted);
 });
 
 test('a table that is scrolled out of sight is up to date when it comes back', async () => {

@@ -76,7 +76,7 @@ test('on a phone the overview stays where it is when drawn again, and the tiles 
         target.dispatchEvent(new TouchEvent(type, { touches, changedTouches: touches, bubbles: true }));
       }
     });
-  await page.locator('#view:not([data-view="operations"])').waitFor({ timeout: 15_000 });
+  await page.locator('#view:not([data-view="operations"])').waitFor();
 });
 
 test('at a desk an asset’s value stands clear of its price', async () => {

@@ -43,4 +43,4 @@ test('three large portfolios open, switch and save, and a kill right after the a
     ['main', 10_001, 'first'],
     ['p2', 10_000, null],
   ]);
-}, 180_000);
+});

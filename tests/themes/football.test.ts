@@ -49,7 +49,7 @@ test('the score stands under the total until it is switched off on the themes pa
 
   await page.evaluate(() => QZ.app.go('themes'));
   await page.click('[data-th-time="evening"]');
-  await expect.poll(async () => (await state(page)).pics, { timeout: 10_000 }).toBe('stadium-night,stadium-day');
+  await expect.poll(async () => (await state(page)).pics).toBe('stadium-night,stadium-day');
   await page.click('[data-th-score]');
   await page.evaluate(() => QZ.app.go('overview'));
   await page.waitForSelector('#kpi-total .sum');
@@ -73,7 +73,7 @@ test('a new figure is no bake, a resize wakes the stadium for one, and a goal is
   await page.evaluate(() => QZ.fb.goal());
   // The frame budget may slow the play down.
   await expect
-    .poll(() => page.clock.runFor(1000).then(() => state(page)), { timeout: 20_000 })
+    .poll(() => page.clock.runFor(1000).then(() => state(page)))
     .toMatchObject({ celebrate: true, confetti: 70 });
   await setPower(page, 'off');
   // What rounds to zero is shown as zero.

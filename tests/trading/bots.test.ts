@@ -1,4 +1,5 @@
 /** The bots' page, the liquidation bot on a chart and the replay under it, on the simulated market. */
+import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
@@ -20,11 +21,17 @@ test('a person tries a rebalancing, tests the liquidation bot and lets it trade 
   await press('Подобрать порог');
 
   // The answers of a run that was overtaken come last, and change nothing.
-  await page.route(/v1\/candles/, (route) => void setTimeout(() => route.continue(), 1000), { times: 4 });
+  const late: Route[] = [];
+  let overtaken = false;
+  await page.route(/v1\/candles/, (route) => (overtaken ? route.fallback() : void late.push(route)));
   await page.click('[data-thr="20"]');
+  await expect.poll(() => late.length).toBeGreaterThan(0);
+  overtaken = true;
   await page.click('[data-thr="1"]');
   await page.waitForSelector('.bot-result canvas');
-  await page.waitForTimeout(1500);
+  await Promise.all(late.map((route) => route.continue()));
+  await Promise.all(late.map(async (route) => (await route.request().response())?.finished()));
+  await page.waitForTimeout(500);
   const count = await page.locator('[data-thr="1"] .num').last().innerText();
   expect(await page.locator('.bot-result .mk-cells').innerText()).toContain(`Сделок\n${count}\n`);
   expect(await page.evaluate(() => QZ.bot.conf())).toMatchObject({ capital: 5000, threshold: 1 });

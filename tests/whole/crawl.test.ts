@@ -46,7 +46,6 @@ async function signedInAs(nick: string): Promise<Look['storage']> {
 
 test.concurrent.for(ROUNDS)(
   'in $in at $width px no place fails, scrolls sideways or shuts anybody out',
-  { timeout: 400_000 },
   async ({ nick, ...look }, { expect, onTestFinished }) => {
     const storage = nick ? await signedInAs(nick) : undefined;
     const workspace = look.width > 360;
@@ -56,7 +55,6 @@ test.concurrent.for(ROUNDS)(
     );
     await moveIn(page);
     await bringAxe(page);
-    page.setDefaultTimeout(60_000);
 
     const faults: string[] = [];
     for (const place of await placesOf(page, { posts: true })) {

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { open } from '../browser';
+import { PATIENCE } from '../patience';
 import { ownServer } from '../settings/steps';
 import { moveIn } from './lived-in';
 import { enter, leave, placesOf } from './places';
@@ -75,7 +76,7 @@ function settled(page: Page, name: string, says = /^/): Promise<string> {
     await page.clock.fastForward(5000);
     throw new Error(`${name} ${text}`);
   };
-  return vi.waitFor(look, { timeout: 30_000 });
+  return vi.waitFor(look, PATIENCE);
 }
 
 test('every page says what it lacks, none waits for ever, and nothing is made up or stored', async () => {

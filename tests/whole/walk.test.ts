@@ -13,7 +13,6 @@ declare const QZ: Required<Namespace>;
 
 const MAIL = 'vera@mail.example';
 const POST = 'Первая неделя с дневником';
-const SOON = { timeout: 30_000 };
 
 async function pressIn(within: Locator, ...names: (string | RegExp)[]): Promise<void> {
   for (const name of names) await within.getByRole('button', { name, exact: true }).first().click();
@@ -173,7 +172,7 @@ test('from the set-up to a second device, through a wipe, and back from a file',
   await said(desk, 'Данные восстановлены');
   await desk.reload();
   await desk.waitForSelector('#view[data-view]');
-  await expect.poll(() => made(desk), SOON).toEqual(all);
+  await expect.poll(() => made(desk)).toEqual(all);
 
   // The wipe never reached the account.
   await phone.evaluate(() => QZ.cloud.check());
