@@ -7,7 +7,10 @@ const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`;
 const only = process.argv[2] ?? '';
 const all = readdirSync('bench', { recursive: true, encoding: 'utf8' });
 const files = all.filter((name) => name.endsWith('.bench.ts') && basename(name).includes(only));
-for (const name of files.toSorted()) await import(`./${name}`);
+for (const [done, name] of files.toSorted().entries()) {
+  console.log(`${done + 1} of ${files.length}: ${name.replace('.bench.ts', '')}`);
+  await import(`./${name}`);
+}
 
 const rows = [
   ['', 'usual', 'worst', 'runs', 'limit'],

@@ -1,7 +1,9 @@
 /** Every check of the project. Those that don't disturb each other run together; what failed is shown whole. */
 import { spawn } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
+import { createInterface } from 'node:readline';
 import { findChromium, installChromium } from './chromium';
+import { MARK } from './progress';
 
 /** Names of scripts in package.json. */
 const TOGETHER = ['types', 'lint', 'formatted', 'layers', 'phrases', 'unused', 'unit'];
@@ -11,14 +13,18 @@ const TESTS = ['unit', 'browser'];
 const count = { passed: 0, failed: 0 };
 const faults: string[] = [];
 
-function run(command: string): Promise<{ ok: boolean; output: string }> {
+/** Only what says where the run is comes through at once. */
+function run(name: string, command: string): Promise<{ ok: boolean; output: string }> {
   return new Promise((done) => {
     const child = spawn(command, { shell: true, stdio: ['ignore', 'pipe', 'pipe'] });
-    const output: Buffer[] = [];
-    child.stdout.on('data', (part: Buffer) => output.push(part));
-    child.stderr.on('data', (part: Buffer) => output.push(part));
+    const output: string[] = [];
+    for (const stream of [child.stdout, child.stderr])
+      createInterface(stream).on('line', (line) => {
+        if (line.startsWith(MARK)) console.log(`${MARK}${name}: ${line.slice(MARK.length)}`);
+        else output.push(line);
+      });
     child.on('error', (error) => done({ ok: false, output: String(error) }));
-    child.on('close', (code) => done({ ok: code === 0, output: Buffer.concat(output).toString() }));
+    child.on('close', (code) => done({ ok: code === 0, output: output.join('\n') }));
   });
 }
 
@@ -40,9 +46,8 @@ async function check(name: string): Promise<void> {
   const report = `.cache/${name}.json`;
   rmSync(report, { force: true });
   const counted = TESTS.includes(name);
-  const { ok, output } = await run(
-    `npm run -s ${name}${counted ? ` -- --reporter=default --reporter=json --outputFile.json=${report}` : ''}`,
-  );
+  const reporters = `--reporter=default --reporter=./scripts/progress.ts --reporter=json --outputFile.json=${report}`;
+  const { ok, output } = await run(name, `npm run -s ${name}${counted ? ` -- ${reporters}` : ''}`);
   const { passed, failed } = countOf(report, ok);
   count.passed += passed;
   count.failed += failed;
@@ -54,6 +59,7 @@ async function check(name: string): Promise<void> {
 }
 
 if (!findChromium()) installChromium();
+console.log(`Checking ${TOGETHER.join(', ')}, and then what people do in a browser…`);
 await Promise.all(TOGETHER.map(check));
 await check(ALONE);
 

@@ -1,0 +1,39 @@
+/** A reporter that says where a long run of tests is, for `npm test`, which keeps all other output until the end. */
+import type { Reporter, TestModule, TestSpecification } from 'vitest/node';
+
+/** By this the lines are told from the rest of the output. */
+export const MARK = '· ';
+const EVERY_MS = 20_000;
+
+export default class Progress implements Reporter {
+  private files = 0;
+  private done = 0;
+  private failed = 0;
+  private readonly running = new Set<string>();
+  private timer: ReturnType<typeof setInterval> | undefined;
+
+  private say(): void {
+    const [now] = this.running;
+    const faults = this.failed > 0 ? `, ${this.failed} failed` : '';
+    console.log(`${MARK}${this.done} of ${this.files} test files done${faults}${now ? `; in ${now}` : ''}`);
+  }
+
+  onTestRunStart(files: readonly TestSpecification[]): void {
+    this.files = files.length;
+    this.timer = setInterval(() => this.say(), EVERY_MS);
+  }
+
+  onTestModuleStart({ relativeModuleId }: TestModule): void {
+    this.running.add(relativeModuleId);
+  }
+
+  onTestModuleEnd(file: TestModule): void {
+    this.running.delete(file.relativeModuleId);
+    this.done += 1;
+    if (!file.ok()) this.failed += 1;
+  }
+
+  onTestRunEnd(): void {
+    clearInterval(this.timer);
+  }
+}
