@@ -15,8 +15,8 @@ export function settingsOf(dataDir: string): Settings {
   return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1000, unlimited: true };
 }
 
-export async function serverProcess(dataDir: string) {
-  const child = fork(SELF, [dataDir], { execArgv: ['--import', 'tsx'] });
+export async function serverProcess(dataDir: string, own: Partial<Settings> = {}) {
+  const child = fork(SELF, [dataDir, JSON.stringify(own)], { execArgv: ['--import', 'tsx'] });
   const gone = once(child, 'exit');
   async function heard<T>(): Promise<T> {
     const died = gone.then(() => Promise.reject(new Error('The server has stopped')));
@@ -38,7 +38,8 @@ export async function serverProcess(dataDir: string) {
 
 if (process.argv[1] === SELF) {
   const { createServer } = await import('../server/app');
-  const settings = settingsOf(process.argv[2] ?? '');
+  const [, , dataDir = '', own = '{}'] = process.argv;
+  const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
   const server = await createServer(settings);
   process.on('disconnect', () => process.exit());
   process.on('message', () => {

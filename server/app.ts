@@ -1,4 +1,3 @@
-import rateLimit from '@fastify/rate-limit';
 import Fastify, { type FastifyInstance, type FastifyPluginAsync } from 'fastify';
 import { accountFeatures, accountPaths } from './accounts';
 import { openOffice } from './accounts/office';
@@ -7,10 +6,9 @@ import { apiLinks } from './api-links';
 import { bigTrades } from './big-trades';
 import { FuturesTrades } from './big-trades/futures-trades';
 import { giveUpStalled } from './requests/arrival';
-import { networkOf } from './requests/caller';
 import { readJsonWithCare } from './requests/json';
 import { judgeLargeBodies, USUAL_BODY } from './requests/large-bodies';
-import { Windows } from './requests/windows';
+import { heldToPace } from './requests/windows';
 import { community, COMMUNITY_FEATURES } from './community';
 import { conditions } from './conditions';
 import { openToEveryPage } from './requests/cors';
@@ -89,14 +87,7 @@ export async function createServer(settings: Settings): Promise<FastifyInstance>
       await api.register(library(office));
       await api.register(media(new Files(office)));
       await api.register(async (shared) => {
-        // Counted over two seconds, so that a start may ask twice as much at once.
-        await shared.register(rateLimit, {
-          max: 2 * settings.marketRate,
-          timeWindow: 2000,
-          store: Windows,
-          // Its own key fails on a caller who has hung up, and so has no address.
-          keyGenerator: ({ ip }) => networkOf(ip),
-        });
+        await heldToPace(shared, settings);
         await shared.register(relay(source, settings.simulated ? { serves: isSimulated } : {}));
         await shared.register(market.routes);
         await shared.register(marketDocuments(db, exchanges.source));

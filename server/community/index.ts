@@ -1,6 +1,7 @@
 /** The feeds with their threads, the people who write there, and what keeps order among them. */
 import type { FastifyPluginAsync } from 'fastify';
 import type { Office } from '../accounts/office';
+import { heldToPace } from '../requests/windows';
 import type { Tickets } from '../support/tickets';
 import { openDesk } from './desk';
 import { marking } from './feeds/marking';
@@ -26,7 +27,11 @@ export function community(office: Office, tickets: Tickets): FastifyPluginAsync 
   office.people.addToUser((account) => lookOf(desk.profiles.of(account.id), account));
   return async (api) => {
     await api.register(writing(desk, tickets));
-    for (const paths of [reading, marking, sharing, ownProfile, publicProfiles, complaints]) {
+    await api.register(async (open) => {
+      await heldToPace(open, office.settings);
+      await open.register(reading(desk));
+    });
+    for (const paths of [marking, sharing, ownProfile, publicProfiles, complaints]) {
       await api.register(paths(desk));
     }
   };

@@ -348,4 +348,16 @@ export const MIGRATIONS: readonly string[] = [
      note TEXT,
      PRIMARY KEY (mail, purpose)
    ) STRICT, WITHOUT ROWID;`,
+
+  // 11: an index of what posts speak of. Records.add fills it, and puts tickers between bars.
+  `CREATE VIRTUAL TABLE spoken USING fts5 (words, tokenize = 'trigram', detail = none);
+   INSERT INTO spoken (spoken, rank) VALUES ('secure-delete', 1);
+   INSERT INTO spoken (rowid, words)
+   SELECT id, '~' || feed || '~ ' || title || ' ' || text || ' '
+     || replace(replace(replace(symbols, '"', '|'), 'USDT|', '|'), 'USD|', '|')
+     || ' |' || replace(replace(title || ' ' || text, char(10), '|'), ' ', '|') || '|'
+   FROM records WHERE parent IS NULL;
+   CREATE TRIGGER post_gone AFTER DELETE ON records WHEN old.parent IS NULL BEGIN
+     DELETE FROM spoken WHERE rowid = old.id;
+   END;`,
 ];

@@ -1,8 +1,11 @@
-import type { FastifyRateLimitStore } from '@fastify/rate-limit';
+import rateLimit, { type FastifyRateLimitStore } from '@fastify/rate-limit';
+import type { FastifyInstance } from 'fastify';
 import { longAgo } from '../../src/foundation/time/age';
+import type { Settings } from '../settings';
+import { networkOf } from './caller';
 
 /** Counts the requests of each caller. The plugin's own store shuts everybody out until a clock that was put back has caught up. */
-export class Windows implements FastifyRateLimitStore {
+class Windows implements FastifyRateLimitStore {
   /** The oldest first. */
   private readonly open = new Map<string, { began: number; count: number }>();
 
@@ -24,4 +27,16 @@ export class Windows implements FastifyRateLimitStore {
   child(): Windows {
     return new Windows();
   }
+}
+
+/** What is registered there later answers one address only so often a second. */
+export async function heldToPace(api: FastifyInstance, { marketRate }: Settings): Promise<void> {
+  await api.register(rateLimit, {
+    // Counted over two seconds, so that a start may ask twice as much at once.
+    max: 2 * marketRate,
+    timeWindow: 2000,
+    store: Windows,
+    // Its own key fails on a caller who has hung up, and so has no address.
+    keyGenerator: ({ ip }) => networkOf(ip),
+  });
 }

@@ -1,10 +1,15 @@
-import { expect, test } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import { later, testServer } from '../../accounts/fixture';
 import { openDatabase } from '../../database';
+import { MIGRATIONS } from '../../database/migrations';
 import { prepared } from '../../database/prepared';
 import { databaseFile } from '../../settings';
 import { idsOf, jpeg, testSquare } from '../fixture';
+import { questionAbout } from '../records/spoken';
 import { openSquare } from '../square';
 
 test('a post with a picture is read by a guest, and leaves with all that hangs on it', async () => {
@@ -91,12 +96,50 @@ test('pages neither skip nor repeat while people write', async () => {
   expect([[...idsOf(head), ...idsOf(tail)], tail.next]).toEqual([replies, null]);
 });
 
+test.each([
+  ['OP,Optimism', 'Sold ($OP) today', 'opened a shop'],
+  ['ONE,Harmony', '买入ONE了', 'one more day'],
+  ['DOGE,Dogecoin,догикоин', 'СЕГОДНЯ ДОГИКОИНЫ растут', 'doge'],
+  ['TRX,Tron,трон', 'Жду трона', 'ждут рост'],
+])('a search about %s finds the posts that name it, however they do, in its own feed', async (about, named, other) => {
+  const server = await testSquare();
+  const anna = await server.member('Anna');
+  const search = async () => idsOf(await server.get(`/voice/community?about=${encodeURIComponent(about)}`));
+  const post = await anna.write(named);
+  await anna.write(other);
+  await anna.write(named, {}, 'ideas');
+  const pair = await anna.write('By its symbol', { symbols: [`${about.split(',')[0]}USDT`] });
+  expect(await search()).toEqual([pair.id, post.id]);
+  await anna.post(`${post.path}/delete`, {});
+  expect(await search()).toEqual([pair.id]);
+});
+
+test('posts of a server that had no index yet are found too', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-feeds-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'old.sqlite');
+  const old = openDatabase(file, MIGRATIONS.slice(0, 9));
+  old.exec(`INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0);
+    INSERT INTO records (account, feed, at, points, print, symbols, title, text)
+    VALUES ('a', 'ideas', 0, 10, '', '["ETHUSDT"]', 'Sell OP', 'Купить солану')`);
+  old.close();
+  const db = openDatabase(file);
+  const { records } = openSquare({ db, sql: prepared(db) });
+  const found = [['ETH'], ['OP'], ['SOL', 'солана'], ['BTC']].map((words) => {
+    const about = questionAbout('ideas', { sym: words[0] ?? '', words }) ?? '';
+    return records.posts({ feed: 'ideas', about }, 99, 9).length;
+  });
+  db.close();
+  expect(found).toEqual([1, 1, 1, 0]);
+});
+
 test('a search through many long posts lets others be served meanwhile', async () => {
   const server = await testSquare();
   const { id: account } = await server.member('Anna');
   const db = openDatabase(databaseFile({ dataDir: server.dataDir, simulated: true }));
   const { records } = openSquare({ db, sql: prepared(db) });
-  const text = 'Ничего нового. '.repeat(400);
+  // The index knows three signs at a time, and takes these posts for ones about an elephant.
+  const text = 'Сложно, салон. '.repeat(400);
   db.transaction(() => {
     for (let n = 0; n < 2000; n++) records.add({ account, feed: 'community', text, print: String(n) });
   })();

@@ -1,41 +1,48 @@
 /** Lists go by the id of their last row, so a page costs the same at any depth and new rows shift nothing. */
 import { Type } from 'typebox';
-import { coinFinder, MOST_WORDS } from '../../../src/community/rules/about-coin';
+import { coinFinder, type CoinWords, MOST_WORDS } from '../../../src/community/rules/about-coin';
 import type { FeedItem, FeedReply, Page } from '../../../src/community/rules/records';
 import { pace } from '../../database/pace';
 import type { Desk } from '../desk';
 import type { Selection, StoredRecord } from '../records/records';
+import { questionAbout } from '../records/spoken';
 import { itemOf, replyOf, type Viewer } from './answers';
 
 const POSTS = 20;
 /** One more shows whether another page follows. */
 const STEP = POSTS + 1;
 const REPLIES = 30;
-/** A search for a rare coin stops after so many posts, and leaves the rest to the next page. */
+/** Where the index leads to many posts that don't speak of the coin after all, the rest is left to the next page. */
 const MOST_SEARCHED = 2000;
 
 export const PostsCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}$' }));
 export const RepliesCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}-\\d{1,15}$' }));
 
-/** `about` is a coin's words joined by commas, its symbol first. */
-function finder(about: string | undefined): (post: StoredRecord) => boolean {
-  if (!about) return () => true;
+/** The coin's words come joined by commas, its symbol first. */
+function coinOf(about: string): CoinWords {
   const words = about.split(',', MOST_WORDS).map((word) => word.trim());
-  const speaks = coinFinder({ sym: words[0]?.toUpperCase() ?? '', words });
+  return { sym: words[0]?.toUpperCase() ?? '', words };
+}
+
+function speaksOf(coin: CoinWords): (post: StoredRecord) => boolean {
+  const speaks = coinFinder(coin);
   return ({ title, text, symbols }) => speaks({ title, text, symbols: JSON.parse(symbols) });
 }
 
 export async function postsPage(
   desk: Desk,
-  asked: Selection & { cursor?: string; about?: string },
+  { cursor, about, ...selection }: Selection & { cursor?: string },
   viewer: Viewer,
 ): Promise<Page<FeedItem>> {
-  const [wanted, pause] = [finder(asked.about), pace()];
+  const coin = about ? coinOf(about) : null;
+  const question = coin ? questionAbout(selection.feed, coin) : undefined;
+  if (question === null) return { items: [], next: null };
+  const [wanted, pause] = [coin ? speaksOf(coin) : () => true, pace()];
   const found: StoredRecord[] = [];
   const page = (next: string | null) => ({ items: found.map((post) => itemOf(desk, post, viewer)), next });
-  let before = Number(asked.cursor ?? Number.MAX_SAFE_INTEGER);
+  let before = Number(cursor ?? Number.MAX_SAFE_INTEGER);
   for (let searched = 0; searched < MOST_SEARCHED; searched += STEP) {
-    const posts = desk.records.posts(asked, before, STEP);
+    const posts = desk.records.posts({ ...selection, about: question }, before, STEP);
     for (const post of posts) {
       if (!wanted(post)) continue;
       if (found.length === POSTS) return page(String(post.id + 1));

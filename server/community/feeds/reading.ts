@@ -3,7 +3,9 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import type { NewsArticle } from '../../../src/community/rules/records';
+import { networkOf } from '../../requests/caller';
 import { asked } from '../../requests/query';
+import { Turns } from '../../requests/turns';
 import type { Desk } from '../desk';
 import { itemOf } from './answers';
 import { PostsCursor, postsPage, RepliesCursor, repliesPage } from './pages';
@@ -14,11 +16,13 @@ const Words = Type.Optional(Type.String({ maxLength: 400 }));
 export function reading(desk: Desk): FastifyPluginAsyncTypebox {
   const viewer = (request: FastifyRequest) => desk.people.visitor(request)?.account;
   const post = (request: FastifyRequest) => recordAt(desk.records, placeOf(request));
+  const searches = new Turns();
   return async (api) => {
     api.get('/voice/:feed', asked({ cursor: PostsCursor, about: Words, filter: Words }), async (request) => {
       const { cursor, about, filter } = request.query;
-      const feed = feedAt(placeOf(request));
-      return postsPage(desk, { feed, cursor, about, important: filter === 'important' }, viewer(request));
+      const selection = { feed: feedAt(placeOf(request)), cursor, about, important: filter === 'important' };
+      const page = () => postsPage(desk, selection, viewer(request));
+      return about ? searches.take(networkOf(request.ip), page) : page();
     });
 
     api.get(POST, async (request) => itemOf(desk, post(request), viewer(request)));

@@ -3,6 +3,7 @@ import type { Feed } from '../../../src/account/client/community-kinds';
 import { atOnce, type Store } from '../../database/store';
 import type { Files } from '../../media/files';
 import type { Jpeg } from '../../media/jpeg';
+import { spokenIn } from './spoken';
 
 /** What writing one adds to its author's rating. */
 const POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
@@ -43,6 +44,8 @@ export interface Selection {
   feed: Feed;
   author?: string;
   important?: boolean;
+  /** In a list's page the coin's words; for the records, the question to the index that is made of them. */
+  about?: string | undefined;
 }
 
 export class Records {
@@ -65,14 +68,18 @@ export class Records {
   }
 
   /** Newest first. */
-  posts({ feed, author, important }: Selection, before: number, most: number): StoredRecord[] {
+  posts({ feed, author, important, about }: Selection, before: number, most: number): StoredRecord[] {
     const narrowed = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
+    // The index leads, and the records follow it.
+    const [list, id] = about
+      ? ['spoken CROSS JOIN records ON id = spoken.rowid AND spoken MATCH @about', 'spoken.rowid']
+      : ['records', 'id'];
     return this.store
       .sql<StoredRecord>(
-        `SELECT * FROM records WHERE parent IS NULL AND hidden = 0 AND feed = @feed ${narrowed} AND id < @before
-         ORDER BY id DESC LIMIT @most`,
+        `SELECT records.* FROM ${list} WHERE parent IS NULL AND hidden = 0 AND feed = @feed ${narrowed}
+         AND ${id} < @before ORDER BY ${id} DESC LIMIT @most`,
       )
-      .all({ feed, author, before, most });
+      .all({ feed, author, about, before, most });
   }
 
   latestNews(most: number): StoredRecord[] {
@@ -117,6 +124,7 @@ export class Records {
     );
     return atOnce(this.store, () => {
       const record = insert.get({ ...given, ...lists, title, parent, replyTo, at, points }) as StoredRecord;
+      if (!parent) this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, spokenIn(record));
       for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
       return record;
     });

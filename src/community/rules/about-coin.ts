@@ -60,15 +60,28 @@ export function coinWords(coin: { sym: string; name?: string } | null | undefine
 type Spoken = Pick<FeedItem, 'title' | 'text' | 'symbols'>;
 
 const APART = /[^A-Za-zА-Яа-яЁё0-9]/.source;
+const TICKER = /^[A-Z0-9]{2,12}$/;
 
-/** `aboutCoin` for many records: the words are read once. */
-export function coinFinder({ sym, words }: CoinWords): (item: Spoken) => boolean {
-  const tickers = words.filter((word) => /^[A-Z0-9]{2,12}$/.test(word));
-  const ticker = tickers.length > 0 ? new RegExp(`${APART}(?:${tickers.join('|')})${APART}`) : null;
+/** What is looked for: tickers, which stand as words of their own, and the small letters of names. */
+export function soughtFor({ words }: Pick<CoinWords, 'words'>): { tickers: string[]; names: string[] } {
+  const tickers = words.filter((word) => TICKER.test(word));
   // A Russian word loses its last vowel, so that it is found in every case.
   const names = words
     .filter((word) => word.length >= 4 && !tickers.includes(word))
     .map((word) => word.toLowerCase().replace(/[аеёиоуыэюяй]$/, ''));
+  return { tickers, names };
+}
+
+/** Every ticker by which a record can be found. */
+export function tickersIn({ title, text, symbols }: Spoken): string[] {
+  const written = `${title ?? ''} ${text ?? ''}`.split(new RegExp(APART)).filter((word) => TICKER.test(word));
+  return [...new Set([...written, ...(symbols ?? []).map((symbol) => withoutDollar(String(symbol)))])];
+}
+
+/** `aboutCoin` for many records: the words are read once. */
+export function coinFinder({ sym, words }: CoinWords): (item: Spoken) => boolean {
+  const { tickers, names } = soughtFor({ words });
+  const ticker = tickers.length > 0 ? new RegExp(`${APART}(?:${tickers.join('|')})${APART}`) : null;
   return ({ title, text, symbols }) => {
     if (symbols?.some((symbol) => withoutDollar(String(symbol)) === sym)) return true;
     const whole = ` ${title ?? ''} ${text ?? ''} `;
