@@ -27,7 +27,7 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
   await expect.poll(() => page.locator('.mk-tile-v b').count()).toBeGreaterThanOrEqual(7);
   const visit = async (id: string): Promise<void> => {
     await page.evaluate(() => QZ.app.go('markets'));
-    await page.click(`[data-market="${id}"]`);
+    await page.click(`[data-page="${id}"]`);
     await page.waitForSelector('.mk-page canvas');
   };
 
@@ -47,7 +47,7 @@ test('a person goes through the market’s pages, sorts and searches, and asks t
 
   await visit('mk-fng');
   await press(page, '30 дней');
-  expect(await page.evaluate(() => QZ.engine.get()?.settings['mkFngRange'])).toBe('1M');
+  expect(await page.evaluate(() => QZ.engine.get()?.settings.mkFngRange)).toBe('1M');
 
   await visit('mk-difficulty');
   await page.click('[data-fold]');

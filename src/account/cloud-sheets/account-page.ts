@@ -21,6 +21,7 @@ import { $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate, relTime } from '../../foundation/time/date-text';
+import { pressedIn } from '../../foundation/ui/presses';
 
 type Me = AccountState | null | undefined;
 
@@ -147,8 +148,8 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
 ]);
 
 /** Whether the press was one of the page's own. `done` follows a sign-out or a deletion. */
-function click({ target }: MouseEvent, done: () => void): boolean {
-  const act = ACTIONS.get((target as Element).closest<HTMLElement>('[data-acc]')?.dataset['acc']);
+function click(event: MouseEvent, done: () => void): boolean {
+  const act = ACTIONS.get(pressedIn(event, '[data-acc]')?.dataset['acc']);
   act?.(done);
   return act !== undefined;
 }

@@ -17,13 +17,14 @@ import { loading } from '../../foundation/ui/loading';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** A sheet whose rows come later; `press` is given the `data-copy` of a row. */
 function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
   const sheet = openSheet({ title, body: waitLine(T('Загружаю список копий…')) });
   void body.catch(errorLine).then((markup) => sheet.closed || put(sheet.body, markup));
-  sheet.body.addEventListener('click', ({ target }) => {
-    const copy = (target as Element).closest<HTMLElement>('[data-copy]')?.dataset['copy'];
+  sheet.body.addEventListener('click', (event) => {
+    const copy = pressedIn(event, '[data-copy]')?.dataset['copy'];
     if (copy !== undefined) void press(copy, sheet);
   });
   return sheet;

@@ -5,6 +5,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, put } from '../../foundation/text/markup';
 import './lock.css';
 import { $, haptic, setText, $$, el } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export interface KeypadOptions {
   length: number;
@@ -40,8 +41,8 @@ export class Keypad {
     put(host, html``);
     host.append(this.pad);
     this.nameSigns();
-    this.pad.addEventListener('click', ({ target }) => {
-      const key = (target as Element).closest<HTMLElement>('[data-pin]')?.dataset['pin'];
+    this.pad.addEventListener('click', (event) => {
+      const key = pressedIn(event, '[data-pin]')?.dataset['pin'];
       if (key) this.press(key);
     });
   }

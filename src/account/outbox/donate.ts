@@ -6,6 +6,7 @@ import { copyOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { haptic } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** What a person compares before sending. */
 const ENDS = 6;
@@ -65,8 +66,8 @@ export function donateSheet(): void {
       ${addresses()}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const id = (target as Element).closest<HTMLElement>('[data-donate]')?.dataset['donate'];
+  sheet.body.addEventListener('click', (event) => {
+    const id = pressedIn(event, '[data-donate]')?.dataset['donate'];
     const donation = DONATE.find((one) => one.id === id);
     if (donation) void copyAddress(donation);
   });

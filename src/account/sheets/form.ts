@@ -7,6 +7,7 @@ import { resendTimer } from './resend';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export interface FormOptions {
   title: string;
@@ -163,8 +164,8 @@ export class Form {
     (name ? this.field(name) : this.fields()[0])?.focus();
   }
 
-  private clicked({ target }: MouseEvent): void {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-au], [data-mode]') : null;
+  private clicked(event: MouseEvent): void {
+    const pressed = pressedIn(event, '[data-au], [data-mode]');
     if (!pressed || this.busy) return;
     const action = pressed.dataset['au'] ?? 'mode';
     if (action !== 'show') return void this.options.clicks?.[action]?.(this, pressed);

@@ -8,6 +8,7 @@ import type { QuoteItem } from '../../market/types';
 import { failureText, instrumentFinder, type FoundInstrument } from './instrument-results';
 import { finePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../foundation/ui/presses';
 
 const TYPING_MS = 350;
 
@@ -81,7 +82,7 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   field.addEventListener('input', changed);
   source.addEventListener('change', sourceChanged);
   place.addEventListener('click', (event) => {
-    const button = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-found]') : null;
+    const button = pressedIn(event, '[data-found]');
     const picked = button && found[Number(button.dataset['found'])];
     if (!picked) return;
     haptic();

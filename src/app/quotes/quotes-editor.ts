@@ -5,17 +5,16 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import type { QuoteItem } from '../../market/types';
-import { slowTick } from '../live/slow-loop';
-import { tvTick } from '../live/tv-loop';
 import { rerender } from '../pages/go';
-import { refreshCbr } from '../rates/refresh-dollar';
 import { saveChange } from '../save';
 import { instrumentSearch } from './instrument-search';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
 import { quoteName } from './quote-rows';
+import { refreshCbr } from './refresh-dollar';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
+import { pressedIn } from '../../foundation/ui/presses';
 
 type Action = 'up' | 'down' | 'remove' | 'bank' | 'reset';
 
@@ -71,8 +70,7 @@ function keep(list: QuoteItem[]): void {
   if (!settings) return;
   settings.quotes = list;
   void saveChange(T('Котировки сохранены'));
-  void tvTick();
-  slowTick(true);
+  QZ.emit('quotes:edited');
   void refreshCbr();
   rerender();
 }
@@ -105,7 +103,7 @@ function quotesEditor(): void {
   }
 
   place?.addEventListener('click', (event) => {
-    const button = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-act]') : null;
+    const button = pressedIn(event, '[data-act]');
     if (!button) return;
     haptic();
     const action = button.dataset['act'] as Action;

@@ -7,6 +7,7 @@ import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
 import { studyName } from '../indicators/study-params';
 import { setHidden, switchStudy } from '../indicators/switched-on';
 import { flag, setFlag } from '../model/settings';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export function hideStudy(id: string, hidden: boolean): void {
   setHidden(id, hidden);
@@ -33,7 +34,7 @@ const ACTIONS = {
 export function studyActions(id: string, hidden: boolean): Markup {
   const buttons = (['settings', hidden ? 'show' : 'hide', 'remove'] as const).map((action) => {
     const label = T(ACTIONS[action].label);
-    return html`<button type="button" data-cki-action="${action}" data-cki-id="${id}" aria-label="${label}: ${studyName(id)}" title="${label}">${icon(ACTIONS[action].icon)}</button>`;
+    return html`<button type="button" data-cki-action="${action}" data-cki-id="${id}" aria-label="${T('{a}: {b}', { a: label, b: studyName(id) })}" title="${label}">${icon(ACTIONS[action].icon)}</button>`;
   });
   return html`<span class="cki-actions">${buttons}</span>`;
 }
@@ -44,8 +45,8 @@ export function consume(event: Event): void {
 }
 
 /** The value of the attribute on the nearest element that has it. */
-export function pressedOn({ target }: Event, attribute: string): string | null {
-  return (target instanceof Element && target.closest(`[${attribute}]`)?.getAttribute(attribute)) || null;
+export function pressedOn(event: Event, attribute: string): string | null {
+  return pressedIn(event, `[${attribute}]`)?.getAttribute(attribute) || null;
 }
 
 function pressButton(event: Event): void {

@@ -7,6 +7,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { giveFocusBack, keepFocusIn, takeFocus } from '../../foundation/ui/focus';
 import './viewer.css';
 import { $, setText, el } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 const FADE_MS = 200;
 const SWIPE_PX = 50;
@@ -58,10 +59,10 @@ export function viewPictures(addresses: readonly string[], first = 0, { anyTap =
     setTimeout(() => layer.remove(), FADE_MS);
   }
 
-  layer.addEventListener('click', ({ target }) => {
-    const by = (target as Element).closest<HTMLElement>('[data-step]')?.dataset['step'];
+  layer.addEventListener('click', (event) => {
+    const by = pressedIn(event, '[data-step]')?.dataset['step'];
     if (by) step(Number(by));
-    else if (anyTap || !(target instanceof HTMLImageElement)) close();
+    else if (anyTap || !(event.target instanceof HTMLImageElement)) close();
   });
   // The keys end here: a sheet under the picture must not take Escape or Enter for its own.
   layer.addEventListener('keydown', (event) => {

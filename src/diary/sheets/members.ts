@@ -14,6 +14,7 @@ import { memberIds, setMembers } from '../sum/open';
 import { haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** Rows to tick: every portfolio that is no sum itself. */
 export function pickHtml(selected: readonly string[], own?: string): Markup {
@@ -67,8 +68,8 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
       },
     ],
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const row = target instanceof Element ? target.closest<HTMLElement>('[data-sumpick]') : null;
+  sheet.body.addEventListener('click', (event) => {
+    const row = pressedIn(event, '[data-sumpick]');
     if (!row) return;
     haptic();
     selected = ticked(row, selected);

@@ -12,6 +12,7 @@ import { pickHtml, ticked } from './members';
 import { haptic, $, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
+import { pressedIn } from '../../foundation/ui/presses';
 
 type Sheet = ReturnType<typeof openSheet>;
 type Kind = 'hand' | 'api' | 'wallet' | 'sum';
@@ -128,9 +129,8 @@ export function createDialog(after?: After): void {
     buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],
   });
   setTimeout(() => $('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
-  sheet.body.addEventListener('click', ({ target }) => {
-    const pressed =
-      target instanceof Element ? target.closest<HTMLElement>('[data-pfhelp], [data-pfkind], [data-sumpick]') : null;
+  sheet.body.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-pfhelp], [data-pfkind], [data-sumpick]');
     const kind = pressed?.dataset['pfkind'] as Kind | undefined;
     if (pressed?.dataset['pfhelp'] !== undefined) help();
     else if (pressed) {

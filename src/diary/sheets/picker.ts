@@ -6,6 +6,7 @@ import { rowsHtml } from './rows';
 import { open } from '../portfolios/switch';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** The quick switch: one press, and another portfolio is open. */
 export function pickerSheet(): void {
@@ -14,8 +15,8 @@ export function pickerSheet(): void {
     body: html`<div class="pf-list">${rowsHtml()}</div>
       <button type="button" class="btn pf-new" data-pfnew>${icon('plus')}${T('Новый портфель')}</button>`,
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pfopen], [data-pfnew]') : null;
+  sheet.body.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-pfopen], [data-pfnew]');
     if (!pressed) return;
     haptic();
     sheet.close();

@@ -10,6 +10,7 @@ import { refresh } from '../sum/open';
 import type { MemberInfo, SumInfo } from '../types';
 import { haptic, el, $$ } from '../../foundation/ui/elements';
 import { relTime } from '../../foundation/time/date-text';
+import { pressedIn } from '../../foundation/ui/presses';
 
 function infoNow(): Partial<SumInfo> {
   return get()?.sum ?? {};
@@ -70,11 +71,8 @@ export function redraw(): void {
 
 /** The card may stand on any screen: one handler answers all of them. `choose` opens the members sheet. */
 export function answerCards(choose: () => void): void {
-  document.addEventListener('click', ({ target }) => {
-    const pressed =
-      target instanceof Element
-        ? target.closest<HTMLElement>('[data-sumsync], [data-summembers], [data-sumopen]')
-        : null;
+  document.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;
     haptic();
     const { sumsync, sumopen } = pressed.dataset;

@@ -14,6 +14,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** One sheet has begun to leave before the next thing comes. */
 const LEAVING_MS = 120;
@@ -88,8 +89,8 @@ export function dataSheet(): void {
     body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(signedIn)}${out}${back}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const chosen = (target as Element).closest<HTMLElement>('[data-way]')?.dataset['way'];
+  sheet.body.addEventListener('click', (event) => {
+    const chosen = pressedIn(event, '[data-way]')?.dataset['way'];
     if (!chosen || sheet.closed) return;
     haptic();
     if (chosen === 'backup') return void backup().then(() => renew($('.data-history', sheet.body), history(doc)));

@@ -9,6 +9,7 @@ import './sheets.css';
 import { $$ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export type Preset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type Days = [from: Day, to: Day];
@@ -62,8 +63,8 @@ export function watchPeriod(body: HTMLElement, changed?: () => void): void {
     changed?.();
   };
   body.addEventListener('input', () => mark(null));
-  body.addEventListener('click', ({ target }) => {
-    const chip = (target as Element).closest<HTMLElement>('[data-preset]');
+  body.addEventListener('click', (event) => {
+    const chip = pressedIn(event, '[data-preset]');
     const [from, to] = fields(body);
     if (!chip || !from || !to) return;
     const [start, end] = presetDays(chip.dataset['preset'] as Preset);

@@ -6,6 +6,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { assetForm } from './form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { moneyText } from '../../foundation/text/money';
+import { pressedIn } from '../../foundation/ui/presses';
 
 function row(asset: Asset): Markup {
   const { id, ticker, name, cat, kind, sym, archived } = asset;
@@ -33,8 +34,8 @@ export function assetsManager(): void {
       },
     ],
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const id = (target as Element).closest<HTMLElement>('[data-asset]')?.dataset['asset'];
+  sheet.body.addEventListener('click', (event) => {
+    const id = pressedIn(event, '[data-asset]')?.dataset['asset'];
     if (!id) return;
     sheet.close();
     assetForm(id);

@@ -3,6 +3,7 @@ import { app } from '../../app/app';
 import { colorAt } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { openDoc } from '../../diary/opening/open';
+import { pressedIn } from '../../foundation/ui/presses';
 import { T } from '../../foundation/i18n';
 import { realColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -33,7 +34,7 @@ function rowMarkup({ was, label, color, plan }: Row, place: number): Markup {
   return html`<li data-row="${plan.id}">
     <label class="plan-color" style="--c:${realColor(color)}"><input type="color" name="color" value="${realColor(color)}" aria-label="${T('Цвет')}"></label>
     <div class="in"><input name="label" value="${label}" autocomplete="off" aria-label="${T('Название')}"></div>
-    ${plan.box({ label: `${T('План')}: ${label}`, unit: '%' })}${deleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
+    ${plan.box({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${deleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
 /** Answers the name that two categories would share, and then writes nothing. */
@@ -115,9 +116,9 @@ export function categoriesEditor(): void {
     if (row?.was && engine.category(row.was)) deleteCategory(row.was, drop);
     else drop();
   });
-  sheet.body.addEventListener('input', ({ target }) => {
-    const { name, value } = target as HTMLInputElement;
-    const id = (target as Element).closest<HTMLElement>('[data-row]')?.dataset['row'];
+  sheet.body.addEventListener('input', (event) => {
+    const { name, value } = event.target as HTMLInputElement;
+    const id = pressedIn(event, '[data-row]')?.dataset['row'];
     const row = rows.find(({ plan }) => plan.id === id);
     if (!row || (name !== 'label' && name !== 'color')) return;
     row[name] = value;

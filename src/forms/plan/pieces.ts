@@ -7,6 +7,7 @@ import { line } from '../removal/held-list';
 import './plan.css';
 import { num } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** Only an empty field or 0 means none. */
 export function isUsable({ value }: NumberField): boolean {
@@ -23,8 +24,8 @@ export function deleteButton(place: number): Markup {
 }
 
 export function onDelete(root: HTMLElement, remove: (place: number) => void): void {
-  root.addEventListener('click', ({ target }) => {
-    const place = (target as Element).closest<HTMLElement>('[data-delete]')?.dataset['delete'];
+  root.addEventListener('click', (event) => {
+    const place = pressedIn(event, '[data-delete]')?.dataset['delete'];
     if (place !== undefined) remove(Number(place));
   });
 }

@@ -64,8 +64,18 @@ export function fit(el: HTMLElement | null | undefined, min = 11): void {
   fitList([{ el, min }]);
 }
 
-/** Fits everything marked with `data-fit`, whose value is the smallest size in px. */
+/** A row marked `data-either` holds a wide and a narrow form of one choice. The wide one shows wherever it fits. */
+function chooseForms(root: ParentNode): void {
+  const rows = [...root.querySelectorAll<HTMLElement>('[data-either]')].filter((row) => fitted.get(row) !== keyOf(row));
+  for (const row of rows) row.classList.remove('narrow');
+  const tight = rows.filter((row) => row.scrollWidth > row.clientWidth);
+  for (const row of rows) fitted.set(row, keyOf(row));
+  for (const row of tight) row.classList.add('narrow');
+}
+
+/** Fits everything marked with `data-fit`, whose value is the smallest size in px, and the rows with two forms. */
 export function fitAll(root: ParentNode = document): void {
+  chooseForms(root);
   const marked = [...root.querySelectorAll<HTMLElement>('[data-fit]')];
   fitList(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
 }

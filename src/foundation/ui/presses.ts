@@ -1,12 +1,24 @@
 /** What a press does, by the data attribute of the button: "vshare" for `data-vshare`. It gets that attribute's value. */
 export type Presses = Readonly<Record<string, (value: string, button: HTMLElement, event: MouseEvent) => unknown>>;
 
-/** The answer of the first row whose attribute encloses the tapped point, inside `root` when one is given. */
+/**
+ * What was pressed: from the tapped point upwards the first that is meant, and no further than the element that listens.
+ * Nothing around a page answers for it, whatever the page's root is marked with.
+ */
+export function pressedIn(
+  { target, currentTarget }: Event,
+  selector: string,
+  root: EventTarget | null = currentTarget,
+): HTMLElement | null {
+  const found = target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+  return found && (!(root instanceof Node) || root.contains(found)) ? found : null;
+}
+
+/** The answer of the first row whose attribute encloses the tapped point, inside `root` or the element that listens. */
 export function answerTo(event: MouseEvent, presses: Presses, root?: Element): (() => void) | null {
-  if (!(event.target instanceof Element)) return null;
   for (const [name, act] of Object.entries(presses)) {
-    const button = event.target.closest<HTMLElement>(`[data-${name}]`);
-    if (button && (!root || root.contains(button))) return () => void act(button.dataset[name] ?? '', button, event);
+    const button = pressedIn(event, `[data-${name}]`, root);
+    if (button) return () => void act(button.dataset[name] ?? '', button, event);
   }
   return null;
 }

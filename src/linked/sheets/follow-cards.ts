@@ -10,6 +10,7 @@ import { menu } from './menu';
 import { tradeSheet } from './trade/order-sheet';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 function tell(result: Synced): void {
   const n = result.added;
@@ -23,9 +24,8 @@ const PRESSES: Readonly<Record<string, () => unknown>> = {
   apimenu: menu,
 };
 
-function pressed({ target }: Event): void {
-  if (!(target instanceof Element)) return;
-  const press = Object.entries(PRESSES).find(([mark]) => target.closest(`[data-${mark}]`))?.[1];
+function answer(event: Event): void {
+  const press = Object.entries(PRESSES).find(([mark]) => pressedIn(event, `[data-${mark}]`))?.[1];
   if (!press) return;
   haptic();
   press();
@@ -40,7 +40,7 @@ function synced(result: Synced): void {
 }
 
 export function followCards(): void {
-  document.addEventListener('click', pressed);
+  document.addEventListener('click', answer);
   on('api:start', refresh);
   on('api:error', refresh);
   on('api:synced', synced);

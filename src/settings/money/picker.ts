@@ -5,6 +5,7 @@ import { forSearch } from '../../foundation/text/letter-case';
 import { html, type Markup, type Part, put } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { haptic, $, setHtml } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export interface PickerItem {
   lead?: Markup;
@@ -45,8 +46,8 @@ export function fillPicker(sheet: Sheet, { search, sections, footnote }: Picker)
   sheet.body.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLInputElement) setHtml($('.set-picks', sheet.body), list(forSearch(target.value.trim())));
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pick]') : null;
+  sheet.body.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-pick]');
     if (!pressed || sheet.closed) return;
     haptic();
     sheet.close();

@@ -10,6 +10,7 @@ import { maintenance } from './maintenance';
 import { noticeSign, openStrip, untilText } from './sheets';
 import { signinClick, signinHtml } from './sign-ins';
 import { setHtml } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
   if (bypass) {
@@ -43,14 +44,13 @@ export function bannerHtml(): Markup {
 }
 
 function onClick(event: Event): void {
-  const { target, currentTarget } = event;
-  if (!(target instanceof Element) || signinClick(event)) return;
-  const closed = target.closest<HTMLElement>('[data-dismiss]')?.dataset['dismiss'];
-  if (target.closest('[data-maintenance]')) openStrip();
-  else if (target.closest('[data-themes]')) app.go('themes');
+  if (signinClick(event)) return;
+  const closed = pressedIn(event, '[data-dismiss]')?.dataset['dismiss'];
+  if (pressedIn(event, '[data-maintenance]')) openStrip();
+  else if (pressedIn(event, '[data-themes]')) app.go('themes');
   else if (closed !== undefined) {
     dismiss(closed);
-    mountBanner(currentTarget as Element);
+    mountBanner(event.currentTarget as Element);
   }
 }
 

@@ -14,6 +14,7 @@ import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
+import { pressedIn } from '../../foundation/ui/presses';
 
 const PLATFORMS = new Map([
   ['android', 'Android'],
@@ -74,12 +75,11 @@ async function endSession(id: string): Promise<void> {
 }
 
 /** Whether the press lay in one of the strips. */
-export function signinClick({ target }: Event): boolean {
-  if (!(target instanceof Element)) return false;
-  const id = target.closest<HTMLElement>('[data-signin]')?.dataset['signin'];
+export function signinClick(event: Event): boolean {
+  const id = pressedIn(event, '[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;
-  if (target.closest('[data-itsme]')) server.signInSeen(id);
-  else if (target.closest('[data-endsession]')) void endSession(id);
+  if (pressedIn(event, '[data-itsme]')) server.signInSeen(id);
+  else if (pressedIn(event, '[data-endsession]')) void endSession(id);
   else app.go('set-security');
   return true;
 }

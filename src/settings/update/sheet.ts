@@ -18,6 +18,7 @@ import { renew } from '../../foundation/ui/renew';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
+import { pressedIn } from '../../foundation/ui/presses';
 
 const ASKS_AFTER = 10 * MINUTE;
 
@@ -122,8 +123,8 @@ export function sheet(): void {
     );
   };
   const answers: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };
-  body.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-upd]') : null;
+  body.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-upd]');
     if (!pressed) return;
     haptic();
     answers[pressed.dataset['upd'] ?? '']?.();

@@ -21,6 +21,7 @@ import './panel.css';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { menu } from '../../foundation/ui/menus/menus';
 import { haptic, el } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export interface PanelOptions {
   /** False where the chart has a trading window of its own. */
@@ -132,7 +133,7 @@ export class Panel {
   }
 
   private openPicker(event: Event): void {
-    const button = (event.target as Element).closest<HTMLElement>('[data-uipick]');
+    const button = pressedIn(event, '[data-uipick]');
     const name = button?.dataset['uipick'] ?? '';
     const picker = button && pickers(this.desk.account)[name];
     if (!picker) return;

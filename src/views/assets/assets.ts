@@ -22,6 +22,7 @@ import { renew } from '../../foundation/ui/renew';
 import { fitAll } from '../../foundation/ui/fitting';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
+import { pressedIn } from '../../foundation/ui/presses';
 
 let shown: HTMLElement | null = null;
 let sight: RowsInSight | null = null;
@@ -44,7 +45,7 @@ function nothing(title: string, text?: string): Markup {
 }
 
 function dayText({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {
-  return engine.get()?.settings['assetsDayPct'] ? pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
+  return engine.get()?.settings.assetsDayPct ? pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
 }
 
 function figure(action: Markup, label: string, text: string, cls = ''): Markup {
@@ -100,14 +101,15 @@ function refresh(): void {
   if (app.live) update(app.live);
 }
 
-function press({ target }: Event): void {
+function press(event: Event): void {
+  const { target } = event;
   if (!(target instanceof Element)) return;
-  const asset = target.closest<HTMLElement>('[data-asset]')?.dataset['asset'];
+  const asset = pressedIn(event, '[data-asset]')?.dataset['asset'];
   const settings = engine.get()?.settings;
-  if (target.closest('[data-newasset]')) forms.assetForm();
-  else if (target.closest('[data-cur]')) vc.cycleCur();
-  else if (target.closest('[data-daymode]') && settings) {
-    settings['assetsDayPct'] = !settings['assetsDayPct'];
+  if (pressedIn(event, '[data-newasset]')) forms.assetForm();
+  else if (pressedIn(event, '[data-cur]')) vc.cycleCur();
+  else if (pressedIn(event, '[data-daymode]') && settings) {
+    settings.assetsDayPct = !settings.assetsDayPct;
     app.save();
     haptic();
     refresh();

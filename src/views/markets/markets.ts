@@ -72,7 +72,7 @@ const ITEMS = [
     colour: '#2F80FF',
     title: 'Притоки в спотовые Bitcoin-ETF',
     about: 'Сколько денег пришло в биржевые фонды биткоина в США — по дням и по фондам',
-    line: lineOf('etf', ({ d, total }) => d && html`${fmtDate(d, 'short')}: ${signed(fM(total))}`),
+    line: lineOf('etf', ({ d, total }) => d && rich('{a}: {b}', { a: fmtDate(d, 'short'), b: signed(fM(total)) })),
   },
   {
     view: 'mk-liq',
@@ -90,7 +90,7 @@ function tile(item: (typeof ITEMS)[number]): Markup | false {
   const mark = hidden && html`<span class="mk-unseen" title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
   return (
     visible &&
-    html`<button type="button" class="card mk-tile" data-market="${item.view}"><span class="op-ic" style="--c:${item.colour}">${icon(item.icon)}</span>
+    html`<button type="button" class="card mk-tile" data-page="${item.view}"><span class="op-ic" style="--c:${item.colour}">${icon(item.icon)}</span>
     <span class="mk-tile-n"><span class="title">${T(item.title)}${mark}</span><span class="mk-note">${T(item.about)}</span></span>
     <span class="mk-tile-v">${item.line()}</span>${icon('chevR')}</button>`
   );
@@ -107,7 +107,7 @@ marketView('markets', (visit) => {
     paint();
   }
 
-  onPress(visit.host, { market: (view) => app.openFeature(view, { dir: 1 }) });
+  onPress(visit.host, { page: (view) => app.openFeature(view, { dir: 1 }) });
   paint();
   void ask();
   void liq.refreshTile().then(paint);

@@ -8,6 +8,7 @@ import { labelOf } from './tiles';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { setHtml } from '../../foundation/ui/elements';
 import { askText } from '../../foundation/ui/sheets/dialogs';
+import { pressedIn } from '../../foundation/ui/presses';
 
 function button(act: string, name: string, label: string, disabled: boolean): Markup {
   return html`<button type="button" class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}" ${disabled && html`disabled`}>${icon(name)}</button>`;
@@ -69,8 +70,8 @@ export function arrangeOperations(changed: () => void): Sheet {
       { text: T('Добавить группу'), icon: 'plus', onClick: () => void addGroup().then(draw) },
     ],
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-act]') : null;
+  sheet.body.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-act]');
     if (!pressed) return;
     const { group, item } = placeOf(pressed);
     void Promise.resolve(group && ACTS[pressed.dataset['act'] ?? '']?.(group, item)).then(draw);

@@ -3,8 +3,9 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/settings';
 import { isLocked } from '../../forms/by-hand';
-import { T } from '../../foundation/i18n';
+import { inSense, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -20,13 +21,14 @@ import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
 import './operations.css';
 import { $, setHtml, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
+import { pressedIn } from '../../foundation/ui/presses';
 
 const COUNTS = [5, 10, 20] as const;
 
 let shown: HTMLElement | null = null;
 
 function chosenCount(): (typeof COUNTS)[number] {
-  const chosen = engine.get()?.settings['opsRecent'];
+  const chosen = engine.get()?.settings.opsRecent;
   return COUNTS.find((count) => count === chosen) ?? 10;
 }
 
@@ -50,7 +52,7 @@ function choices(): Markup {
 
 function layout(): Markup {
   return html`<div class="ops"><div class="win">${connection() ?? newEntry()}</div><div class="win"><section class="card" id="ops-recent">
-    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T('Все')}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
+    <div class="card-head"><h2 class="title">${T('Последние операции')}</h2><button type="button" class="link" data-all id="ops-every">${T(inSense('Все', 'Все последние операции'))}<span class="badge num" id="ops-total"></span>${icon('chevR')}</button></div>
     <div class="ops-choices" id="ops-choices"></div><div id="ops-latest"></div>
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
 }
@@ -71,7 +73,7 @@ function drawLatest(): void {
   hide('#ops-more', all.length <= latest.length);
 }
 
-function choose(key: string, value: unknown): void {
+function choose<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings[key] = value;
@@ -87,9 +89,9 @@ function arrange(): Sheet {
   });
 }
 
-function press({ target }: Event): void {
-  if (!(target instanceof Element)) return;
-  const pressed = target.closest<HTMLElement>(
+function press(event: Event): void {
+  const pressed = pressedIn(
+    event,
     '[data-help], [data-oparrange], [data-all], [data-count], [data-group], [data-action], .row',
   );
   if (!pressed) return;

@@ -14,6 +14,7 @@ import { chosenGrouping, GROUPINGS, wholeJournal } from './whole-journal';
 import { setHtml, $, haptic, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
+import { pressedIn } from '../../foundation/ui/presses';
 
 const ON_PAGE = 20;
 
@@ -64,12 +65,12 @@ function drawAnew(): void {
   draw();
 }
 
-function press({ target }: Event): void {
-  const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-group], [data-page], .row') : null;
+function press(event: Event): void {
+  const pressed = pressedIn(event, '[data-group], [data-page], .row');
   const settings = engine.get()?.settings;
   if (!pressed || !shown || !settings) return;
   if (pressed.dataset['group'] !== undefined) {
-    settings['opsGroup'] = pressed.dataset['group'];
+    settings.opsGroup = pressed.dataset['group'];
     app.save();
     haptic();
     setHtml($('#ops-group', shown), groupings());

@@ -9,6 +9,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { categoryWorth, isFund, shownCategory } from './category-worth';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../foundation/ui/presses';
 
 function row(category: Category, place: number, shown: boolean): Markup {
   const { live } = app;
@@ -25,8 +26,8 @@ export function pickCategory(redraw: () => void): void {
     body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>
       <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === shown))}</div>`,
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-pick]') : null;
+  sheet.body.addEventListener('click', (event) => {
+    const pressed = pressedIn(event, '[data-pick]');
     const category = categories[Number(pressed?.dataset['pick'])];
     const settings = engine.get()?.settings;
     if (!category || !settings) return;

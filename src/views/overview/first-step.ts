@@ -8,6 +8,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { followHorizon } from './horizon';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
+import { pressedIn } from '../../foundation/ui/presses';
 
 type Action = 'setup' | 'asset' | 'shipped' | 'restore';
 
@@ -48,9 +49,8 @@ export function showFirstStep(host: HTMLElement): () => void {
     <p>${T('Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.')}</p>
     <div class="onb-b">${buttons()}</div></section></div>`,
   );
-  host.addEventListener('click', ({ target }) => {
-    const action =
-      target instanceof Element ? target.closest<HTMLElement>('[data-first]')?.dataset['first'] : undefined;
+  host.addEventListener('click', (event) => {
+    const action = pressedIn(event, '[data-first]')?.dataset['first'];
     if (!action || !(action in ACTIONS)) return;
     haptic();
     ACTIONS[action as Action]();

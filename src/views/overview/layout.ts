@@ -17,7 +17,7 @@ const openLine = (id: string): Markup => html`<div class="spark days" id="${id}"
 
 const TOTAL = html`<section class="sky kpi-hero" id="kpi-total"><div id="kpi-total-in"></div>${openLine('kpi-total-days')}</section>`;
 
-const RETURN = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark')}<div class="kpi-p" id="kpi-ret-seg"></div></section>`;
+const RETURN = html`<section class="card kpi" id="kpi-ret"><div id="kpi-ret-in"></div>${line('kpi-ret-spark')}<div class="kpi-p" data-either id="kpi-ret-seg"></div></section>`;
 
 const CATEGORY = html`<section class="card kpi" id="kpi-fund"><div id="kpi-fund-in"></div>${line('kpi-fund-spark')}</section>`;
 
@@ -26,7 +26,7 @@ const TOTAL_WITH_RETURN = html`<section class="sky kpi-hero" id="kpi-total"><div
   <div id="kpi-ret"><div id="kpi-ret-in"></div>${openLine('kpi-ret-spark')}</div></section>`;
 
 const tile = (id: string, page: string): Markup =>
-  html`<button type="button" class="card kpi tile" id="${id}" data-market="${page}"></button>`;
+  html`<button type="button" class="card kpi tile" id="${id}" data-page="${page}"></button>`;
 
 function figures(market: boolean): Markup {
   const row = html`<div class="kpis" id="ov-kpis">${market ? TOTAL_WITH_RETURN : TOTAL}

@@ -26,6 +26,7 @@ import './overview.css';
 import { sparkTipHide } from '../../foundation/ui/tips/spark-tips';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { fitAll } from '../../foundation/ui/fitting';
+import { pressedIn } from '../../foundation/ui/presses';
 
 /** What lives as long as the screen shows. */
 interface Shown {
@@ -108,12 +109,12 @@ function openPage(id: string, options?: { dir: 1 }): void {
   app.openFeature(id, options);
 }
 
-/** From the pressed element upwards, the first that is meant. */
+/** The first row that is meant answers. */
 const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLElement) => unknown])[] = [
   ['[data-cur]', () => vc.cycleCur()],
   ['[data-ret]', ({ dataset }) => choosePeriod(dataset['ret'] ?? '', redrawCards)],
   ['[data-retpick]', (button) => offerPeriods(button, redrawCards)],
-  ['[data-market]', ({ dataset }) => openPage(dataset['market'] ?? '', { dir: 1 })],
+  ['[data-page]', ({ dataset }) => openPage(dataset['page'] ?? '', { dir: 1 })],
   ['[data-quotes]', () => quoteForms.quotesEditor()],
   [
     '[data-quote]',
@@ -136,12 +137,11 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
   ['[data-category], #kpi-fund-spark', openCategory],
 ];
 
-function press({ target }: Event): void {
-  if (!(target instanceof Element)) return;
+function press(event: Event): void {
   for (const [selector, answer] of PRESSES) {
-    const pressed = target.closest<HTMLElement>(selector);
-    if (!pressed) continue;
-    answer(pressed);
+    const meant = pressedIn(event, selector);
+    if (!meant) continue;
+    answer(meant);
     return;
   }
 }

@@ -14,6 +14,7 @@ import type { Group } from './groups';
 import type { InSight } from './in-sight';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { num } from '../../foundation/text/numbers';
+import { pressedIn } from '../../foundation/ui/presses';
 
 export function hasShares({ shares, weighs }: Group): boolean {
   return weighs && Object.keys(shares).length > 0;
@@ -63,8 +64,8 @@ export function pickSubCat(offered: readonly Group[]): void {
       html`<button type="button" class="row pf-pick" data-cat="${name}">${swatch(realColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,
   );
   const sheet = openSheet({ title: T('Задать доли'), body: html`<div class="rows">${rows}</div>` });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const name = (target as Element).closest<HTMLElement>('[data-cat]')?.dataset['cat'];
+  sheet.body.addEventListener('click', (event) => {
+    const name = pressedIn(event, '[data-cat]')?.dataset['cat'];
     if (name === undefined) return;
     sheet.close();
     forms.subPlanEditor(name);

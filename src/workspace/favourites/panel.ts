@@ -5,7 +5,7 @@ import { T } from '../../foundation/i18n';
 import { put } from '../../foundation/text/markup';
 import type { QuoteItem } from '../../market/types';
 import { ColumnSet } from '../columns/column-set';
-import { within } from '../kit/events';
+import { pressedIn } from '../../foundation/ui/presses';
 import { Life } from '../kit/life';
 import { add, collapse, remove } from './changes';
 import { dragToReorder } from './drag';
@@ -101,7 +101,7 @@ export class FavouritesPanel {
   }
 
   private open(event: MouseEvent): void {
-    const button = within(event, '[data-wlopen]');
+    const button = pressedIn(event, '[data-wlopen]');
     const q = button && find(itemAt(button))?.item.q;
     if (q) this.hooks.open?.(q, event);
   }

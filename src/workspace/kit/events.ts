@@ -1,8 +1,3 @@
-/** The element of that kind in which something happened. */
-export function within(event: Event, selector: string): HTMLElement | null {
-  return event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null;
-}
-
 /** With Ctrl or Command an instrument goes to its own tab; else it takes the active chart's place. */
 export function placeFor({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;

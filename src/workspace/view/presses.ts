@@ -4,7 +4,7 @@ import { studiesSheet } from '../../charts/indicators/sheets/catalogue-sheet';
 import { chartSettings } from '../../charts/model/settings';
 import { priceType } from '../../charts/widgets/bar';
 import { flipStar } from '../favourites/star';
-import { within } from '../kit/events';
+import { pressedIn } from '../../foundation/ui/presses';
 import { pick } from '../search/sheet';
 import { showInfo } from '../side/instrument';
 import { fitCells, layOf, removeCell } from '../tabs/layouts';
@@ -32,7 +32,7 @@ function setType({ shown, value }: Press): void {
 
 function flipAverage({ view, shown }: Press): void {
   const on = !shown.widget.state.avg;
-  chartSettings()['chartAvg'] = on;
+  chartSettings().chartAvg = on;
   save();
   for (const { widget } of view.cells) widget.setAvg(on);
 }
@@ -79,7 +79,7 @@ const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {
 };
 
 export function answerPress(view: TabView, event: MouseEvent): void {
-  const button = within(event, ':is(.term-bar, .tc-head, .ts-head) button');
+  const button = pressedIn(event, ':is(.term-bar, .tc-head, .ts-head) button');
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
   const answer = PRESSES[name];
   if (!button || !answer) return;

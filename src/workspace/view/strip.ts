@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { changeShown } from '../kit/change';
-import { within } from '../kit/events';
+import { pressedIn } from '../../foundation/ui/presses';
 import { Figure } from '../kit/figure';
 import { type Meta, meta, priceOf } from '../tabs/meta';
 import { workspace } from '../tabs/state';
@@ -53,7 +53,7 @@ export class Strip {
     const { element } = this;
     element.addEventListener('click', (event) => this.clicked(event));
     element.addEventListener('auxclick', (event) => {
-      const id = event.button === 1 && within(event, '[data-wtab]')?.dataset['wtab'];
+      const id = event.button === 1 && pressedIn(event, '[data-wtab]')?.dataset['wtab'];
       if (!id) return;
       event.preventDefault();
       hooks.close(id);
@@ -111,7 +111,7 @@ export class Strip {
   }
 
   private clicked(event: MouseEvent): void {
-    const pressed = within(event, '[data-wclose], [data-wadd], [data-wtab]');
+    const pressed = pressedIn(event, '[data-wclose], [data-wadd], [data-wtab]');
     if (!pressed) return;
     const { wclose, wtab } = pressed.dataset;
     haptic();

@@ -8,7 +8,7 @@ import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { closePopOf } from '../../foundation/ui/menus/floating';
 import { instruments, onChange } from '../favourites/record';
-import { within } from '../kit/events';
+import { pressedIn } from '../../foundation/ui/presses';
 import type { Life } from '../kit/life';
 import { SidePanel } from '../side/panel';
 import type { Charts, PostPicture } from '../side/types';
@@ -104,8 +104,8 @@ export class TabView implements Charts {
 
   /** A chart that is being taken away doesn't become the active one first. */
   private pressed(event: PointerEvent): void {
-    const at = this.cells.findIndex(({ element }) => element === within(event, '.term-cell'));
-    if (at < 0 || at === this.activeAt || within(event, '[data-wremove]')) return;
+    const at = this.cells.findIndex(({ element }) => element === pressedIn(event, '.term-cell'));
+    if (at < 0 || at === this.activeAt || pressedIn(event, '[data-wremove]')) return;
     this.activeAt = this.tab.act = at;
     saveWorkspace();
     this.followActive();

@@ -1,7 +1,8 @@
 /** In which order the assets stand: chosen by chips on a phone, by the heads of the table on a computer. */
 import { engine } from '../../../diary/engine';
 import type { AssetRow } from '../../../diary/figures/rows';
-import type { LiveView, Settings } from '../../../diary/types';
+import type { Settings } from '../../../diary/settings';
+import type { LiveView } from '../../../diary/types';
 import type { Choice } from '../../../foundation/ui/choices';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -11,6 +12,7 @@ import { save } from '../../save';
 import { wide } from '../../wide';
 import { sym } from '../money-shown';
 import { chips } from '../../../foundation/ui/choices';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 export type Sort = Settings['sort'];
 
@@ -60,8 +62,8 @@ function sortedBy(sort: Sort, key: string): Sort {
 
 /** `redraw` follows every change of the order. */
 export function bindSort(root: HTMLElement, redraw: () => void): void {
-  root.addEventListener('click', ({ target }) => {
-    const button = target instanceof Element ? target.closest<HTMLElement>('[data-sort],[data-group]') : null;
+  root.addEventListener('click', (event) => {
+    const button = pressedIn(event, '[data-sort],[data-group]');
     const settings = engine.get()?.settings;
     if (!button || !settings) return;
     const sort = currentSort();

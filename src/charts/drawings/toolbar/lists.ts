@@ -8,6 +8,7 @@ import { flag, setFlag } from '../../model/settings';
 import { toolIcon } from '../sheets/icons';
 import { DEF } from '../tools/tools';
 import type { Group } from './groups';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 const EDGE = 8;
 
@@ -35,8 +36,8 @@ function fly(anchor: HTMLElement, { items, cls = '', beside, onPick }: List): vo
     element.style.left = `${right + 6}px`;
     element.style.top = `${clamp(top, EDGE, window.innerHeight - element.offsetHeight - EDGE)}px`;
   } else placeUnder(element, anchor);
-  element.addEventListener('click', ({ target }) => {
-    const value = (target as Element).closest<HTMLElement>('[data-v]')?.dataset['v'];
+  element.addEventListener('click', (event) => {
+    const value = pressedIn(event, '[data-v]')?.dataset['v'];
     if (!value) return;
     leaveTo(anchor, element, menu.close);
     onPick(value);

@@ -16,6 +16,7 @@ import { $ } from '../../../foundation/ui/elements';
 import { renew } from '../../../foundation/ui/renew';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toggle } from '../../../foundation/ui/choices';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 const FILTERS = [
   ['all', 'Все'],
@@ -33,9 +34,9 @@ function entry(id: string): Markup {
   const starred = studyFavorites().includes(id);
   const onOff = toggle(studies().includes(id), 'switch', name);
   return html`<div class="cki-entry" data-study="${id}">
-    <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('Избранное')}: ${name}">${starred ? '★' : '☆'}</button>
+    <button type="button" class="icon-btn cki-star" data-star aria-pressed="${String(starred)}" aria-label="${T('{a}: {b}', { a: T('Избранное'), b: name })}">${starred ? '★' : '☆'}</button>
     <span><b>${name}</b><small>${studyDescription(id)}</small></span>
-    <button type="button" class="icon-btn" data-settings aria-label="${T('Настройки индикатора')}: ${name}">${icon('settings')}</button>
+    <button type="button" class="icon-btn" data-settings aria-label="${T('{a}: {b}', { a: T('Настройки индикатора'), b: name })}">${icon('settings')}</button>
     ${onOff}</div>`;
 }
 
@@ -81,9 +82,9 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
     renew($('.cki-list', sheet.body), list(wish));
   };
 
-  const press = (pressed: Element, id: string): void => {
-    if (pressed.closest('[data-star]')) toggleStudyFavorite(id);
-    else if (pressed.closest('[data-settings]')) {
+  const press = (event: Event, id: string): void => {
+    if (pressedIn(event, '[data-star]')) toggleStudyFavorite(id);
+    else if (pressedIn(event, '[data-settings]')) {
       studySettingsSheet(id, () => {
         refreshStudies();
         show();
@@ -98,11 +99,10 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
     if (target instanceof HTMLInputElement) wish.search = forSearch(target.value.trim());
     show();
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    if (!(target instanceof Element)) return;
-    wish.filter = target.closest('[data-filter]')?.getAttribute('data-filter') ?? wish.filter;
-    const id = target.closest('[data-study]')?.getAttribute('data-study');
-    if (id) press(target, id);
+  sheet.body.addEventListener('click', (event) => {
+    wish.filter = pressedIn(event, '[data-filter]')?.dataset['filter'] ?? wish.filter;
+    const id = pressedIn(event, '[data-study]')?.dataset['study'];
+    if (id) press(event, id);
     show();
   });
   show();

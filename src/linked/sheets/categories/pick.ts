@@ -3,20 +3,21 @@ import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
 import { askCategory } from '../../../forms/category/ask-name';
-import { T } from '../../../foundation/i18n';
+import { rich, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type Part } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 export function tickRow(role: 'radio' | 'checkbox', value: string, on: boolean, title: string, note?: Part): Markup {
   return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(on)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
     <span><b class="row-t"><span class="ell">${title}</span></b>${note && html`<small class="row-s ell">${note}</small>`}</span></button>`;
 }
 
-export function tickedRow({ target }: Event): HTMLElement | null {
-  return (target as Element).closest('[data-tick]');
+export function tickedRow(event: Event): HTMLElement | null {
+  return pressedIn(event, '[data-tick]');
 }
 
 /** The coins' operations follow them. */
@@ -28,7 +29,7 @@ export function afterMoving(done: string): void {
 
 export function assetCatHtml(asset: Asset | null): Markup {
   if (!asset || !api.isApi() || engine.isStable(asset) || !app.categoriesOn()) return html``;
-  return html`<p class="api-cat"><span class="ell">${T('Категория')}: <b>${T(asset.cat || engine.fundName())}</b></span>
+  return html`<p class="api-cat"><span class="ell">${rich('{a}: {b}', { a: T('Категория'), b: html`<b>${T(asset.cat || engine.fundName())}</b>` })}</span>
     <button type="button" class="btn sm" data-apicat="${asset.id}">${icon('layers')}${T('Изменить')}</button></p>`;
 }
 

@@ -12,6 +12,7 @@ import { mayBeDone, tradeDone } from './outcome';
 import { haptic } from '../../../foundation/ui/elements';
 import { renew } from '../../../foundation/ui/renew';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 const LISTED_MS = 1500;
 
@@ -49,8 +50,8 @@ function positionsSheet(ex: string): Sheet {
     if (mayBeDone(outcome)) setTimeout(() => sheet.closed || positions.load(), LISTED_MS);
   }
 
-  sheet.body.addEventListener('click', ({ target }) => {
-    const place = (target as Element).closest<HTMLElement>('[data-redeem]')?.dataset['redeem'];
+  sheet.body.addEventListener('click', (event) => {
+    const place = pressedIn(event, '[data-redeem]')?.dataset['redeem'];
     const position = place && positions.items[Number(place)];
     if (position) void redeem(position);
   });

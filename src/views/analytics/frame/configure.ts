@@ -5,6 +5,7 @@ import { choose, chosenList } from '../parts/choices';
 import { order } from './order';
 import { flip, toggle } from '../../../foundation/ui/choices';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { pressedIn } from '../../../foundation/ui/presses';
 
 /** A card that only has nothing to tell yet counts as shown: it appears by itself when it has. */
 export function configure(changed: () => void): void {
@@ -37,8 +38,8 @@ export function configure(changed: () => void): void {
       { text: T('Готово'), cls: 'primary', onClick: apply },
     ],
   });
-  sheet.body.addEventListener('click', ({ target }) => {
-    const toggle = (target as Element).closest('[data-flip]');
+  sheet.body.addEventListener('click', (event) => {
+    const toggle = pressedIn(event, '[data-flip]');
     const id = toggle?.parentElement?.dataset['shown'];
     if (!toggle || !id) return;
     if (flip(toggle)) hidden.delete(id);

@@ -7,7 +7,8 @@ import type { AssetRow } from '../../../diary/figures/rows';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, put } from '../../../foundation/text/markup';
 import { ColumnSet, type Order } from '../../columns/column-set';
-import { paced, within } from '../../kit/events';
+import { paced } from '../../kit/events';
+import { pressedIn } from '../../../foundation/ui/presses';
 import { Flashes } from '../../kit/flashes';
 import { KeyedRows } from '../../kit/keyed-rows';
 import type { Life } from '../../kit/life';
@@ -56,8 +57,8 @@ class PortfolioTable implements Mode {
       tpdir: () => this.sortByHead(order().key),
     });
     host.addEventListener('click', (event) => {
-      const key = within(event, '[data-kcsort]')?.dataset['kcsort'];
-      if (key && !within(event, '[data-kcr]')) this.sortByHead(key);
+      const key = pressedIn(event, '[data-kcsort]')?.dataset['kcsort'];
+      if (key && !pressedIn(event, '[data-kcr]')) this.sortByHead(key);
     });
     this.follow();
   }
