@@ -45,7 +45,7 @@ const server = await serverProcess(settings.dataDir, { unlimited: false, marketR
 const { hostname, port } = new URL(server.address);
 const attackers = new Agent();
 const guest = new Agent({ keepAlive: true });
-let attacking = true;
+const attack = new AbortController();
 
 interface Asked {
   method?: string;
@@ -69,7 +69,7 @@ function ask(path: string, { method = 'GET', agent = attackers, body }: Asked = 
 }
 
 async function again(job: () => Promise<unknown>): Promise<void> {
-  while (attacking) await job();
+  while (!attack.signal.aborted) await job();
 }
 
 /** Sends all but the end of a body, and then nothing more. */
@@ -86,7 +86,7 @@ try {
   await ask('/health', { agent: guest });
   const [brackets, more] = [Buffer.alloc(5.8e6, '['), Buffer.alloc(31e6, '[]  ,')];
   const search = () => ask('/voice/community?about=NOSUCH,Nosuchcoin');
-  const attack = [
+  const attacks = [
     again(() => ask('/support/tickets', { method: 'POST', body: brackets })),
     again(() => ask('/sync/backup', { method: 'PUT', body: more })),
     again(() => Promise.all(Array.from({ length: SEARCHES_AT_ONCE }, search))),
@@ -100,10 +100,10 @@ try {
     times.push(performance.now() - began);
   }
   const { megabytes } = await server.load();
-  attacking = false;
+  attack.abort();
   for (const socket of sockets) socket.destroy();
   attackers.destroy();
-  await Promise.all(attack);
+  await Promise.all(attacks);
 
   const slowest = Math.max(...times);
   measured.push({
