@@ -39,6 +39,11 @@ export function inSense(word: string, meant: string): string {
   return state.lang === 'ru' ? word : meant;
 }
 
+/** A message and what is behind it. Each language has its own colon. */
+export function withReason(text: string, reason: string | null | undefined): string {
+  return reason ? T('{a}: {b}', { a: text, b: reason }) : text;
+}
+
 /** Like `T`, for values that are markup: a bold sum, a link. */
 export function rich(phrase: string, values: Readonly<Record<string, Part>>): Markup {
   const pieces = translate(phrase).split(PLACEHOLDER);

@@ -4,7 +4,7 @@
  * text's plain one. An empty list says that one translation serves them all.
  */
 export const SHARED: Readonly<Record<string, readonly string[]>> = {
-  All: ['Всё'],
+  All: ['Всё', 'Все последние операции'],
   'All time': [],
   Altcoins: [],
   'Bitcoin dominance': [],

@@ -1,5 +1,5 @@
 /** A failed request in the person's words. */
-import { T } from '../../foundation/i18n';
+import { T, withReason } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { recordOr } from '../../foundation/untrusted';
 import type { ServerError } from '../failure';
@@ -88,7 +88,7 @@ function knownText(phrase: string, { code = '', retryAfter, body }: Partial<Serv
   const need = said['need'] == null ? '…' : num(Number(said['need']), 0);
   const text = T(phrase, { t: waitText(retryAfter), n: need });
   const detail = said[DETAILS.get(code) ?? ''];
-  return detail && typeof detail === 'string' ? `${text}: ${detail}` : text;
+  return typeof detail === 'string' ? withReason(text, detail) : text;
 }
 
 export function errorText(failed: unknown): string {

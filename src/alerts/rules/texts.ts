@@ -62,7 +62,7 @@ function liquidations({ sym, side, min = 0, ex }: Rule): string {
   const sides = side === 'long' ? T('лонги') : side === 'short' ? T('шорты') : T('лонги и шорты');
   const size = T('от {v}', { v: liq.usd(min) });
   const where = ex && ex !== 'any' ? liq.exName(ex) : T('любая биржа');
-  return `${sym || T('Любой актив')}: ${sides} ${size} · ${where}`;
+  return T('{a}: {b}', { a: sym || T('Любой актив'), b: `${sides} ${size} · ${where}` });
 }
 
 function flows({ dir, min = 0 }: Rule): string {
@@ -72,7 +72,8 @@ function flows({ dir, min = 0 }: Rule): string {
 }
 
 function crossing(rule: Rule): string {
-  const text = (rule.title ? `${rule.title}: ` : '') + T('цена пересечёт «{n}»', { n: drawingName(rule) });
+  const event = T('цена пересечёт «{n}»', { n: drawingName(rule) });
+  const text = rule.title ? T('{a}: {b}', { a: rule.title, b: event }) : event;
   return findDrawing(rule.key ?? '', rule.draw) ? text : `${text} · ${T('рисунок удалён')}`;
 }
 

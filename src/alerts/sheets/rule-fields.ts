@@ -83,7 +83,9 @@ function valueNow(form: RuleForm): number | null {
 function toldNow(form: RuleForm, now: number): string {
   if (form.draft.type !== 'price') return T('Сейчас: {v}', { v: moneyText(now, 'USD') });
   const v = usdText(now);
-  return lacksQuote(assetOf(chosen(form))?.id) ? `${T('Последняя известная цена')}: ${v}` : T('Сейчас: {v}', { v });
+  return lacksQuote(assetOf(chosen(form))?.id)
+    ? T('{a}: {b}', { a: T('Последняя известная цена'), b: v })
+    : T('Сейчас: {v}', { v });
 }
 
 function bound(form: RuleForm): Markup {

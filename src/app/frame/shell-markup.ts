@@ -1,5 +1,5 @@
 /** The frame that every screen lives in, drawn for the width of now. */
-import { T } from '../../foundation/i18n';
+import { rich, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
@@ -42,7 +42,7 @@ function header(): Markup {
 }
 
 function footer(): Markup {
-  return html`<footer class="footer-status"><span>${T('Портфель')}: <b id="pf-name"></b></span>·<span id="sync-text"></span><i></i><span id="backup-text"></span></footer>`;
+  return html`<footer class="footer-status"><span>${rich('{a}: {b}', { a: T('Портфель'), b: html`<b id="pf-name"></b>` })}</span>·<span id="sync-text"></span><i></i><span id="backup-text"></span></footer>`;
 }
 
 function tabbar(tabs: readonly Tab[]): Markup {

@@ -1,5 +1,5 @@
 /** The liquidations and big trades of one candle, for the legend line. */
-import { T } from '../../foundation/i18n';
+import { rich, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { EventSeries, Side } from '../../market/events/events';
 import type { StudyHost } from '../indicators/types';
@@ -17,7 +17,7 @@ function part(title: string, series: EventSeries | undefined, sums: readonly Sum
     .filter(([, usd]) => usd)
     .map(([name, usd = 0, tone], at) => html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${compact(usd)} $</b>`);
   const told = state ? T(state) : sides.length > 0 ? sides : '—';
-  return html`<span class="lg-ev">${T(title)}: ${told}</span>`;
+  return html`<span class="lg-ev">${rich('{a}: {b}', { a: T(title), b: told })}</span>`;
 }
 
 export function eventLegend(host: StudyHost, focus: number, points: Candle[]): Markup {

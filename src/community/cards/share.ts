@@ -13,7 +13,7 @@ export async function share(post: Post): Promise<void> {
   if (!link) return;
   const title = post.title || (post.text?.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
   const lead = post.feed === 'ideas' ? T('Идея в «Ruzer» Jovimar') : T('Пост в «Ruzer» Jovimar');
-  const text = `${lead}: ${title}\n${link}`;
+  const text = `${T('{a}: {b}', { a: lead, b: title })}\n${link}`;
   haptic();
   if (native.has('shareText')) await native.call('shareText', title, text);
   else if (typeof navigator.share === 'function') await navigator.share({ title, text }).catch(() => {});

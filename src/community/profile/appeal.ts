@@ -2,7 +2,7 @@
 import type { ServerError } from '../../account/failure';
 import { server } from '../../account/server';
 import { aside, errorLine, lead, remark, waiting, warning } from '../../account/sheets/pieces';
-import { T } from '../../foundation/i18n';
+import { T, withReason } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
@@ -11,7 +11,7 @@ import { pressesOf } from '../../foundation/ui/presses';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { LONGEST, SHORTEST } from '../rules/limits';
 import type { AppealState } from '../rules/records';
-import { textField, withReason } from './pieces';
+import { textField } from './pieces';
 import { turnsGuestAway } from './sign-in';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/renew';

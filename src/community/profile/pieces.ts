@@ -1,6 +1,6 @@
 /** What several of the profile's sheets show. */
 import { warning } from '../../account/sheets/pieces';
-import { T } from '../../foundation/i18n';
+import { T, withReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isCalendarDay } from '../../foundation/time/days';
@@ -12,10 +12,6 @@ import './pieces.css';
 export function dayOf(moment: string | null | undefined): string {
   const day = String(moment).slice(0, 10);
   return isCalendarDay(day) ? fmtDate(day) : '';
-}
-
-export function withReason(text: string, reason: string | null | undefined): string {
-  return reason ? `${text}: ${reason}` : text;
 }
 
 export function banWarning(reason?: string, way?: Markup): Markup {

@@ -52,7 +52,7 @@ export function importFiles(files: readonly GivenFile[]): Merged & { errors: Fil
     }
   }
   if (parsed.length === 0) {
-    const lines = errors.map(({ file, error }) => `${file}: ${error}`);
+    const lines = errors.map(({ file, error }) => T('{a}: {b}', { a: file, b: error }));
     throw Object.assign(new Error(lines.join('\n') || SAID.none), { details: errors });
   }
   if (parsed.every(({ summary }) => summary)) {

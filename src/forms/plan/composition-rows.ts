@@ -46,7 +46,10 @@ export function readRows(
   const changed = changedUnits(opened, typed);
   const priceless = rows.find(({ asset }) => changed.get(asset) && !price(asset));
   if (priceless)
-    return { field: priceless.units, text: `${T('Нет котировки для этого актива')}: ${tickerOf(priceless.asset)}` };
+    return {
+      field: priceless.units,
+      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: tickerOf(priceless.asset) }),
+    };
   const worth = new Map(Object.entries(typed).map(([id, units]) => [id, units * price(id)]));
   return { changed, shares: withRest(given, worth) };
 }

@@ -43,7 +43,7 @@ class RelayFailure extends Error {
 }
 
 function disconnected(reason: string | null): Error {
-  return new Error(`${T('Нет соединения')}: ${reason ?? ''}`);
+  return new Error(T('{a}: {b}', { a: T('Нет соединения'), b: reason ?? '' }));
 }
 
 function pick(headers: Headers, keep: (name: string) => boolean): Record<string, string> {

@@ -28,7 +28,7 @@ const RELEASE_MS = 1500;
 const CANCELLED: SaveAnswer = { ok: false, cancelled: true };
 
 function failure(phrase: string, reason: string | null): Error {
-  return new Error(`${phrase}: ${reason ?? ''}`);
+  return new Error(T('{a}: {b}', { a: phrase, b: reason ?? '' }));
 }
 
 function download(name: string, mime: string, bytes: Bytes): void {

@@ -24,4 +24,5 @@ export default {
   'Загрузка…': 'Loading…',
   'Поиск языка': 'Search languages',
   'Ничего не найдено': 'Nothing found',
+  '{a}: {b}': '{a}: {b}',
 };

@@ -124,4 +124,5 @@ export default {
   да: 'yes',
   нет: 'no',
   начало: 'start',
+  'Сумма в стейкинге': 'Amount staked',
 };

@@ -57,7 +57,7 @@ export default {
     'Add a purchase, a sale or a deposit — the portfolio and the charts update at once.',
   'Поиск: тикер, заметка…': 'Search: ticker, note…',
   Тип: 'Type',
-  '{n} шт.': '{n} pcs.',
+  '{n} шт.': '{n}',
 
   'Группы и порядок операций': 'Groups and order of operations',
   'Группа операции': 'Group of the operation',
@@ -88,4 +88,5 @@ export default {
   'Комментарий.': 'Comment.',
   'У каждой операции есть поле «Комментарий» — туда можно записать всё, что хотите запомнить.':
     'Every operation has a “Comment” field for whatever you want to remember.',
+  'Все последние операции': 'All',
 };

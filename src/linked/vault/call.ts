@@ -1,5 +1,5 @@
 /** Reading requests. The vault signs each with the key's secret and sends it to the exchange itself. */
-import { T } from '../../foundation/i18n';
+import { T, withReason } from '../../foundation/i18n';
 import { type BridgeResult, native } from '../../foundation/native';
 import { LinkError } from '../link/errors';
 import { parsed } from '../link/fields';
@@ -17,7 +17,7 @@ export const VAULT_ERR = new Map([
 ]);
 
 export function noConnection(reason: string | null): string {
-  return reason ? `${T('Нет соединения')}: ${reason}` : T('Нет соединения');
+  return withReason(T('Нет соединения'), reason);
 }
 
 export async function call(keyId: string, request: Parameters<Ask>[0], ms = LIMIT_MS): Promise<Answer> {

@@ -62,5 +62,5 @@ export async function anyOf<Result>(
 /** In the node's own words where it has some. */
 export function nodeError(network: string, words?: unknown): Error {
   const reason = textOf(words, T('Некорректный ответ сервера'));
-  return new Error(network ? `${network}: ${reason}` : reason);
+  return new Error(network ? T('{a}: {b}', { a: network, b: reason }) : reason);
 }

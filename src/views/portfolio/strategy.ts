@@ -1,7 +1,7 @@
 /** Each category's share against its planned share, with the money to buy or to cut. */
 import { roundMoney } from '../../app/kit/money-shown';
 import type { LiveView } from '../../diary/types';
-import { T } from '../../foundation/i18n';
+import { rich, T } from '../../foundation/i18n';
 import { realColor, swatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { advice, bar, iconButton, isWhole, percent, warning } from './against-plan';
@@ -15,14 +15,14 @@ const NOTICED = 0.005;
 
 function deviation({ dev, devValue }: Group, live: LiveView): Markup {
   const cls = Math.abs(dev) < NOTICED ? '' : signClass(-dev);
-  return html`<span class="plan-line"><span>${T('Отклонение')}: <b class="num ${cls}">${pct(dev, 1)}</b></span><b>${advice(devValue, live).text}</b></span>`;
+  return html`<span class="plan-line"><span>${rich('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${cls}">${pct(dev, 1)}</b>` })}</span><b>${advice(devValue, live).text}</b></span>`;
 }
 
 function row(group: Group, planned: boolean, live: LiveView): Markup {
   const { name, share, plan, value, planValue, known } = group;
   const color = realColor(group.color);
   const money = (label: string, dollars: number): Markup =>
-    html`<span>${label}: <b class="num">${roundMoney(dollars, live)}</b></span>`;
+    html`<span>${rich('{a}: {b}', { a: label, b: html`<b class="num">${roundMoney(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
     <span class="plan-top">${swatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${percent(share)}</b>${planned && html`<small> / ${percent(plan, 0)}</small>`}</span></span>
     ${bar(color, share, plan > 0 ? plan : null)}

@@ -1,7 +1,7 @@
 /** One stake's figures, with the history of its rate, its changes and its payouts. */
 import { engine } from '../../diary/engine';
 import type { Stake, StakeChange, StakePlan } from '../../diary/types';
-import { T } from '../../foundation/i18n';
+import { inSense, T } from '../../foundation/i18n';
 import { html, type Markup, type Part } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
 import { fact } from './card';
@@ -46,7 +46,7 @@ function facts(stake: Stake, plan: StakePlan): Markup {
   const { next } = plan;
   const apy = engine.stakeApy(stake);
   return html`<dl class="stk-facts">${[
-    fact(T('Депозит'), qty(stake.qty, asset)),
+    fact(T(inSense('Депозит', 'Сумма в стейкинге')), qty(stake.qty, asset)),
     fact(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', worth(plan.earned, asset)),
     fact(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), percent(apy * 100)),
     fact(T('Доход в год'), `≈ ${qty(plan.principal * apy, asset)}`),

@@ -2,7 +2,7 @@
 import { SANS } from '../../foundation/text/faces';
 import { theme } from '../../charts/paint/colours';
 import { tfLabel } from '../../charts/widgets/timeframes';
-import { T } from '../../foundation/i18n';
+import { T, withReason } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import type { PostPicture } from '../side/types';
 import { priceOf } from '../tabs/meta';
@@ -100,6 +100,6 @@ export async function snapshot(shown: ShownCell): Promise<void> {
     const { ok, folder } = await store.saveImage(`${name}.png`, 'image/png', bytes);
     if (ok) toast(folder ? T('Снимок графика сохранён в «Изображения» → Jovimar') : T('Снимок графика сохранён'), 'ok');
   } catch (error) {
-    toast([T('Не удалось сохранить снимок'), reasonOf(error)].filter(Boolean).join(': '), 'err');
+    toast(withReason(T('Не удалось сохранить снимок'), reasonOf(error)), 'err');
   }
 }

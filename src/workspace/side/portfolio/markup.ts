@@ -2,7 +2,7 @@
 import { type Amount, cents, money } from '../../../app/kit/money-shown';
 import { state } from '../../../app/state';
 import type { AssetRow } from '../../../diary/figures/rows';
-import { T } from '../../../foundation/i18n';
+import { inSense, T } from '../../../foundation/i18n';
 import { coin, icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Order } from '../../columns/column-set';
@@ -70,7 +70,7 @@ export function summary(rows: readonly AssetRow[]): Markup {
   const { live } = state;
   const gain = sincePurchase(rows);
   return html`<p class="tp-total"><small>${T('Портфель')}</small><b class="fig num">${amountOf(live?.usd)}</b></p>
-    ${stat(T('За день'), { amount: live?.pnl ?? null, fraction: live?.ret ?? null })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
+    ${stat(T(inSense('За день', 'Изменение за день')), { amount: live?.pnl ?? null, fraction: live?.ret ?? null })}${gain.amount !== null && stat(T('С покупки'), gain)}`;
 }
 
 export function controls(grouping: string, { key, dir }: Order): Markup {
