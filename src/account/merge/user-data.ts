@@ -19,7 +19,7 @@ export function userData(entry: Entry): Loose {
   const { ex, chain, addr, hint } = recordOr(doc['api']);
   return {
     ...doc,
-    settings: without(doc['settings'], ['repair150', 'preloadSeen']),
+    settings: without(doc['settings'], ['repair150', 'ratesAskedAgain', 'preloadSeen']),
     // The rates of further currencies are filled into imported days too.
     days: listOr(doc['days'])
       .filter(isImported)

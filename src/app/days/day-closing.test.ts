@@ -153,16 +153,68 @@ describe('after a week away', () => {
     expect([engine.missingDays(), changes(), rateRequests()]).toEqual([week, 0, 0]);
   });
 
-  it('takes the rate of now where the bank doesn’t answer, and none when none is known', async () => {
+  it('leaves the rate open where the bank doesn’t answer, and fills it in when it does', async () => {
     vi.setSystemTime(at('2024-03-06T09:00'));
     const doc = holding([deposit], { days: [] });
+    Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 99 } } });
     const { app, market } = await startApp(doc);
     await app.closeMissing();
     expect(doc.days.map(({ fx }) => fx)).toEqual([null, null]);
-    expect(app.live?.rub ?? null).toBeNull();
     market.rates = [{ d: '2024-03-01', v: 90.5 }];
     expect(await app.backfillFx()).toBe(2);
     expect(doc.days.map(({ fx }) => fx)).toEqual([90.5, 90.5]);
+  });
+});
+
+const offer = (rate: number) => ({ at: Date.now(), sell: { rate }, buy: { rate: rate + 1 } });
+
+describe('while the exchangers count the ruble', () => {
+  const week = ['04', '05', '06', '07', '08', '09', '10', '11'];
+  const official = week.map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
+
+  it.each(['before', 'after'])('a purchase dated back has each day’s own rate, asked %s they answer', async (when) => {
+    vi.setSystemTime(at('2024-03-12T09:00'));
+    const doc = holding([deposit], { days: [] });
+    doc.settings.fxMode = 'bestchange';
+    const { app, market, rateRequests } = await startApp(doc);
+    market.rates = official;
+    const answer = () => Object.assign(doc.settings, { fxBest: offer(99) });
+    if (when === 'after') answer();
+    await app.closeMissing();
+    answer();
+    expect(doc.days.map(({ fx }) => fx)).toEqual(official.map(({ v }) => v));
+    expect(doc.days.some(({ fxBuy }) => fxBuy)).toBe(false);
+    expect(rateRequests()).toBe(1);
+  });
+
+  it('yesterday keeps what they said yesterday, also when today has begun', async () => {
+    const doc = holding([deposit, share]);
+    doc.settings.fxMode = 'bestchange';
+    doc.settings.fxBest = offer(95);
+    const { app, market } = await startApp(doc);
+    market.rates = official;
+    await app.tvTick();
+    vi.setSystemTime(at('2024-03-06T09:00'));
+    doc.settings.fxBest = offer(99);
+    await app.tvTick();
+    expect(doc.live?.d).toBe('2024-03-06');
+    await app.closeMissing();
+    expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', fx: 95, fxBuy: 96 });
+  });
+
+  it('days that were all closed at one rate are asked again once, with the shares that they counted in dollars', async () => {
+    const days = week.map((day) => closed(`2024-03-${day}`, { AAPL: 2 }, { fx: 99, fxBuy: 100 }));
+    const doc = holding([deposit, share], { days });
+    Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
+    doc.settings.fxMode = 'bestchange';
+    const { app, market, rateRequests } = await archived(doc, '2024-03-12T00:00Z');
+    market.rates = official;
+    expect(await app.backfillFx()).toBe(8);
+    await app.fillDayPrices();
+    expect(doc.days.map(({ fx, fxBuy }) => fxBuy ?? fx)).toEqual(official.map(({ v }) => v));
+    expect(doc.days[1]?.assets?.['AAPL']?.p).toBe(205 / 85);
+    for (const day of doc.days) day.fx = 99;
+    expect([await app.backfillFx(true), rateRequests()]).toEqual([0, 1]);
   });
 });
 
@@ -190,11 +242,11 @@ it('corrects closed days when their hours come, whichever coin nobody lists any 
   });
   const { app, QZ } = await startApp(doc);
   app.repairDays();
-  expect(doc.settings['repair150']).toBeUndefined();
+  expect(doc.settings.repair150).toBeUndefined();
   await QZ.series?.ensureHourly();
   app.repairDays();
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_000, GONE: 5 } });
-  expect(doc.settings['repair150']).toBe(true);
+  expect(doc.settings.repair150).toBe(true);
 });
 
 it('corrects a close taken without the network, also when another portfolio was open as it came back', async () => {

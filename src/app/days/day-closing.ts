@@ -1,9 +1,9 @@
 /** Finished days close by themselves, from the exchanges' hours and the official rates. */
+import { onExchange } from '../../diary/days/live-assets';
 import { engine } from '../../diary/engine';
 import type { Amounts, Day, Diary, LiveRecord } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
-import { onExchange } from '../live/market-keys';
 import { save } from '../save';
 import { state } from '../state';
 import { closesOf } from './day-closes';
@@ -36,6 +36,8 @@ function awaited({ assets }: Diary, day: Day, closes: Readonly<Amounts>): string
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
   const seen = lastPrices(doc.live);
+  const yesterday = addDays(dayNow(), -1);
+  const offered = doc.live?.offered?.[yesterday];
   await series.ensureHourly().catch(() => {});
   if (engine.get() !== doc) return;
   repairDays();
@@ -48,10 +50,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     });
   const open = engine.missingDays();
   if (!open.some(closes)) return;
-  const ratesOn = await ratesOfDays(open);
+  const ratesOn = await ratesOfDays(open, new Map(offered && [[yesterday, offered]]));
   if (engine.get() !== doc) return;
 
-  const yesterday = addDays(dayNow(), -1);
   for (const day of open) {
     const prices = closes(day);
     if (!prices) continue;

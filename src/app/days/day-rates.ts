@@ -1,6 +1,6 @@
-/** The official rates of finished days. */
+/** The rates of finished days. */
 import { engine } from '../../diary/engine';
-import type { Amounts, Day } from '../../diary/types';
+import type { Amounts, Day, Offers } from '../../diary/types';
 import { cb } from '../../market/rates/cb';
 import { pool } from '../../market/asking/pool';
 import { ratesByDay } from '../rates/rates-by-day';
@@ -11,9 +11,12 @@ const AT_ONCE = 3;
 /** A bank that failed so often in a row isn't asked for the rest of the days. */
 const GIVE_UP = 3;
 
+/** The ruble's have fields of their own. */
 export interface DayRates {
   fx: number | null;
+  fxBuy: number | null;
   fxs: Amounts | null;
+  fxb: Amounts | null;
 }
 
 async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
@@ -41,28 +44,47 @@ export async function officialRates(code: string, days: readonly Day[]): Promise
   return new Map([...rates, ...ratesByDay(left, history)]);
 }
 
-/** Currencies counted by their central bank; the ruble also while no other rate of it is known. */
-function officialCodes(now: Amounts | null): string[] {
-  return engine
-    .fiatCodes()
-    .filter((code) =>
-      code === 'RUB' ? engine.fxSrc(code) === 'cbr' || !engine.fxNow() : engine.fxSrc(code) === 'cbr' && now?.[code],
-    );
+/** An own rate is the person's word for every day. */
+function ownRates(codes: readonly string[], now: Readonly<Amounts>): Amounts {
+  const byHand = codes.filter((code) => engine.fiatCfg(code).src === 'manual' && now[code]);
+  return Object.fromEntries(byHand.map((code) => [code, now[code] ?? 0]));
 }
 
-/** Asked for all days at once. Where a bank doesn't answer, the rates of now stand. */
-export async function ratesOfDays(days: readonly Day[]): Promise<(day: Day) => DayRates> {
-  const fx = engine.fxNow();
-  const now = engine.ratesNow();
+/**
+ * Asked for all days at once. `offered` holds what the exchangers themselves said on a day; every other day takes its
+ * official rate. One that can't be had yet stays open: the rate of now belongs to none of them.
+ */
+export async function ratesOfDays(
+  days: readonly Day[],
+  offered: ReadonlyMap<Day, Offers> = new Map(),
+): Promise<(day: Day) => DayRates> {
+  const codes = engine.fiatCodes();
+  const now: Amounts = Object.assign(Object.create(null), engine.ratesNow(), { RUB: engine.fxNow() ?? 0 });
+  const own = ownRates(codes, now);
+  const coins = Object.fromEntries(Object.entries(now).filter(([code]) => !codes.includes(code)));
   const official = new Map(
-    await Promise.all(officialCodes(now).map(async (code) => [code, await officialRates(code, days)] as const)),
+    await Promise.all(
+      codes
+        .filter((code) => !own[code])
+        .map(async (code) => {
+          const silent = days.filter((day) => !offered.get(day)?.sell[code]);
+          return [code, await officialRates(code, silent)] as const;
+        }),
+    ),
   );
   return (day) => {
-    const fxs: Amounts = Object.assign(Object.create(null), now);
-    for (const [code, rates] of official) {
-      const rate = rates.get(day);
-      if (rate && code !== 'RUB') fxs[code] = rate;
+    const { sell, buy } = offered.get(day) ?? { sell: {}, buy: {} };
+    const fxs: Amounts = Object.assign(Object.create(null), coins);
+    for (const code of codes) {
+      const rate = sell[code] ?? own[code] ?? official.get(code)?.get(day);
+      if (rate) fxs[code] = rate;
     }
-    return { fx: official.get('RUB')?.get(day) ?? fx, fxs: Object.keys(fxs).length > 0 ? fxs : null };
+    const { RUB: fx = null, ...others } = fxs;
+    const { RUB: fxBuy = null, ...othersBuy } = buy;
+    return { fx, fxBuy, fxs: orNull(others), fxb: orNull(othersBuy) };
   };
+}
+
+function orNull(rates: Amounts): Amounts | null {
+  return Object.keys(rates).length > 0 ? rates : null;
 }

@@ -1,7 +1,7 @@
 /** The closes of shares on days that nobody watched, from the archive's daily candles. */
 import type { CloseOf, MissingClose } from '../../diary/days/closing';
 import { engine } from '../../diary/engine';
-import type { Asset, Day, Ms } from '../../diary/types';
+import type { Asset, Day, DayRecord, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { quietly } from '../../foundation/time/waiting';
@@ -43,7 +43,8 @@ export function askForCandles(): void {
 
 /** Units of a currency for one dollar: the day's own rate, else the official one. */
 async function ratesOn(code: string, days: readonly Day[]): Promise<Map<Day, number | null>> {
-  const rates = new Map(days.map((day) => [day, ownRate(code, day)]));
+  const records = new Map(engine.get()?.days.map((record) => [record.d, record]));
+  const rates = new Map(days.map((day) => [day, ownRate(code, records.get(day))]));
   const unknown = [...rates.keys()].filter((day) => !rates.get(day)).toSorted();
   if (unknown.length === 0 || !longAgo(ratesFailedAt.get(code), ASK_AGAIN)) return rates;
   const official = await officialRates(code, unknown);
@@ -51,10 +52,10 @@ async function ratesOn(code: string, days: readonly Day[]): Promise<Map<Day, num
   return new Map([...rates, ...official]);
 }
 
-function ownRate(code: string, day: Day): number | null {
-  const view = engine.view(day);
-  // A rate that was only copied from a later day is not that day's.
-  return view?.fxGuessed?.includes(code) ? null : engine.unitsAt(view, code, true);
+/** As the day itself has it: a view shows a neighbour's where it lacks one. */
+function ownRate(code: string, day: DayRecord | undefined): number | null {
+  if (code === 'USD') return 1;
+  return (code === 'RUB' ? day?.fx : day?.fxs?.[code]) || null;
 }
 
 /** Those of the missing closes that can be had, in dollars; null when there is none. */

@@ -3,10 +3,10 @@ import { engine } from '../../diary/engine';
 import type { DayRecord, Diary, Ms } from '../../diary/types';
 import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
 import { cb } from '../../market/rates/cb';
-import { refreshLive } from '../live/refresh-live';
-import { rerender } from '../pages/go';
 import { save } from '../save';
+import { dropDerived, lateRates } from './late-rates';
 import { ratesByDay } from './rates-by-day';
 import { sum } from '../../foundation/lists';
 import { addDays } from '../../foundation/time/days';
@@ -30,12 +30,17 @@ function setRate(day: DayRecord, code: string, rate: number): void {
 }
 
 async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
-  const days = doc.days.filter((day) => lacks(day, code));
+  const late = lateRates(doc, code);
+  const days = doc.days.filter((day) => lacks(day, code) || late.has(day));
   const [first, last] = [days[0], days.at(-1)];
   const mark = `${doc.pfId ?? 'main'}:${code}`;
   if (!first || !last || !(force || longAgo(filledAt.get(mark), AGAIN_AFTER))) return 0;
   filledAt.set(mark, Date.now());
-  const history = await cb.history(code, addDays(first.d, -DAYS_BEFORE), last.d).catch(() => []);
+  const history = await cb.history(code, addDays(first.d, -DAYS_BEFORE), last.d).catch(() => {
+    // A silent bank is no answer.
+    filledAt.delete(mark);
+    return [];
+  });
   if (engine.get() !== doc) return 0;
   const rates = ratesByDay(
     days.map(({ d }) => d),
@@ -45,6 +50,7 @@ async function fill(doc: Diary, code: string, force: boolean): Promise<number> {
     const rate = rates.get(day.d);
     if (rate) setRate(day, code, rate);
   }
+  if (late.size > 0 && rates.size > 0) dropDerived(doc, late, code);
   return rates.size;
 }
 
@@ -58,7 +64,6 @@ export async function backfillFx(force = false): Promise<number> {
   if (filled === 0 || engine.get() !== doc) return 0;
   engine.rebuild();
   save();
-  refreshLive({ noView: true });
-  rerender();
+  QZ.emit('days:corrected');
   return filled;
 }

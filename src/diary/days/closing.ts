@@ -2,7 +2,7 @@ import type { Book } from '../document/book';
 import { isReport } from './day-views';
 import { firstOpDay } from '../ledger/ledger';
 import { lastClosed } from './periods';
-import { isTv } from './live-assets';
+import { isTv, onExchange } from './live-assets';
 import type { MarketNow } from '../rates/market-now';
 import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/now';
 import type { Amounts, Day, DayRecord } from '../types';
@@ -71,14 +71,18 @@ export function closeDay(
 ): Book | null {
   const { doc } = book;
   if (book.viewByDate.has(day)) return null;
-  const fxBuy = extra.fxBuy ?? rateBuy(book, 'RUB');
-  const fxs = extra.fxs ?? ratesNow(book, market);
-  const fxb = extra.fxb ?? ratesBuyNow(book);
+  // Null says that a rate isn't known: that of the moment belongs to another day.
+  const {
+    fx = fxNow(book, market),
+    fxBuy = rateBuy(book, 'RUB'),
+    fxs = ratesNow(book, market),
+    fxb = ratesBuyNow(book),
+  } = extra;
   const record: DayRecord = {
     d: day,
     src: extra.src || 'close',
     assets: closePrices(book, day, closes),
-    fx: extra.fx || fxNow(book, market),
+    fx,
     btcPx: closes['BTC'] || extra.btcPx || null,
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
@@ -101,10 +105,7 @@ export interface MissingClose {
 
 /** Closed days that hold a quoted asset without its close: an operation was dated back into them. */
 export function pricelessDays({ guessed, index }: Book): MissingClose[] {
-  return guessed.filter(({ id }) => {
-    const asset = index.asset(id);
-    return asset?.kind === 'market' && asset.sym && !isTv(asset);
-  });
+  return guessed.filter(({ id }) => onExchange(index.asset(id)));
 }
 
 /** The same of shares, and the days that only carried a share's earlier price on. */

@@ -7,11 +7,11 @@ import { flowsSince } from '../ledger/ledger';
 import { isTv } from './live-assets';
 import type { MarketNow } from '../rates/market-now';
 import { curSteps } from '../rates/rates';
-import { fxNow, rateBuy, ratesNow } from '../rates/now';
+import { fxNow, offersNow, rateBuy, ratesNow } from '../rates/now';
 import { tradePrice } from './trade-prices';
 import type { Day, DayView, Diary, LiveAsset, LiveRecord, LiveView, Ms, Ohlc, PriceTable } from '../types';
 import { sum } from '../../foundation/lists';
-import { diffDays } from '../../foundation/time/days';
+import { addDays, diffDays } from '../../foundation/time/days';
 
 /** The shell's reference quote of bitcoin, whether or not any is held. */
 const BTC_QUOTE = '__BTC';
@@ -147,6 +147,14 @@ function endedDays({ doc: { live }, viewByDate }: Book, today: Day): LiveRecord[
   return waiting.length > 0 ? Object.fromEntries(waiting) : undefined;
 }
 
+/** Yesterday is closed at the exchangers' rates that it had itself. */
+function offeredLately(book: Book, today: Day): LiveRecord['offered'] {
+  const now = offersNow(book);
+  const days = { ...book.doc.live?.offered, ...(now && { [today]: now }) };
+  const late = Object.entries(days).filter(([day]) => day >= addDays(today, -1));
+  return late.length > 0 ? Object.fromEntries(late) : undefined;
+}
+
 /** Keeps today's open, high and low and the last prices in the diary: for a restart, and for closing the day. */
 export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: Ms): void {
   const { doc } = book;
@@ -157,6 +165,7 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
     if (p && !late) seen[id] = p;
   }
   const ended = endedDays(book, view.d);
+  const offered = offeredLately(book, view.d);
   doc.live = {
     d: view.d,
     ...(lacksPrice(book, view, prices)
@@ -164,6 +173,7 @@ export function trackLive(book: Book, view: LiveView, prices: PriceTable, now: M
       : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
     prices: seen,
     ...(ended && { ended }),
+    ...(offered && { offered }),
     ts: now,
     fx: view.fx,
     btcPx: view.btcPx,

@@ -4,7 +4,7 @@ import { amounts, type Book } from '../document/book';
 import { curCodes, fiatCfg, fiatCodes, fxLive, fxSrc, isDollar } from '../document/currencies';
 import type { MarketNow } from './market-now';
 import { unitsAt } from './rates';
-import type { Amounts } from '../types';
+import type { Amounts, Offers } from '../types';
 
 /** Where the rates of the moment come from: the currency settings, the days and their prices. */
 export type RateBook = Pick<Book, 'doc' | 'views' | 'index'>;
@@ -69,6 +69,14 @@ function collect(codes: readonly string[], rateOf: (code: string) => number | nu
 export function ratesNow(book: RateBook, market: MarketNow): Amounts | null {
   const codes = curCodes(book.doc.settings).filter((code) => code !== 'RUB' && code !== 'BTC');
   return collect(codes, (code) => rate(book, code, market));
+}
+
+/** Of the currencies that the exchangers count now; null when they count none. */
+export function offersNow(book: RateBook): Offers | null {
+  const { settings } = book.doc;
+  const codes = fiatCodes(settings).filter((code) => fxSrc(settings, code) === 'bestchange');
+  const sell = collect(codes, (code) => fxLive(settings, code).best?.sell?.rate ?? null);
+  return sell && { sell, buy: collect(codes, (code) => rateBuy(book, code)) ?? amounts() };
 }
 
 export function ratesBuyNow(book: RateBook): Amounts | null {

@@ -110,7 +110,12 @@ const diary = record(
       { quotes: listOf(quote) },
     ),
     baseline: record({ d: day }, { q: amounts, flow: amount, alloc: byName(record({}, { a: amounts })) }),
-    live: record({}, all(amounts, 'prices fxs'), all(amount, 'fx btcPx'), { d: day, ohlc, ended: byName(amounts) }),
+    live: record({}, all(amounts, 'prices fxs'), all(amount, 'fx btcPx'), {
+      d: day,
+      ohlc,
+      ended: byName(amounts),
+      offered: byName(record(all(amounts, 'sell buy'))),
+    }),
     importInfo: record({}, all(day, 'from to'), { files: listOf(text), days: amount }),
     inflowEdits: record({}, { items: amounts, extra: listOf(inflowCorrection) }),
     sum: record({ members: listOf(text) }),
