@@ -1,5 +1,5 @@
 /** The two ways a letter can go: to a mail server, or into a folder. */
-import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
 import type { Carrier } from './letter';
@@ -20,22 +20,45 @@ export function bySmtp(url: string, from: string): Carrier {
   };
 }
 
+/** The owner alone may read them. */
+const OWN = { mode: 0o600 };
+/** Of a letter, on the console. */
+const PRINTED = 1500;
+/** The oldest letters go when the folder is larger: anybody can have the server write one. */
+const MOST_BYTES = 500 * 1024 * 1024;
+
+function dropOldest(folder: string, mostBytes: number): void {
+  let left = mostBytes;
+  const letters = readdirSync(folder).filter((name) => /\.(txt|jpg)$/.test(name));
+  for (const name of letters.toSorted().toReversed()) {
+    const file = join(folder, name);
+    left -= statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+    if (left < 0) rmSync(file, { force: true });
+  }
+}
+
 /** A stranger's text must not steer the owner's terminal. */
 function printable(text: string): string {
   return text.replace(/[^\P{Cc}\n\t]/gu, ' ');
 }
 
 /** One text file for each letter, named so that the newest sorts last. */
-export function intoFolder(folder: string, aloud: boolean): Carrier {
-  let count = 0;
+export function intoFolder(folder: string, aloud: boolean, mostBytes = MOST_BYTES): Carrier {
+  let [count, written] = [0, Infinity];
   return async ({ to, subject, text, pictures = [] }) => {
     const moment = new Date().toISOString().replaceAll(':', '-');
     const name = join(folder, `${moment}-${String(++count).padStart(6, '0')}`);
     const whole = printable(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    for (const [place, picture] of pictures.entries()) writeFileSync(`${name}-${place + 1}.jpg`, picture);
-    writeFileSync(`${name}.new`, whole);
+    for (const [place, picture] of pictures.entries()) writeFileSync(`${name}-${place + 1}.jpg`, picture, OWN);
+    writeFileSync(`${name}.new`, whole, OWN);
     renameSync(`${name}.new`, `${name}.txt`);
-    if (aloud) console.log(`\n${whole}`);
+    if (aloud) console.log(`\n${whole.slice(0, PRINTED)}${whole.length > PRINTED ? `… (${name}.txt)\n` : ''}`);
+
+    // Looking through the folder takes a while, so it is done once for every tenth of its size.
+    written += pictures.reduce((sum, picture) => sum + picture.length, whole.length);
+    if (written < mostBytes / 10) return;
+    dropOldest(folder, mostBytes);
+    written = 0;
   };
 }

@@ -1,13 +1,20 @@
-import { existsSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import type { FastifyRequest } from 'fastify';
 import { SMTPServer } from 'smtp-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { MINUTE } from '../../src/foundation/time/durations';
 import { randomKeys } from '../../tests/accounts';
 import { letters } from '../../tests/letters';
+import { settingsOf } from '../../scripts/server-process';
 import { later, testServer } from '../accounts/fixture';
+import { openOffice } from '../accounts/office';
+import { openDatabase } from '../database';
+import { Tickets } from '../support/tickets';
+import { intoFolder } from './carriers';
 
 const MAIL = 'ida@mail.example';
 const PICTURE = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3]).toString('base64');
@@ -70,7 +77,7 @@ test('a letter that is still on its way, and then fails, brings no guesses at a 
   expect([guess.code, second.code, (await first).code]).toEqual(['expired', 'too_soon', 'mail_failed']);
 });
 
-test('a message to the support waits for the mail server, and arrives once, with its picture and however long', async () => {
+test('a message to the support waits for the mail server, and arrives once, with its picture; a book is cut', async () => {
   const { server, mailbox, complaint } = await withSmtp();
   const first = { clientId: 'a', topic: 'bug', text: 'It broke', contact: '@ida', images: [{ data: PICTURE }] };
   mailbox.down = true;
@@ -78,10 +85,10 @@ test('a message to the support waits for the mail server, and arrives once, with
   await vi.waitFor(() => expect(complaint).toHaveBeenCalled(), 20_000);
   mailbox.down = false;
   await server.post('/support/tickets', first);
-  await server.post('/voice/ideas', { clientId: 'b', title: 'Owls', text: 'More owls\n'.repeat(20_000) });
+  await server.post('/voice/ideas', { clientId: 'b', title: 'Owls', text: `${'More owls\n'.repeat(20_000)}The end` });
   await server.app.close();
   expect(mailbox.got).toEqual([
-    { to: ['boss@mail.example'], raw: expect.stringMatching(/support: idea[^]*More owls/) },
+    { to: ['boss@mail.example'], raw: expect.stringMatching(/support: idea(?![^]*The end)[^]*More owls/) },
     { to: ['boss@mail.example'], raw: expect.stringMatching(`Contact: @ida[^]*It broke[^]*${PICTURE}`) },
   ]);
 });
@@ -95,6 +102,40 @@ test('a flood of messages costs no pictures, and a text canâ€™t steer the ownerâ
   expect(await send('one more')).toMatchObject({ status: 403, code: 'too_soon' });
   await server.app.close();
   expect(letters(server.dataDir).map((letter) => letter.text.endsWith('Hello [2J\n'))).toEqual(Array(10).fill(true));
+});
+
+test('letters that strangers have written neither fill the disk nor the console', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-letters-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
+  onTestFinished(() => printed.mockRestore());
+  const carry = intoFolder(folder, true, 100_000);
+  const letter = { to: ['a@mail.example'], text: 'x'.repeat(30_000), pictures: [Buffer.alloc(10_000)] };
+  for (const subject of ['1', '2', '3', '4']) await carry({ ...letter, subject });
+  const left = readdirSync(folder).map((name) => /(\d-1|\d)\.\w+$/.exec(name)?.[0]);
+  expect(left).toEqual(['3-1.jpg', '3.txt', '4-1.jpg', '4.txt']);
+  expect(Math.max(...printed.mock.calls.map(([text]) => String(text).length))).toBeLessThan(2000);
+});
+
+test('all messages to the support together have a ceiling: the oldest go, but none that nobody has got yet', async () => {
+  const { dataDir } = await testServer();
+  const db = openDatabase(':memory:');
+  const office = openOffice(db, { ...settingsOf(dataDir), secretKey: 'x'.repeat(32) });
+  const went = vi.spyOn(office.post, 'toAdmins').mockResolvedValue(true);
+  const tickets = new Tickets(office, 1000);
+  const send = async (clientId: string) => {
+    tickets.receive({ ip: '', headers: {}, body: { clientId, text: clientId.repeat(400) } } as FastifyRequest, 'bug');
+    await tickets.settled();
+    return db.prepare('SELECT substr(text, -1) FROM tickets ORDER BY rowid').pluck().all().join('');
+  };
+  for (const clientId of 'abcd') await send(clientId);
+  expect(await send('e')).toBe('cde');
+  went.mockResolvedValue(false);
+  await send('f');
+  await send('g');
+  await send('h');
+  await expect(send('i')).rejects.toMatchObject({ code: 'no_space' });
+  db.close();
 });
 
 test('a letter goes to one plain address or not at all', async () => {

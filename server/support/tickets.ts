@@ -11,8 +11,10 @@ import { hashOf } from '../secrets';
 import { Tally } from '../requests/tally';
 
 const KEPT_MS = 90 * DAY;
-/** What is merely added to a message is cut. None is refused for its length: it would wait on its device for ever. */
-const LONGEST_ASIDE = 4000;
+/** What is longer is cut. No message is refused for its length: it would wait on its device for ever. */
+const LONGEST = { text: 50_000, aside: 4000 };
+/** Of all messages together. Beyond that the oldest go early: strangers must not fill the disk of everybody's diaries. */
+const MOST_BYTES = 500 * 1024 * 1024;
 
 const Message = Type.Object({
   clientId: Type.String({ minLength: 1, maxLength: 128 }),
@@ -48,9 +50,10 @@ function textOf(message: Static<typeof Message>, mail: string | undefined): stri
     Device: message.diagnostics && JSON.stringify(message.diagnostics),
   };
   const lines = Object.entries(facts).flatMap(([name, value]) =>
-    value ? [`${name}: ${value.slice(0, LONGEST_ASIDE).replace(/\s+/g, ' ')}`] : [],
+    value ? [`${name}: ${value.slice(0, LONGEST.aside).replace(/\s+/g, ' ')}`] : [],
   );
-  return `${lines.join('\n')}\n\n${message.text}`;
+  const cut = message.text.length > LONGEST.text ? '\n[…]' : '';
+  return `${lines.join('\n')}\n\n${message.text.slice(0, LONGEST.text)}${cut}`;
 }
 
 export class Tickets {
@@ -58,7 +61,10 @@ export class Tickets {
   private readonly flood: Tally;
   private passing = Promise.resolve();
 
-  constructor(private readonly office: Office) {
+  constructor(
+    private readonly office: Office,
+    private readonly mostBytes = MOST_BYTES,
+  ) {
     this.flood = new Tally(office.settings.unlimited ? Infinity : 10, HOUR, { status: 403, code: 'too_soon' });
   }
 
@@ -77,6 +83,7 @@ export class Tickets {
     const account = people.visitor(request)?.account;
     const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
     db.transaction(() => {
+      this.makeRoom();
       const row = [id, account?.id ?? null, Date.now(), subject, textOf(message, account?.mail)];
       sql('INSERT INTO tickets (id, account, at, subject, text) VALUES (?, ?, ?, ?, ?)').run(...row);
       for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
@@ -94,6 +101,18 @@ export class Tickets {
   /** Until no letter is on its way. */
   settled(): Promise<void> {
     return this.passing;
+  }
+
+  /** One that no admin has got yet stays, and a new one then waits on its device. */
+  private makeRoom(): void {
+    const { sql } = this.office;
+    const size = sql<{ bytes: number }>(
+      `SELECT (SELECT total(length(text)) FROM tickets) + (SELECT total(length(jpeg)) FROM ticket_pictures) AS bytes`,
+    );
+    const oldest = sql('DELETE FROM tickets WHERE id = (SELECT id FROM tickets WHERE passed_on ORDER BY at LIMIT 1)');
+    while ((size.get()?.bytes ?? 0) > this.mostBytes) {
+      if (oldest.run().changes === 0) throw new Refusal(507, 'no_space', 'Too many messages wait already');
+    }
   }
 
   private async sendWaiting(): Promise<void> {
