@@ -36,10 +36,29 @@ function floorOf(path: string): number {
   return FLOORS.indexOf(path.split(sep)[1] ?? '');
 }
 
+function importsOf(file: string): { wanted: string; target: string; typeOnly: boolean }[] {
+  return [...readFileSync(file, 'utf8').matchAll(IMPORT)].map(([, typeOnly, named, awaited]) => {
+    const wanted = named ?? awaited ?? '';
+    return { wanted, target: relative('.', resolve(dirname(file), wanted)), typeOnly: Boolean(typeOnly) };
+  });
+}
+
+/** In the shell. A file of its hall stands as high as the highest room that it needs, and on the ground when it needs none. */
+function heightOf(path: string): number {
+  const room = roomOf(path);
+  if (room) return SHELL_ROOMS.indexOf(room.slice('app/'.length));
+  const needed = importsOf(path.endsWith('.ts') ? path : `${path}.ts`).filter(
+    ({ target, typeOnly }) => !typeOnly && target.startsWith(SHELL + sep),
+  );
+  return Math.max(-1, ...needed.map(({ target }) => heightOf(target)));
+}
+
 function noteNeed(file: string, target: string): void {
   const [own, other] = [roomOf(file), roomOf(target)];
-  if (!own || !other || own === other || own.startsWith(`${ONE_MACHINE}/`)) return;
-  needs.set(own, (needs.get(own) ?? new Map<string, string>()).set(other, file));
+  if (!own || own === other) return;
+  if (file.startsWith(SHELL + sep) && heightOf(target) > heightOf(file))
+    faults.push(`${file}: looks up to ${target}; announce what changed, or move the shared piece down`);
+  if (other) needs.set(own, (needs.get(own) ?? new Map<string, string>()).set(other, file));
 }
 
 function checkImports(file: string): void {

@@ -1,5 +1,5 @@
 /** The rules that drawings carry. Each lives as long as its drawing. */
-import { watchMarket } from '../../app/live/watched-markets';
+import { watchMarket } from '../../app/quotes/watched-markets';
 import { stored } from '../../charts/drawings/store/store';
 import { recordOf } from '../../charts/model/settings';
 import type { Rule } from '../../diary/document/alert-records';

@@ -1,7 +1,7 @@
 /** With which prices a finished day is closed, and whether it can be. */
+import { onExchange } from '../../diary/days/live-assets';
 import { engine } from '../../diary/engine';
 import type { Amounts, Asset } from '../../diary/types';
-import { onExchange } from '../live/market-keys';
 
 /** What is known of one day's prices. */
 export interface DayPrices {

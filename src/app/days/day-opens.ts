@@ -6,10 +6,8 @@ import { QZ } from '../../foundation/qz';
 import { quietly } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
-import { mexc } from '../../market/mexc';
+import { pool } from '../../market/asking/pool';
 import type { Instrument, MarketKey } from '../../market/types';
-import { mapPrices } from '../live/map-prices';
-import { refreshLive } from '../live/refresh-live';
 import { baseAt, dayBase, dayOpen, isOutdated, keepDayOpen, utcDay } from './day-change';
 
 /** How soon a source is asked again for the same market, and the archive after midnight. */
@@ -68,13 +66,9 @@ export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> 
     if (base) keepDayOpen(key, midnight, base);
     else if (longAgo(askedAt.get(key), ASK_AGAIN)) unknown.push(key);
   }
-  const answers = await mexc.pool(unknown, AT_ONCE, (key) => ask(key, midnight));
+  const answers = await pool(unknown, AT_ONCE, (key) => ask(key, midnight));
   const found = answers.filter((answer) => answer === true).length;
-  if (found > 0) {
-    mapPrices();
-    refreshLive();
-    QZ.emit('quotes');
-  }
+  if (found > 0) QZ.emit('quotes:heard');
   return found;
 }
 

@@ -1,11 +1,10 @@
 /** Corrects the prices of closed days when the hours behind them come later. */
+import { onExchange } from '../../diary/days/live-assets';
 import { engine } from '../../diary/engine';
 import type { Asset, Day, Diary } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import type { MarketKey } from '../../market/types';
-import { onExchange } from '../live/market-keys';
-import { refreshLive } from '../live/refresh-live';
-import { rerender } from '../pages/go';
 import { save } from '../save';
 import { shareCloses } from './share-closes';
 
@@ -17,8 +16,7 @@ function keyOf(asset: Asset | null): MarketKey | null {
 
 function show(): void {
   save();
-  refreshLive({ noView: true });
-  rerender();
+  QZ.emit('days:corrected');
 }
 
 /** A market whose hours aren't all there yet waits; a coin that nobody lists any more holds up no other. */
@@ -57,10 +55,10 @@ export function repairDays(): void {
   const doc = engine.get();
   if (!doc) return;
   const keys = new Map(doc.assets.map((asset) => [asset.id, keyOf(asset)]));
-  const ready = series.healed || !doc.settings['repair150'] ? readyMarkets() : new Set();
+  const ready = series.healed || !doc.settings.repair150 ? readyMarkets() : new Set();
   if (ready.size > 0) {
     series.healed = false;
-    doc.settings['repair150'] = true;
+    doc.settings.repair150 = true;
   }
   const late = arrived(doc, keys);
   if (ready.size + late.size === 0) return;

@@ -1,4 +1,5 @@
 /** The markets that something in the app wants a price of now. */
+import { onExchange } from '../../diary/days/live-assets';
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
@@ -7,11 +8,6 @@ import { series } from '../../market/series';
 import type { MarketKey } from '../../market/types';
 import { quoteList } from '../quotes/quote-list';
 import { state } from '../state';
-
-/** Whether an exchange prices the asset. */
-export function onExchange(asset: Asset): boolean {
-  return asset.kind === 'market' && Boolean(asset.sym) && !engine.isTv(asset);
-}
 
 /** What is held now and priced by an exchange. */
 export function marketAssets(): Asset[] {

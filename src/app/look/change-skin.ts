@@ -1,7 +1,5 @@
 import { engine } from '../../diary/engine';
 import { QZ } from '../../foundation/qz';
-import { redrawAll } from '../frame/redraw';
-import { refreshLive } from '../live/refresh-live';
 import { save } from '../save';
 import { applySettings } from './settings';
 
@@ -12,8 +10,6 @@ export function setSkin(id: string): boolean {
   settings.skin = id;
   save();
   applySettings();
-  redrawAll();
-  // The new living theme gets its mood at once.
-  refreshLive();
+  QZ.emit('look:changed');
   return true;
 }

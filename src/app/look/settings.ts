@@ -4,7 +4,7 @@ import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { remember } from '../../foundation/storage/local';
 import { native } from '../../foundation/native';
-import { shownNow } from '../pages/shown-now';
+import { shownSkin } from './shown-skin';
 import { introduceSkins } from './skin-intros';
 import { skin } from './skins';
 import { applyTheme } from './theme';
@@ -22,7 +22,7 @@ export function applySettings(): void {
   introduceSkins();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
-  shownNow.noteSkin();
+  shownSkin.note();
   // For the first frame of the next start.
   remember('qz-skin', skin().id);
   root.dataset['up'] = 'blue';

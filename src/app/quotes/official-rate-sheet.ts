@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { cbr, type RateDay } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
 import { officialDollar } from '../rates/official-dollar';
-import { refreshCbr } from '../rates/refresh-dollar';
+import { refreshCbr } from './refresh-dollar';
 import { setText, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/renew';
 import { openSheet } from '../../foundation/ui/sheets/sheets';

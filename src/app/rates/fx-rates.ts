@@ -9,7 +9,6 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
-import { refreshLive } from '../live/refresh-live';
 import { noteFxError, type RateKind } from './fx-errors';
 
 const OFFICIAL_GOOD_FOR = 180 * MINUTE;
@@ -101,7 +100,6 @@ export async function refreshFx(force = false): Promise<true | null> {
   const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, force)));
   if (!changed.includes(true)) return null;
   store.save(undefined, true);
-  refreshLive();
   QZ.emit('fx:changed');
   return true;
 }

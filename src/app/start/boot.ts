@@ -7,17 +7,17 @@ import { QZ } from '../../foundation/qz';
 import { painted } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
 import { attempt, inOrder } from '../attempt';
-import { follow } from '../follow';
 import { updateBell } from '../frame/bell';
 import { renderShell } from '../frame/shell';
+import { noteShown } from '../live/conditions';
 import { loop } from '../live/loop';
 import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
 import { go } from '../pages/go';
-import { shownNow } from '../pages/shown-now';
 import { save } from '../save';
 import { type HostFacts, state } from '../state';
 import { views } from '../views';
+import { follow } from './follow';
 import { prepareData } from './prepare-data';
 import { showSplash, type Splash } from './splash';
 
@@ -69,8 +69,7 @@ function startServices(splash: Splash): void {
     () => QZ.server?.watch(),
     takeLink,
     () => QZ.cloud?.check(),
-    shownNow.noteSkin,
-    shownNow.noteFeatures,
+    noteShown,
     () => QZ.cond?.start(),
     () => QZ.update?.start(),
     () => QZ.api?.start(),

@@ -16,6 +16,11 @@ export function isTv(asset: Asset | null): boolean {
   return asset?.source === 'tv' && Boolean(asset.tv);
 }
 
+/** Priced by an exchange. */
+export function onExchange(asset: Asset | null): asset is Asset {
+  return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
+}
+
 /** The key under which an asset is quoted. It never depends on where its coins lie. */
 export function mk(asset: Asset): string | null {
   return asset.sym ? marketKey(asset.source || 'mexc', asset.sym) : null;
@@ -25,7 +30,7 @@ export function mk(asset: Asset): string | null {
 export function assetEx(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;
-  if (asset.kind !== 'market' || !asset.sym || isTv(asset)) return null;
+  if (!onExchange(asset)) return null;
   const source = asset.source || 'mexc';
   return isExchange(source) ? source : null;
 }

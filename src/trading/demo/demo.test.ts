@@ -69,7 +69,7 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
 
 test('the demo account is that of the diary as it is now, and its instruments are polled when their chart has closed', async () => {
   const { app, paper, settings } = await opened();
-  const { watchMarket } = await import('../../app/live/watched-markets');
+  const { watchMarket } = await import('../../app/quotes/watched-markets');
   Object.assign(settings ?? {}, { paper: { cash: '700', funded: true, pos: {}, orders: [] } });
   const closeChart = watchMarket(KEY);
   for (const key of [KEY, 'tv:NASDAQ:AAPL']) trade(paper.demo(), 'buy', 1, 100, { key });

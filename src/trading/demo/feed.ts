@@ -1,5 +1,5 @@
 /** How live prices reach the demo account: charts push theirs, and the app's loop is asked for the rest. */
-import { watchMarket } from '../../app/live/watched-markets';
+import { watchMarket } from '../../app/quotes/watched-markets';
 import { engine } from '../../diary/engine';
 import { leads } from '../../foundation/storage/lead';
 import { ex } from '../../market/ex';

@@ -1,6 +1,6 @@
 import { tick } from '../../app/live/tick';
 import { tvTick } from '../../app/live/tv-loop';
-import { watchMarket } from '../../app/live/watched-markets';
+import { watchMarket } from '../../app/quotes/watched-markets';
 import { state } from '../../app/state';
 import { ex } from '../../market/ex';
 import type { Market } from './meta';

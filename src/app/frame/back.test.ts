@@ -2,10 +2,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { drawer } from '../frame/side-menu';
 import { state } from '../state';
 import { views } from '../views';
 import { onBack } from './back';
+import { drawer } from './side-menu';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 

@@ -5,9 +5,8 @@ import { html } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { state } from '../state';
 import { views } from '../views';
-import { followConditions } from './conditions';
-import { go } from './go';
-import { shownNow } from './shown-now';
+import { go } from '../pages/go';
+import { followConditions, noteShown } from './conditions';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 type Conditions = NonNullable<typeof QZ.cond>;
@@ -52,8 +51,7 @@ beforeEach(() => {
   });
   engine.set(doc);
   go('markets', { noHash: true });
-  shownNow.noteSkin();
-  shownNow.noteFeatures();
+  noteShown();
 });
 
 test('a skin that the owner closes gives way, and comes back', () => {

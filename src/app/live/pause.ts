@@ -1,18 +1,18 @@
 /** The app leaves the screen and comes back. One departure may bring two calls; the second does no harm. */
-import { engine } from '../diary/engine';
-import { native } from '../foundation/native';
-import { QZ } from '../foundation/qz';
-import { store } from '../foundation/store';
-import { candles } from '../market/candles';
-import { series } from '../market/series';
-import { attempt, inOrder } from './attempt';
-import { updateBell } from './frame/bell';
-import { loop } from './live/loop';
-import { refreshLive } from './live/refresh-live';
-import { applyTheme } from './look/theme';
-import { state } from './state';
-import { sheetOpen } from '../foundation/ui/sheets/stack';
-import { setHiddenWin } from '../foundation/ui/motion/frames';
+import { engine } from '../../diary/engine';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { candles } from '../../market/candles';
+import { series } from '../../market/series';
+import { attempt, inOrder } from '../attempt';
+import { updateBell } from '../frame/bell';
+import { loop } from './loop';
+import { refreshLive } from './refresh-live';
+import { applyTheme } from '../look/theme';
+import { state } from '../state';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { setHiddenWin } from '../../foundation/ui/motion/frames';
 
 export function onPause(): void {
   inOrder('pause', [

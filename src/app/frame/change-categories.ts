@@ -1,6 +1,6 @@
 import { engine } from '../../diary/engine';
-import { redrawAll } from '../frame/redraw';
 import { save } from '../save';
+import { redrawAll } from './redraw';
 
 /** Categories come or go, and the portfolio's tab with them. `quiet`: the caller draws by itself. */
 export function setCategories(on: boolean, quiet = false): void {

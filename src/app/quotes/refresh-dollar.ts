@@ -2,9 +2,8 @@ import { longAgo } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { cbr } from '../../market/rates/cbr';
-import { refreshLive } from '../live/refresh-live';
-import { quoteList } from '../quotes/quote-list';
-import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from './official-dollar';
+import { keepOfficialDollar, noteRefusal, officialDollar, type OfficialDollar } from '../rates/official-dollar';
+import { quoteList } from './quote-list';
 import { reasonOf } from '../../foundation/helpers';
 
 const REST = 300_000;
@@ -30,7 +29,6 @@ export async function refreshCbr(): Promise<OfficialDollar | null> {
   } finally {
     asking = false;
   }
-  QZ.emit('quotes');
-  refreshLive();
+  QZ.emit('quotes:heard');
   return officialDollar();
 }

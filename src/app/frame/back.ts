@@ -1,9 +1,9 @@
 /** One step back: what lies on top closes first, then the page steps back. */
 import { QZ } from '../../foundation/qz';
-import { drawer } from '../frame/side-menu';
+import { go } from '../pages/go';
+import { ENVS, parentView, PLACES } from '../pages/pages';
 import { state } from '../state';
-import { go } from './go';
-import { parentView, PLACES, ENVS } from './pages';
+import { drawer } from './side-menu';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 

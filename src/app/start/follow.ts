@@ -1,22 +1,21 @@
 /** What the shell listens to while the app runs. */
-import { engine } from '../diary/engine';
-import { i18n } from '../foundation/i18n';
-import { native } from '../foundation/native';
-import { QZ } from '../foundation/qz';
-import { fitAnew } from '../foundation/ui/fitting';
-import { redrawAll } from './frame/redraw';
-import { refreshLive } from './live/refresh-live';
-import { drawInLanguage } from './look/language';
-import { applySettings } from './look/settings';
-import { followDevice } from './look/theme';
-import { onBack } from './pages/back';
-import { followConditions } from './pages/conditions';
-import { fitHeader, followWidth, go, rerender } from './pages/go';
-import { onPause, onResume } from './pause';
-import { state } from './state';
-import { views } from './views';
-import { sheetOpen } from '../foundation/ui/sheets/stack';
-import { $ } from '../foundation/ui/elements';
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+import { fitAnew } from '../../foundation/ui/fitting';
+import { redrawAll } from '../frame/redraw';
+import { refreshLive } from '../live/refresh-live';
+import { applySettings } from '../look/settings';
+import { followDevice } from '../look/theme';
+import { onBack } from '../frame/back';
+import { followConditions } from '../live/conditions';
+import { fitHeader, followWidth, go, rerender } from '../pages/go';
+import { onPause, onResume } from '../live/pause';
+import { state } from '../state';
+import { views } from '../views';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
 
 /** Several calls soon after each other run it once, after the last. */
 function afterCalm(ms: number, run: () => void): () => void {
@@ -45,6 +44,15 @@ function followAddress(): void {
   if (!id || id === state.view || !views[id]) return;
   QZ.term?.home();
   go(id, { noHash: true });
+}
+
+/** A language with a file of its own is drawn in English first, and once more when the file has come. */
+function drawInLanguage(code: string): void {
+  if (!engine.get()) return;
+  redrawAll();
+  if (QZ.setup?.isOpen()) QZ.setup.redraw();
+  QZ.alerts?.sync();
+  QZ.emit('lang', code);
 }
 
 export function follow(): void {

@@ -4,17 +4,26 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { redrawAll } from '../frame/redraw';
 import { renderShell } from '../frame/shell';
-import { refreshLive } from '../live/refresh-live';
 import { seasonCheck } from '../look/season';
 import { applySettings } from '../look/settings';
+import { shownSkin } from '../look/shown-skin';
 import { chosenSkin, skin } from '../look/skins';
+import { featureOk, featureSignature } from '../pages/gates';
+import { go } from '../pages/go';
 import { state } from '../state';
-import { featureOk, featureSignature } from './gates';
-import { go } from './go';
-import { shownNow } from './shown-now';
+import { refreshLive } from './refresh-live';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
+
+/** The pages that the frame was last drawn with. */
+let shownFeatures: string | null = null;
+
+/** From here on a change is one against what is on screen now. */
+export function noteShown(): void {
+  shownSkin.note();
+  shownFeatures = featureSignature();
+}
 
 function sayWhy(season: string | null): void {
   const chosen = chosenSkin();
@@ -27,12 +36,12 @@ function sayWhy(season: string | null): void {
 export function followConditions(): void {
   if (!engine.get() || !$('#app')) return;
   const season = seasonCheck();
-  if (shownNow.skin !== null && shownNow.skin !== skin().id) {
+  if (shownSkin.id !== null && shownSkin.id !== skin().id) {
     applySettings();
     redrawAll();
     refreshLive();
     sayWhy(season);
-  } else if (shownNow.features !== featureSignature()) {
+  } else if (shownFeatures !== featureSignature()) {
     renderShell();
     const { view } = state;
     go(view !== null && featureOk(view) ? view : 'overview', { noHash: true });
@@ -41,6 +50,5 @@ export function followConditions(): void {
   } else if (state.view === 'themes' && !sheetOpen()) {
     go('themes', { noHash: true });
   }
-  shownNow.noteSkin();
-  shownNow.noteFeatures();
+  noteShown();
 }

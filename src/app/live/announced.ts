@@ -1,0 +1,29 @@
+/** What the rooms below announce, and what comes of it, each time in this order. */
+import { QZ } from '../../foundation/qz';
+import { redrawAll } from '../frame/redraw';
+import { rerender } from '../pages/go';
+import { mapPrices } from './map-prices';
+import { refreshLive } from './refresh-live';
+import { slowTick } from './slow-loop';
+import { tvTick } from './tv-loop';
+
+QZ.on('quotes:heard', () => {
+  mapPrices();
+  refreshLive();
+  QZ.emit('quotes');
+});
+QZ.on('quotes:edited', () => {
+  void tvTick();
+  slowTick(true);
+});
+// It hears this before any page does, so a page finds the figures at the new rates.
+QZ.on('fx:changed', () => refreshLive());
+QZ.on('days:corrected', () => {
+  refreshLive({ noView: true });
+  rerender();
+});
+QZ.on('look:changed', () => {
+  redrawAll();
+  // A new living theme gets its mood at once.
+  refreshLive();
+});
