@@ -56,7 +56,8 @@ import {
 } from './ledger/ledger';
 import { hhmm, momentOf, opMoment, opTime } from './document/moments';
 import { get, openBook, openDoc, rebuild, rev, set, touch } from './opening/open';
-import { feeSplit, feeUsd, OP_TYPES, opPrice, tradeCat } from './ledger/operations';
+import { OP_TYPES, opPrice, tradeCat } from './ledger/operations';
+import { feeSplit, feeUsd, tradeMoney, tradeUnits, unitWorth } from './ledger/trade-money';
 import type { Allocation, LedgerState, NewOp, Op } from './types';
 import { dayNow } from '../foundation/time/days';
 
@@ -126,6 +127,9 @@ export const engine = {
   catValues,
   feeSplit,
   feeUsd,
+  tradeMoney,
+  tradeUnits,
+  unitWorth,
   hhmm,
   momentOf,
   opTime,

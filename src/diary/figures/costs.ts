@@ -2,10 +2,12 @@ import { DUST, eachUnitChange } from '../ledger/allocation';
 import { amounts, type Book } from '../document/book';
 import { isReport } from '../days/day-views';
 import { kept } from '../document/per-revision';
-import { feeSplit, opPrice } from '../ledger/operations';
+import { type AskedOp, entryOf } from '../ledger/ledger';
+import { opPrice } from '../ledger/operations';
+import { tradeMoney } from '../ledger/trade-money';
 import { viewAt } from '../days/periods';
 import { unitsAt } from '../rates/rates';
-import type { Amounts, Day, LedgerEntry, Ms, Op } from '../types';
+import type { Amounts, Day, Diary, LedgerEntry, Ms, Op } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
 /** Fewer units than this are the rest of a division: nothing is held. */
@@ -48,18 +50,30 @@ interface OwnPrice {
   t: Ms;
 }
 
+function ownPricesOf({ assets }: Diary): OwnPrice[] {
+  return assets
+    .flatMap(({ id, entry }) => (entry && entry.avg > 0 && entry.d ? [{ id, ...entry }] : []))
+    .toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1));
+}
+
+/** What a sale of so many units brought against their average price before it. */
+export function saleResult(op: Op, units: number, avg: number | null): TradeResult {
+  const proceeds = tradeMoney(op);
+  const cost = avg === null ? null : avg * units;
+  const pnl = cost === null ? null : proceeds - cost;
+  return { avg, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
+}
+
 /** Goes through the history once and keeps what every asset has cost so far. */
 class CostWalk implements Costs {
   readonly entries: Record<string, CostEntry> = Object.create(null);
   readonly sales = new Map<string, TradeResult>();
-  /** Own average prices whose moment hasn't come yet. */
-  private readonly ownPrices: OwnPrice[];
 
-  constructor(private readonly book: Book) {
-    this.ownPrices = book.doc.assets
-      .flatMap(({ id, entry }) => (entry && entry.avg > 0 && entry.d ? [{ id, ...entry }] : []))
-      .toSorted((a, b) => (a.d === b.d ? a.t - b.t : a.d < b.d ? -1 : 1));
-  }
+  /** `ownPrices`: those whose moment hasn't come yet, the earliest first. */
+  constructor(
+    private readonly book: Book,
+    private readonly ownPrices: OwnPrice[],
+  ) {}
 
   private entry(id: string): CostEntry {
     return (this.entries[id] ??= { q: 0, cost: 0, cc: amounts(), pc: amounts(), since: null, own: false });
@@ -135,7 +149,7 @@ class CostWalk implements Costs {
     const own = id === op.asset;
     switch (op.type) {
       case 'buy':
-        if (own) return ((Number(op.qty) || 0) * (Number(op.price) || 0) + feeSplit(op).q) / units;
+        if (own) return tradeMoney(op) / units;
         break;
       case 'sell':
         if (id === op.fund && Number(op.fundPrice) > 0) return Number(op.fundPrice);
@@ -161,15 +175,11 @@ class CostWalk implements Costs {
   }
 
   private sell(op: Op, units: number): void {
-    const { q, cost: held } = this.entry(op.asset ?? '');
-    const avg = q > DUST ? held / q : null;
-    const proceeds = (Number(op.qty) || 0) * (Number(op.price) || 0) - feeSplit(op).q;
-    const cost = avg === null ? null : avg * units;
-    const pnl = cost === null ? null : proceeds - cost;
-    this.sales.set(op.id, { avg, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null });
+    const { q, cost } = this.entry(op.asset ?? '');
+    this.sales.set(op.id, saleResult(op, units, q > DUST ? cost / q : null));
   }
 
-  private follow({ op, moves }: LedgerEntry): void {
+  follow({ op, moves }: LedgerEntry): void {
     this.applyOwnPrices(op.d, op.t || 0);
     eachUnitChange(moves, (id, change) => {
       if (change > DUST) {
@@ -191,7 +201,7 @@ class CostWalk implements Costs {
 }
 
 function costs(book: Book): Costs {
-  return kept(book, 'costs', () => new CostWalk(book).run());
+  return kept(book, 'costs', () => new CostWalk(book, ownPricesOf(book.doc)).run());
 }
 
 /** What every asset that ever had units has cost. */
@@ -204,9 +214,22 @@ export function tradeResult(book: Book, opId: string): TradeResult | null {
   return costs(book).sales.get(opId) ?? null;
 }
 
-export function avgPrice(book: Book, id: string): number | null {
-  const entry = costBasis(book)[id];
+function average(entry: CostEntry | undefined): number | null {
   return entry && entry.q > DUST && entry.cost > 0 ? entry.cost / entry.q : null;
+}
+
+export function avgPrice(book: Book, id: string): number | null {
+  return average(costBasis(book)[id]);
+}
+
+/** The average price of an operation's asset once the operation has joined the history, as its latest. */
+export function avgPriceWith(book: Book, op: AskedOp): number | null {
+  const id = op.asset ?? '';
+  const walk = new CostWalk(book, []);
+  const known = costBasis(book)[id];
+  if (known) walk.entries[id] = { ...known, cc: amounts(known.cc), pc: amounts(known.pc) };
+  walk.follow(entryOf(book, op));
+  return average(walk.entries[id]);
 }
 
 /** The user's own average price holds from now on; none takes it back. */

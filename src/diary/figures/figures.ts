@@ -12,7 +12,7 @@ import {
   pricelessShares,
   reprice,
 } from '../days/closing';
-import { avgPrice, costBasis, setEntryPrice, tradeResult } from './costs';
+import { avgPrice, avgPriceWith, costBasis, saleResult, setEntryPrice, tradeResult } from './costs';
 import {
   curCodes,
   curList,
@@ -49,7 +49,8 @@ import {
   stakeSnap,
 } from '../staking/schedule';
 import { allocation, composition } from './structure';
-import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Settings, Stake, StakePlan } from '../types';
+import type { Settings } from '../settings';
+import type { Asset, Day, DayView, Diary, LiveView, PriceTable, Stake, StakePlan } from '../types';
 import { candles } from './value-candles';
 import { closedTooEarly } from '../days/rebuild';
 import { dayNow } from '../../foundation/time/days';
@@ -149,6 +150,7 @@ const days = {
 
 const results = {
   sortRows,
+  saleResult,
   ...withSubject(openBook, {
     views,
     view,
@@ -163,6 +165,7 @@ const results = {
     costBasis,
     tradeResult,
     avgPrice,
+    avgPriceWith,
     assetRows,
     setEntryPrice: (book: Book, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
   }),

@@ -13,7 +13,8 @@ import {
 import { amounts } from '../document/book';
 import type { DocIndex } from '../document/doc-index';
 import type { Roles } from '../document/roles';
-import { feeSplit, opPrice, positive, tradeCat } from './operations';
+import { opPrice, tradeCat } from './operations';
+import { positive, tradeMoney, tradeUnits, unitWorth } from './trade-money';
 import type { Amounts, LedgerEntry, LedgerState, Move, Op } from '../types';
 
 const number = (value: unknown): number => Number(value) || 0;
@@ -43,9 +44,8 @@ class Work {
     return opPrice(this.index, this.op, id);
   }
 
-  /** A price that was left out is a dollar only for what is worth one. */
   givenPrice(price: unknown, id: string): number {
-    return positive(price) || (this.index.isStable(id) ? 1 : this.priceOf(id));
+    return unitWorth(price, this.index.isStable(id), () => this.priceOf(id));
   }
 
   worthOf(units: Amounts | undefined): number {
@@ -143,10 +143,9 @@ class Work {
 
 function buy(work: Work): number {
   const { op, roles, state } = work;
-  const fee = feeSplit(op);
   const cat = op.cat || tradeCat(roles, state.alloc, work.asset, work.qty, false);
-  work.through(cat, work.qty - fee.a);
-  const cost = work.qty * work.price + fee.q;
+  work.through(cat, tradeUnits(op));
+  const cost = tradeMoney(op);
   const paid = work.paidUnits(cost);
   if (paid === null) return cost;
   work.payFrom(op.payCat || cat, op.fund ?? '', paid, Boolean(op.cat || op.payCat));
@@ -155,10 +154,9 @@ function buy(work: Work): number {
 
 function sell(work: Work): number {
   const { op } = work;
-  const fee = feeSplit(op);
   const cat = work.sellingCat();
-  work.through(cat, -(work.qty + fee.a));
-  const proceeds = work.qty * work.price - fee.q;
+  work.through(cat, -tradeUnits(op));
+  const proceeds = tradeMoney(op);
   const received = work.paidUnits(proceeds);
   if (received === null) return -proceeds;
   work.exactly(op.payCat || cat, op.fund ?? '', received);

@@ -221,10 +221,15 @@ export interface OpEffects {
   flow: number;
 }
 
+/** What an operation does at its moment, or would do. */
+export function entryOf(book: Book, op: AskedOp): LedgerEntry {
+  const dated: Op = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
+  return applyOp(book.index, dated, copyState(stateBefore(book, op)));
+}
+
 /** The units that an operation changes in each category: removing it undoes exactly these. */
 export function opEffects(book: Book, op: AskedOp): OpEffects {
-  const dated: Op = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
-  const { flow, moves } = applyOp(book.index, dated, copyState(stateBefore(book, op)));
+  const { flow, moves } = entryOf(book, op);
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
   const change = (cat: string, id: string, units: number): void => {
     const key = JSON.stringify([cat, id]);

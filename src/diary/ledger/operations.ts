@@ -1,6 +1,7 @@
 import { DUST, unitsIn } from './allocation';
 import type { DocIndex } from '../document/doc-index';
 import type { Roles } from '../document/roles';
+import { positive } from './trade-money';
 import type { Allocation, Op, OpType } from '../types';
 
 export const OP_TYPES: Record<OpType, string> = {
@@ -17,21 +18,6 @@ export const OP_TYPES: Record<OpType, string> = {
   adjust: 'Корректировка',
   note: 'Заметка',
 };
-
-export function positive(value: unknown): number {
-  return Math.max(0, Number(value) || 0);
-}
-
-/** The fee in units of the asset and in dollars; a rebate is below zero. */
-export function feeSplit({ fee, feeIn }: Pick<Op, 'feeIn'> & { fee?: number | null }): { a: number; q: number } {
-  const paid = Number(fee) || 0;
-  return feeIn === 'asset' ? { a: paid, q: 0 } : { a: 0, q: paid };
-}
-
-export function feeUsd(op: Op): number {
-  const fee = feeSplit(op);
-  return fee.q + fee.a * (Number(op.price) || 0);
-}
 
 /** The dollar price that an operation uses for an asset; 0 when nobody knows one. */
 export function opPrice(index: DocIndex, op: Op, id: string): number {

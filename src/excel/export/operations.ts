@@ -1,6 +1,7 @@
 /** The sheet of the period's operations. */
 import { opTime } from '../../diary/document/moments';
-import { feeUsd, OP_TYPES } from '../../diary/ledger/operations';
+import { OP_TYPES } from '../../diary/ledger/operations';
+import { feeUsd } from '../../diary/ledger/trade-money';
 import type { Op } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { SHEETS, WORDS } from '../monthly/layout';

@@ -154,7 +154,8 @@ function isSet(value: unknown): boolean {
   return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
 }
 
-function write(ground: Ground, draft: Draft): NewOp {
+/** The operation that a draft with its final amounts stands for, whether it may be saved or not. */
+export function operationOf(ground: Ground, draft: Draft): NewOp {
   const { edited, at, now } = ground;
   const { type, d, time, note, ex } = draft;
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
@@ -183,5 +184,5 @@ export type Outcome = { op: NewOp; problem?: undefined } | { op?: undefined; pro
 export function makeOperation(typed: Draft, ground: Ground): Outcome {
   const draft = withFinalAmounts(ground, fillIn(ground, typed));
   const problem = firstProblem(draft, ground);
-  return problem ? { problem } : { op: write(ground, draft) };
+  return problem ? { problem } : { op: operationOf(ground, draft) };
 }

@@ -21,7 +21,7 @@ export interface Shortage {
 
 /** The units that leave with an operation. */
 function unitsTaken(draft: Draft): number {
-  return (draft.qty ?? 0) + (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
+  return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
 
 function unitsShort(ground: Ground, draft: Draft): Shortage | null {
@@ -38,7 +38,7 @@ function moneyShort(ground: Ground, draft: Draft): Shortage | null {
   if (!coin || !price || !above(draft.qty) || !above(draft.price)) return null;
   const payer = payCatOf(ground, draft);
   const extra = fundHelps(ground, draft, price);
-  const need = (draft.qty * draft.price + engine.feeSplit(draft).q) / price;
+  const need = engine.tradeMoney(draft) / price;
   const have = held(ground, coin.id, payer) + extra;
   if (need <= have + 1e-6) return null;
   return { tk: coin.ticker, have, need, c: ground.catsOn ? payer : undefined, money: true, withFund: extra > 0 };

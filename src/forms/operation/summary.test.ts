@@ -16,36 +16,58 @@ import {
 import { expect, test } from 'vitest';
 import { op } from '../../diary/fixture';
 import { engine } from '../../diary/engine';
-import type { Draft, Ground } from '../draft/draft';
+import { type Draft, type Ground, takesOut } from '../draft/draft';
 import { draft, FUND, groundFor, holdings } from '../fixture';
 import { fillIn } from '../draft/fill-in';
 import { makeOperation } from '../draft/make-operation';
 import { summaryOf } from './summary';
 import { num, fmtQty } from '../../foundation/text/numbers';
-import { moneyText } from '../../foundation/text/money';
+import { moneyText, usdText } from '../../foundation/text/money';
+import { html, type Part } from '../../foundation/text/markup';
 
 const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
 const cat = constantFrom(...CATS);
 const coin = constantFrom('BTC', 'ETH');
 const amount = double({ min: 0.001, max: 3, noNaN: true });
+const price = integer({ min: 1, max: 4000 });
 
 const typed: Arbitrary<Draft> = oneof(
   record({
     type: constantFrom('buy' as const, 'sell' as const),
     asset: coin,
     qty: amount,
-    price: integer({ min: 1, max: 4000 }),
+    price,
     fee: option(integer({ min: 1, max: 30 })),
-    fund: constantFrom('USDT', 'USDC'),
+    fund: constantFrom('USDT', 'USDC', 'ext'),
     payCat: option(cat, { nil: undefined }),
   }),
   record({ type: constant('transfer' as const), asset: coin, toAsset: constantFrom('USDT', 'USDC'), qty: amount }),
   record({ type: constant('realloc' as const), fromCat: cat, toCat: cat, value: integer({ min: 1, max: 5000 }) }),
-  record({ type: constant('adjust' as const), asset: coin, cat, value: amount }),
+  record({ type: constant('adjust' as const), asset: coin, cat, value: amount, asFlow: boolean() }),
+  record({
+    type: constantFrom('deposit' as const, 'withdraw' as const),
+    asset: coin,
+    qty: amount,
+    price: option(price),
+  }),
+  // A stablecoin that came on an earlier day, at no price that anybody named.
+  record({ type: constant('deposit' as const), asset: constant('DAI'), qty: amount, d: constant('2026-03-08') }),
 ).map(({ type, ...fields }) => draft(type, fields as Partial<Draft>));
 
-/** What a line of the summary speaks of, as the portfolio shows it now. */
-function shownNow(ground: Ground, label: string): string | undefined {
+function textOf(said: Part): string {
+  return String(html`${said}`).replaceAll(/<[^>]+>/g, '');
+}
+
+/** What a line of the summary speaks of, as the portfolio shows it now. `outside`: what came from there or went there. */
+function shownNow(
+  ground: Ground,
+  { type, asset = '', fund }: Draft,
+  outside: number,
+  label: string,
+): string | undefined {
+  if (label === 'Средняя цена покупки') return usdText(engine.avgPrice(asset));
+  if (label.startsWith('Итого к') && fund === 'ext') return moneyText(outside);
+  if (label === 'Сумма' && type !== 'transfer') return moneyText(outside);
   const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
   if (ticker) return num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
   if (!CATS.includes(label)) return undefined;
@@ -66,7 +88,10 @@ function promises(
   const made = makeOperation(entered, ground);
   if (made.problem) return made.problem.text ? [] : [['a shortage is said', warnings.length, 1]];
 
+  const before = engine.flowOn(entered.d);
   engine.addOp(made.op);
+  const flow = engine.flowOn(entered.d) - before;
+  const outside = takesOut(entered.type) ? -flow : flow;
   const { type, asset = '', value } = entered;
   const corrected = catsOn ? engine.catQty(made.op.cat ?? '', asset) : engine.qtyNow()[asset];
   return [
@@ -75,9 +100,11 @@ function promises(
       ? [['the corrected quantity', fmtQty(value), fmtQty(corrected)] as [string, string, string]]
       : []),
     ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
-      const shown = shownNow(ground, label);
+      const shown = shownNow(ground, entered, outside, label);
       // What a purchase lacks in its category comes from the fund, as the next line says.
-      const promised = type === 'buy' && cls === 'neg' ? num(0) : said;
+      const lacks = type === 'buy' && cls === 'neg';
+      // A price that changes is told as "before → after".
+      const promised = lacks ? num(0) : textOf(said).split(' → ').at(-1);
       return shown === undefined ? [] : [[label, promised, shown]];
     }),
   ];

@@ -20,7 +20,7 @@ import {
   isUnchanged,
 } from '../draft/draft';
 import { lacksQuote } from '../draft/market-price';
-import { nationalPrice } from '../draft/make-operation';
+import { nationalPrice, operationOf } from '../draft/make-operation';
 import { fiatOf, fxOf, rateOf } from '../draft/national-money';
 import { fundPx, fundThen, paidInCoins, payCatOf } from '../draft/payment';
 import { converted, withFinalAmounts } from '../draft/final-amounts';
@@ -87,8 +87,9 @@ const trade: Lines = (ground, draft) => {
   const qty = draft.qty || 0;
   const { a, q } = engine.feeSplit(draft);
   // Without a price nobody knows what so many units cost.
-  const sum = qty && !price ? null : qty * (price || 0);
-  const total = sum === null ? null : sum + (buying ? q : -q);
+  const known = !qty || Boolean(price);
+  const sum = known ? qty * (price || 0) : null;
+  const total = known ? engine.tradeMoney(draft) : null;
   const t = tickerOf(asset);
   const market = ground.price(asset ?? '');
   const marketLabel = lacksQuote(asset) && !engine.view(draft.d) ? T('Последняя известная цена') : T('Рыночная цена');
@@ -100,7 +101,7 @@ const trade: Lines = (ground, draft) => {
       value: a ? [units(a), above(price) && ` · ${dollars(a * price)}`] : dollars(q),
     },
     { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
-    a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(buying ? qty - a : qty + a) },
+    a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(engine.tradeUnits(draft)) },
     ...afterwards(ground, draft, total),
     market !== null && above(price) && { label: marketLabel, value: [usdText(market), deviation(price / market - 1)] },
     !buying &&
@@ -124,26 +125,19 @@ const valuation: Lines = (ground, draft) => {
 };
 
 /** The average price after a correction; undefined when there is none to tell. */
-function averages(
-  ground: Ground,
-  { asset, asFlow }: Draft,
-  units: number,
-): [before: number, after: number] | undefined {
-  const costs = engine.costBasis()[asset ?? ''];
-  const record = assetOf(ground, asset);
-  if (!costs || !record || engine.isStable(record) || !(costs.q > DUST) || !(costs.cost > 0)) return undefined;
-  if (Math.abs(units) <= DUST || costs.q + units <= DUST) return undefined;
-  const before = costs.cost / costs.q;
-  if (!asFlow) return [before, costs.cost / (costs.q + units)];
-  const price = ground.price(record.id) ?? before;
-  return [before, units > 0 ? (costs.cost + units * price) / (costs.q + units) : before];
+function averages(ground: Ground, draft: Draft): [before: number, after: number] | undefined {
+  const asset = assetOf(ground, draft.asset);
+  if (!asset || engine.isStable(asset)) return undefined;
+  const before = engine.avgPrice(asset.id);
+  const after = engine.avgPriceWith(operationOf(ground, draft));
+  return before === null || after === null ? undefined : [before, after];
 }
 
 const adjust: Lines = (ground, draft) => {
   const { value, asset, cat } = draft;
   if (value == null) return [];
   const units = value - heldIn(ground.before, asset, cat);
-  const prices = ground.edited ? undefined : averages(ground, draft, units);
+  const prices = ground.edited || Math.abs(units) <= DUST ? undefined : averages(ground, draft);
   const rises = prices && prices[1] > prices[0];
   const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
   return [
@@ -216,10 +210,12 @@ const nationalDeposit: Lines = (ground, draft, typed) => {
 };
 
 /** The dollars that units coming in or going out count for. */
-function worth(ground: Ground, { qty, price, asset }: Draft): number | null {
-  const unit =
-    isBuiltin(asset) || assetOf(ground, asset)?.kind === 'cash' ? 1 : above(price) ? price : ground.price(asset ?? '');
-  return qty && unit ? qty * unit : null;
+function worth(ground: Ground, draft: Draft): number | null {
+  const { type, asset = '', price } = operationOf(ground, draft);
+  // Money without a price is a dollar; a gain or a loss is worth what the market says.
+  const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(assetOf(ground, asset));
+  const unit = engine.unitWorth(price, isMoney, () => ground.price(asset) ?? 0);
+  return draft.qty && unit ? draft.qty * unit : null;
 }
 
 const moved: Lines = (ground, draft) => [

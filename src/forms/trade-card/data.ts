@@ -59,26 +59,16 @@ export interface ShownResult {
 }
 
 export function cardShow(): CardShow {
-  const stored = engine.get()?.settings['cardShow'] as Partial<Record<keyof CardShow, unknown>> | null | undefined;
+  const stored = engine.get()?.settings.cardShow as Partial<Record<keyof CardShow, unknown>> | null | undefined;
   return { cost: stored?.cost === true, pnl: stored?.pnl === true };
 }
 
 /** The engine keeps no result for a sale inside imported history. */
-function saleResult(op: Op, units: number, proceeds: number): SaleResult | null {
+function saleResult(op: Op): SaleResult | null {
   const kept = engine.tradeResult(op.id);
   if (kept) return kept;
   const avg = engine.avgPrice(op.asset ?? '');
-  if (!avg) return null;
-  const cost = avg * units;
-  return {
-    avg,
-    qty: units,
-    proceeds,
-    cost,
-    pnl: proceeds - cost,
-    pct: cost ? proceeds / cost - 1 : null,
-    approx: true,
-  };
+  return avg === null ? null : { ...engine.saleResult(op, engine.tradeUnits(op), avg), approx: true };
 }
 
 /** Null for whatever is no purchase and no sale. */
@@ -89,8 +79,8 @@ export function tradeCardData(id: string, { cat }: { cat?: string } = {}): Trade
   const sell = op.type === 'sell';
   const [qty, price] = [Number(op.qty) || 0, Number(op.price) || 0];
   const { q: fee, a: feeA } = engine.feeSplit(op);
-  const sum = qty * price;
   const ext = op.fund === 'ext';
+  const units = engine.tradeUnits(op);
   return {
     op,
     sell,
@@ -101,18 +91,18 @@ export function tradeCardData(id: string, { cat }: { cat?: string } = {}): Trade
     time: engine.opTime(op),
     qty,
     price,
-    sum,
+    sum: qty * price,
     fee,
     feeA,
-    feeUsd: fee + feeA * price,
-    got: sell ? null : qty - feeA,
-    gave: sell ? qty + feeA : null,
-    total: sell ? sum - fee : sum + fee,
+    feeUsd: engine.feeUsd(op),
+    got: sell ? null : units,
+    gave: sell ? units : null,
+    total: engine.tradeMoney(op),
     cat: cat ?? op.cat ?? null,
     ex: op.ex ?? null,
     fund: ext ? null : tickerOf(op.fund),
     ext,
-    res: sell ? saleResult(op, qty + feeA, sum - fee) : null,
+    res: sell ? saleResult(op) : null,
     note: op.note ?? '',
     show: cardShow(),
   };
@@ -123,7 +113,7 @@ export function tradeCardResult(data: TradeCardData): ShownResult | null {
   const { res } = data;
   if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
   const now = livePrice(data.op.asset);
-  const cost = data.sum + data.fee;
+  const cost = data.total;
   if (!now || !(cost > 0)) return null;
   const pnl = (data.got ?? data.qty) * now - cost;
   return { pnl, pct: pnl / cost, now };

@@ -24,9 +24,10 @@ function priceNow(id = ''): number | undefined {
   return state.prices[id]?.p;
 }
 
-/** What came or went without a price: a dollar only for what is worth one, as the ledger counts it. */
+/** Money that came or went, as the ledger counts it. */
 function flowPrice(op: Op): number {
-  return op.price || (engine.isStable(engine.asset(op.asset)) ? 1 : engine.opPrice(op, op.asset ?? ''));
+  const { asset = '', price } = op;
+  return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
 /** What an operation brought or took; null for those that only move things. */
@@ -40,9 +41,9 @@ export function opAmount(record: JournalRecord): OpAmount | null {
   const { type, asset, qty = 0, price = 0 } = record;
   switch (type) {
     case 'buy':
-      return { v: -(qty * price + engine.feeSplit(record).q), cls: 'neg' };
+      return { v: -engine.tradeMoney(record), cls: 'neg' };
     case 'sell':
-      return { v: qty * price - engine.feeSplit(record).q, cls: 'pos' };
+      return { v: engine.tradeMoney(record), cls: 'pos' };
     case 'deposit':
       return { v: qty * flowPrice(record), cls: 'pos' };
     case 'withdraw':

@@ -28,9 +28,8 @@ function movedUnits(record: JournalRecord): Markup | false {
   const line = (sign: string, units: number, cls: string): Markup =>
     html`<small class="num ${cls}">${sign}${fmtQty(units)} ${name}</small>`;
   if (record.type === 'stake-end') return line('+', record.earned, 'pos');
-  const fee = engine.feeSplit(record).a;
-  const units = record.qty ?? 0;
-  return record.type === 'buy' ? line('+', units - fee, 'pos') : line(MINUS, units + fee, '');
+  const units = engine.tradeUnits(record);
+  return record.type === 'buy' ? line('+', units, 'pos') : line(MINUS, units, '');
 }
 
 function moment(record: JournalRecord, withDate: boolean): string {

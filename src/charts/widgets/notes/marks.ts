@@ -67,7 +67,7 @@ export function portfolioMarks(): Mark[] {
   return marksBy((op) => {
     const side = SIDE[op.type];
     if (!side) return [];
-    const price = op.price || (engine.isStable(engine.asset(op.asset ?? '')) ? 1 : 0);
+    const price = engine.unitWorth(op.price, engine.isStable(engine.asset(op.asset ?? '')), () => 0);
     return [{ side, text: textOf(op, (op.qty ?? 0) * price) }];
   });
 }
@@ -81,13 +81,13 @@ export function hasOperationsOn(ids: readonly string[]): boolean {
 }
 
 export function marksOn(): boolean {
-  return chartSettings()['chartTrades'] !== false;
+  return chartSettings().chartTrades !== false;
 }
 
 /** Answers the new state. `button`: one that isn't a widget's own. */
 export function toggleMarks(button?: HTMLElement): boolean {
   const on = !marksOn();
-  chartSettings()['chartTrades'] = on;
+  chartSettings().chartTrades = on;
   save();
   haptic();
   for (const each of [button, ...$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));
