@@ -47,6 +47,13 @@ test('an average names its venues, leaves out the one that strays and the pairs 
   expect(f).toEqual([]);
 });
 
+test('a closed pair adds nothing to an average, and a coin that no exchange trades has no price', async () => {
+  const { quotes } = (await server().get('/avg/quotes?s=EOSUSDT,XEMUSDT,WAVESUSDT')).json();
+  expect(Object.keys(quotes)).toEqual(['EOSUSDT']);
+  expect(quotes.EOSUSDT.v.map(([ex]: [string]) => ex)).not.toContain('binance');
+  expect(quotes.EOSUSDT.v.every(([, , , counts]: unknown[]) => counts)).toBe(true);
+});
+
 test('quotes keep coming while exchanges are silent, broken or away', async () => {
   const { get } = server({ okx: 'silent', gate: 'nonsense', htx: 'refusing' });
   const began = Date.now();

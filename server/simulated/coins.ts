@@ -90,6 +90,8 @@ const COINS: readonly Coin[] = [
   ['MSFTON', 480, 0.012, 8e5, 2025],
   ['GOOGLON', 310, 0.017, 9e5, 2025],
   ['SPYON', 680, 0.008, 1e6, 2025],
+  ['XEM', 0.0016, 0.05, 1e6, 2018],
+  ['WAVES', 1.1, 0.05, 2e6, 2018],
 ];
 
 /** Coins that hold to a dollar, a euro, or that once failed to. */
@@ -104,6 +106,16 @@ const STABLE: readonly Coin[] = [
   ['USTC', 0.0072, 0.045, 2e6, 2021],
 ];
 
+/** Pairs that an exchange has closed, and still names with the last price that they had there. */
+const CLOSED: Readonly<Partial<Record<string, readonly string[]>>> = {
+  binance: ['EOS', 'XEM', 'WAVES'],
+  gate: ['WAVES'],
+  htx: ['XEM', 'WAVES'],
+};
+const CLOSED_ON = Date.UTC(2025, 5, 17);
+/** No exchange trades them any more. */
+const GONE = ['XEM', 'WAVES'];
+
 const ON_EVERY_EXCHANGE = 22;
 /** These trade against this dollar coin too. */
 const AGAINST_USDC = ['BTC', 'ETH', 'SOL', 'XRP'];
@@ -116,6 +128,8 @@ export interface Pair {
   /** In the exchange's own spelling. */
   sym: string;
   listed: number;
+  /** Nobody has traded it since. */
+  closed?: number;
   bar(from: number, to: number): Bar;
   at(time: number): number;
 }
@@ -154,23 +168,41 @@ function priced(path: Path, factor: number, share: number): Pick<Pair, 'bar' | '
   };
 }
 
+/** After its last trade a pair's price stands still for ever. */
+function until(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>): Pick<Pair, 'bar' | 'at' | 'closed'> {
+  return {
+    closed,
+    at: (time) => at(Math.min(time, closed)),
+    bar(from, to) {
+      if (from < closed) return bar(from, Math.min(to, closed));
+      const last = at(closed);
+      return { o: last, h: last, l: last, c: last, v: 0 };
+    },
+  };
+}
+
 function pairsOf(ex: string): Pair[] {
   return traded.flatMap(({ coin: [base, , , , year], path, reach }) => {
+    const closed = CLOSED[ex]?.includes(base);
+    if (GONE.includes(base) && !closed) return [];
     const luck = chance(`${ex}/${base}`);
     // MEXC lists nearly everything; it is where people find the rare ones.
-    if (luck() > (ex === 'mexc' ? 1 : reach)) return [];
+    if (luck() > (ex === 'mexc' || closed ? 1 : reach)) return [];
     const namesake = ex === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
     // Some exchanges stand a little apart.
     const factor = namesake * (1 + (luck() - 0.5) * 0.0012);
     const share = 0.3 + luck();
     const listed = Date.UTC(year, Math.floor(luck() * 5), 1 + Math.floor(luck() * 28));
-    return (AGAINST_USDC.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).map((quote) => ({
-      base,
-      quote,
-      sym: symFor(ex, base, quote),
-      listed,
-      ...priced(path, factor, quote === 'USDT' ? share : share / 12),
-    }));
+    return (AGAINST_USDC.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).map((quote) => {
+      const prices = priced(path, factor, quote === 'USDT' ? share : share / 12);
+      return {
+        base,
+        quote,
+        sym: symFor(ex, base, quote),
+        listed,
+        ...(closed ? until(CLOSED_ON, prices) : prices),
+      };
+    });
   });
 }
 
@@ -200,5 +232,5 @@ export interface Future {
 
 /** The coins that people bet on with borrowed money. */
 export const FUTURES: readonly Future[] = traded
-  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isShare(base))
+  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isShare(base) && !GONE.includes(base))
   .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));

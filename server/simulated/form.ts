@@ -96,7 +96,7 @@ export function candles(pair: Pair, tf: string, { from, to, limit, keep, early =
   const length = LENGTHS[tf];
   if (!length) return [];
   const opening = (time: number) => align(time + early, tf as Timeframe) - early;
-  const last = opening(Math.min(to ?? now, now));
+  const last = opening(Math.min(to ?? now, now, pair.closed ?? now));
   const newest = last - (limit - 1) * length;
   const wanted = from === undefined ? newest : opening(from + length - 1);
   const bars: TimedBar[] = [];

@@ -66,11 +66,14 @@ function ticker(found: Pair, now: number) {
 
 export const binance: Service = (asked) => {
   const { path, query, now } = asked;
+  const onlyTraded = query.get('symbolStatus') === 'TRADING';
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
-    return json(pairs('binance').map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
+    const wanted = pairs('binance').filter(({ closed }) => !closed || !onlyTraded);
+    return json(wanted.map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
   }
   const found = pair('binance', query.get('symbol'));
   if (!found) return refused('Invalid symbol.', -1121);
+  if (found.closed && onlyTraded) return refused('The symbol is not in the status that was asked for.', -1220);
   switch (path) {
     case '/api/v3/ticker/price':
       return json({ symbol: found.sym, price: price(found.at(now)) });

@@ -1,5 +1,5 @@
 /** Drawings that stood on one exchange's chart come along to the chart of the average. */
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { aggregateSymbol, AVERAGE, key, parse } from './exchanges';
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/untrusted';
@@ -17,9 +17,9 @@ function drawingsOf(value: unknown): readonly (Drawing | null)[] | null {
 
 /** Tells how many charts were copied now. The originals stay; each is copied once. */
 export function migrateDrawings(settings: Settings): number {
-  const charts = settings['chartDraw'];
+  const charts = settings.chartDraw;
   if (!isRecord(charts)) return 0;
-  const done = { ...(settings['aggregateDrawMigration'] as Record<string, true> | undefined) };
+  const done = { ...(settings.aggregateDrawMigration as Record<string, true> | undefined) };
   let copied = 0;
   for (const [instrument, value] of Object.entries(charts)) {
     const { ex, sym } = parse(instrument);
@@ -39,6 +39,6 @@ export function migrateDrawings(settings: Settings): number {
     done[instrument] = true;
     copied += 1;
   }
-  if (copied > 0) settings['aggregateDrawMigration'] = done;
+  if (copied > 0) settings.aggregateDrawMigration = done;
   return copied;
 }

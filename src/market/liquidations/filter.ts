@@ -65,9 +65,9 @@ function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<strin
 /** The record in the settings itself, repaired in place. */
 export function filt(): Filter {
   const settings = engine.get()?.settings;
-  const stored = settings?.['liqF'];
+  const stored = settings?.liqF;
   const record = recordOr(stored);
-  if (settings) settings['liqF'] = record;
+  if (settings) settings.liqF = record;
   delete record['pmin'];
   delete record['pmax'];
   return Object.assign(record, repaired(record));

@@ -18,6 +18,7 @@ export interface Ticker {
 export interface ListedPair {
   /** In the exchange's own spelling. */
   sym: string;
+  /** Null when nobody trades it. */
   p: number | null;
   open?: number | null;
   /** When the exchange made these data. */
@@ -81,9 +82,23 @@ export function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
+/**
+ * Exchanges go on naming pairs that they have closed, with the last price they ever had. Where nothing
+ * was traded for a whole day, that price is none of now.
+ */
+export function lastPrice(price: unknown, dayVolume?: unknown): number | null {
+  return num(dayVolume) === 0 ? null : num(price);
+}
+
 /** A ticker is worth nothing without its price. */
-export function ticker(exchange: string, symbol: string, price: unknown, open: number | null): Ticker {
-  const p = num(price);
+export function ticker(
+  exchange: string,
+  symbol: string,
+  price: unknown,
+  open: number | null,
+  dayVolume?: unknown,
+): Ticker {
+  const p = lastPrice(price, dayVolume);
   if (p === null) throw new Error(`${exchange}: ${symbol}`);
   return { p, open };
 }

@@ -12,6 +12,8 @@ interface Case {
   answers: Record<string, unknown>;
   /** What the exchange sends with HTTP 200 to a request that it doesn't like. */
   refusal: unknown;
+  /** The fields of its last price and of what was traded in a day. */
+  traded?: [price: string, volume: string];
   noOpen?: true;
   noTime?: true;
   /** What the candle request must carry for [T, NOW). */
@@ -57,6 +59,7 @@ const CASES: Record<ExchangeId, Case> = {
         result: { category: 'spot', symbol: 'BTCUSDT', list: [textRow] },
       },
     },
+    traded: ['lastPrice', 'volume24h'],
     refusal: { retCode: 10001, retMsg: 'Not supported symbols', result: {}, time: NOW },
     asks: { category: 'spot', interval: '1', start: T, end: NOW - 1, limit: 1000 },
   },
@@ -71,6 +74,7 @@ const CASES: Record<ExchangeId, Case> = {
       },
       '/api/v2/spot/market/candles': { code: '00000', msg: 'success', requestTime: NOW, data: [textRow] },
     },
+    traded: ['lastPr', 'baseVolume'],
     refusal: { code: '40034', msg: 'Parameter does not exist', requestTime: NOW, data: null },
     asks: { granularity: '1min', startTime: T, endTime: NOW - 1, limit: 1000 },
   },
@@ -89,6 +93,7 @@ const CASES: Record<ExchangeId, Case> = {
         data: [{ instId: 'BTC-USDT', last: '11', open24h: '10', ts: String(NOW) }],
       },
     },
+    traded: ['last', 'vol24h'],
     refusal: { code: '50011', msg: 'Too Many Requests', data: [] },
     asks: { bar: '1m', after: NOW, before: T - 1, limit: 100 },
   },
@@ -102,6 +107,7 @@ const CASES: Record<ExchangeId, Case> = {
       },
       '/openApi/spot/v2/market/kline': { code: 0, timestamp: NOW, data: [row.map(Number)] },
     },
+    traded: ['lastPrice', 'volume'],
     refusal: { code: 100204, msg: 'symbol not exist', data: {} },
     asks: { interval: '1m', startTime: T, endTime: NOW - 1, limit: 1000, timestamp: NOW },
   },
@@ -118,6 +124,7 @@ const CASES: Record<ExchangeId, Case> = {
         data: { time: NOW, ticker: [{ symbol: 'BTC-USDT', last: '11', changePrice: '1' }] },
       },
     },
+    traded: ['last', 'vol'],
     refusal: { code: '400100', msg: 'Unsupported trading pair' },
     asks: { type: '1min', startAt: S, endAt: NOW / 1000 },
   },
@@ -127,6 +134,7 @@ const CASES: Record<ExchangeId, Case> = {
       '/api/v4/spot/tickers': [{ currency_pair: 'BTC_USDT', last: '11', change_percentage: '10' }],
       '/api/v4/spot/candlesticks': [[String(S), '55', '11', '12', '9', '10', '5', 'true']],
     },
+    traded: ['last', 'base_volume'],
     refusal: { label: 'INVALID_CURRENCY', message: 'Invalid currency' },
     noTime: true,
     asks: { interval: '1m', from: S, to: NOW / 1000 - 1 },
@@ -142,6 +150,7 @@ const CASES: Record<ExchangeId, Case> = {
       },
       '/market/tickers': { status: 'ok', ts: NOW, data: [{ symbol: 'btcusdt', close: 11, open: 10 }] },
     },
+    traded: ['close', 'amount'],
     refusal: { status: 'error', 'err-code': 'invalid-parameter', 'err-msg': 'invalid symbol', data: null },
     asks: { period: '1min', size: 3 },
   },
@@ -160,7 +169,7 @@ function exchange(id: ExchangeId, answer: (path: string) => unknown) {
 
 describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
   '%s',
-  (id, { symbol, answers, refusal, noOpen, noTime, asks }) => {
+  (id, { symbol, answers, refusal, traded, noOpen, noTime, asks }) => {
     it('reads the ticker, the candles and the whole list', async () => {
       const { adapter, asked } = exchange(id, (path) => answers[path]);
       const { p, open } = await adapter.ticker(symbol);
@@ -178,6 +187,18 @@ describe.each(Object.entries(CASES) as [ExchangeId, Case][])(
       expect(others).toEqual([]);
       expect(pair).toMatchObject({ sym: symbol, p: 11, ...(noTime ? {} : { at: NOW }) });
       expect(pair?.open?.toFixed(9)).toBe(noOpen ? undefined : '10.000000000');
+    });
+
+    it.runIf(traded)('gives no price of a pair that nobody trades any more', async () => {
+      const [price, volume] = traded ?? [];
+      const { adapter } = exchange(id, (path) =>
+        JSON.parse(
+          JSON.stringify(answers[path]).replaceAll(`"${price}":`, `"${volume}":"0","${price}":`),
+          (name, value) => (name === volume ? '0' : value),
+        ),
+      );
+      await expect(adapter.ticker(symbol)).rejects.toThrow(symbol);
+      expect((await adapter.symbols()).map(({ p }) => p)).toEqual([null]);
     });
 
     it.each([
@@ -217,6 +238,13 @@ describe('candle rows', () => {
       [3, 7],
     ]);
   });
+});
+
+it('asks Binance for the pairs that trade: its lists hold more that were closed long ago', async () => {
+  const { adapter, asked } = exchange('binance', () => [{ symbol: 'BTCUSDT', price: '11' }]);
+  await adapter.symbols();
+  await adapter.ticker('BTCUSDT').catch(() => {});
+  expect(asked.map(({ searchParams }) => searchParams.get('symbolStatus'))).toEqual(['TRADING', 'TRADING']);
 });
 
 it('leaves out what Gate no longer serves', async () => {

@@ -15,6 +15,9 @@ const iv = {
   '1W': '1w',
 };
 
+/** Its lists go on naming every pair that was ever closed, with its last price; an answer about one pair does so too. */
+const TRADED = { symbolStatus: 'TRADING' };
+
 export function binance(ask: Ask): Adapter {
   const get = requests(ask, HOSTS.binance);
   return {
@@ -22,7 +25,7 @@ export function binance(ask: Ask): Adapter {
     max: 1000,
 
     async ticker(symbol) {
-      const row = await get.ticker('/api/v3/ticker/24hr', { symbol });
+      const row = await get.ticker('/api/v3/ticker/24hr', { symbol, ...TRADED });
       return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')));
     },
 
@@ -38,7 +41,7 @@ export function binance(ask: Ask): Adapter {
     },
 
     async symbols() {
-      const rows = list(NAME, await get.list('/api/v3/ticker/price'));
+      const rows = list(NAME, await get.list('/api/v3/ticker/price', TRADED));
       return rows.map((row) => ({ sym: text(at(row, 'symbol')), p: num(at(row, 'price')) }));
     },
   };

@@ -1,6 +1,18 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  envelope,
+  interval,
+  lastPrice,
+  num,
+  plain,
+  requests,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'BingX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
@@ -38,7 +50,7 @@ export function bingx(ask: Ask): Adapter {
     async ticker(symbol) {
       const data = at(await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...now() }), 'data');
       const row = Array.isArray(data) ? data[0] : data;
-      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')));
+      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'openPrice')), at(row, 'volume'));
     },
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
@@ -61,7 +73,7 @@ export function bingx(ask: Ask): Adapter {
       const answer = await get.list('/openApi/spot/v1/ticker/24hr', now());
       return rows(answer, 'data').map((row) => ({
         sym: text(at(row, 'symbol')),
-        p: num(at(row, 'lastPrice')),
+        p: lastPrice(at(row, 'lastPrice'), at(row, 'volume')),
         open: num(at(row, 'openPrice')),
         at: num(at(row, 'closeTime')) ?? num(at(answer, 'timestamp')),
       }));

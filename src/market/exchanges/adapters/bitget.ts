@@ -1,7 +1,19 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { DAY } from '../../../foundation/time/durations';
 import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  envelope,
+  interval,
+  lastPrice,
+  num,
+  plain,
+  requests,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'Bitget';
 const iv = {
@@ -40,7 +52,7 @@ export function bitget(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const row = at(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
-      return ticker(NAME, symbol, at(row, 'lastPr'), num(at(row, 'open')));
+      return ticker(NAME, symbol, at(row, 'lastPr'), num(at(row, 'open')), at(row, 'baseVolume'));
     },
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
@@ -61,7 +73,7 @@ export function bitget(ask: Ask): Adapter {
       const answer = await get.list('/api/v2/spot/market/tickers');
       return rows(answer, 'data').map((row) => ({
         sym: text(at(row, 'symbol')),
-        p: num(at(row, 'lastPr')),
+        p: lastPrice(at(row, 'lastPr'), at(row, 'baseVolume')),
         open: num(at(row, 'open')),
         at: num(at(row, 'ts')) ?? num(at(answer, 'requestTime')),
       }));

@@ -1,6 +1,18 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  envelope,
+  interval,
+  lastPrice,
+  num,
+  plain,
+  requests,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
@@ -14,7 +26,7 @@ export function bybit(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const row = at(await get.ticker('/v5/market/tickers', { category: 'spot', symbol }), 'result', 'list', 0);
-      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'prevPrice24h')));
+      return ticker(NAME, symbol, at(row, 'lastPrice'), num(at(row, 'prevPrice24h')), at(row, 'volume24h'));
     },
 
     // A page holds the newest candles up to and including the end: one more would push out the oldest.
@@ -34,7 +46,7 @@ export function bybit(ask: Ask): Adapter {
       const answer = await get.list('/v5/market/tickers', { category: 'spot' });
       return rows(answer, 'result', 'list').map((row) => ({
         sym: text(at(row, 'symbol')),
-        p: num(at(row, 'lastPrice')),
+        p: lastPrice(at(row, 'lastPrice'), at(row, 'volume24h')),
         open: num(at(row, 'prevPrice24h')),
         at: num(at(answer, 'time')),
       }));

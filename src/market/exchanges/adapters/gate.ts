@@ -1,7 +1,19 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { at } from '../../../foundation/untrusted';
 import { intervalMs } from '../../bars/intervals';
-import { type Adapter, type Ask, candles, interval, list, num, requests, seconds, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  interval,
+  lastPrice,
+  list,
+  num,
+  requests,
+  seconds,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'Gate';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '7d' };
@@ -23,7 +35,7 @@ export function gate(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const row = at(await get.ticker('/api/v4/spot/tickers', { currency_pair: symbol }), 0);
-      return ticker(NAME, symbol, at(row, 'last'), openOf(row));
+      return ticker(NAME, symbol, at(row, 'last'), openOf(row), at(row, 'base_volume'));
     },
 
     async klines(symbol, tf, from, to) {
@@ -45,7 +57,7 @@ export function gate(ask: Ask): Adapter {
     async symbols() {
       return list(NAME, await get.list('/api/v4/spot/tickers')).map((row) => ({
         sym: text(at(row, 'currency_pair')),
-        p: num(at(row, 'last')),
+        p: lastPrice(at(row, 'last'), at(row, 'base_volume')),
         open: openOf(row),
       }));
     },

@@ -1,7 +1,19 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { at } from '../../../foundation/untrusted';
 import { intervalMs } from '../../bars/intervals';
-import { type Adapter, type Ask, candles, envelope, interval, num, requests, seconds, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  envelope,
+  interval,
+  lastPrice,
+  num,
+  requests,
+  seconds,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'HTX';
 const iv = {
@@ -26,7 +38,7 @@ export function htx(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const tick = at(await get.ticker('/market/detail/merged', { symbol }), 'tick');
-      return ticker(NAME, symbol, at(tick, 'close'), num(at(tick, 'open')));
+      return ticker(NAME, symbol, at(tick, 'close'), num(at(tick, 'open')), at(tick, 'amount'));
     },
 
     async klines(symbol, tf, from, to) {
@@ -50,7 +62,7 @@ export function htx(ask: Ask): Adapter {
       const answer = await get.list('/market/tickers');
       return rows(answer, 'data').map((row) => ({
         sym: text(at(row, 'symbol')),
-        p: num(at(row, 'close')),
+        p: lastPrice(at(row, 'close'), at(row, 'amount')),
         open: num(at(row, 'open')),
         at: num(at(answer, 'ts')),
       }));

@@ -1,6 +1,18 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, envelope, interval, num, requests, seconds, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  envelope,
+  interval,
+  lastPrice,
+  num,
+  requests,
+  seconds,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'KuCoin';
 const iv = {
@@ -30,7 +42,7 @@ export function kucoin(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const row = at(await get.ticker('/api/v1/market/stats', { symbol }), 'data');
-      return ticker(NAME, symbol, at(row, 'last'), openOf(row));
+      return ticker(NAME, symbol, at(row, 'last'), openOf(row), at(row, 'vol'));
     },
 
     async klines(symbol, tf, from, to) {
@@ -51,7 +63,7 @@ export function kucoin(ask: Ask): Adapter {
       const answer = await get.list('/api/v1/market/allTickers');
       return rows(answer, 'data', 'ticker').map((row) => ({
         sym: text(at(row, 'symbol')),
-        p: num(at(row, 'last')),
+        p: lastPrice(at(row, 'last'), at(row, 'vol')),
         open: openOf(row),
         at: num(at(answer, 'data', 'time')),
       }));

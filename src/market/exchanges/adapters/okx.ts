@@ -1,6 +1,18 @@
 import { HOSTS } from '../../../foundation/network/hosts';
 import { at } from '../../../foundation/untrusted';
-import { type Adapter, type Ask, candles, envelope, interval, num, plain, requests, text, ticker } from './adapter';
+import {
+  type Adapter,
+  type Ask,
+  candles,
+  envelope,
+  interval,
+  lastPrice,
+  num,
+  plain,
+  requests,
+  text,
+  ticker,
+} from './adapter';
 
 const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
@@ -14,7 +26,7 @@ export function okx(ask: Ask): Adapter {
 
     async ticker(symbol) {
       const row = at(await get.ticker('/api/v5/market/ticker', { instId: symbol }), 'data', 0);
-      return ticker(NAME, symbol, at(row, 'last'), num(at(row, 'open24h')));
+      return ticker(NAME, symbol, at(row, 'last'), num(at(row, 'open24h')), at(row, 'vol24h'));
     },
 
     // "after" asks for what is older than a moment, "before" for what is newer.
@@ -32,7 +44,7 @@ export function okx(ask: Ask): Adapter {
     async symbols() {
       return rows(await get.list('/api/v5/market/tickers', { instType: 'SPOT' }), 'data').map((row) => ({
         sym: text(at(row, 'instId')),
-        p: num(at(row, 'last')),
+        p: lastPrice(at(row, 'last'), at(row, 'vol24h')),
         open: num(at(row, 'open24h')),
         at: num(at(row, 'ts')),
       }));
