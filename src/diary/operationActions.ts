@@ -62,15 +62,15 @@ function normal(stored: unknown, order: unknown): ShortcutGroup[] {
 
 function groups(): ShortcutGroup[] {
   const settings = get()?.settings;
-  return normal(settings?.['opActionGroups'], settings?.['opOrder']);
+  return normal(settings?.opActionGroups, settings?.opOrder);
 }
 
 function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
   const settings = get()?.settings;
-  const kept = normal(wanted, settings?.['opOrder']);
+  const kept = normal(wanted, settings?.opOrder);
   if (settings) {
-    settings['opActionGroups'] = kept;
-    settings['opOrder'] = kept.flatMap(({ items }) => items);
+    settings.opActionGroups = kept;
+    settings.opOrder = kept.flatMap(({ items }) => items);
     QZ.app?.save();
   }
   return kept;

@@ -1,4 +1,5 @@
 /** The records of the diary document, as they are stored, and the figures derived from it. */
+import type { Settings } from './settings';
 
 /** "YYYY-MM-DD" of the device's calendar. */
 export type Day = string;
@@ -273,42 +274,6 @@ export interface FiatConfig {
   bank?: number | null;
   bankName?: string | null;
   manual?: number | null;
-}
-
-/** One flat object of options; each key belongs to the subsystem that uses it. */
-export interface Settings {
-  pollSec: number;
-  fxMode: 'cbr' | 'bestchange' | 'manual';
-  fxManual: number;
-  fxCbr: OfficialRate | null;
-  fxBest: BankRate | null;
-  fxBestMin: number;
-  fxLive?: Record<string, { cb?: OfficialRate; best?: BankRate }>;
-  fiats: Record<string, FiatConfig>;
-  quotes: unknown[] | null;
-  upColor: string;
-  displayCur: string;
-  curList: string[];
-  chartType: string;
-  chartTf: string;
-  chartRange: string;
-  returnPeriod: string;
-  theme: string;
-  skin?: string;
-  lang: string;
-  tz?: string;
-  uiScale: number;
-  sort: { key: string; dir: 'asc' | 'desc'; group: boolean };
-  analyticsOrder: string[] | null;
-  analyticsHidden: string[];
-  portfolioName: string;
-  keepScreenOn: boolean;
-  setup: 'new' | 'done';
-  useCats?: boolean;
-  kpiCat?: string | null;
-  catsShown?: string[] | null;
-  pfKind?: 'api' | 'sum';
-  [key: string]: unknown;
 }
 
 export interface InflowEdits {

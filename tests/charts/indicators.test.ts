@@ -1,6 +1,7 @@
 /** Indicators on a full-screen chart: switched on, set, hidden and resized as a person does it. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { Settings } from '../../src/diary/settings';
 import type { Namespace } from '../../src/foundation/qz';
 import { type Look, open } from '../browser';
 
@@ -25,7 +26,7 @@ async function withStudies(ids: string[], look: Look = {}): Promise<Page> {
   return page;
 }
 
-const setting = (page: Page, key: string): Promise<unknown> =>
+const setting = (page: Page, key: keyof Settings): Promise<unknown> =>
   page.evaluate((key) => QZ.engine.get()?.settings[key], key);
 const heads = (page: Page): Promise<string[]> => page.locator('.cki-pane-head:visible .ell').allTextContents();
 const paneH = (page: Page): Promise<number> => page.evaluate(() => QZ.chartkit.active()?.chart.layout?.paneH ?? 0);

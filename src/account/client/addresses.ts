@@ -34,8 +34,8 @@ function trimmed(address: unknown): string | null {
 export function config(): ServerSettings {
   const settings = engine.get()?.settings;
   if (!settings) return {};
-  if (!isRecord(settings['server'])) settings['server'] = { base: null };
-  const own = settings['server'] as ServerSettings;
+  if (!isRecord(settings.server)) settings.server = { base: null };
+  const own = settings.server as ServerSettings;
   own.deviceId ||= uid();
   if (own.base && trimmed(own.base) === trimmed(build.QZ_SERVER_OLD_BASE)) own.base = null;
   return own;

@@ -20,7 +20,7 @@ export function backupObject(): BackupObject {
     exportedAt: new Date().toISOString(),
     ...diaryNow(),
   });
-  for (const { db } of [backup, ...(backup.portfolios ?? [])]) delete db.settings['server'];
+  for (const { db } of [backup, ...(backup.portfolios ?? [])]) delete db.settings.server;
   return backup;
 }
 

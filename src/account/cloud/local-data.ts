@@ -2,7 +2,7 @@
 import { DEFAULT_QUOTES } from '../../app/quotes/quote-list';
 import { newDb } from '../../diary/document/document';
 import { migrate } from '../../diary/opening/migrate';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { same } from '../merge/canonical';
@@ -10,7 +10,7 @@ import { type Copy, isEmpty } from '../merge/copy';
 import { VOLATILE } from '../merge/fingerprint';
 
 const RECORDS = ['assets', 'categories', 'plan', 'subPlans', 'baseline', 'stakes', 'alerts', 'catAlias'];
-const ARRANGED = [
+const ARRANGED: readonly (keyof Settings)[] = [
   'chartPaneLayout',
   'chartStudyParams',
   'chartKit',
@@ -25,10 +25,12 @@ const isFilled = (value: unknown): boolean => typeof value === 'object' && Objec
 
 function differsFromFresh({ db }: Copy): boolean {
   const fresh = newDb();
-  const options = Object.keys(fresh.settings).filter((key) => key !== 'setup' && !VOLATILE.includes(key));
+  const options = (Object.keys(fresh.settings) as (keyof Settings)[]).filter(
+    (key) => key !== 'setup' && !VOLATILE.includes(key),
+  );
   migrate(fresh);
   const [now, usual] = [recordOr(db), recordOr(fresh)];
-  const isChosen = (key: string): boolean => {
+  const isChosen = (key: keyof Settings): boolean => {
     const value = db.settings[key];
     return (
       value !== undefined && !same(value, fresh.settings[key]) && !(key === 'quotes' && same(value, DEFAULT_QUOTES))
@@ -51,8 +53,8 @@ export function hasLocalData(copy: Copy): boolean {
     isFilled(copy.portfolios) ||
     differsFromFresh(copy) ||
     hasFavourites(settings) ||
-    Object.values(recordOr(settings['chartDraw'])).some(isFilled) ||
+    Object.values(recordOr(settings.chartDraw)).some(isFilled) ||
     ARRANGED.some((key) => isFilled(settings[key])) ||
-    isFilled(recordOr(settings['paper'])['fills'])
+    isFilled(recordOr(settings.paper)['fills'])
   );
 }

@@ -1,4 +1,5 @@
 /** The merge of two devices' settings. */
+import type { Settings } from '../../diary/settings';
 import { listOr, recordOr } from '../../foundation/untrusted';
 import { type Loose } from './copy';
 import { changedSide, field, holding, listBy, listById, mergeKeys, mine, nested, orDeleted, type Rule } from './rules';
@@ -20,7 +21,7 @@ const drawings = changedSide((base, local, remote) => mergeKeys(base, local, rem
 
 const favourites = holding('groups', listBy(field('id'), { both: holding('items', listById) }));
 
-const RULES = new Map<string, Rule>([
+const RULES: ReadonlyMap<string, Rule> = new Map<keyof Settings, Rule>([
   ['server', mine],
   ['fxBest', mine],
   ['fxBestErr', mine],

@@ -29,8 +29,8 @@ function takeOver({ id, t, title, body }: Reported): void {
 export function pullNative(): void {
   const settings = engine.get()?.settings;
   if (!native.available || !settings) return;
-  if (settings['alertWatch2'] && hostFile(WATCH_OFF) !== null) {
-    settings['alertWatch2'] = false;
+  if (settings.alertWatch2 && hostFile(WATCH_OFF) !== null) {
+    settings.alertWatch2 = false;
     save();
   }
   // A report that can't be read may be half written: it stays for the next look.

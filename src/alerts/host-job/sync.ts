@@ -24,7 +24,7 @@ export function sync(): void {
 
 export function setWatch(on: boolean): void {
   const settings = engine.get()?.settings;
-  if (settings) settings['alertWatch2'] = Boolean(on);
+  if (settings) settings.alertWatch2 = Boolean(on);
   if (on) native.sync('deleteFile', WATCH_OFF);
   void saveChange();
   sync();

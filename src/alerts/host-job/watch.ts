@@ -22,5 +22,5 @@ export function watchAvailable(): boolean {
 }
 
 export function watchOn(): boolean {
-  return watchAvailable() && engine.get()?.settings['alertWatch2'] === true;
+  return watchAvailable() && engine.get()?.settings.alertWatch2 === true;
 }

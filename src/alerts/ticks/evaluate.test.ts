@@ -179,13 +179,13 @@ describe('a drawing', () => {
 
   it('has its instrument polled, is followed to another key, and takes its rule along when it goes', async () => {
     const doc = diary();
-    doc.settings['chartDraw'] = { 'aggregate:SOLUSDT': [level] };
+    doc.settings.chartDraw = { 'aggregate:SOLUSDT': [level] };
     const { tick, alerts, app } = await startAlerts(doc);
     alerts.addDrawAlert('mexc:SOLUSDT', 'd', { title: 'SOL', name: 'Луч' });
     await tick({ SOL: 149 });
     expect([await tick(), await tick({ SOL: 151 })]).toEqual([[], ['SOL: цена 151,00 пересекла «Луч»']]);
     expect(alerts.drawAlertOf('aggregate:SOLUSDT', 'd')?.enabled).toBe(false);
-    doc.settings['chartDraw'] = {};
+    doc.settings.chartDraw = {};
     await tick();
     expect([alerts.list(), Object.keys(app.watch)]).toEqual([[], []]);
   });
@@ -194,7 +194,7 @@ describe('a drawing', () => {
     const doc = withShare([rule('r', { type: 'draw', key: 'tv:NASDAQ:AAPL', draw: 'd' })]);
     const days = [-40, -39, -30, -29, -2, -1, 0].map((ago) => NOON - 12 * HOUR + ago * DAY);
     const ray = { id: 'd', type: 'ray', a: { t: days[0], v: 100 }, b: { t: days[2], v: 120 } };
-    doc.settings['chartDraw'] = { 'tv:NASDAQ:AAPL': [ray] };
+    doc.settings.chartDraw = { 'tv:NASDAQ:AAPL': [ray] };
     const { tick, alerts, app, market, candles } = await startAlerts(doc);
     vi.spyOn(candles, 'rows').mockReturnValue(days.map((t) => [t, 1, 1, 1, 1]));
     for (market.share of [159, 161]) await app.tvTick().then(() => tick());

@@ -2,7 +2,7 @@ import '../../lang/en';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { closed, diary, op } from '../../diary/fixture';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
 import { conv, dayView, money, price, totalIn } from './money-shown';
 import { moneyPill, pctPill } from './pills';

@@ -28,7 +28,7 @@ describe('the quote list', () => {
       { src: 'tv', sym: 'R', name: 'R', fx: true },
       { src: 'bc', sym: 'Y', name: 'Y' },
     ];
-    delete doc.settings['quotes360'];
+    delete doc.settings.quotes360;
     expect(names()).toEqual(['BTC', 'Доллар США', 'USTC / USDT', 'USDT / USD']);
     quoteList().splice(2);
     expect(names()).toEqual(['BTC', 'Доллар США']);

@@ -1,6 +1,6 @@
 /** The user's short list of instruments beside the portfolio. */
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import type { QuoteItem } from '../../market/types';
 import { deepCopy } from '../../foundation/helpers';
 
@@ -77,8 +77,8 @@ function bringUpToDate(list: QuoteItem[], settings: Settings): void {
     if (item.src === 'fx' || ('fx' in item && item.fx)) list[i] = { ...CBR_QUOTE };
   });
   for (let i = list.length - 1; i >= 0; i--) if (list[i]?.src === 'bc') list.splice(i, 1);
-  if (settings['quotes360']) return;
-  settings['quotes360'] = true;
+  if (settings.quotes360) return;
+  settings.quotes360 = true;
   const missing = DEFAULT_QUOTES.filter((item) => item.type === 'currency' && !list.some((known) => same(known, item)));
   list.push(...deepCopy(missing));
 }

@@ -1,6 +1,6 @@
 /** Why a currency's rate couldn't be had: the money settings say it where a rate is missing. */
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import type { AnswerError } from '../../foundation/net';
 import { longAgo } from '../../foundation/time/age';
@@ -14,7 +14,7 @@ const TOLD_FOR = HOUR;
 type Refusals = Record<string, { msg: string; ts: number } | undefined>;
 
 function refusals(settings: Settings): Refusals {
-  return (settings['fxErr'] ??= {}) as Refusals;
+  return (settings.fxErr ??= {}) as Refusals;
 }
 
 /** The app's server says in its own language that its source is silent. */
@@ -30,7 +30,7 @@ export function noteFxError(code: string, kind: RateKind, error: unknown): void 
   refusals(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
   if (code !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });
-  else settings['fxBestErr'] = msg;
+  else settings.fxBestErr = msg;
 }
 
 /** `since` leaves out the failures of earlier tries. */

@@ -40,7 +40,7 @@ it('shares the height by weights, and keeps those of panes that are away', () =>
   expect(heights()).toEqual([100, 100]);
   resizePanes(host, 1, 500, null, false);
   expect(heights()).toEqual([161.4, 38.6]);
-  expect(settings['chartPaneLayout']).toMatchObject({ [key]: { weights: { rsi: 10, atr: 4 } } });
+  expect(settings.chartPaneLayout).toMatchObject({ [key]: { weights: { rsi: 10, atr: 4 } } });
   expect(resizePanes(host, 0, -85, null, false)).toMatchObject({ ratio: 0.5 });
 });
 
@@ -62,7 +62,7 @@ it("zooms a pane's scale around its middle, within reason, until it is reset", (
 it('keeps the layouts of 120 instruments, and never drops the one just written', () => {
   const others = Array.from({ length: 120 }, (_, index) => [`tv:${index}`, {}]);
   const { settings } = openDiary({ chartPaneLayout: Object.fromEntries([[key, {}], ...others]) });
-  const kept = (): string[] => Object.keys(settings['chartPaneLayout'] as object);
+  const kept = (): string[] => Object.keys(settings.chartPaneLayout as object);
   setPaneLayout(hostOf(), { ratio: 0.3 }, true);
   expect([kept().length, ...kept().slice(0, 2)]).toEqual([120, key, 'tv:1']);
   setPaneLayout({ ...hostOf(), key: 'tv:new' }, {}, true);

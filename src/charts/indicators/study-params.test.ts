@@ -35,7 +35,7 @@ describe('stored parameters', () => {
   ])('take the change %j', (change, stored) => {
     const { settings } = openDiary({ chartStudyParams: { macd: { signal: 5, hist: false, color: '#112233' } } });
     setStudyParams('macd', change);
-    expect(settings['chartStudyParams']).toEqual({ macd: stored });
+    expect(settings.chartStudyParams).toEqual({ macd: stored });
   });
 
   it('lose only their colours to the look, also within a frame', () => {
@@ -70,6 +70,6 @@ it('draws what is switched on and not hidden; switched off and on again, an indi
   switchStudy('rsi', false);
   switchStudy('rsi', true);
   expect([hiddenStudies(), drawnStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
-  settings['chartKit'] = { hideStudies: true };
+  settings.chartKit = { hideStudies: true };
   expect(drawnStudies('tv:X')).toEqual([]);
 });

@@ -1,22 +1,27 @@
 /** What all charts share lies in the open diary's settings. Anything may stand there: what is malformed reads as empty. */
 import { save } from '../../app/save';
 import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/settings';
 import { isRecord, recordOr } from '../../foundation/untrusted';
 
 export type Stored = Record<string, unknown>;
 
 /** Without an open diary a throw-away record: readers get their defaults and nothing is kept. */
-export function chartSettings(): Stored {
+export function chartSettings(): Partial<Settings> {
   return engine.get()?.settings ?? {};
 }
 
 /** The record under a key, for reading: nothing is made by asking. */
+export function recordOf(key: keyof Settings): Readonly<Stored>;
+export function recordOf(key: string, within: Stored): Readonly<Stored>;
 export function recordOf(key: string, within: Stored = chartSettings()): Readonly<Stored> {
   const found = Object.hasOwn(within, key) ? within[key] : null;
   return recordOr(found);
 }
 
 /** The record under a key, for writing: made when it is missing or malformed. */
+export function ownRecord(key: keyof Settings): Stored;
+export function ownRecord(key: string, within: Stored): Stored;
 export function ownRecord(key: string, within: Stored = chartSettings()): Stored {
   const found = within[key];
   return isRecord(found) ? found : (within[key] = {});

@@ -58,8 +58,8 @@ export class PortfolioChart {
     readonly opts: PortfolioChartOptions = {},
   ) {
     const { range = null, fullscreen, legend } = opts;
-    const tf = opts.tf ?? (range ? timeframeOf(range) : chartSettings()['chartTf']);
-    const type = opts.lineOnly ? 'line' : priceType(chartSettings()['chartType']);
+    const tf = opts.tf ?? (range ? timeframeOf(range) : chartSettings().chartTf);
+    const type = opts.lineOnly ? 'line' : priceType(chartSettings().chartType);
     this.state = { range, tf: isIn(series.TF, tf) ? tf : '1D', type };
     put(host, this.markup());
     this.chart = create(partOf(host, '.chart'), {
@@ -144,8 +144,8 @@ export class PortfolioChart {
     const { tf, type } = this.state;
     markChosen(this.host, 'ptf', tf);
     markChosen(this.host, 'ptype', type);
-    if (!this.opts.lineOnly) chartSettings()['chartType'] = type;
-    if (!this.opts.noRange) chartSettings()['chartTf'] = tf;
+    if (!this.opts.lineOnly) chartSettings().chartType = type;
+    if (!this.opts.noRange) chartSettings().chartTf = tf;
     save();
   }
 

@@ -20,8 +20,8 @@ import { skLive } from '../../foundation/ui/motion/shimmer';
 let root: HTMLElement | null = null;
 let list: FeedList | null = null;
 
-export const sub = (): Feed => sectionOf(engine.get()?.settings['voiceTab']);
-const newsFilter = (): string => (engine.get()?.settings['newsFilter'] === 'important' ? 'important' : 'all');
+export const sub = (): Feed => sectionOf(engine.get()?.settings.voiceTab);
+const newsFilter = (): string => (engine.get()?.settings.newsFilter === 'important' ? 'important' : 'all');
 
 function write(host: HTMLElement, feed: Feed, body: Markup): void {
   const refocus = keepFocus('.v-page');

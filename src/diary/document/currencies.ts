@@ -1,6 +1,7 @@
 import { longAgo } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
-import type { BankRate, FiatConfig, OfficialRate, Settings } from '../types';
+import type { Settings } from '../settings';
+import type { BankRate, FiatConfig, OfficialRate } from '../types';
 
 const OTHERS = ['USD', 'BTC', 'USDT', 'USDC'];
 const THREE_CAPITALS = /^[A-Z]{3}$/;

@@ -1,5 +1,6 @@
 import { fundCat } from './categories';
-import type { Diary, Settings } from '../types';
+import type { Settings } from '../settings';
+import type { Diary } from '../types';
 
 /** The format version of the stored document. */
 export const SCHEMA = 3;

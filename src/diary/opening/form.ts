@@ -66,7 +66,7 @@ function complete(stored: Loose, defaults: Loose): void {
 export function repairForm(doc: Diary): void {
   const stored = doc as unknown as Loose;
   complete(stored, newDb() as unknown as Loose);
-  complete(doc.settings, newDb().settings);
+  complete(stored['settings'] as Loose, { ...newDb().settings });
   for (const [key, belongs] of Object.entries(LISTS)) {
     const list = stored[key] as unknown[];
     if (!list.every(belongs)) stored[key] = list.filter(belongs);

@@ -4,7 +4,8 @@ import { isCode } from '../document/currencies';
 import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
 import { bare, repairForm } from './form';
-import type { Amounts, Category, Day, Diary, Ms, Op, Settings } from '../types';
+import type { Settings } from '../settings';
+import type { Amounts, Category, Day, Diary, Ms, Op } from '../types';
 import { isRecord } from '../../foundation/untrusted';
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import { uid } from '../../foundation/helpers';
@@ -50,7 +51,7 @@ function tidyCurrencies(settings: Settings): void {
 }
 
 /** Steps that run once for a document: each with the flag in its settings that says so. */
-const ONCE: readonly [flag: string, mend: (op: Op) => void][] = [
+const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Op) => void][] = [
   [
     'm180time',
     (op) => {

@@ -26,7 +26,8 @@ import { dropRestore } from './restore';
 import { carry } from '../registry/shared-settings';
 import { refuse, switchTo } from './switch';
 import { memberIds, refresh } from '../sum/open';
-import type { ApiLink, Diary, Settings } from '../types';
+import type { Settings } from '../settings';
+import type { ApiLink, Diary } from '../types';
 import { $, setText } from '../../foundation/ui/elements';
 
 export interface NewPortfolio {

@@ -384,7 +384,7 @@ test('the app’s settings and alerts go along to the portfolio that opens, its 
   app.doc().alerts = [{ id: 'x' }];
   app.pf.switchTo(idOf(app, 'Second'));
   expect(app.doc().settings).toMatchObject({ theme: 'light', portfolioName: 'Second', setup: 'new', m181t: true });
-  expect(app.doc().settings['paper']).toBe(settings['paper']);
+  expect(app.doc().settings.paper).toBe(settings.paper);
   expect(app.doc().settings.kpiCat).toBeUndefined();
   expect(app.doc().alerts).toEqual([{ id: 'x' }]);
   app.pf.switchTo('main');

@@ -75,7 +75,7 @@ function planFor(backup: Backup, { replace, preserveCurrent }: RestoreOptions, o
   if (replace) for (const { db } of incoming) if (db !== opened.db) carry(opened.db, db);
   const chosen = (replace && preserveCurrent && incoming.find(({ id }) => id === current())) || opened;
   // The address of the server and this device's id are no part of a copy.
-  if (open.settings['server']) chosen.db.settings['server'] = open.settings['server'];
+  if (open.settings.server) chosen.db.settings.server = open.settings.server;
 
   const entries = replace ? replacing(incoming, unusable) : merging(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);

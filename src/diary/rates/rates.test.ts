@@ -5,7 +5,8 @@ import { newDb } from '../document/document';
 import { type MarketNow, NO_MARKET } from './market-now';
 import { backFill, curSteps, inCur, pnlIn, retIn, unitsAt } from './rates';
 import { rate, type RateBook, rateBuy, ratesNow } from './now';
-import type { DayView, Settings } from '../types';
+import type { Settings } from '../settings';
+import type { DayView } from '../types';
 
 function view(fields: Partial<DayView> = {}): DayView {
   return {

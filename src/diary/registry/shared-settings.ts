@@ -1,5 +1,6 @@
 import { DOCUMENT_FLAGS } from '../opening/migrate';
-import type { Diary, Settings } from '../types';
+import type { Settings } from '../settings';
+import type { Diary } from '../types';
 
 /** The settings that stay with a portfolio. Every other one belongs to the app. */
 export const OWN = [
@@ -9,9 +10,10 @@ export const OWN = [
   'kpiCat',
   'catsShown',
   'repair150',
+  'ratesAskedAgain',
   'preloadSeen',
   'pfKind',
-] as const;
+] as const satisfies readonly (keyof Settings)[];
 
 const STAYING: ReadonlySet<string> = new Set([...OWN, ...DOCUMENT_FLAGS]);
 

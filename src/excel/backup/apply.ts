@@ -19,7 +19,7 @@ export interface ApplyOptions {
   live?: boolean;
 }
 
-const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'];
+const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'] as const;
 
 function shellSettings(): string {
   return JSON.stringify(SHELL_SETTINGS.map((key) => engine.get()?.settings[key]));

@@ -38,7 +38,7 @@ it.each<[string, unknown]>([
 
 it('lets in neither a colour that is none nor the other device’s server, and leaves the copy as it is', () => {
   const db = awkwardDiary();
-  db.settings['server'] = { base: 'https://elsewhere.example' };
+  db.settings.server = { base: 'https://elsewhere.example' };
   db.assets = db.assets.map((asset) => ({ ...asset, color: '#fff;background:url(//x)' }));
   const before = deepCopy(db);
   const { db: opened, others } = checkedCopy({ db, portfolios: [{ id: 'p', db }] });

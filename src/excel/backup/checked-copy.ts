@@ -27,7 +27,7 @@ function colored<Item extends { color: string }>(item: Item, usual: string): Ite
 /** Without what may not enter: colours that are none, and the other device's server and id. The given one stays as it is. */
 function cleaned(doc: Diary): Diary {
   const settings = { ...doc.settings };
-  delete settings['server'];
+  delete settings.server;
   return {
     ...doc,
     settings,
@@ -41,7 +41,7 @@ function copied(entry: unknown): Copied {
   const one = recordOr(entry);
   const doc = one['db'] ?? one;
   const { pfId, settings } = recordOr(doc);
-  const names = [one['name'], isRecord(settings) && settings['portfolioName']];
+  const names = [one['name'], isRecord(settings) && settings.portfolioName];
   const id = one['id'] ?? pfId;
   return {
     id,

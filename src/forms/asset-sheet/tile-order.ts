@@ -17,7 +17,7 @@ function groupOf(asset: Asset): keyof typeof GROUPS {
 }
 
 function storedOrders(): Record<string, unknown> {
-  const orders = engine.get()?.settings['assetActOrder'];
+  const orders = engine.get()?.settings.assetActOrder;
   return recordOr(orders);
 }
 
@@ -40,7 +40,7 @@ export function moveAssetAction(asset: Asset, dragged: string, target: string): 
   const [from, to] = [order.indexOf(dragged), order.indexOf(target)];
   const settings = engine.get()?.settings;
   if (!settings || from < 0 || to < 0 || from === to) return false;
-  settings['assetActOrder'] = {
+  settings.assetActOrder = {
     ...storedOrders(),
     [groupOf(asset)]: order.toSpliced(from, 1).toSpliced(to, 0, dragged),
   };

@@ -28,7 +28,7 @@ export function hostOf(url: string): string {
 }
 
 function mode(): Mode {
-  const wish = QZ.engine?.get()?.settings['netRoute'];
+  const wish = QZ.engine?.get()?.settings.netRoute;
   return wish === 'server' || wish === 'direct' ? wish : 'auto';
 }
 

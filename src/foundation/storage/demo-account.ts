@@ -22,7 +22,7 @@ function settingsOf(patch: Patch | null): Entries {
 }
 
 /** Where the patch changes something inside the account, it now brings the whole one of these settings. */
-export function takeAccountWhole(patch: Patch | null, settings: Record<string, unknown>): void {
+export function takeAccountWhole(patch: Patch | null, settings: { [ACCOUNT]?: unknown }): void {
   const entry = settingsOf(patch).find(([name]) => name === ACCOUNT);
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT] };
 }

@@ -55,5 +55,5 @@ test('a demo trade made after the clock was put back reaches the other tab', asy
   vi.setSystemTime(Date.now() - 3_600_000);
   second.change({ paper: bought('ETH', 900) });
   first.hear();
-  expect(first.settings['paper']).toEqual(bought('ETH', 900));
+  expect(first.settings.paper).toEqual(bought('ETH', 900));
 });

@@ -2,7 +2,7 @@
 import { outbox } from '../../account/outbox/outbox';
 import { openAccount } from '../../app/frame/side-menu-items';
 import { settingCard, settingLink } from '../../app/kit/setting-rows';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';

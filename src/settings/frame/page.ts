@@ -2,7 +2,7 @@
 import { app } from '../../app/app';
 import type { View } from '../../app/views';
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import type { EventName } from '../../foundation/bus';
 import { QZ } from '../../foundation/qz';
 import type { Markup } from '../../foundation/text/markup';

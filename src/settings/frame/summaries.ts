@@ -4,7 +4,7 @@ import { lock } from '../../account/lock';
 import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';

@@ -3,7 +3,7 @@ import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { settingBlock, settingCard, settingRow } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';

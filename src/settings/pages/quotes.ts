@@ -3,7 +3,7 @@ import { server } from '../../account/server';
 import { app } from '../../app/app';
 import { settingBlock, settingCard, settingColumns, settingRow } from '../../app/kit/setting-rows';
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';

@@ -15,9 +15,9 @@ test.each([
   ],
 ])('the stored record %o becomes %o', (stored, record) => {
   const { settings } = engine.set(engine.newDb());
-  settings['autumn'] = stored;
-  expect(themeSettings('autumn', DEFAULTS)).toBe(settings['autumn']);
-  expect(settings['autumn']).toEqual(record);
+  settings.autumn = stored;
+  expect(themeSettings('autumn', DEFAULTS)).toBe(settings.autumn);
+  expect(settings.autumn).toEqual(record);
 });
 
 test('an unknown power is the normal one', () => {

@@ -15,13 +15,13 @@ import { clock } from './clock';
 import { createDirector } from './director';
 import { mark, type Marks } from './marks';
 import type { Budget, Cue, MoodPainter, Stage } from './painter';
-import { MOOD_DEFAULTS, type MoodSettings, powerFactor, themeSettings } from './settings';
+import { MOOD_DEFAULTS, type MoodSettings, powerFactor, type ThemeKey, themeSettings } from './settings';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface Script<Own, Brush extends MoodPainter> {
   skin: string;
   /** Of its record in the settings, and the fields that this theme adds to it. */
-  key: string;
+  key: ThemeKey;
   defaults: Own;
   /** Phrases to translate. A toast's {p} is the day's change. */
   NAMES: Readonly<Record<Mood, string>>;

@@ -14,7 +14,7 @@ import { haptic } from '../../foundation/ui/elements';
 
 function accountLines(widget: AssetChart): RefLine[] {
   const { ct, snapshot } = widget;
-  if (chartSettings()['chartPaper'] === false || (snapshot === 'public' && !ct?.on())) return [];
+  if (chartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
   // A picture of the canvas has no tags, so there the lines carry their own labels.
   return lines(widget.tradeAccount(), widget.paperKey(), null, widget.fmt, ct !== null && !snapshot);
 }

@@ -20,9 +20,9 @@ export function demo(): Account {
   const settings = engine.get()?.settings;
   if (!settings) return (standIn ??= new Account(blank(START), undefined, 'demo', livePrice));
   standIn = null;
-  if (!ofDiary || ofDiary.d !== settings['paper']) {
-    ofDiary = new Account(repaired(settings['paper']), save, 'demo', livePrice);
-    settings['paper'] = ofDiary.d;
+  if (!ofDiary || ofDiary.d !== settings.paper) {
+    ofDiary = new Account(repaired(settings.paper), save, 'demo', livePrice);
+    settings.paper = ofDiary.d;
   }
   return ofDiary;
 }

@@ -64,8 +64,8 @@ afterEach(() => {
 });
 
 it('damaged settings are mended one by one, in the stored record', () => {
-  const all = engine.get()?.settings as Record<string, unknown>;
-  all['liqBot'] = {
+  const all = engine.get()?.settings ?? engine.newDb().settings;
+  all.liqBot = {
     dep: '250',
     lev: {},
     size: -5,
@@ -76,10 +76,10 @@ it('damaged settings are mended one by one, in the stored record', () => {
     from: '2026-02-30',
     risk: [],
   };
-  expect(liqbot.settings()).toBe(all['liqBot']);
-  expect(all['liqBot']).toEqual({ ...liqbot.DEFAULTS, dep: 250, tp: 0 });
+  expect(liqbot.settings()).toBe(all.liqBot);
+  expect(all.liqBot).toEqual({ ...liqbot.DEFAULTS, dep: 250, tp: 0 });
   for (const damaged of ['text', [], null]) {
-    all['liqBot'] = damaged;
+    all.liqBot = damaged;
     expect(liqbot.settings()).toEqual(liqbot.DEFAULTS);
   }
 });

@@ -156,8 +156,8 @@ describe('the settings', () => {
       { name: 'A', target: '0.6', assets: [7, { sym: 'AUSDT', w: '5' }, { sym: 'BUSDT', w: 'x' }] },
       { target: 1 },
     ];
-    settings['bot'] = { cats, fund: 3, capital: '500', fee: {}, tf: 'toString', freq: 'bar', years: 1, to: 5 };
-    expect(conf()).toBe(settings['bot']);
+    settings.bot = { cats, fund: 3, capital: '500', fee: {}, tf: 'toString', freq: 'bar', years: 1, to: 5 };
+    expect(conf()).toBe(settings.bot);
     expect(conf()).toMatchObject({
       cats: [{ target: 0.6, assets: [weighted('A', 5)] }],
       fund: { target: 0.4 },
@@ -165,7 +165,7 @@ describe('the settings', () => {
       fee: 0.1,
     });
     expect(conf()).toMatchObject({ tf: '1D', freq: 'D', from: addDays(dayNow(), -365), to: '' });
-    settings['bot'] = { cats: 'none' };
+    settings.bot = { cats: 'none' };
     expect(conf().cats).toHaveLength(3);
   });
 });

@@ -1,5 +1,5 @@
 import { engine } from '../../diary/engine';
-import type { Settings } from '../../diary/types';
+import type { Settings } from '../../diary/settings';
 
 /** The screens that show worth don't sort by name: their order is that of the figures. */
 export function sortByFigures(): Settings['sort'] | null {

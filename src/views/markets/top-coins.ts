@@ -21,7 +21,7 @@ const AT_FIRST = 20;
 let showsAll = false;
 
 function storedSort(): Sort | null {
-  const stored = engine.get()?.settings['mkTopSort'];
+  const stored = engine.get()?.settings.mkTopSort;
   if (!isRecord(stored) || typeof stored['k'] !== 'string') return null;
   const { k, dir } = stored;
   return dir === 1 || dir === -1 ? { k, dir } : firstSort(topColumns(), k);

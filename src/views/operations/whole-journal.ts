@@ -19,6 +19,6 @@ export const GROUPINGS = [
 ] as const;
 
 export function chosenGrouping(): Grouping {
-  const chosen = engine.get()?.settings['opsGroup'];
+  const chosen = engine.get()?.settings.opsGroup;
   return GROUPINGS.find(([by]) => by === chosen)?.[0] ?? 'day';
 }

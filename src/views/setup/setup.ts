@@ -42,7 +42,7 @@ function close(): void {
   app.renderShell();
   void app.afterDataChange();
   app.go('overview', { noHash: true });
-  if (!settings['tourDone'] && !switchedOn('QZ_NO_TOUR')) setTimeout(() => QZ.tour?.start(), TOUR_MS);
+  if (!settings.tourDone && !switchedOn('QZ_NO_TOUR')) setTimeout(() => QZ.tour?.start(), TOUR_MS);
 }
 
 /** The host's back button never leaves the app from here. */

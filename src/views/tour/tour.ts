@@ -112,7 +112,7 @@ function keys(event: KeyboardEvent): void {
 
 /** Once by itself; with `force` whenever it is asked for. */
 function start(force = false): void {
-  if (showing || (!force && engine.get()?.settings['tourDone'])) return;
+  if (showing || (!force && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
   $('#view')?.scrollTo(0, 0);
   const steps = STEPS.filter((step) => step.inMenu || litBy(step));
@@ -139,7 +139,7 @@ function close(): void {
   removeEventListener('resize', place);
   removeEventListener('keydown', keys, true);
   const settings = engine.get()?.settings;
-  if (settings) settings['tourDone'] = true;
+  if (settings) settings.tourDone = true;
   app.save();
   if (openedMenu) app.drawer.close();
   layer.classList.remove('show');

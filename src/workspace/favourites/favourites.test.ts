@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mergeSettings } from '../../account/merge/settings';
 import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
 import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
 import { dropIndex } from './drop-index';
@@ -16,7 +17,7 @@ const group = (id: string, bases: readonly string[]) => ({
   name: id,
   items: bases.map((base) => ({ id: base, q: coin(base) })),
 });
-const settings = (): Record<string, unknown> => engine.get()?.settings ?? {};
+const settings = (): Partial<Settings> => engine.get()?.settings ?? {};
 const listed = (): string =>
   state()
     .groups.map(({ name, items }) => `${name}:${items.map(({ q }) => q.name).join('')}`)
@@ -25,7 +26,7 @@ const many = (count: number): string[] => Array.from({ length: count }, (_, i) =
 
 beforeEach(() => {
   engine.set(engine.newDb());
-  settings()['watchlist'] = { groups: [group('one', ['A', 'B', 'C']), group('two', ['D'])] };
+  settings().watchlist = { groups: [group('one', ['A', 'B', 'C']), group('two', ['D'])] };
 });
 
 test.each<[unknown, string]>([
@@ -75,12 +76,12 @@ test.each<[string, () => unknown, string]>([
   change();
   expect(listed()).toBe(after);
   // What is stored says the same.
-  settings()['watchlist'] = structuredClone(settings()['watchlist']);
+  settings().watchlist = structuredClone(settings().watchlist);
   expect(listed()).toBe(after);
 });
 
 test('full lists refuse, and an unknown mark clears the mark', () => {
-  settings()['watchlist'] = { groups: many(40).map((id) => group(id, many(500))) };
+  settings().watchlist = { groups: many(40).map((id) => group(id, many(500))) };
   expect([add(null, coin('NEW')), createGroup('more')]).toEqual([null, null]);
   const marks = ['red', 'purple'].map((mark) => setMark('C1', mark) && markOf(coin('C1')));
   expect(marks).toEqual(['red', null]);
@@ -89,7 +90,7 @@ test('full lists refuse, and an unknown mark clears the mark', () => {
 test('reading stores nothing, so the first group is still named in the language of the moment', () => {
   onTestFinished(() => void i18n.set('ru'));
   engine.set(engine.newDb());
-  expect([listed(), has(coin('A')), settings()['watchlist']]).toEqual(['Избранное:', false, undefined]);
+  expect([listed(), has(coin('A')), settings().watchlist]).toEqual(['Избранное:', false, undefined]);
   i18n.add('en', { Избранное: 'Favorites' });
   i18n.set('en');
   expect(listed()).toBe('Favorites:');
@@ -99,14 +100,14 @@ test('the first favourites of two devices meet in one group', () => {
   const devices = ['A', 'B'].map((base) => {
     engine.set(engine.newDb());
     add(null, coin(base));
-    return { watchlist: settings()['watchlist'] };
+    return { watchlist: settings().watchlist };
   });
   Object.assign(settings(), mergeSettings({}, devices[0], devices[1]));
   expect(listed()).toBe('Избранное:AB');
 });
 
 test('what another tab added in place is shown, and outlives the next change here', () => {
-  const stored = settings()['watchlist'] as { groups: object[] };
+  const stored = settings().watchlist as { groups: object[] };
   const heard = vi.fn<() => void>();
   onTestFinished(onChange(heard));
   state();

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Settings } from '../../../diary/settings';
 import { type Namespace, QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
 import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
@@ -16,7 +17,7 @@ const TREND = { type: 'trend', a: spot(10, 100), b: spot(20, 200) } as const;
 const level = (v: number): Drawing => ({ id: `l${v}`, type: 'hline', a: spot(0, v) });
 const prices = (): unknown[] => drawings(KEY).map(({ a }) => a?.v);
 
-let settings: Record<string, unknown>;
+let settings: Settings;
 beforeEach(() => {
   settings = openDiary();
   delete QZ.alerts;
@@ -30,13 +31,13 @@ describe('the store', () => {
     setDrawings(KEY, [level(1)]);
     setDrawings(KEY, []);
     for (const stop of stops) stop();
-    expect([ours.mock.calls.length, theirs.mock.calls.length, settings['chartDraw']]).toEqual([2, 0, {}]);
+    expect([ours.mock.calls.length, theirs.mock.calls.length, settings.chartDraw]).toEqual([2, 0, {}]);
     expect(store.save).toHaveBeenCalledTimes(2);
   });
 
   test('passes over what is damaged, and no edit loses it', () => {
     const damaged = [null, { id: 'x', type: 'trend', a: spot(0, 1) }, { id: 'y', type: 'constructor', a: spot(0, 1) }];
-    settings['chartDraw'] = { [KEY]: [...damaged, level(5)] };
+    settings.chartDraw = { [KEY]: [...damaged, level(5)] };
     const board = newBoard();
     addLine(board, 6);
     expect(prices()).toEqual([5, 6]);

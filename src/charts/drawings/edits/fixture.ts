@@ -1,6 +1,7 @@
 /** For tests: a board over 100 candles without a page. Candle i stands at x = 10 i − 5, and a price v at y = 500 − v. */
 import { vi } from 'vitest';
 import { engine } from '../../../diary/engine';
+import type { Settings } from '../../../diary/settings';
 import { store } from '../../../foundation/store';
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle, Chart, Layout, Point } from '../../model/types';
@@ -22,7 +23,7 @@ export function candle(t: number): Candle {
   return { t, o: 240, h: 300, l: 200, c: 260 };
 }
 
-export function openDiary(): Record<string, unknown> {
+export function openDiary(): Settings {
   vi.spyOn(store, 'save').mockReturnValue();
   return engine.set(engine.newDb()).settings;
 }

@@ -90,8 +90,8 @@ export class AssetChart implements Stage {
     this.fmt = opts.fmt ?? usualFormat(own);
     this.state = {
       tf: isIn(candles.TF, opts.tf) ? opts.tf : '4h',
-      type: opts.type ?? priceType(chartSettings()['chartType']),
-      avg: chartSettings()['chartAvg'] !== false,
+      type: opts.type ?? priceType(chartSettings().chartType),
+      avg: chartSettings().chartAvg !== false,
     };
     this.avgFn = opts.avg ?? avgForInst(shown);
     this.markIds = assetsForInst(own).map(({ id }) => id);
@@ -334,7 +334,7 @@ export class AssetChart implements Stage {
 
   private flipAvg(): void {
     this.setAvg(!this.state.avg);
-    chartSettings()['chartAvg'] = this.state.avg;
+    chartSettings().chartAvg = this.state.avg;
     save();
     haptic();
   }

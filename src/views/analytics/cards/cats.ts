@@ -33,7 +33,7 @@ interface Look {
 /** What differs between the lines of categories and those of assets. */
 interface Mode {
   /** The setting that holds the choice. */
-  key: string;
+  key: 'catsShown' | 'assetsShown';
   words: Record<'title' | 'current' | 'all' | 'now' | 'past' | 'mark', string>;
   lines(all: readonly DayView[], now: DayView | null): LineSet;
   look(name: string): Look;

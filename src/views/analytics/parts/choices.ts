@@ -4,6 +4,7 @@ import { displayCur } from '../../../app/rates/display-currency';
 import { save } from '../../../app/save';
 import { chartSettings, ownRecord, recordOf } from '../../../charts/model/settings';
 import { engine } from '../../../diary/engine';
+import type { Settings } from '../../../diary/settings';
 import type { Day } from '../../../diary/types';
 import { isCalendarDay } from '../../../foundation/time/days';
 import type { Tf } from '../figures/buckets';
@@ -12,11 +13,11 @@ import type { CardPeriod } from './card';
 export const PERIOD_CODES = ['1M', '3M', '6M', '1Y', 'ALL'] as const;
 export const TFS: readonly Tf[] = ['D', 'W', 'M', 'Q', 'Y'];
 
-export function setting(key: string): unknown {
+export function setting(key: keyof Settings): unknown {
   return chartSettings()[key];
 }
 
-export function choose(key: string, value: unknown): void {
+export function choose<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {
   chartSettings()[key] = value;
   save();
 }
@@ -36,7 +37,7 @@ export function oneOf<Code>(offered: readonly Code[], chosen: unknown): Code | u
 }
 
 /** Null when nothing was chosen, which is not the same as an empty choice. */
-export function chosenList(key: string): string[] | null {
+export function chosenList(key: keyof Settings): string[] | null {
   const list = setting(key);
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;
 }

@@ -1,6 +1,7 @@
 /** The controls that cards share: period, timeframe, currency. */
 import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
+import type { TextSetting } from '../../../diary/settings';
 import { onPresses } from '../../../charts/widgets/bar';
 import { inSense, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -91,7 +92,7 @@ export function answerControls(place: Place): void {
 }
 
 /** A card's own control, whose buttons carry "data-choice": the value pressed becomes the setting. */
-export function answerChoice(place: Place, key: string, also?: () => void): void {
+export function answerChoice(place: Place, key: TextSetting, also?: () => void): void {
   onPresses(place.body, place.signal, {
     choice(value, button) {
       if (button.classList.contains('active')) return;

@@ -4,6 +4,7 @@ import { app } from '../../../app/app';
 import { create } from '../../../charts/chart';
 import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
+import type { Settings, TextSetting } from '../../../diary/settings';
 import { answerTo, type Presses } from '../../../foundation/ui/presses';
 import { haptic } from '../../../foundation/ui/elements';
 
@@ -82,7 +83,7 @@ export function marketView(id: string, open: (visit: Visit) => void): void {
 
 /** How a page is set, under its key in the settings. */
 export function choice<Code extends string>(
-  key: string,
+  key: TextSetting,
   offered: readonly (readonly [code: Code, label: string])[],
   otherwise: Code,
 ): { offered: typeof offered; now(): Code; choose(code: string): void } {
@@ -93,7 +94,7 @@ export function choice<Code extends string>(
   };
 }
 
-export function remember(key: string, value: unknown): void {
+export function remember<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {
   const settings = engine.get()?.settings;
   if (settings) settings[key] = value;
   app.save();
