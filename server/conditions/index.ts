@@ -57,11 +57,11 @@ export function conditions(
   const byAdmin = (request: FastifyRequest) => people.isAdmin(people.visitor(request)?.account);
   return {
     /** Closes every other path to all but admins while a maintenance is on. */
-    guard: async (request, reply) => {
+    guard: async (request) => {
       const maintenance = maintenanceOf(await read());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || byAdmin(request)) return;
       const { text, until } = maintenance;
-      await reply.code(503).send({ error: text, code: 'maintenance', text, until });
+      throw new Refusal(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
       api.get('/config', async (request) => answersOf(await read(), Date.now(), byAdmin(request)).config);

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -16,4 +16,21 @@ test('a file gets each migration once and whole, and one from a newer server is 
   expect(db.prepare('SELECT n FROM notes').pluck().all()).toEqual([1, 2]);
   db.close();
   expect(() => openDatabase(file, [first])).toThrow(/newer/);
+});
+
+test.each([
+  ['is new', null, '600'],
+  ['was open to all', 0o644, '600'],
+  ['is shared with a group by its owner', 0o640, '640'],
+])('in a folder that others may read, a database that %s is not read by strangers', (_, mode, now) => {
+  const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  chmodSync(folder, 0o755);
+  const file = join(folder, 'test.sqlite');
+  if (mode) writeFileSync(file, '');
+  if (mode) chmodSync(file, mode);
+  const db = openDatabase(file, ['CREATE TABLE notes (n)']);
+  const modes = readdirSync(folder).map((name) => (statSync(join(folder, name)).mode & 0o777).toString(8));
+  db.close();
+  expect(modes).toEqual([now, now, now]);
 });

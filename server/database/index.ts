@@ -1,5 +1,5 @@
 /** The one file in which the server keeps everything. */
-import { mkdirSync } from 'node:fs';
+import { chmodSync, closeSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { MIGRATIONS } from './migrations';
@@ -18,9 +18,21 @@ function migrate(db: Database, migrations: readonly string[]): void {
   }
 }
 
+/** SQLite gives its journals the same rights. An owner who has let a group in may leave it so. */
+function keepFromStrangers(file: string): void {
+  closeSync(openSync(file, 'a', 0o600));
+  for (const part of [file, `${file}-wal`, `${file}-shm`]) {
+    const mode = statSync(part, { throwIfNoEntry: false })?.mode ?? 0;
+    if (mode & 0o007) chmodSync(part, 0o600);
+  }
+}
+
 /** Made when it is missing, brought up to date when it is old. ":memory:" lasts until it is closed. */
 export function openDatabase(file: string, migrations = MIGRATIONS): Database {
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  if (file !== ':memory:') {
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    keepFromStrangers(file);
+  }
   const db = new Sqlite(file);
   try {
     db.pragma('journal_mode = WAL');

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -233,6 +233,19 @@ test('on the shared page a hostile text stays text', async () => {
   expect(body).toContain('&lt;script&gt;');
   expect(body).not.toMatch(/<script|"><\/title|a\.example/);
   expect(headers['content-security-policy']).toContain("default-src 'none'");
+});
+
+test('during a maintenance a shared link opens a page that says so, in the words of the owner', async () => {
+  const server = await testSquare();
+  const { id } = await (await server.member('Anna')).write('Hello');
+  const maintenance = { on: true, text: 'Back at <noon>' };
+  writeFileSync(join(server.dataDir, 'conditions.json'), JSON.stringify({ maintenance }));
+  later(2000);
+  const { statusCode, headers, body } = await server.file(`/v1/share/community/${id}`, { 'accept-language': 'ru' });
+  expect([statusCode, headers['content-type']]).toEqual([503, 'text/html; charset=utf-8']);
+  expect(body).toContain('Технические работы');
+  expect(body).toContain('Back at &lt;noon&gt;');
+  expect(body).not.toContain('Hello');
 });
 
 test('only the simulated market begins with samples, and only once', async () => {

@@ -1,17 +1,36 @@
 /** The page of one post, for somebody without the app. It runs no script. */
-import type { FastifyPluginAsync } from 'fastify';
+import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import type { FeedItem } from '../../../src/community/rules/records';
-import { html, type Markup, trusted } from '../../../src/foundation/text/markup';
+import { html, type Markup, type Part, trusted } from '../../../src/foundation/text/markup';
 import { callerOf, type Language } from '../../requests/caller';
+import { Refusal } from '../../requests/refusal';
 import { oneLine } from '../../requests/typed-text';
 import type { Desk } from '../desk';
 import { itemOf } from './answers';
 import { lookUp, placeOf } from './places';
 
 const TEXTS = {
-  ru: { gone: 'Запись удалена или скрыта', source: 'Открыть источник', app: 'Открыть Jovimar' },
-  en: { gone: 'This post was deleted or hidden', source: 'Open the source', app: 'Open Jovimar' },
-  zh: { gone: '该内容已被删除或隐藏', source: '打开来源', app: '打开 Jovimar' },
+  ru: {
+    gone: 'Запись удалена или скрыта',
+    source: 'Открыть источник',
+    app: 'Открыть Jovimar',
+    closed: 'Технические работы',
+    later: 'Запись откроется, когда они закончатся.',
+  },
+  en: {
+    gone: 'This post was deleted or hidden',
+    source: 'Open the source',
+    app: 'Open Jovimar',
+    closed: 'Under maintenance',
+    later: 'The post will open once it is over.',
+  },
+  zh: {
+    gone: '该内容已被删除或隐藏',
+    source: '打开来源',
+    app: '打开 Jovimar',
+    closed: '系统维护中',
+    later: '维护结束后即可查看该内容。',
+  },
 };
 
 const POLICY = "default-src 'none'; img-src 'self'; style-src 'unsafe-inline'; base-uri 'none'; frame-ancestors 'none'";
@@ -36,10 +55,31 @@ function card({ author, at = '', title, text, images = [], url }: FeedItem, lang
   return html`<b><bdi>${author}</bdi></b><time datetime="${at}">${day}</time>${heading}<p dir="auto">${text}</p>${pictures}${source}`;
 }
 
-function pageOf(item: FeedItem | null, language: Language): Markup {
-  const { gone, app } = TEXTS[language];
-  const title = item ? item.title || item.author : gone;
-  const lead = oneLine(item?.text ?? '').slice(0, 200);
+interface Shown {
+  title: string;
+  text: string;
+  body: Part;
+}
+
+function shownOf(item: FeedItem | null, language: Language): Shown {
+  const { gone } = TEXTS[language];
+  if (!item) return { title: gone, text: '', body: gone };
+  return { title: item.title || item.author || '', text: item.text ?? '', body: card(item, language) };
+}
+
+/** `told` is what the server's owner says about it. */
+function closedFor(told: string, language: Language): Shown {
+  const { closed, later } = TEXTS[language];
+  return {
+    title: closed,
+    text: told,
+    body: html`<h1>${closed}</h1>${told && html`<p dir="auto">${told}</p>`}<p>${later}</p>`,
+  };
+}
+
+function pageOf({ title, text, body }: Shown, language: Language): string {
+  const { app } = TEXTS[language];
+  const lead = oneLine(text).slice(0, 200);
   return html`<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">
@@ -49,17 +89,26 @@ function pageOf(item: FeedItem | null, language: Language): Markup {
 <meta property="og:description" content="${lead}">
 <style>${STYLE}</style>
 <header><b>Ruzer</b><a href="/#voice">${app}</a></header>
-<article>${item ? card(item, language) : gone}</article>
-</html>`;
+<article>${body}</article>
+</html>`.toString();
 }
 
 export function sharing(desk: Desk): FastifyPluginAsync {
+  const send = (reply: FastifyReply, status: number, shown: (language: Language) => Shown) => {
+    const { language } = callerOf(reply.request);
+    reply.code(status).header('Content-Security-Policy', POLICY).type('text/html; charset=utf-8');
+    return reply.send(pageOf(shown(language), language));
+  };
   return async (api) => {
+    // A person's browser is here, which would show the devices' answer as it is.
+    api.setErrorHandler(async (error, _, reply) => {
+      if (!(error instanceof Refusal && error.code === 'maintenance')) throw error;
+      return send(reply, error.statusCode, (language) => closedFor(error.message, language));
+    });
     api.get('/share/:feed/:id', async (request, reply) => {
       const post = lookUp(desk.records, placeOf(request));
-      const page = pageOf(post && itemOf(desk, post, undefined), callerOf(request).language);
-      reply.code(post ? 200 : 404).header('Content-Security-Policy', POLICY);
-      return reply.type('text/html; charset=utf-8').send(page.toString());
+      const item = post && itemOf(desk, post, undefined);
+      return send(reply, post ? 200 : 404, (language) => shownOf(item, language));
     });
   };
 }
