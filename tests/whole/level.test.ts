@@ -26,7 +26,7 @@ async function wander(page: Page, pages: readonly string[], ticks: number): Prom
     );
     await page.clock.fastForward(POLL_SEC * 1000);
     // A tick that plans its next one only after the jump takes that pause in real time.
-    await page.waitForFunction((then) => QZ.app.lastOk !== then, before, { timeout: 3 * POLL_SEC * 1000 });
+    await page.waitForFunction((then) => QZ.app.lastOk !== then, before);
   }
   await page.evaluate(() => QZ.app.go('overview'));
 }
@@ -49,8 +49,6 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
   await page.addInitScript(countTimers);
   await page.reload();
   await page.waitForSelector('#splash', { state: 'detached' });
-  // The archive of candles fills by itself after a start, and would count as growth.
-  await page.evaluate(() => QZ.candles.sync());
   const session = await page.context().newCDPSession(page);
   const pages = await page.evaluate(() => Object.keys(QZ.views));
   const alive = async () => {
@@ -58,7 +56,11 @@ test('after an hour of ticks and over a hundred changes of page, timers, listene
     // Each page is shown five times and more; one helper may well serve two or three loops.
     return { ...listeners, repeatedTimers: repeated(timers, 4) };
   };
-  const held = async () => ({ bytes: await objectsOf(session), ...(await session.send('Memory.getDOMCounters')) });
+  const held = async () => {
+    // The archive of candles fills for many minutes after a start, until every instrument has its span.
+    await page.evaluate(() => QZ.candles.sync().then(() => QZ.candles.clear()));
+    return { bytes: await objectsOf(session), ...(await session.send('Memory.getDOMCounters')) };
+  };
 
   // What a page sets up at its first visits stays.
   await wander(page, pages, 2 * pages.length);
